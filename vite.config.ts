@@ -1,0 +1,32 @@
+import tailwindcss from "@tailwindcss/vite";
+import react from "@vitejs/plugin-react";
+import { defineConfig } from "vite";
+
+export default defineConfig({
+	root: "src/renderer",
+	plugins: [react(), tailwindcss()],
+	builder: {},
+	build: { outDir: "../../dist/page", emptyOutDir: true },
+	environments: {
+		main: {
+			consumer: "server",
+			build: {
+				outDir: "../../dist/main",
+				ssr: true,
+				target: "node20",
+				sourcemap: true,
+				rollupOptions: { input: "src/main/main.ts" },
+			},
+		},
+		bridge: {
+			consumer: "client",
+			build: {
+				outDir: "../../dist/bridge",
+				rollupOptions: {
+					input: "src/renderer/bridge/pageScript.ts",
+					output: { format: "iife", entryFileNames: "page.js" },
+				},
+			},
+		},
+	},
+});
