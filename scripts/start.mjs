@@ -1,0 +1,26 @@
+// npm start: everything a fresh clone needs, then the application itself.
+import { join } from "node:path";
+import { ensureBrowser, ensureBuild, ensureNode, ensurePackages, ensureScreen, root, say } from "./setup.mjs";
+
+const isDevelopment = process.argv.includes("--dev");
+ensureNode();
+ensurePackages();
+ensureBrowser();
+ensureBuild();
+if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && process.platform === "linux") {
+	await ensureScreen();
+	say(`No screen found: Corvalen runs on a virtual one, ${process.env.DISPLAY}.`);
+}
+process.env.NODE_ENV = isDevelopment ? "development" : "production";
+if (isDevelopment) {
+	const { createServer } = await import("vite");
+	const server = await createServer({
+		configFile: join(root, "vite.config.ts"),
+		server: { host: "127.0.0.1", port: 5183, strictPort: true },
+	});
+	await server.listen();
+	process.env.CORVALEN_DEV_SERVER = "http://127.0.0.1:5183";
+} else {
+	process.env.CORVALEN_PACKAGED = "true";
+}
+await import(join(root, "dist", "main", "main.js"));
