@@ -1,0 +1,17 @@
+import { errorCode, errorMessage } from "./errorMessage.ts";
+
+export interface Failure {
+	success: false;
+	error: string;
+	code?: string;
+}
+
+/** Turns a rejection into an answer, so that a caller has one kind of failure to look at. */
+export async function settle<T>(request: Promise<T>): Promise<T | Failure> {
+	try {
+		return await request;
+	} catch (error) {
+		const code = errorCode(error);
+		return { success: false, error: errorMessage(error), ...(code !== undefined && { code }) };
+	}
+}
