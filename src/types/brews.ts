@@ -1,0 +1,29 @@
+/** A brew that the main process runs on its own, as windows hear of it. */
+export interface AutoBrewStatus {
+	noteId: number;
+	status: "queued" | "processing" | "success" | "error";
+	actionName?: string;
+	message?: string;
+	/** From 1; only when the note takes more than one call of the model. */
+	chunkIndex?: number;
+	chunkTotal?: number;
+	/** Has a text of its own; others are shown by their message. */
+	errorCode?: "brew_too_large" | "brew_context_too_small" | "brew_prompt_crowds_out_note";
+	errorParams?: Record<string, number | string>;
+	brewId?: number | null;
+	noteTitle?: string | null;
+	folderId?: number | null;
+	/** What was left out so that the note fits. */
+	contextTrimmed?: string[];
+	droppedBrewCount?: number;
+}
+
+export interface AutoBrewRunResult {
+	success: boolean;
+	/** Not run, by rule: `reason` says by which. */
+	skipped?: boolean;
+	reason?: string;
+	queued?: boolean;
+	scheduled?: boolean;
+	error?: string;
+}
