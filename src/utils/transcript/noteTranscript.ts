@@ -1,0 +1,217 @@
+import type { SegmentRange, StoredSegment, TranscriptSegment, TranscriptSlice } from "#types/transcript.ts";
+import {
+	existingSegmentsFromNoteTranscript,
+	isSegmentForm,
+	legacyPlainTextSegments,
+	OWNER_SPEAKER_ID,
+	parseTranscriptSegments,
+	serializeTranscriptSegments,
+} from "./storedTranscript.ts";
+
+/** Why a recording's words stay where they are. */
+export type SkipReason =
+	"empty_transcription" | "no_old_text" | "no_matching_segments" | "multi_speaker_range";
+interface Skipped {
+	skip: SkipReason;
+}
+
+/** Texts match when they are equal in this form: one edited character breaks a match. */
+export const normalizeTranscriptText = (text: string | null | undefined): string =>
+	(text ?? "").replace(/\s+/g, " ").trim();
+
+/**
+ * The first run of lines that holds exactly the given text. Claimed lines belong to someone else: a run neither
+ * begins with one nor crosses it.
+ */
+export function findMatchingSegmentRange(
+	segments: readonly StoredSegment[],
+	text: string | null | undefined,
+	isClaimed: (position: number) => boolean = () => false,
+): SegmentRange | null {
+	const target = normalizeTranscriptText(text);
+	if (!target) return null;
+	const lines = segments.map((segment) => normalizeTranscriptText(segment.text));
+	for (let start = 0; start < lines.length; start++) {
+		let matched = 0;
+		for (let position = start; position < lines.length && !isClaimed(position); position++) {
+			const line = lines[position];
+			if (!line) continue;
+			const next = matched > 0 ? ` ${line}` : line;
+			if (!target.startsWith(next, matched)) break;
+			matched += next.length;
+			if (matched === target.length) return { start, end: position + 1 };
+		}
+	}
+	return null;
+}
+
+/** Lines that say which other recording they are from can't be this one's, even with the same words. */
+const findRecording = (segments: readonly StoredSegment[], text: string | null, recordingId?: number) =>
+	findMatchingSegmentRange(segments, text, (position) => {
+		const owner = segments[position]?.transcriptionId;
+		return recordingId !== undefined && typeof owner === "number" && owner !== recordingId;
+	});
+
+/**
+ * The note's transcript after a recording was transcribed again. The new words arrive as one block, so a range of
+ * several speakers is left alone: its attribution would be gone for good.
+ */
+export function resolveNoteTranscriptUpdate(
+	stored: string | null,
+	oldText: string | null,
+	newText: string | null,
+	recordingId?: number,
+): { transcript: string } | Skipped {
+	const replacement = normalizeTranscriptText(newText);
+	if (!replacement) return { skip: "empty_transcription" };
+	const isPlain = !isSegmentForm(stored ?? "");
+	const segments = existingSegmentsFromNoteTranscript(stored);
+	const replaced = normalizeTranscriptText(oldText);
+	const isWhole = replaced === normalizeTranscriptText(segments.map(({ text }) => text).join(" "));
+	if (isPlain && (segments.length === 0 || (replaced && isWhole))) return { transcript: replacement };
+	if (segments.length === 0) {
+		return { transcript: serializeTranscriptSegments(legacyPlainTextSegments(replacement)) };
+	}
+	if (!replaced) return { skip: "no_old_text" };
+	const range = findRecording(segments, replaced, recordingId);
+	const first = range && segments[range.start];
+	if (!first) return { skip: "no_matching_segments" };
+	const isOtherVoice = (line: TranscriptSegment) =>
+		line.source !== first.source || (line.speaker ?? null) !== (first.speaker ?? null);
+	if (segments.slice(range.start, range.end).some(isOtherVoice)) return { skip: "multi_speaker_range" };
+	const spliced = segments.toSpliced(range.start, range.end - range.start, { ...first, text: replacement });
+	return { transcript: serializeTranscriptSegments(spliced) };
+}
+
+/** Takes a recording's lines out of the note that it leaves. */
+export function resolveNoteTranscriptExtraction(
+	stored: string | null,
+	recordingText: string | null,
+	recordingId?: number,
+): { transcript: string; moved: TranscriptSegment[] } | Skipped {
+	const segments = existingSegmentsFromNoteTranscript(stored);
+	if (segments.length === 0) return { skip: "no_matching_segments" };
+	if (!normalizeTranscriptText(recordingText)) return { skip: "empty_transcription" };
+	const range = findRecording(segments, recordingText, recordingId);
+	if (!range) return { skip: "no_matching_segments" };
+	const kept = segments.toSpliced(range.start, range.end - range.start);
+	const isEmptiedText = kept.length === 0 && !isSegmentForm(stored ?? "");
+	return {
+		transcript: isEmptiedText ? "" : serializeTranscriptSegments(kept),
+		moved: segments.slice(range.start, range.end),
+	};
+}
+
+/** Ascending positions as the runs that they form. */
+export function indicesToRanges(positions: readonly number[]): SegmentRange[] {
+	const ranges: SegmentRange[] = [];
+	for (const position of positions) {
+		const last = ranges.at(-1);
+		if (last?.end === position) last.end = position + 1;
+		else ranges.push({ start: position, end: position + 1 });
+	}
+	return ranges;
+}
+
+export interface NoteTranscriptSlices {
+	segmented: boolean;
+	segmentCount: number;
+	/** The oldest recording first. */
+	slices: TranscriptSlice[];
+	/** Lines that no recording owns, such as words dictated straight into the note. */
+	orphanRanges: SegmentRange[];
+}
+interface SlicedRecording {
+	id: number;
+	text: string | null;
+	timestamp: string | null;
+}
+
+/**
+ * Which lines of a note came from which recording: first by the id that a line carries, for all recordings, and only
+ * then by its words. An old recording without ids could otherwise take a newer one's lines.
+ */
+export function resolveNoteTranscriptSlices(
+	stored: string | null,
+	recordings: readonly SlicedRecording[],
+): NoteTranscriptSlices {
+	if (!isSegmentForm(stored ?? "")) {
+		const slices = recordings.map(({ id }) => ({
+			transcriptionId: id,
+			matched: false,
+			reason: "unsegmented",
+		}));
+		return { segmented: false, segmentCount: 0, slices, orphanRanges: [] };
+	}
+	const segments = parseTranscriptSegments(stored);
+	const positionsOf = new Map<number | undefined, number[]>();
+	for (const [position, { transcriptionId }] of segments.entries()) {
+		const own = positionsOf.get(transcriptionId);
+		if (own) own.push(position);
+		else positionsOf.set(transcriptionId, [position]);
+	}
+	const claimed = new Set<number>();
+	const isClaimed = (position: number) => claimed.has(position);
+	const claim = (positions: readonly number[]) => {
+		for (const position of positions) claimed.add(position);
+	};
+	const oldestFirst = recordings.toSorted((a, b) => {
+		const [left, right] = [a.timestamp ?? "", b.timestamp ?? ""];
+		return left < right ? -1 : left > right ? 1 : a.id - b.id;
+	});
+	for (const { id } of oldestFirst) claim(positionsOf.get(id) ?? []);
+
+	const slices = oldestFirst.map(({ id, text }): TranscriptSlice => {
+		const own = positionsOf.get(id);
+		if (own) return { transcriptionId: id, matched: true, matchedBy: "id", ranges: indicesToRanges(own) };
+		if (!normalizeTranscriptText(text)) {
+			return { transcriptionId: id, matched: false, reason: "empty_transcription" };
+		}
+		const range = findMatchingSegmentRange(segments, text, isClaimed);
+		if (!range) return { transcriptionId: id, matched: false, reason: "no_matching_segments" };
+		claim(Array.from({ length: range.end - range.start }, (_, offset) => range.start + offset));
+		return { transcriptionId: id, matched: true, matchedBy: "text", ranges: [range] };
+	});
+	const orphans = [...segments.keys()].filter((position) => !claimed.has(position));
+	return {
+		segmented: true,
+		segmentCount: segments.length,
+		slices,
+		orphanRanges: indicesToRanges(orphans),
+	};
+}
+
+/** The distinct speakers, in order of appearance. */
+export const collectSpeakerIds = (segments: readonly StoredSegment[]): Set<string> =>
+	new Set(segments.flatMap(({ speaker }) => (speaker?.trim() ? [speaker] : [])));
+
+/**
+ * New ids for the speakers of lines that enter another note. Numbers mean something only within one note, so just
+ * those that are already taken there change. The owner is the same person everywhere.
+ */
+export function planSpeakerIdRemap(
+	moved: readonly StoredSegment[],
+	takenIds: Iterable<string>,
+): Map<string, string> {
+	const taken = new Set(takenIds);
+	const remap = new Map<string, string>();
+	let number = 0;
+	for (const speaker of collectSpeakerIds(moved)) {
+		if (speaker === OWNER_SPEAKER_ID) continue;
+		if (taken.has(speaker)) {
+			while (taken.has(`speaker_${number}`)) number++;
+			remap.set(speaker, `speaker_${number}`);
+		}
+		taken.add(remap.get(speaker) ?? speaker);
+	}
+	return remap;
+}
+
+export const applySpeakerIdRemap = <T extends StoredSegment>(
+	segments: readonly T[],
+	remap: ReadonlyMap<string, string>,
+): T[] =>
+	segments.map((segment) => {
+		const speaker = remap.get(segment.speaker ?? "");
+		return speaker ? { ...segment, speaker } : segment;
+	});

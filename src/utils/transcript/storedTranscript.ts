@@ -1,0 +1,71 @@
+import type { StoredSegment, TranscriptSegment } from "#types/transcript.ts";
+
+/** The speaker id of whoever the application belongs to; it names the same person in every note. */
+export const OWNER_SPEAKER_ID = "you";
+
+/** In the order in which they are written, so that equal lines give equal text. */
+const storedFields: readonly (keyof StoredSegment)[] = [
+	"text",
+	"source",
+	"transcriptionId",
+	"timestamp",
+	"speaker",
+	"speakerName",
+	"speakerIsPlaceholder",
+	"suggestedName",
+	"suggestedProfileId",
+	"speakerStatus",
+	"speakerLocked",
+	"speakerLockSource",
+];
+
+/** Whether a note keeps its transcript as lines; otherwise it is plain text from earlier days. */
+export const isSegmentForm = (stored: string): boolean => stored.trimStart().startsWith("[");
+
+const parseArray = (text: string): unknown[] | null => {
+	try {
+		const value: unknown = JSON.parse(text);
+		return Array.isArray(value) ? value : null;
+	} catch {
+		return null; // not JSON: words that happen to begin with a bracket
+	}
+};
+
+/** The lines of a stored transcript; none for plain text and for anything unreadable. */
+export function parseTranscriptSegments(stored: unknown): TranscriptSegment[] {
+	if (typeof stored !== "string" || !isSegmentForm(stored)) return [];
+	const lines = (parseArray(stored) ?? []) as (Partial<TranscriptSegment> | null)[];
+	return lines
+		.filter((line): line is Partial<TranscriptSegment> & { text: string } => typeof line?.text === "string")
+		.map((line, position) => {
+			const segment: TranscriptSegment = {
+				id: line.id || `stored-${position}`,
+				text: line.text,
+				source: line.source === "system" ? "system" : "mic",
+			};
+			for (const field of storedFields.slice(2)) {
+				if (line[field] !== undefined) Object.assign(segment, { [field]: line[field] });
+			}
+			if (typeof segment.transcriptionId !== "number") delete segment.transcriptionId;
+			return segment;
+		});
+}
+
+export const serializeTranscriptSegments = (segments: readonly StoredSegment[]): string =>
+	JSON.stringify(segments, [...storedFields]);
+
+/** Plain text as what it is: words that the owner dictated. */
+export function legacyPlainTextSegments(transcript: string | null | undefined): TranscriptSegment[] {
+	const text = (transcript ?? "").trim();
+	if (!text) return [];
+	return [{ id: "legacy-0", text, source: "mic", speaker: OWNER_SPEAKER_ID, speakerIsPlaceholder: false }];
+}
+
+/** The lines of any stored transcript, for whoever writes it back: nothing that the user wrote is lost. */
+export function existingSegmentsFromNoteTranscript(
+	transcript: string | null | undefined,
+): TranscriptSegment[] {
+	const segments = parseTranscriptSegments(transcript);
+	if (segments.length > 0 || parseArray(transcript ?? "")?.length === 0) return segments;
+	return legacyPlainTextSegments(transcript);
+}
