@@ -8,8 +8,7 @@ export type Result<T extends object = object, C extends string = string> =
 	({ success: true } & T) | Failure<C>;
 
 /** The answer of a write that hands back what it wrote: `Saved<"note", NoteItem>`. */
-export type Saved<K extends string, T> =
-	({ success: true } & { [P in K]: T }) | { success: false; error?: string };
+export type Saved<K extends string, T> = Result<{ [P in K]: T }>;
 
 /** For answers without anything to hand back. */
 export interface Outcome {

@@ -202,7 +202,8 @@ export interface PageEvents {
 	/** Each time the main frame has loaded. */
 	loaded: [];
 	"load-failed": [failure: { code: number; description: string; url: string; isMainFrame: boolean }];
-	"process-gone": [details: { reason: "crashed" | "killed" | "oom" | string; exitCode: number }];
+	/** The reason is "crashed", "killed", "oom" or the browser's own word. */
+	"process-gone": [details: { reason: string; exitCode: number }];
 	destroyed: [];
 }
 export interface PageGuard {

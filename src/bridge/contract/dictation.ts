@@ -1,0 +1,39 @@
+import { as, domain, event, optional, request, send, signal } from "#bridge/define.ts";
+import type { PasteToolsResult } from "#types/platform.ts";
+import type { Outcome } from "#types/result.ts";
+
+interface PasteOptions {
+	/** The text came from a streaming engine: the target is ready sooner. */
+	fromStreaming?: boolean;
+	/** Only false leaves the text on the clipboard. */
+	restoreClipboard?: boolean;
+	/** Without permission to paste, leaving the text on the clipboard counts as done. */
+	allowClipboardFallback?: boolean;
+}
+
+/** From the press of the hotkey to the text in its place, and what is learned from its corrections. */
+export const dictation = domain({
+	// To the overlay only.
+	onToggleDictation: signal("toggle-dictation"),
+	onStartDictation: optional(signal("start-dictation")),
+	onStopDictation: optional(signal("stop-dictation")),
+
+	capturePasteTarget: request("capture-paste-target", as<() => Outcome>()),
+	/** Rejects with a message for the user when the text can't be pasted. */
+	pasteText: request("paste-text", as<(text: string, options?: PasteOptions) => void>()),
+	checkPasteTools: request("check-paste-tools", as<() => PasteToolsResult>()),
+	readClipboard: request("read-clipboard", as<() => string>()),
+	writeClipboard: request("write-clipboard", as<(text: string) => Outcome>()),
+	checkAccessibilityPermission: request(
+		"check-accessibility-permission",
+		as<(silent?: boolean) => boolean>(),
+	),
+	promptAccessibilityPermission: request("prompt-accessibility-permission", as<() => boolean>()),
+
+	getDictionary: request("db-get-dictionary", as<() => string[]>()),
+	setDictionary: request("db-set-dictionary", as<(words: string[]) => Outcome>()),
+	onDictionaryUpdated: optional(event("dictionary-updated", as<string[]>())),
+	setAutoLearnEnabled: optional(send("auto-learn-changed", as<(enabled: boolean) => void>())),
+	onCorrectionsLearned: optional(event("corrections-learned", as<string[]>())),
+	undoLearnedCorrections: optional(request("undo-learned-corrections", as<(words: string[]) => Outcome>())),
+});

@@ -1,0 +1,112 @@
+import { as, domain, event, local, optional, rawEvent, request, signal } from "#bridge/define.ts";
+import type {
+	CudaDownloadProgress,
+	ParakeetDownloadProgressData,
+	WhisperDownloadProgressData,
+} from "#types/downloads.ts";
+import type {
+	AudioDiagnosticsResult,
+	CancelDownloadResult,
+	CudaWhisperStatus,
+	FFmpegAvailabilityResult,
+	GpuDevice,
+	GpuInfo,
+	GpuPurpose,
+	LocalTranscriptionOptions,
+	ParakeetCheckResult,
+	ParakeetDiagnosticsResult,
+	ParakeetModelDeleteResult,
+	ParakeetModelResult,
+	ParakeetModelsListResult,
+	ParakeetServerStatus,
+	ParakeetTranscriptionResult,
+	ServerStartResult,
+	SpeechModelDownloadResult,
+	SpeechModelsDeleteResult,
+	TranscribeFileOptions,
+	WhisperCheckResult,
+	WhisperModelDeleteResult,
+	WhisperModelResult,
+	WhisperModelsListResult,
+	WhisperServerStatus,
+	WhisperTranscriptionResult,
+} from "#types/engines.ts";
+import type { MachineProfile } from "#types/platform.ts";
+import type { Outcome } from "#types/result.ts";
+
+/** Speech recognition on this machine: the engines, their models and servers, and the GPUs. */
+export const engines = domain({
+	transcribeLocalWhisper: request(
+		"transcribe-local-whisper",
+		as<(audio: Uint8Array, options?: LocalTranscriptionOptions) => WhisperTranscriptionResult>(),
+	),
+	checkWhisperInstallation: request("check-whisper-installation", as<() => WhisperCheckResult>()),
+	downloadWhisperModel: request(
+		"download-whisper-model",
+		as<(modelName: string) => SpeechModelDownloadResult>(),
+	),
+	onWhisperDownloadProgress: rawEvent("whisper-download-progress", as<WhisperDownloadProgressData>()),
+	checkModelStatus: request("check-model-status", as<(modelName: string) => WhisperModelResult>()),
+	listWhisperModels: request("list-whisper-models", as<() => WhisperModelsListResult>()),
+	deleteWhisperModel: request("delete-whisper-model", as<(modelName: string) => WhisperModelDeleteResult>()),
+	deleteAllWhisperModels: request("delete-all-whisper-models", as<() => SpeechModelsDeleteResult>()),
+	cancelWhisperDownload: request("cancel-whisper-download", as<() => CancelDownloadResult>()),
+	checkFFmpegAvailability: request("check-ffmpeg-availability", as<() => FFmpegAvailabilityResult>()),
+	getAudioDiagnostics: request("get-audio-diagnostics", as<() => AudioDiagnosticsResult>()),
+	whisperServerStart: request("whisper-server-start", as<(modelName: string) => ServerStartResult>()),
+	whisperServerStop: request("whisper-server-stop", as<() => void>()),
+	whisperServerStatus: request("whisper-server-status", as<() => WhisperServerStatus>()),
+	/** To the window that asked, before it gets its answer. */
+	onNoAudioDetected: rawEvent("no-audio-detected", as<void>()),
+
+	transcribeLocalParakeet: request(
+		"transcribe-local-parakeet",
+		as<(audio: Uint8Array, options?: LocalTranscriptionOptions) => ParakeetTranscriptionResult>(),
+	),
+	checkParakeetInstallation: request("check-parakeet-installation", as<() => ParakeetCheckResult>()),
+	downloadParakeetModel: request(
+		"download-parakeet-model",
+		as<(modelName: string) => SpeechModelDownloadResult>(),
+	),
+	onParakeetDownloadProgress: rawEvent("parakeet-download-progress", as<ParakeetDownloadProgressData>()),
+	checkParakeetModelStatus: request(
+		"check-parakeet-model-status",
+		as<(modelName: string) => ParakeetModelResult>(),
+	),
+	listParakeetModels: request("list-parakeet-models", as<() => ParakeetModelsListResult>()),
+	deleteParakeetModel: request(
+		"delete-parakeet-model",
+		as<(modelName: string) => ParakeetModelDeleteResult>(),
+	),
+	deleteAllParakeetModels: request("delete-all-parakeet-models", as<() => SpeechModelsDeleteResult>()),
+	cancelParakeetDownload: request("cancel-parakeet-download", as<() => CancelDownloadResult>()),
+	getParakeetDiagnostics: request("get-parakeet-diagnostics", as<() => ParakeetDiagnosticsResult>()),
+	parakeetServerStart: request("parakeet-server-start", as<(modelName: string) => ServerStartResult>()),
+	parakeetServerStop: request("parakeet-server-stop", as<() => void>()),
+	parakeetServerStatus: request("parakeet-server-status", as<() => ParakeetServerStatus>()),
+
+	selectAudioFile: request("select-audio-file", as<() => { canceled: boolean; filePath?: string }>()),
+	/** Bytes, 0 when it can't be read. */
+	getFileSize: optional(request("get-file-size", as<(filePath: string) => number>())),
+	transcribeAudioFile: request(
+		"transcribe-audio-file",
+		as<(filePath: string, options?: TranscribeFileOptions) => WhisperTranscriptionResult>(),
+	),
+	/** Empty for a file that isn't on disk. */
+	getPathForFile: local(as<(file: File) => string>()),
+
+	detectGpu: request("detect-gpu", as<() => GpuInfo>()),
+	listGpus: optional(request("list-gpus", as<() => GpuDevice[]>())),
+	setGpuDeviceIndex: optional(
+		request("set-gpu-device-index", as<(purpose: GpuPurpose, index: number) => Outcome>()),
+	),
+	/** The index as text, "0" when none was chosen. */
+	getGpuDeviceIndex: optional(request("get-gpu-device-index", as<(purpose: GpuPurpose) => string>())),
+	getSystemHardwareProfile: optional(request("system-hardware-profile", as<() => MachineProfile | null>())),
+	getCudaWhisperStatus: request("get-cuda-whisper-status", as<() => CudaWhisperStatus>()),
+	downloadCudaWhisperBinary: request("download-cuda-whisper-binary", as<() => Outcome>()),
+	cancelCudaWhisperDownload: request("cancel-cuda-whisper-download", as<() => CancelDownloadResult>()),
+	deleteCudaWhisperBinary: request("delete-cuda-whisper-binary", as<() => Outcome>()),
+	onCudaDownloadProgress: event("cuda-download-progress", as<CudaDownloadProgress>()),
+	onCudaFallbackNotification: signal("cuda-fallback-notification"),
+});

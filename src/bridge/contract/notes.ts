@@ -1,0 +1,97 @@
+import { as, domain, event, optional, request } from "#bridge/define.ts";
+import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
+import type { Outcome, Saved } from "#types/result.ts";
+import type { NoteItem, NoteType, NoteUpdates, SpeakerMapping } from "#types/store.ts";
+import type { NestResult, NoteDeleteResult, NoteUpdateResult, SubnoteInput } from "#types/storeResults.ts";
+import type { StoredSegment, TranscriptSegment } from "#types/transcript.ts";
+
+/** Notes, their sub-notes and the names of their speakers. */
+export const notes = domain({
+	saveNote: request(
+		"db-save-note",
+		as<
+			(
+				title: string,
+				content: string,
+				noteType?: NoteType,
+				sourceFile?: string | null,
+				audioDuration?: number | null,
+				folderId?: number | null,
+			) => Saved<"note", NoteItem>
+		>(),
+	),
+	getNote: request("db-get-note", as<(id: number) => NoteItem | null>()),
+	getNotes: request(
+		"db-get-notes",
+		as<(noteType?: NoteType | null, limit?: number, folderId?: number | null) => NoteItem[]>(),
+	),
+	/** A changed transcript schedules a brew, which saving a running recording again and again must not. */
+	updateNote: request(
+		"db-update-note",
+		as<(id: number, updates: NoteUpdates, options?: { suppressAutoBrew?: boolean }) => NoteUpdateResult>(),
+	),
+	deleteNote: request("db-delete-note", as<(id: number) => NoteDeleteResult>()),
+	/** Without a parent the note becomes a note of its own. */
+	setNoteParent: request("db-set-note-parent", as<(noteId: number, parentId: number | null) => NestResult>()),
+	createSubnote: request("db-create-subnote", as<(parentId: number, input: SubnoteInput) => NestResult>()),
+	getRecentNotesForPicker: optional(
+		request("get-recent-notes-for-picker", as<(limit?: number) => NoteItem[]>()),
+	),
+	appendDictationToNote: optional(
+		request("dictation-append-to-note", as<(noteId: number, text: string) => NoteUpdateResult>()),
+	),
+	appendDictationSegmentsToNote: optional(
+		request(
+			"dictation-append-segments-to-note",
+			as<(noteId: number, segments: StoredSegment[]) => NoteUpdateResult>(),
+		),
+	),
+	replaceDictationTranscriptSegments: optional(
+		request(
+			"dictation-replace-transcript-segments",
+			as<(noteId: number, segments: StoredSegment[]) => NoteUpdateResult>(),
+		),
+	),
+	requestAutoBrew: optional(request("request-auto-brew", as<(noteId: number) => AutoBrewRunResult>())),
+	searchNotes: request("db-search-notes", as<(query: string, limit?: number) => NoteItem[]>()),
+	semanticSearchNotes: request(
+		"db-semantic-search-notes",
+		as<(query: string, limit?: number) => NoteItem[]>(),
+	),
+	semanticReindexAll: request(
+		"db-semantic-reindex-all",
+		as<() => { success: boolean; indexed?: number; error?: string }>(),
+	),
+	updateNoteCloudId: request(
+		"db-update-note-cloud-id",
+		as<(id: number, cloudId: string) => NoteItem | undefined>(),
+	),
+	/** A dialog that was closed answers without an error. */
+	exportNote: request("export-note", as<(noteId: number, format: "txt" | "md") => Outcome>()),
+	exportTranscript: request(
+		"export-transcript",
+		as<(noteId: number, format: "txt" | "srt" | "json" | "md") => Outcome>(),
+	),
+	onNoteAdded: optional(event("note-added", as<NoteItem>())),
+	onNoteUpdated: optional(event("note-updated", as<NoteItem>())),
+	onNoteDeleted: optional(event("note-deleted", as<{ id: number }>())),
+	onSemanticReindexProgress: event("semantic-reindex-progress", as<{ done: number; total: number }>()),
+	onDictationSpeakerComplete: optional(
+		event(
+			"dictation-speaker-complete",
+			as<{ noteId: number; noteTitle: string; transcript: string | null }>(),
+		),
+	),
+	onAutoBrewStatus: optional(event("auto-brew-status", as<AutoBrewStatus>())),
+
+	getSpeakerMappings: optional(request("get-speaker-mappings", as<(noteId: number) => SpeakerMapping[]>())),
+	setSpeakerMapping: optional(
+		request("set-speaker-mapping", as<(noteId: number, speakerId: string, displayName: string) => Outcome>()),
+	),
+	removeSpeakerMapping: optional(
+		request("remove-speaker-mapping", as<(noteId: number, speakerId: string) => Outcome>()),
+	),
+	onMeetingDiarizationComplete: optional(
+		event("meeting-diarization-complete", as<{ sessionId?: string; segments: TranscriptSegment[] }>()),
+	),
+});
