@@ -1,0 +1,83 @@
+import { expect, test } from "vitest";
+import {
+	collapseMarkdownRepetition,
+	collapseRepeatedSegments,
+	collapseTranscriptRepetition,
+	countDistinctTokens,
+	isTranscriptDegenerate,
+} from "./transcriptRepetition.ts";
+
+const times = (count: number, text: string, joint = " ") => Array(count).fill(text).join(joint);
+const words = (count: number) => Array.from({ length: count }, (_, index) => `w${index}`).join(" ");
+
+test.each([
+	["four in a row are speech", times(4, "no"), times(4, "no"), "", 0],
+	["five are a loop", times(5, "no"), "no no no", "no", 5],
+	["several words", times(6, "Thank you."), times(3, "Thank you."), "Thank you.", 6],
+	["case and punctuation don't count", "Hello, hello HELLO hello. hello", "Hello, hello HELLO", "Hello,", 5],
+	[
+		"whole lines",
+		`${times(5, "Hello world", "\n")}\nbye`,
+		`${times(3, "Hello world", "\n")}\nbye`,
+		"Hello world",
+		5,
+	],
+	["a loop within a loop", times(5, "x y y y y y"), times(3, "x y y y"), "x y y y y y", 5],
+	["indentation stays", "  indented  a a a a a   end", "  indented a a a end", "a", 5],
+	[
+		"different punctuation",
+		`${times(4, "—")} ${times(4, "...")}`,
+		`${times(4, "—")} ${times(4, "...")}`,
+		"",
+		0,
+	],
+	["the longest unit", times(5, words(40)), times(3, words(40)), words(40), 5],
+	["a longer one", times(5, words(41)), times(5, words(41)), "", 0],
+	["line ends of another system", "a\r\nb", "a\nb", "", 0],
+])("%s", (_case, text, expected, unit, repeats) => {
+	const result = collapseTranscriptRepetition(text);
+	expect(result).toMatchObject({
+		text: expected,
+		unit,
+		repeats,
+		removedChars: text.length - expected.length,
+	});
+	expect(collapseTranscriptRepetition(result.text).collapsed).toBe(false);
+});
+
+test("the rows of a table pass, whatever they repeat", () => {
+	const table = [
+		"| a | b | c | d | e |",
+		"| --- | --- | --- | --- | --- |",
+		...Array(6).fill("| yes | yes | yes | yes | yes |"),
+	];
+	const text = table.join("\n");
+	expect(collapseMarkdownRepetition(`${text}\n${times(9, "so")}`).text).toBe(`${text}\nso so so`);
+});
+
+test("segments loop alone or in turns, and each within itself", () => {
+	const segments = (...texts: string[]) => texts.map((text, id) => ({ id, text }));
+	const alone = segments("Okay.", "okay", "Okay", "OKAY!", "okay", "okay");
+	expect(collapseRepeatedSegments(alone)).toEqual({
+		segments: alone.slice(0, 3),
+		collapsed: true,
+		removedCount: 3,
+	});
+	const turns = segments(..."ababababab");
+	expect(collapseRepeatedSegments(turns).segments).toEqual(turns.slice(0, 6));
+	expect(collapseRepeatedSegments(segments(times(5, "no"), "yes"))).toEqual({
+		segments: segments("no no no", "yes"),
+		collapsed: true,
+		removedCount: 0,
+	});
+});
+
+test("only a long text with few different words is a loop", () => {
+	expect(isTranscriptDegenerate(times(199, "la")).degenerate).toBe(false);
+	expect(isTranscriptDegenerate(times(10, words(20)))).toMatchObject({
+		degenerate: true,
+		distinctRatio: 0.1,
+	});
+	expect(isTranscriptDegenerate(null)).toMatchObject({ degenerate: false, totalWords: 0, distinctRatio: 1 });
+	expect(countDistinctTokens("The the THE, cat")).toBe(2);
+});

@@ -1,0 +1,137 @@
+/** A unit that stands this often in a row is a decoder's loop, not speech. */
+export const REPEAT_LIMIT = 5;
+/** What is left of a loop. */
+export const KEEP_REPEATS = 3;
+/** The longest unit within a line, in words; lines and segments loop in units of up to three. */
+export const MAX_UNIT_TOKENS = 40;
+const MAX_UNIT_LINES = 3;
+const MAX_COLLAPSE_PASSES = 5;
+export const DEGENERATE_MIN_WORDS = 200;
+export const DEGENERATE_DISTINCT_RATIO = 0.1;
+
+export interface RepetitionCollapse {
+	text: string;
+	collapsed: boolean;
+	removedChars: number;
+	/** What repeated most, empty when nothing did. */
+	unit: string;
+	repeats: number;
+}
+export interface TranscriptDegeneracy {
+	degenerate: boolean;
+	totalWords: number;
+	distinctWords: number;
+	distinctRatio: number;
+	removedChars: number;
+}
+
+/** "Hello," and "hello" are the same word; punctuation alone is compared as it stands. */
+const repetitionKey = (value: string): string =>
+	value.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "") || value.trim();
+
+const wordsOf = (text: string): string[] => text.match(/\S+/g) ?? [];
+const asText = (value: unknown): string => (typeof value === "string" ? value : "");
+
+/** Cuts runs of a repeated unit to their first copies, the shortest unit first. */
+function collapseUnits<T>(
+	items: readonly T[],
+	keyOf: (item: T, position: number) => string,
+	maxUnit: number,
+) {
+	const keys = items.map(keyOf);
+	const kept: T[] = [];
+	let longest: { unit: T[]; repeats: number } = { unit: [], repeats: 0 };
+	let position = 0;
+	while (position < items.length) {
+		const run = findRun(keys, position, maxUnit);
+		const end = position + (run ? run.length * KEEP_REPEATS : 1);
+		for (let index = position; index < end; index++) kept.push(items[index] as T);
+		if (run && run.repeats > longest.repeats) {
+			longest = { unit: items.slice(position, position + run.length), repeats: run.repeats };
+		}
+		position += run ? run.length * run.repeats : 1;
+	}
+	return { items: kept, ...longest };
+}
+
+function findRun(keys: readonly string[], from: number, maxUnit: number) {
+	for (let length = 1; length <= maxUnit && from + length * REPEAT_LIMIT <= keys.length; length++) {
+		let end = from + length;
+		while (end < keys.length && keys[end] === keys[end - length]) end++;
+		const repeats = Math.floor((end - from) / length);
+		if (repeats >= REPEAT_LIMIT) return { length, repeats };
+	}
+	return null;
+}
+
+/** Whole lines first, so that a run of words never joins two lines. */
+function collapseOnce(text: string, isKept: (line: string) => boolean) {
+	const lines = collapseUnits(
+		text.split(/\r?\n/),
+		// A line break occurs in no other key, so a kept line equals none.
+		(line, position) => (isKept(line) ? `\n${position}` : repetitionKey(line)),
+		MAX_UNIT_LINES,
+	);
+	let best = { unit: lines.unit.join("\n").trim(), repeats: lines.repeats };
+	const collapsed = lines.items.map((line) => {
+		const words = isKept(line) ? [] : wordsOf(line);
+		const { items, unit, repeats } = collapseUnits(words, repetitionKey, MAX_UNIT_TOKENS);
+		if (repeats === 0) return line;
+		if (repeats > best.repeats) best = { unit: unit.join(" "), repeats };
+		return (line.match(/^\s*/)?.[0] ?? "") + items.join(" ");
+	});
+	return { text: collapsed.join("\n"), ...best };
+}
+
+function collapse(value: unknown, isKept: (line: string) => boolean): RepetitionCollapse {
+	const original = asText(value);
+	let text = original;
+	let best = { unit: "", repeats: 0 };
+	// Without a run, its neighbours may form a new one.
+	for (let pass = 0; pass < MAX_COLLAPSE_PASSES && text; pass++) {
+		const next = collapseOnce(text, isKept);
+		if (next.repeats > best.repeats) best = { unit: next.unit, repeats: next.repeats };
+		const isDone = next.text.length >= text.length;
+		text = next.text;
+		if (isDone) break;
+	}
+	const removedChars = Math.max(0, original.length - text.length);
+	return { text, collapsed: removedChars > 0, removedChars, ...best };
+}
+
+export const collapseTranscriptRepetition = (text: unknown): RepetitionCollapse =>
+	collapse(text, () => false);
+
+/** For Markdown: the rows of a table repeat by nature and pass unchanged. */
+export const collapseMarkdownRepetition = (text: unknown): RepetitionCollapse =>
+	collapse(text, (line) => line.trimStart().startsWith("|"));
+
+/** The same over the lines of a transcript; lines that don't change come back as they are. */
+export function collapseRepeatedSegments<T extends { text?: string }>(segments: readonly T[]) {
+	const kept = collapseUnits(segments, ({ text }) => repetitionKey(text ?? ""), MAX_UNIT_LINES).items;
+	let isChanged = kept.length < segments.length;
+	const collapsed = kept.map((segment) => {
+		const { text } = collapseTranscriptRepetition(segment.text);
+		if (text === (segment.text ?? "")) return segment;
+		isChanged = true;
+		return { ...segment, text };
+	});
+	return { segments: collapsed, collapsed: isChanged, removedCount: segments.length - kept.length };
+}
+
+/** How many different words a text has: a loop is long but says almost nothing. */
+export const countDistinctTokens = (text: unknown): number =>
+	new Set(wordsOf(asText(text)).map(repetitionKey)).size;
+
+/** Whether a long text says almost nothing; never true where the collapse would find nothing to remove. */
+export function isTranscriptDegenerate(text: unknown): TranscriptDegeneracy {
+	const totalWords = wordsOf(asText(text)).length;
+	const distinctWords = countDistinctTokens(text);
+	const distinctRatio = totalWords === 0 ? 1 : distinctWords / totalWords;
+	const counts = { totalWords, distinctWords, distinctRatio };
+	if (totalWords < DEGENERATE_MIN_WORDS || distinctRatio > DEGENERATE_DISTINCT_RATIO) {
+		return { degenerate: false, ...counts, removedChars: 0 };
+	}
+	const { collapsed, removedChars } = collapseTranscriptRepetition(text);
+	return { degenerate: collapsed, ...counts, removedChars };
+}
