@@ -1,10 +1,5 @@
+import type { Failure } from "#types/result.ts";
 import { errorCode, errorMessage } from "./errorMessage.ts";
-
-export interface Failure {
-	success: false;
-	error: string;
-	code?: string;
-}
 
 /** Turns a rejection into an answer, so that a caller has one kind of failure to look at. */
 export async function settle<T>(request: Promise<T>): Promise<T | Failure> {

@@ -1,0 +1,149 @@
+/** Kept in encrypted files, in this order moved there, and never handed to child processes. */
+export const SECRET_KEYS = [
+	"OPENAI_API_KEY",
+	"ANTHROPIC_API_KEY",
+	"GEMINI_API_KEY",
+	"GROQ_API_KEY",
+	"MISTRAL_API_KEY",
+	"OPENROUTER_API_KEY",
+	"ASSEMBLYAI_API_KEY",
+	"DEEPGRAM_API_KEY",
+	"CUSTOM_TRANSCRIPTION_API_KEY",
+	"CUSTOM_CLEANUP_API_KEY",
+	"TEXT_AGENT_CUSTOM_API_KEY",
+	"BEDROCK_ACCESS_KEY_ID",
+	"BEDROCK_SECRET_ACCESS_KEY",
+	"BEDROCK_SESSION_TOKEN",
+	"AZURE_OPENAI_API_KEY",
+	"VERTEX_API_KEY",
+	"GOOGLE_CALENDAR_CLIENT_ID",
+	"GOOGLE_CALENDAR_CLIENT_SECRET",
+] as const;
+export type SecretKey = (typeof SECRET_KEYS)[number];
+export const isSecretKey = (name: string): name is SecretKey =>
+	(SECRET_KEYS as readonly string[]).includes(name);
+
+/** The name under which `CUSTOM_CLEANUP_API_KEY` was kept before. */
+export const FORMER_CLEANUP_KEY = "CUSTOM_REASONING_API_KEY";
+
+/** What a rewrite of the `.env` file keeps, in the order of its lines. */
+export const PERSISTED_KEYS = [
+	...SECRET_KEYS,
+	"LOCAL_TRANSCRIPTION_PROVIDER",
+	"PARAKEET_MODEL",
+	"LOCAL_WHISPER_MODEL",
+	"CLEANUP_PROVIDER",
+	"LOCAL_CLEANUP_MODEL",
+	"DICTATION_AGENT_PROVIDER",
+	"LOCAL_DICTATION_AGENT_MODEL",
+	"LLAMA_GPU_BACKEND",
+	"LLAMA_VULKAN_ENABLED",
+	"DICTATION_KEY",
+	"CHAT_AGENT_KEY",
+	"MEETING_KEY",
+	"RECORD_KEY",
+	"ACTIVATION_MODE",
+	"FLOATING_ICON_AUTO_HIDE",
+	"PANEL_START_POSITION",
+	"OVERLAY_SIZE",
+	"START_MINIMIZED",
+	"MCP_SERVER_ENABLED",
+	"UI_LANGUAGE",
+	"WHISPER_CUDA_ENABLED",
+	"TRANSCRIPTION_GPU_INDEX",
+	"INTELLIGENCE_GPU_INDEX",
+	"BEDROCK_REGION",
+	"BEDROCK_PROFILE",
+	"AZURE_OPENAI_ENDPOINT",
+	"AZURE_OPENAI_DEPLOYMENT",
+	"AZURE_OPENAI_API_VERSION",
+	"VERTEX_PROJECT",
+	"VERTEX_LOCATION",
+	"SUPABASE_URL",
+	"SUPABASE_ANON_KEY",
+	"R2_UPDATE_URL",
+	"GH_UPDATE_OWNER",
+	"GH_UPDATE_REPO",
+] as const;
+export type PersistedKey = (typeof PERSISTED_KEYS)[number];
+
+export interface Setting<T> {
+	variable: PersistedKey;
+	/** Answers while the variable is unset; forgotten at the next save. */
+	former?: string;
+	/** Start-up needs it: each save also writes the `.env` file. */
+	isWrittenAtOnce: boolean;
+	read: (text: string) => T;
+	write: (value: T) => string;
+}
+const asIs = (text: string) => text;
+const text = (variable: PersistedKey, former?: string): Setting<string> => ({
+	variable,
+	...(former !== undefined && { former }),
+	isWrittenAtOnce: false,
+	read: asIs,
+	write: asIs,
+});
+const hotkey = (variable: PersistedKey, former?: string): Setting<string> => ({
+	...text(variable, former),
+	isWrittenAtOnce: true,
+});
+const flag = (variable: PersistedKey): Setting<boolean> => ({
+	variable,
+	isWrittenAtOnce: true,
+	read: (value) => value === "true",
+	write: String,
+});
+const choice = <T extends string>(variable: PersistedKey, first: T, ...others: T[]): Setting<T> => ({
+	variable,
+	isWrittenAtOnce: true,
+	read: (value) => others.find((other) => other === value) ?? first,
+	write: asIs,
+});
+const activationMode = choice<"tap" | "push">("ACTIVATION_MODE", "tap", "push");
+
+/** Each row gives `EnvironmentManager` two methods, `get` and `save` before its name. */
+export const SETTINGS = {
+	OpenAIKey: text("OPENAI_API_KEY"),
+	AnthropicKey: text("ANTHROPIC_API_KEY"),
+	GeminiKey: text("GEMINI_API_KEY"),
+	GroqKey: text("GROQ_API_KEY"),
+	MistralKey: text("MISTRAL_API_KEY"),
+	OpenRouterKey: text("OPENROUTER_API_KEY"),
+	AssemblyAIKey: text("ASSEMBLYAI_API_KEY"),
+	DeepgramKey: text("DEEPGRAM_API_KEY"),
+	CustomTranscriptionKey: text("CUSTOM_TRANSCRIPTION_API_KEY"),
+	CleanupCustomKey: text("CUSTOM_CLEANUP_API_KEY", FORMER_CLEANUP_KEY),
+	TextAgentCustomKey: text("TEXT_AGENT_CUSTOM_API_KEY"),
+	BedrockAccessKeyId: text("BEDROCK_ACCESS_KEY_ID"),
+	BedrockSecretAccessKey: text("BEDROCK_SECRET_ACCESS_KEY"),
+	BedrockSessionToken: text("BEDROCK_SESSION_TOKEN"),
+	AzureApiKey: text("AZURE_OPENAI_API_KEY"),
+	VertexApiKey: text("VERTEX_API_KEY"),
+	BedrockRegion: text("BEDROCK_REGION"),
+	BedrockProfile: text("BEDROCK_PROFILE"),
+	AzureEndpoint: text("AZURE_OPENAI_ENDPOINT"),
+	AzureDeployment: text("AZURE_OPENAI_DEPLOYMENT"),
+	AzureApiVersion: text("AZURE_OPENAI_API_VERSION"),
+	VertexProject: text("VERTEX_PROJECT"),
+	VertexLocation: text("VERTEX_LOCATION"),
+	SupabaseUrl: text("SUPABASE_URL"),
+	SupabaseAnonKey: text("SUPABASE_ANON_KEY"),
+	DictationKey: hotkey("DICTATION_KEY"),
+	AgentKey: hotkey("CHAT_AGENT_KEY", "AGENT_KEY"),
+	MeetingKey: hotkey("MEETING_KEY"),
+	RecordKey: hotkey("RECORD_KEY"),
+	ActivationMode: { ...activationMode, write: activationMode.read },
+	FloatingIconAutoHide: flag("FLOATING_ICON_AUTO_HIDE"),
+	StartMinimized: flag("START_MINIMIZED"),
+	McpServerEnabled: flag("MCP_SERVER_ENABLED"),
+	PanelStartPosition: choice("PANEL_START_POSITION", "bottom-right", "center", "bottom-left"),
+	OverlaySize: choice("OVERLAY_SIZE", "medium", "small", "large"),
+};
+type Settings = typeof SETTINGS;
+type ValueOf<S> = S extends Setting<infer T> ? T : never;
+
+export type SaveResult = { success: true } | { success: false; error: string };
+export type SettingMethods = { [K in keyof Settings as `get${K}`]: () => ValueOf<Settings[K]> } & {
+	[K in keyof Settings as `save${K}`]: (value: ValueOf<Settings[K]>) => SaveResult;
+};

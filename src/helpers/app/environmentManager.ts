@@ -1,0 +1,247 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { normalizeUiLanguage, type UiLanguage } from "#locales/uiLanguages.ts";
+import type { ShellApp } from "#types/shell.ts";
+import { WINDOW_BUILD_PREFIX } from "#utils/app/releaseChannel.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { debugLogger } from "./debugLogger.ts";
+import { canBeWritten, formatEnvFile, loadEnvFile, readEnvFile } from "./envFile.ts";
+import {
+	FORMER_CLEANUP_KEY,
+	isSecretKey,
+	PERSISTED_KEYS,
+	type PersistedKey,
+	type SaveResult,
+	SECRET_KEYS,
+	SETTINGS,
+	type SecretKey,
+	type Setting,
+	type SettingMethods,
+} from "./environmentKeys.ts";
+import { replaceFile } from "./replaceFile.ts";
+import { readRuntimeEnv } from "./runtimeEnv.ts";
+import type { SecretCrypto } from "./secretCrypto.ts";
+
+export type AppFolders = Pick<ShellApp, "dataPath" | "appPath" | "resourcesPath">;
+
+/** Loading again would undo what was changed since and isn't in the file yet. */
+const loadedEnvironments = new WeakSet<NodeJS.ProcessEnv>();
+
+/** Declares the methods that the end of this file makes from the settings table. */
+const WithSettingMethods = class {} as unknown as new () => SettingMethods;
+
+/**
+ * The configuration of the main process. The process environment is its one live copy; a save changes it at once,
+ * then the encrypted file of a secret or the data folder's `.env`, and answers whether that worked.
+ */
+export class EnvironmentManager extends WithSettingMethods {
+	private readonly envPath: string;
+	private readonly secretFolder: string;
+	private readonly sentinel: string;
+
+	constructor(
+		folders: AppFolders,
+		private readonly secrets: Pick<SecretCrypto, "isAvailable" | "encrypt" | "decrypt">,
+		private readonly env: NodeJS.ProcessEnv = process.env,
+		private readonly log: Log = debugLogger,
+	) {
+		super();
+		this.envPath = join(folders.dataPath, ".env");
+		this.secretFolder = join(folders.dataPath, "secure-keys");
+		this.sentinel = join(this.secretFolder, ".migrated");
+		if (loadedEnvironments.has(env)) return;
+		loadedEnvironments.add(env);
+		this._load(folders);
+	}
+
+	/** Once, before child processes and windows start. */
+	async init(): Promise<void> {
+		// What someone typed into the file is newer than the encrypted copy.
+		const typed = SECRET_KEYS.filter((name) => readEnvFile(this.envPath).get(name));
+		if (!existsSync(this.sentinel)) this._migrateToSecureStorage();
+		else if (typed.length > 0 && this.secrets.isAvailable()) {
+			for (const name of typed) rmSync(this._secretFile(name), { force: true });
+			this._rewriteOrLog();
+		}
+		for (const name of SECRET_KEYS) if (!typed.includes(name)) this._loadSecretKey(name);
+	}
+
+	async saveAllKeysToEnvFile(): Promise<{ success: true; path: string }> {
+		this._writeEnvFileAtomic();
+		return { success: true, path: this.envPath };
+	}
+
+	getUiLanguage(): UiLanguage {
+		return normalizeUiLanguage(this._getKey("UI_LANGUAGE"));
+	}
+	saveUiLanguage(value: string): SaveResult & { language: UiLanguage } {
+		const language = normalizeUiLanguage(value);
+		return { ...this._saveAndWrite("UI_LANGUAGE", language), language };
+	}
+
+	_getSetting<T>({ variable, former, read }: Setting<T>): T {
+		return read(this._getKey(variable) || (former ? this._getKey(former) : ""));
+	}
+	_saveSetting<T>({ variable, former, isWrittenAtOnce, write }: Setting<T>, value: T): SaveResult {
+		const saved = isWrittenAtOnce
+			? this._saveAndWrite(variable, write(value))
+			: this._saveKey(variable, write(value));
+		if (former && saved.success) delete this.env[former];
+		return saved;
+	}
+
+	_getKey(name: string): string {
+		return this.env[name] || "";
+	}
+
+	_saveKey(name: PersistedKey, value: string): SaveResult {
+		if (!canBeWritten(value)) return { success: false, error: "A setting can't hold a line break" };
+		if (value) this.env[name] = value;
+		else delete this.env[name];
+		if (!isSecretKey(name)) return { success: true };
+		try {
+			const isEncrypted = value !== "" && this.secrets.isAvailable();
+			if (isEncrypted) this._saveSecretKey(name, value);
+			else rmSync(this._secretFile(name), { force: true });
+			// The file wins at the next start, so it must not keep the older value.
+			const isInClear = value !== "" && !isEncrypted;
+			if (isInClear || readEnvFile(this.envPath).has(name)) this._writeEnvFileAtomic();
+			return { success: true };
+		} catch (error) {
+			this.log.error(
+				"Failed to persist encrypted secret",
+				{ name, error: errorMessage(error) },
+				"environment",
+			);
+			return { success: false, error: errorMessage(error) };
+		}
+	}
+
+	_saveAndWrite(name: PersistedKey, value: string): SaveResult {
+		const saved = this._saveKey(name, value);
+		if (!saved.success) return saved;
+		try {
+			this._writeEnvFileAtomic();
+			return saved;
+		} catch (error) {
+			this.log.error("Settings could not be written", errorMessage(error), "environment");
+			return { success: false, error: errorMessage(error) };
+		}
+	}
+
+	private _load({ appPath, resourcesPath }: AppFolders): void {
+		const channel = this.env.CORVALEN_CHANNEL;
+		loadEnvFile(this.envPath, this.env, { overrides: true });
+		if (channel) this.env.CORVALEN_CHANNEL = channel; // it decides on the keychain entry and on updates
+		const places = [
+			appPath,
+			...(resourcesPath ? ["", "app.unpacked", "app"].map((folder) => join(resourcesPath, folder)) : []),
+		];
+		for (const place of places) loadEnvFile(join(place, ".env"), this.env, { overrides: false });
+		const built = readRuntimeEnv(appPath);
+		const copied = {
+			SUPABASE_URL: built[`${WINDOW_BUILD_PREFIX}SUPABASE_URL`],
+			SUPABASE_ANON_KEY: built[`${WINDOW_BUILD_PREFIX}SUPABASE_ANON_KEY`],
+			R2_UPDATE_URL: built.R2_UPDATE_URL,
+			CORVALEN_CHANNEL: built.CORVALEN_CHANNEL,
+		};
+		for (const [name, value] of Object.entries(copied)) if (value && !this.env[name]) this.env[name] = value;
+	}
+
+	/** Moves secrets out of the `.env` file, once. Until all of them can be read back, that file stays as it is. */
+	private _migrateToSecureStorage(): void {
+		mkdirSync(this.secretFolder, { recursive: true });
+		const former = this._getKey(FORMER_CLEANUP_KEY);
+		if (former) this.env.CUSTOM_CLEANUP_API_KEY ||= former;
+		delete this.env[FORMER_CLEANUP_KEY];
+		const done: SecretKey[] = [];
+		try {
+			for (const name of SECRET_KEYS.filter((key) => this.env[key])) {
+				this._saveVerified(name, this._getKey(name));
+				done.push(name);
+			}
+		} catch (error) {
+			const details = { error: errorMessage(error), done };
+			this.log.error("Secret migration aborted — plaintext .env preserved", details, "environment");
+			return;
+		}
+		writeFileSync(this.sentinel, "");
+		if (existsSync(this.envPath)) this._rewriteOrLog();
+		this.log.info("Migrated secrets to encrypted storage", { count: done.length }, "environment");
+	}
+
+	private _loadSecretKey(name: SecretKey): void {
+		const file = this._secretFile(name);
+		if (!existsSync(file)) return;
+		try {
+			const { value, needsReencrypt } = this.secrets.decrypt(readFileSync(file));
+			this.env[name] = value;
+			if (needsReencrypt) this._saveSecretKey(name, value);
+		} catch (error) {
+			const details = { name, code: errorCode(error), error: errorMessage(error) };
+			this.log.error("Failed to decrypt secret — user must re-enter", details, "environment");
+		}
+	}
+
+	private _saveSecretKey(name: SecretKey, value: string): void {
+		mkdirSync(this.secretFolder, { recursive: true });
+		replaceFile(this._secretFile(name), this.secrets.encrypt(value));
+	}
+	private _saveVerified(name: SecretKey, value: string): void {
+		this._saveSecretKey(name, value);
+		const { value: readBack } = this.secrets.decrypt(readFileSync(this._secretFile(name)));
+		if (readBack !== value) throw new Error(`round-trip verification failed for ${name}`);
+	}
+	private _secretFile(name: SecretKey): string {
+		return join(this.secretFolder, `${name}.enc`);
+	}
+
+	/** A start doesn't fail because of a full disk: the old file still holds everything. */
+	private _rewriteOrLog(): void {
+		try {
+			this._writeEnvFileAtomic();
+		} catch (error) {
+			this.log.error("Settings could not be written", errorMessage(error), "environment");
+		}
+	}
+
+	/** Keeps nothing of the old file but what the environment holds under a persisted name. */
+	private _writeEnvFileAtomic(): void {
+		const written = PERSISTED_KEYS.map((name) => [name, this._getKey(name)] as const).filter(
+			([name, value]) =>
+				value && canBeWritten(value) && !(isSecretKey(name) && this._isKeptEncrypted(name, value)),
+		);
+		replaceFile(this.envPath, formatEnvFile(written));
+	}
+
+	/** A secret leaves the file only when its encrypted copy exists; one that has none yet gets it here. */
+	private _isKeptEncrypted(name: SecretKey, value: string): boolean {
+		if (!existsSync(this.sentinel) || !this.secrets.isAvailable()) return false;
+		if (existsSync(this._secretFile(name))) return true;
+		try {
+			this._saveVerified(name, value);
+			return true;
+		} catch (error) {
+			rmSync(this._secretFile(name), { force: true });
+			this.log.error(
+				"Failed to persist encrypted secret",
+				{ name, error: errorMessage(error) },
+				"environment",
+			);
+			return false;
+		}
+	}
+}
+
+for (const [name, row] of Object.entries(SETTINGS)) {
+	const setting = row as Setting<unknown>;
+	Object.assign(EnvironmentManager.prototype, {
+		[`get${name}`](this: EnvironmentManager) {
+			return this._getSetting(setting);
+		},
+		[`save${name}`](this: EnvironmentManager, value: unknown) {
+			return this._saveSetting(setting, value);
+		},
+	});
+}
