@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from "vitest";
+import { createLogger } from "./logger.ts";
+
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+afterEach(() => void vi.restoreAllMocks());
+
+test("entries below the main process's level stay in the window, and the level is asked for once", async () => {
+	const log = vi.fn<() => Promise<unknown>>(async () => ({ success: true }));
+	const getLogLevel = vi.fn<() => Promise<string>>(async () => "warn");
+	const logger = createLogger({ log, getLogLevel });
+	logger.info("quiet");
+	logger.error("loud", new Error("why"), "settings");
+	await settled();
+	expect(getLogLevel).toHaveBeenCalledOnce();
+	expect(log.mock.calls).toEqual([
+		[
+			expect.objectContaining({
+				level: "error",
+				message: "loud",
+				scope: "settings",
+				source: "renderer",
+				meta: expect.objectContaining({ message: "why" }),
+			}),
+		],
+	]);
+});
+
+test.each([
+	["has no log", {}],
+	["refuses the entry", { log: () => Promise.reject(new Error("closed")) }],
+])("a bridge that %s leaves the entry to the console", async (_case, bridge) => {
+	const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+	createLogger(bridge).warn("late", { step: 2 }, "start");
+	await settled();
+	expect(warn).toHaveBeenCalledWith("[WARN][start] late", { step: 2 });
+});

@@ -1,0 +1,112 @@
+import type { LucideIcon } from "lucide-react";
+import type { ComponentPropsWithRef, ReactNode } from "react";
+import { classes } from "./classes.ts";
+import { Icon } from "./Icon.tsx";
+import { Tooltip } from "./Tooltip.tsx";
+
+type Look = "plain" | "primary" | "danger" | "quiet" | "quiet-danger" | "stop";
+const looks: Record<Look, string> = {
+	plain: "",
+	primary: "btn-primary",
+	danger: "btn-danger",
+	quiet: "btn-quiet",
+	"quiet-danger": "btn-quiet btn-danger",
+	stop: "btn-stop",
+};
+interface Common extends ComponentPropsWithRef<"button"> {
+	look?: Look;
+	/** 28, 32 or 40 px high. */
+	size?: "sm" | "md" | "lg";
+}
+
+export interface ButtonProps extends Common {
+	icon?: LucideIcon;
+	isIconSolid?: boolean;
+	/** A spinner takes the icon's place, and clicks do nothing until the work is done. */
+	isBusy?: boolean;
+}
+export function Button(props: ButtonProps) {
+	const {
+		look = "plain",
+		size = "md",
+		icon,
+		isIconSolid,
+		isBusy,
+		className,
+		children,
+		disabled,
+		...rest
+	} = props;
+	return (
+		<button
+			type="button"
+			{...rest}
+			disabled={disabled || isBusy}
+			aria-busy={isBusy || undefined}
+			className={classes(
+				"btn",
+				looks[look],
+				size !== "md" && `btn-${size}`,
+				isBusy && "opacity-100!",
+				className,
+			)}
+		>
+			{isBusy ? (
+				<span className="spinner" aria-hidden="true" />
+			) : (
+				icon && <Icon of={icon} size={isIconSolid ? "sm" : "md"} isSolid={isIconSolid} />
+			)}
+			{children}
+		</button>
+	);
+}
+
+export interface IconButtonProps extends Common {
+	/** The button's name, also shown as its tip. */
+	label: string;
+	icon: LucideIcon;
+	tipSide?: "top" | "right";
+	hasTip?: boolean;
+	children?: ReactNode;
+}
+export function IconButton(props: IconButtonProps) {
+	const {
+		look = "quiet",
+		size = "sm",
+		label,
+		icon,
+		tipSide,
+		hasTip = true,
+		className,
+		children,
+		...rest
+	} = props;
+	const button = (
+		<button
+			type="button"
+			aria-label={label}
+			{...rest}
+			className={classes("btn btn-icon", looks[look], size !== "md" && `btn-${size}`, className)}
+		>
+			<Icon of={icon} />
+			{children}
+		</button>
+	);
+	return hasTip ? (
+		<Tooltip content={label} side={tipSide}>
+			{button}
+		</Tooltip>
+	) : (
+		button
+	);
+}
+
+/** Looks like a link and acts like a button. */
+export function LinkButton({ className, ...rest }: ComponentPropsWithRef<"button">) {
+	return <button type="button" {...rest} className={classes("btn-link", className)} />;
+}
+
+/** An action joined with the menu of its variants: two buttons side by side. */
+export function SplitButton({ className, ...rest }: ComponentPropsWithRef<"span">) {
+	return <span {...rest} className={classes("split", className)} />;
+}

@@ -1,0 +1,124 @@
+import * as RadixAlert from "@radix-ui/react-alert-dialog";
+import * as RadixDialog from "@radix-ui/react-dialog";
+import type { ReactNode } from "react";
+import { useTranslation } from "react-i18next";
+import { Button } from "./Button.tsx";
+import { classes } from "./classes.ts";
+
+interface DialogProps {
+	isOpen: boolean;
+	onClose: () => void;
+	title: ReactNode;
+	description?: ReactNode;
+	children?: ReactNode;
+	/** Buttons, the way out left of the answer. */
+	footer?: ReactNode;
+	className?: string;
+}
+export function Dialog({ isOpen, onClose, title, description, children, footer, className }: DialogProps) {
+	return (
+		<RadixDialog.Root open={isOpen} onOpenChange={(open) => !open && onClose()}>
+			<RadixDialog.Portal>
+				<RadixDialog.Overlay className="scrim layer-scrim" />
+				<RadixDialog.Content
+					className={classes("dialog scroll layer-dialog", className)}
+					{...(description ? {} : { "aria-describedby": undefined })}
+				>
+					<header>
+						<RadixDialog.Title>{title}</RadixDialog.Title>
+						{description && <RadixDialog.Description>{description}</RadixDialog.Description>}
+					</header>
+					{children}
+					{footer && <footer>{footer}</footer>}
+				</RadixDialog.Content>
+			</RadixDialog.Portal>
+		</RadixDialog.Root>
+	);
+}
+
+/** A dialog that draws its whole frame itself, as the settings do. `title` is for screen readers. */
+export function FrameDialog({
+	isOpen,
+	onClose,
+	title,
+	children,
+	className,
+}: DialogProps & { title: string }) {
+	return (
+		<RadixDialog.Root open={isOpen} onOpenChange={(open) => !open && onClose()}>
+			<RadixDialog.Portal>
+				<RadixDialog.Overlay className="scrim layer-scrim" />
+				<RadixDialog.Content className={classes("layer-dialog", className)} aria-describedby={undefined}>
+					<RadixDialog.Title className="visually-hidden">{title}</RadixDialog.Title>
+					{children}
+				</RadixDialog.Content>
+			</RadixDialog.Portal>
+		</RadixDialog.Root>
+	);
+}
+
+interface ConfirmDialogProps {
+	open: boolean;
+	title: string;
+	description?: string;
+	onConfirm: () => void;
+	onClose: () => void;
+	variant?: "default" | "destructive";
+	/** The answer as a verb. */
+	confirmText?: string;
+	cancelText?: string;
+}
+/** A question that must be answered; a press outside doesn't close it. Takes the state that `useDialogs` keeps. */
+export function ConfirmDialog(props: ConfirmDialogProps) {
+	const { t } = useTranslation();
+	const { open, title, description, onConfirm, onClose, variant, confirmText, cancelText } = props;
+	return (
+		<Alert open={open} title={title} description={description} onClose={onClose}>
+			<RadixAlert.Cancel asChild>
+				<Button>{cancelText ?? t("common.cancel")}</Button>
+			</RadixAlert.Cancel>
+			<RadixAlert.Action asChild>
+				<Button look={variant === "destructive" ? "danger" : "primary"} onClick={onConfirm}>
+					{confirmText ?? t(variant === "destructive" ? "common.delete" : "common.done")}
+				</Button>
+			</RadixAlert.Action>
+		</Alert>
+	);
+}
+
+interface AlertDialogProps {
+	open: boolean;
+	title: string;
+	description?: string;
+	onClose: () => void;
+}
+/** Something to know, with one way on. */
+export function AlertDialog(props: AlertDialogProps) {
+	return (
+		<Alert {...props}>
+			<RadixAlert.Action asChild>
+				<Button look="primary">OK</Button>
+			</RadixAlert.Action>
+		</Alert>
+	);
+}
+
+function Alert({ open, title, description, onClose, children }: AlertDialogProps & { children: ReactNode }) {
+	return (
+		<RadixAlert.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
+			<RadixAlert.Portal>
+				<RadixAlert.Overlay className="scrim layer-scrim" />
+				<RadixAlert.Content
+					className="dialog scroll layer-dialog"
+					{...(description ? {} : { "aria-describedby": undefined })}
+				>
+					<header>
+						<RadixAlert.Title>{title}</RadixAlert.Title>
+						{description && <RadixAlert.Description>{description}</RadixAlert.Description>}
+					</header>
+					<footer>{children}</footer>
+				</RadixAlert.Content>
+			</RadixAlert.Portal>
+		</RadixAlert.Root>
+	);
+}

@@ -1,0 +1,20 @@
+import type { ComponentPropsWithRef } from "react";
+import { classes } from "./classes.ts";
+
+export interface ToggleProps extends Omit<ComponentPropsWithRef<"button">, "onChange" | "role"> {
+	checked: boolean;
+	onChange: (checked: boolean) => void;
+}
+/** Acts at once. It shows what it is given: the caller hands the new state back. */
+export function Toggle({ checked, onChange, className, ...rest }: ToggleProps) {
+	return (
+		<button
+			type="button"
+			{...rest}
+			role="switch"
+			aria-checked={checked}
+			className={classes("switch", className)}
+			onClick={() => onChange(!checked)}
+		/>
+	);
+}

@@ -1,0 +1,97 @@
+import { Check, Copy, X } from "lucide-react";
+import { type CSSProperties, createContext, type ReactNode, useContext, useEffect, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { classes } from "#renderer/ui/classes.ts";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { createToastStore, type ToastEntry, type ToastState, type ToastStore } from "./toastStore.ts";
+
+const ToastContext = createContext<ToastStore | null>(null);
+
+interface ToastProviderProps {
+	children: ReactNode;
+	isControlPanel: boolean;
+	recordError: (title: string, description: string) => void;
+}
+export function ToastProvider({ children, isControlPanel, recordError }: ToastProviderProps) {
+	const [store] = useState(() => createToastStore(recordError));
+	useEffect(() => () => store.getState().stopTimers(), [store]);
+	const entries = useStore(store, (state) => state.entries);
+	return (
+		<ToastContext value={store}>
+			{children}
+			{entries.length > 0 && (
+				<div className={classes("toasts", !isControlPanel && "toasts-float")} role="status">
+					{entries.map((entry) => (
+						<Toast key={entry.id} entry={entry} actions={store.getState()} />
+					))}
+				</div>
+			)}
+		</ToastContext>
+	);
+}
+
+export function useToast(): Pick<ToastState, "toast" | "dismiss"> & { toastCount: number } {
+	const store = useContext(ToastContext);
+	if (!store) throw new Error("useToast needs a ToastProvider around it");
+	const toastCount = useStore(store, (state) => state.entries.length);
+	const { toast, dismiss } = store.getState();
+	return { toast, dismiss, toastCount };
+}
+
+const looks = { default: "", destructive: "toast-danger", success: "toast-success" };
+
+function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
+	const { t } = useTranslation();
+	const { id, title, description, variant = "default", duration, action, isExiting } = entry;
+	const secondLine = title && description;
+	return (
+		<div
+			className={classes(
+				"toast",
+				looks[variant],
+				duration > 0 && !isExiting && "is-timed",
+				isExiting && "is-leaving",
+			)}
+			style={{ "--time": `${duration}ms` } as CSSProperties}
+			onPointerEnter={() => actions.pause(id)}
+			onPointerLeave={() => actions.resume(id)}
+		>
+			<div className="grow">
+				<b>{title || description}</b>
+				{secondLine && (variant === "destructive" ? <ErrorText text={secondLine} /> : <p>{secondLine}</p>)}
+			</div>
+			{action}
+			<button
+				type="button"
+				className="corner-close close"
+				aria-label={t("common.close")}
+				onClick={() => actions.dismiss(id)}
+			>
+				<Icon of={X} size="sm" />
+			</button>
+		</div>
+	);
+}
+
+function ErrorText({ text }: { text: string }) {
+	const [isCopied, setIsCopied] = useState(false);
+	useEffect(() => {
+		if (!isCopied) return;
+		const timer = setTimeout(() => setIsCopied(false), 2000);
+		return () => clearTimeout(timer);
+	}, [isCopied]);
+	const copy = () =>
+		navigator.clipboard.writeText(text).then(
+			() => setIsCopied(true),
+			() => setIsCopied(false), // the text is there to be selected
+		);
+	return (
+		<pre className="scroll">
+			<span>{text}</span>
+			<button type="button" className="chip-x" aria-label="Copy error" onClick={() => void copy()}>
+				<Icon of={isCopied ? Check : Copy} size="sm" />
+			</button>
+		</pre>
+	);
+}

@@ -1,0 +1,93 @@
+import type { ReactNode } from "react";
+import { createStore, type StoreApi } from "zustand/vanilla";
+
+export interface ToastOptions {
+	title?: string;
+	description?: string;
+	variant?: "default" | "destructive" | "success";
+	/** Milliseconds; 0 keeps it until it is dismissed. */
+	duration?: number;
+	/** One button, drawn at the right. */
+	action?: ReactNode;
+}
+export interface ToastEntry extends ToastOptions {
+	id: string;
+	createdAt: number;
+	duration: number;
+	isExiting: boolean;
+}
+export interface ToastState {
+	entries: ToastEntry[];
+	toast(options: ToastOptions): string;
+	/** Without an id the newest one leaves. */
+	dismiss(id?: string): void;
+	/** The pointer rests on a toast, or leaves it. */
+	pause(id: string): void;
+	resume(id: string): void;
+	stopTimers(): void;
+}
+export type ToastStore = StoreApi<ToastState>;
+
+export const EXIT_MS = 200;
+const MIN_REST_MS = 500;
+
+/** `recordError` keeps what an error toast said, so that it can be read later. */
+export function createToastStore(recordError: (title: string, description: string) => void): ToastStore {
+	const timers = new Map<string, ReturnType<typeof setTimeout>>();
+	const pausedAt = new Map<string, number>();
+
+	return createStore<ToastState>((set, get) => {
+		const stopTimer = (id: string) => {
+			clearTimeout(timers.get(id));
+			timers.delete(id);
+		};
+		const startTimer = (id: string, delay: number, act: () => void) => {
+			stopTimer(id);
+			timers.set(id, setTimeout(act, delay));
+		};
+		const find = (id: string) => get().entries.find((entry) => entry.id === id);
+		const leave = (id: string) => {
+			if (!find(id) || find(id)?.isExiting) return;
+			set(({ entries }) => ({
+				entries: entries.map((entry) => (entry.id === id ? { ...entry, isExiting: true } : entry)),
+			}));
+			startTimer(id, EXIT_MS, () => {
+				timers.delete(id);
+				pausedAt.delete(id);
+				set(({ entries }) => ({ entries: entries.filter((entry) => entry.id !== id) }));
+			});
+		};
+		return {
+			entries: [],
+			toast: (options) => {
+				const id = Math.random().toString(36).slice(2, 11);
+				const isError = options.variant === "destructive";
+				const duration = options.duration ?? (isError ? 6000 : 3500);
+				const entry = { ...options, id, duration, createdAt: Date.now(), isExiting: false };
+				set(({ entries }) => ({ entries: [...entries, entry] }));
+				if (isError) recordError(options.title || "Error", options.description ?? "");
+				if (duration > 0) startTimer(id, duration, () => leave(id));
+				return id;
+			},
+			dismiss: (id = get().entries.at(-1)?.id) => {
+				if (id) leave(id);
+			},
+			pause: (id) => {
+				if (find(id)?.isExiting) return;
+				stopTimer(id);
+				pausedAt.set(id, Date.now());
+			},
+			resume: (id) => {
+				const entry = find(id);
+				const noted = pausedAt.get(id);
+				if (!entry || entry.isExiting || noted === undefined || entry.duration <= 0) return;
+				pausedAt.delete(id);
+				const rest = Math.max(entry.duration - (noted - entry.createdAt), MIN_REST_MS);
+				startTimer(id, rest, () => leave(id));
+			},
+			stopTimers: () => {
+				for (const id of timers.keys()) stopTimer(id);
+			},
+		};
+	});
+}
