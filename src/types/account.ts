@@ -1,3 +1,5 @@
+import type { CloudModelRow } from "./catalogues.ts";
+
 /** The account's cloud service: what it answers is passed on with the names that it uses. */
 
 export interface ReferralItem {
@@ -40,12 +42,6 @@ export type CloudHealth =
 	| { ok: false; code: string; messageKey: string };
 
 /** A model that the cloud offers for one role; an empty `model_id` stands for every model of the provider. */
-export interface CloudScopeModel {
-	provider_id: string;
+export interface CloudScopeModel extends Omit<CloudModelRow, "id"> {
 	model_id: string;
-	model_name: string | null;
-	model_type: string | null;
-	description: string | null;
-	scope_type: string;
-	context_length: number | null;
 }

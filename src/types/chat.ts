@@ -1,3 +1,5 @@
+import type { SyncStatus } from "./store.ts";
+
 /** Conversations with the notes agent: stored rows, what a chat may read, and the agent's tools. */
 
 export interface AgentConversationItem {
@@ -9,7 +11,7 @@ export interface AgentConversationItem {
 	cloud_id: string | null;
 	note_id: number | null;
 	client_conversation_id: string;
-	sync_status: "synced" | "pending" | "error";
+	sync_status: SyncStatus;
 	deleted_at: string | null;
 }
 export type AgentMessageRole = "user" | "assistant" | "system";

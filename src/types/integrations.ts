@@ -38,7 +38,7 @@ export interface IntegrationListItem {
 	lastError: string | null;
 	footerEnabled: boolean;
 	/** At most five, newest first. */
-	recentTargets?: { id: string; name: string }[];
+	recentTargets?: PushTarget[];
 }
 export interface IntegrationConnectionChange {
 	slug: string;

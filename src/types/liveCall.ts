@@ -1,10 +1,12 @@
+import type { CaptureSource } from "./transcript.ts";
+
 /** The live transcript of the recording that is running, as windows hold it. */
 
 export interface LiveCallSegment {
 	/** The session's id, a colon and a counter. */
 	id: string;
 	text: string;
-	source: "mic" | "system";
+	source: CaptureSource;
 	/** Wall-clock milliseconds, the time base of saved transcripts. */
 	timestamp: number;
 	endTimestamp?: number;

@@ -1,0 +1,144 @@
+import type { CalendarEvent } from "./calendar.ts";
+import type { LocalTranscriptionProvider } from "./inference.ts";
+import type { CaptureSource } from "./transcript.ts";
+
+/** Live transcription of a meeting, recordings that are transcribed at their end, and meeting detection. */
+export interface MeetingStreamingOptions {
+	provider: "local" | "openai-realtime" | "assemblyai-realtime" | "deepgram-realtime";
+	model?: string;
+	/** The user's own key, or the account's cloud. */
+	mode?: "byok" | "orvasi";
+	language?: string;
+	localProvider?: LocalTranscriptionProvider;
+	localModel?: string;
+}
+export interface MeetingStartOptions extends MeetingStreamingOptions {
+	noteId?: number | null;
+}
+/** The one other person of a note's participants. */
+export interface OneOnOneAttendee {
+	displayName: string;
+	email: string | null;
+}
+
+/** A partial replaces the one before of its source; a retract takes back the final of the same text and time. */
+export interface MeetingSegmentEvent {
+	text: string;
+	source: CaptureSource;
+	type: "partial" | "final" | "retract";
+	timestamp?: number;
+}
+export interface SpeakerIdentified {
+	speakerId: string;
+	displayName?: string | null;
+	startTime: number;
+	endTime: number;
+}
+/** Speaker `remove` is now `keep`. */
+export interface SpeakerMerge {
+	keep: string;
+	remove: string;
+	displayName?: string | null;
+	similarity: number;
+}
+
+export type RecordingKind = "note" | "meeting";
+export type VadScope = "noteRecording" | "meeting";
+export interface BatchTranscriptionOptions {
+	provider: "local" | "cloud";
+	localProvider?: LocalTranscriptionProvider;
+	localModel?: string;
+	mode?: "byok" | "orvasi";
+	cloudProvider?: string;
+	cloudModel?: string;
+	cloudBaseUrl?: string;
+	language?: string;
+	/** False keeps the recording out of the stored transcriptions. */
+	persistRecording?: boolean;
+	initialPrompt?: string;
+}
+export interface BatchOpenOptions {
+	kind: RecordingKind;
+	noteId?: number | null;
+	/** With it the recording has a live transcript, too. */
+	live?: {
+		transcriptionOptions: BatchTranscriptionOptions;
+		vadScope: VadScope;
+		/** Takes the live transcript only when no other recording holds it. */
+		onlyIfIdle?: boolean;
+	};
+}
+export interface BatchSessionFiles {
+	sessionDir: string;
+	micPath: string;
+	systemPath: string;
+	startedAt: number;
+}
+export interface ClosedBatchSession extends BatchSessionFiles {
+	micBytes: number;
+	systemBytes: number;
+	micDurationSeconds: number;
+	systemDurationSeconds: number;
+	kind: RecordingKind;
+	noteId: number | null;
+}
+export interface BatchAudio {
+	token: string;
+	source: CaptureSource;
+	/** 16-bit PCM. */
+	buffer: Uint8Array;
+}
+export interface BatchTranscribeOptions {
+	token: string;
+	chunkSeconds?: number;
+	transcriptionOptions?: BatchTranscriptionOptions;
+	vadScope?: VadScope;
+}
+export interface BatchSegment {
+	text: string;
+	source: CaptureSource;
+	timestamp?: number;
+}
+
+export interface MeetingDetectionPreferences {
+	processDetection: boolean;
+	audioDetection: boolean;
+}
+export interface CallDetectedEvent {
+	app: string;
+	appName: string;
+	/** A call without a planned meeting. */
+	adHoc: boolean;
+	/** Of the program, as the listener reported it. */
+	identity: string;
+	pid: number;
+	detectedAt: number;
+}
+/** Shaped like a calendar event, for a capture that has none; never stored. */
+export type SyntheticMeetingEvent = Pick<
+	CalendarEvent,
+	| "id"
+	| "calendar_id"
+	| "summary"
+	| "start_time"
+	| "end_time"
+	| "is_all_day"
+	| "status"
+	| "hangout_link"
+	| "conference_data"
+	| "organizer_email"
+	| "attendees_count"
+>;
+export type MeetingEvent = CalendarEvent | SyntheticMeetingEvent;
+
+export type MeetingDetection = { detectionId: string; imminentEvent: CalendarEvent | null } & (
+	| { source: "call"; data: CallDetectedEvent }
+	| { source: "calendar"; data: { event: CalendarEvent } }
+);
+/** Asks the control panel to open a note and to record a meeting into it. */
+export interface MeetingNoteNavigation {
+	noteId: number;
+	folderId: number | null;
+	event: MeetingEvent;
+	trigger: "hotkey" | "calendar-join" | "calendar-auto";
+}
