@@ -1,0 +1,62 @@
+/** The line of a note's body that stands for one of its brews. */
+export interface BrewChip {
+	brewId: number;
+	title: string;
+	createdAt: string;
+}
+
+/** `[brew:7|Meeting Minutes|2026-01-31 10:00:00]`, anywhere in a text. */
+export const BREW_CHIP_RE = /\[brew:(\d+)\|([^\]|]*)\|([^\]]+)\]/g;
+
+const toChip = ([, brewId, title = "", createdAt = ""]: RegExpExecArray): BrewChip => ({
+	brewId: Number(brewId),
+	title,
+	createdAt,
+});
+
+export function formatBrewChipMarkdown(chip: Partial<BrewChip>): string {
+	// The token must stay on one line, whatever the VeskTask is called.
+	const title = (chip.title ?? "")
+		.replaceAll("|", "/")
+		.replace(/[[\]]/g, "")
+		.replace(/\s*[\r\n]+\s*/g, " ");
+	return `[brew:${Number(chip.brewId)}|${title.trim()}|${(chip.createdAt ?? "").replace(/[[\]|]/g, "")}]`;
+}
+
+/** For a line that holds one token and nothing else. */
+export function parseBrewChipToken(line: string | null | undefined): BrewChip | null {
+	const text = (line ?? "").trim();
+	const [match] = text.matchAll(BREW_CHIP_RE);
+	return match?.[0] === text ? toChip(match) : null;
+}
+
+export const findBrewChipsInContent = (content: string | null | undefined): BrewChip[] =>
+	[...(content ?? "").matchAll(BREW_CHIP_RE)].map(toChip);
+
+export const contentHasBrewChip = (content: string | null | undefined, brewId: number): boolean =>
+	(content ?? "").includes(`[brew:${brewId}|`);
+
+/** A chip stands on a line of its own, below a blank one; a brew gets just one. */
+export function appendBrewChipMarkdown(content: string | null | undefined, chip: BrewChip): string {
+	if (contentHasBrewChip(content, chip.brewId)) return content ?? "";
+	const body = (content ?? "").trimEnd();
+	return `${body}${body && "\n\n"}${formatBrewChipMarkdown(chip)}\n`;
+}
+
+/** The body as models and hashes see it. */
+export const stripBrewChipsFromContent = (content: string | null | undefined): string =>
+	(content ?? "")
+		.replace(BREW_CHIP_RE, "")
+		.replace(/\n{3,}/g, "\n\n")
+		.trim();
+
+/** A chip in a model's answer would become a link to whatever brew has its number. */
+export function stripForgedBrewChips(answer: string | null | undefined): { text: string; stripped: number } {
+	const text = answer ?? "";
+	const stripped = findBrewChipsInContent(text).length;
+	if (stripped === 0) return { text, stripped };
+	return {
+		text: stripBrewChipsFromContent(text.replace(BREW_CHIP_RE, "").replace(/[ \t]+\n/g, "\n")),
+		stripped,
+	};
+}
