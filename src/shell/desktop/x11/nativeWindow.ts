@@ -1,0 +1,306 @@
+import type { XEvent } from "x11";
+import type { NativeWindow, NativeWindowOptions, NativeWindowState } from "#shell/desktop/desktop.ts";
+import type { Rect, Remover, Size } from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { activate } from "./activate.ts";
+import { EventMask, type XConnection } from "./connection.ts";
+import type { Pointer } from "./pointer.ts";
+import { type ShapeExtension, setInputRegion, setShape } from "./shape.ts";
+import { fitSize, stateAtoms, writeHints } from "./windowHints.ts";
+
+export interface NativeWindowTools {
+	connection: XConnection;
+	shape: ShapeExtension;
+	pointer: Pointer;
+	log: Log;
+	/** As `_NET_WM_ICON` wants it. */
+	icon: number[];
+}
+/** Parked: mapped inside a window that is never shown. Withdrawn: the window manager knows nothing of it. */
+type Place = "parked" | "withdrawn" | "managed";
+
+const isSame = (a: Rect, b: Rect) =>
+	a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+
+/** A window of the browser's that we dress, show and hide. The browser itself takes it away when its page closes. */
+export class X11Window implements NativeWindow {
+	state: NativeWindowState;
+	private readonly listeners = new Set<(state: NativeWindowState, before: NativeWindowState) => void>();
+	private readonly stopListening: Remover;
+	private stopMove: Remover = () => {};
+	/** Our own changes that the window manager has not confirmed yet: older reports must not undo newer wishes. */
+	private unconfirmed: Rect[] = [];
+	private boundsBeforeMaximize: Rect | null = null;
+	private isFullscreen = false;
+	private place: Place;
+	private isMapped = false;
+
+	constructor(
+		private readonly tools: NativeWindowTools,
+		readonly id: number,
+		private options: NativeWindowOptions,
+		/** Called when a parked window is shown for the first time; null for one that was on the screen already. */
+		private readonly leaveParking: Remover | null,
+	) {
+		const { connection } = tools;
+		const bounds = { ...options.bounds, ...fitSize(options.bounds, options) };
+		this.state = { bounds, isVisible: false, isFocused: false, isMinimized: false, isMaximized: false };
+		connection.select(id, EventMask.structure | EventMask.propertyChange | EventMask.focusChange);
+		this.stopListening = connection.onEvent((event) => this._onEvent(event));
+		this.place = leaveParking ? "parked" : "withdrawn";
+		if (!leaveParking) this._withdraw();
+		this._dress();
+		connection.x.ConfigureWindow(id, bounds);
+	}
+
+	onChange(listener: (state: NativeWindowState, before: NativeWindowState) => void): Remover {
+		this.listeners.add(listener);
+		return () => this.listeners.delete(listener);
+	}
+
+	show({ takesFocus }: { takesFocus: boolean }): void {
+		const { connection } = this.tools;
+		const { x } = connection;
+		if (this.place === "parked") {
+			this.leaveParking?.();
+			x.UnmapWindow(this.id);
+			x.ReparentWindow(this.id, connection.root, this.state.bounds.x, this.state.bounds.y);
+		}
+		const wasManaged = this.place === "managed";
+		this.place = "managed";
+		this._dress();
+		if (wasManaged) this._tellState();
+		else {
+			connection.setNumbers(this.id, "_NET_WM_STATE", "ATOM", this._stateAtoms());
+			x.ConfigureWindow(this.id, this.boundsBeforeMaximize ?? this.state.bounds);
+		}
+		// Zero says "don't focus me"; no value at all leaves it to the window manager.
+		if (takesFocus) x.DeleteProperty(this.id, connection.atom("_NET_WM_USER_TIME"));
+		else connection.setNumbers(this.id, "_NET_WM_USER_TIME", "CARDINAL", [0]);
+		x.MapWindow(this.id);
+		if (takesFocus) this.focus();
+		this._change({ isVisible: true });
+	}
+
+	hide(): void {
+		if (this.place !== "managed") return;
+		this.stopMove();
+		this._withdraw();
+		this._change({ isVisible: false, isFocused: false, isMinimized: false });
+	}
+
+	focus(): void {
+		if (this.place !== "managed" || !this.options.focusable) return;
+		inBackground(this.tools.log, "Focusing a window", activate(this.tools.connection, this.id));
+	}
+
+	minimize(): void {
+		if (this.place === "managed") this.tools.connection.tellManager(this.id, "WM_CHANGE_STATE", [3]);
+	}
+
+	restore(): void {
+		if (this.place !== "managed") return;
+		this.tools.connection.x.MapWindow(this.id);
+		this.focus();
+	}
+
+	setMaximized(on: boolean): void {
+		if (on) this.boundsBeforeMaximize ??= this.state.bounds;
+		else this.boundsBeforeMaximize = null;
+		if (this.place === "managed") this._tellState();
+		else this._change({ isMaximized: on });
+	}
+
+	setFullscreen(on: boolean): void {
+		this.isFullscreen = on;
+		if (this.place === "managed") this._tellState();
+	}
+
+	setBounds(change: Partial<Rect>): void {
+		const wanted = { ...this.state.bounds, ...change };
+		const bounds = { ...wanted, ...fitSize(wanted, this.options) };
+		if (isSame(bounds, this.state.bounds)) return;
+		const isResized = bounds.width !== this.state.bounds.width || bounds.height !== this.state.bounds.height;
+		if (isResized && !this.options.resizable) this._dress(bounds); // its present size is the only one allowed
+		this.unconfirmed.push(bounds);
+		this.tools.connection.x.ConfigureWindow(this.id, bounds);
+		this._change({ bounds });
+	}
+
+	configure(options: Partial<NativeWindowOptions>): void {
+		this.options = { ...this.options, ...options };
+		this._dress();
+		if (this.place === "managed") this._tellState();
+		if (options.allWorkspaces === false)
+			inBackground(this.tools.log, "Keeping a window on its workspace", this._stayHere());
+		this.setBounds(options.bounds ?? {});
+	}
+
+	setClickThrough(on: boolean): void {
+		setInputRegion(this.tools.shape, this.id, on ? [] : null);
+	}
+
+	setShape(rects: Rect[] | null): void {
+		setShape(this.tools.shape, this.id, rects);
+	}
+
+	/**
+	 * The window follows the pointer until the button is released. The window manager can't do this for us:
+	 * the browser holds the pointer while the button is down.
+	 */
+	startMove(): void {
+		if (this.state.isMaximized || this.isFullscreen) return;
+		this.stopMove();
+		const { pointer } = this.tools;
+		const start = pointer.read();
+		const { x, y } = this.state.bounds;
+		this.stopMove = pointer.followDrag((place) =>
+			this.setBounds({ x: x + place.x - start.x, y: y + place.y - start.y }),
+		);
+	}
+
+	destroy(): void {
+		this.hide();
+		this._forget();
+	}
+
+	private _forget(): void {
+		this.stopMove();
+		this.stopListening();
+		this.listeners.clear();
+	}
+
+	private _withdraw(): void {
+		const { connection } = this.tools;
+		connection.x.UnmapWindow(this.id);
+		// Also sent by hand, so that a window manager forgets a window that was minimised.
+		const notice = { name: "UnmapNotify", event: connection.root, wid: this.id, fromConfigure: false };
+		connection.x.SendEvent(
+			connection.root,
+			0,
+			EventMask.substructure | EventMask.substructureRedirect,
+			notice,
+		);
+		this.place = "withdrawn";
+	}
+
+	private _dress(bounds = this.state.bounds): void {
+		writeHints(this.tools.connection, this.id, { ...this.options, bounds }, this.tools.icon);
+	}
+
+	private _stateAtoms(): number[] {
+		const isMaximized = this.boundsBeforeMaximize !== null;
+		const states = stateAtoms({ ...this.options, isMaximized, isFullscreen: this.isFullscreen });
+		return states.filter(({ isOn }) => isOn).flatMap(({ atoms }) => atoms.map(this._atom));
+	}
+
+	private readonly _atom = (name: Parameters<XConnection["atom"]>[0]) => this.tools.connection.atom(name);
+
+	/** A live window's state belongs to the window manager: it is asked, not written. */
+	private _tellState(): void {
+		const { connection } = this.tools;
+		const isMaximized = this.boundsBeforeMaximize !== null;
+		for (const { isOn, atoms } of stateAtoms({
+			...this.options,
+			isMaximized,
+			isFullscreen: this.isFullscreen,
+		})) {
+			const [first = 0, second = 0] = atoms.map(this._atom);
+			connection.tellManager(this.id, "_NET_WM_STATE", [isOn ? 1 : 0, first, second, 1]);
+		}
+		if (this.options.allWorkspaces) connection.tellManager(this.id, "_NET_WM_DESKTOP", [0xffffffff, 1]);
+	}
+
+	private async _stayHere(): Promise<void> {
+		const { connection } = this.tools;
+		const [desktop = 0] = await connection.readNumbers(connection.root, "_NET_CURRENT_DESKTOP");
+		if (this.place === "managed") connection.tellManager(this.id, "_NET_WM_DESKTOP", [desktop, 1]);
+		else connection.x.DeleteProperty(this.id, this._atom("_NET_WM_DESKTOP"));
+	}
+
+	private _onEvent(event: XEvent): void {
+		if (event.name === "DestroyNotify" && event.wid === this.id) return this._forget();
+		if (!("wid" in event) || event.wid !== this.id) return;
+		switch (event.name) {
+			case "ConfigureNotify":
+				return this._onConfigured(event);
+			case "MapNotify":
+			case "UnmapNotify":
+				this.isMapped = event.name === "MapNotify";
+				if (this.isMapped && this.place === "managed") this._onShown();
+				return;
+			case "FocusIn":
+			case "FocusOut": {
+				// Grabs (every hotkey press is one) and the pointer's mere presence are no change of focus.
+				const isGrab = event.mode === 1 || event.mode === 2;
+				const isElsewhere = event.detail === 2 || event.detail === 5;
+				if (!isGrab && !isElsewhere) this._change({ isFocused: event.name === "FocusIn" });
+				return;
+			}
+			case "PropertyNotify":
+				if (event.atom === this._atom("_NET_WM_STATE"))
+					inBackground(this.tools.log, "Reading a window's state", this._readState());
+				return;
+			default:
+		}
+	}
+
+	private async _readState(): Promise<void> {
+		const states = await this.tools.connection.readNumbers(this.id, "_NET_WM_STATE");
+		if (this.place !== "managed") return; // withdrawing clears the property, not what we remember
+		const isMaximized = states.includes(this._atom("_NET_WM_STATE_MAXIMIZED_VERT"));
+		if (isMaximized) this.boundsBeforeMaximize ??= this.state.bounds;
+		else this.boundsBeforeMaximize = null;
+		this.isFullscreen = states.includes(this._atom("_NET_WM_STATE_FULLSCREEN"));
+		this._change({ isMaximized, isMinimized: states.includes(this._atom("_NET_WM_STATE_HIDDEN")) });
+	}
+
+	private _onShown(): void {
+		// A window manager that was still busy forgetting the window has wiped the state that we wrote before.
+		this._tellState();
+		inBackground(this.tools.log, "Reading a window's place", this._readBounds());
+	}
+
+	private _onConfigured(event: Extract<XEvent, { name: "ConfigureNotify" }>): void {
+		// A hidden window's place is what we last wanted; one that is just being framed stands anywhere.
+		if (this.place !== "managed" || !this.isMapped) return;
+		const { x, y, width, height } = event;
+		const isSentByManager = ((event.rawData[0] ?? 0) & 0x80) !== 0;
+		if (isSentByManager) this._confirm({ x, y, width, height });
+		else inBackground(this.tools.log, "Reading a window's place", this._readBounds());
+	}
+
+	/** The server's own reports count from the manager's frame. */
+	private async _readBounds(): Promise<void> {
+		const { connection } = this.tools;
+		const { x } = connection;
+		const bounds = await Promise.all([
+			connection.ask<{ destX: number; destY: number }>((done) =>
+				x.TranslateCoordinates(this.id, connection.root, 0, 0, done),
+			),
+			connection.ask<Size>((done) => x.GetGeometry(this.id, done)),
+		]).catch(() => null); // closed in the meantime
+		if (!bounds || this.place !== "managed" || !this.isMapped) return;
+		const [{ destX, destY }, { width, height }] = bounds;
+		this._confirm({ x: destX, y: destY, width, height });
+	}
+
+	private _confirm(bounds: Rect): void {
+		const index = this.unconfirmed.findIndex((wanted) => isSame(wanted, bounds));
+		this.unconfirmed.splice(0, index < 0 ? this.unconfirmed.length : index + 1);
+		if (this.unconfirmed.length === 0) this._change({ bounds });
+	}
+
+	private _change(change: Partial<NativeWindowState>): void {
+		const before = this.state;
+		const state = { ...before, ...change };
+		const { bounds, ...flags } = state;
+		const hasChanged =
+			!isSame(bounds, before.bounds) ||
+			Object.entries(flags).some(([name, value]) => before[name as keyof typeof flags] !== value);
+		if (!hasChanged) return;
+		this.state = state;
+		for (const listener of [...this.listeners]) listener(state, before);
+	}
+}

@@ -1,0 +1,133 @@
+import type { Extensions } from "x11";
+import type {
+	NativeWindow,
+	NativeWindowOptions,
+	NativeWindows,
+	PaintedWindow,
+} from "#shell/desktop/desktop.ts";
+import type { Rect } from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { EventMask } from "./connection.ts";
+import { type NativeWindowTools, X11Window } from "./nativeWindow.ts";
+
+const ADOPT_LIMIT_MS = 5000;
+const PROCESS_ID = 2;
+
+/** Catches the browser's new windows before anybody sees them, and hands them out by their first title. */
+export class X11Windows implements NativeWindows {
+	private browserPid: number | null = null;
+	/** Never mapped, so nothing inside it is seen. */
+	private readonly parkingLot: number;
+	private readonly parked = new Set<number>();
+	private readonly awaited = new Map<string, (window: number) => void>();
+
+	constructor(
+		private readonly tools: NativeWindowTools,
+		private readonly resources: Extensions["res"],
+		private readonly painted: {
+			create(bounds: Rect): Promise<PaintedWindow>;
+			hasCompositor(): boolean;
+		},
+	) {
+		const { connection } = tools;
+		this.parkingLot = connection.x.AllocID();
+		connection.x.CreateWindow(this.parkingLot, connection.root, -20, -20, 10, 10, 0, 0, 0, 0, {
+			overrideRedirect: 1,
+		});
+		connection.select(connection.root, EventMask.substructure | EventMask.propertyChange);
+		connection.onEvent((event) => {
+			if (event.name === "CreateNotify" && event.parent === connection.root) {
+				// Menus and hints place themselves; windows of one pixel are never shown.
+				if (event.overrideRedirect || event.width <= 1) return;
+				this._inBackground(this._catch(event.wid));
+			} else if (event.name === "MapNotify" && event.event === event.wid && this.parked.has(event.wid))
+				this._inBackground(this._releaseDialog(event.wid));
+			else if (event.name === "ReparentNotify" && event.event === event.wid) {
+				// The window manager had begun to show it before we caught it.
+				const isTaken = this.parked.has(event.wid) && event.parent !== this.parkingLot;
+				if (isTaken) connection.x.ReparentWindow(event.wid, this.parkingLot, 0, 0);
+			} else if (event.name === "DestroyNotify") this.parked.delete(event.wid);
+			else if (event.name === "PropertyNotify" && this.awaited.size > 0) this._onProperty(event);
+		});
+	}
+
+	watchBrowser(pid: number): void {
+		this.browserPid = pid;
+	}
+
+	async adopt(title: string, options: NativeWindowOptions): Promise<NativeWindow> {
+		const window = await new Promise<number>((resolve, reject) => {
+			const limit = setTimeout(() => {
+				this.awaited.delete(title);
+				reject(new Error(`The browser opened no window "${title}"`));
+			}, ADOPT_LIMIT_MS);
+			this.awaited.set(title, (found) => {
+				clearTimeout(limit);
+				resolve(found);
+			});
+			for (const parked of this.parked) this._inBackground(this._offer(parked));
+			this._inBackground(this._offerManaged());
+		});
+		const isParked = this.parked.has(window);
+		return new X11Window(this.tools, window, options, isParked ? () => this.parked.delete(window) : null);
+	}
+
+	createPainted(bounds: Rect): Promise<PaintedWindow> {
+		return this.painted.create(bounds);
+	}
+
+	hasCompositor(): boolean {
+		return this.painted.hasCompositor();
+	}
+
+	private async _catch(window: number): Promise<void> {
+		if (this.browserPid === null) return;
+		const { connection } = this.tools;
+		const owners = await connection
+			.ask<{ value: number[] }[]>((done) =>
+				this.resources.QueryClientIds([{ client: window, mask: PROCESS_ID }], done),
+			)
+			.catch(() => []); // gone again
+		if (owners[0]?.value[0] !== this.browserPid) return;
+		this.parked.add(window);
+		connection.select(window, EventMask.structure | EventMask.propertyChange);
+		connection.x.ReparentWindow(window, this.parkingLot, 0, 0);
+		await this._offer(window);
+	}
+
+	/** A file chooser or a question of the browser's own must be seen. */
+	private async _releaseDialog(window: number): Promise<void> {
+		const { connection } = this.tools;
+		const [type] = await connection.readNumbers(window, "_NET_WM_WINDOW_TYPE");
+		const [owner = 0] = await connection.readNumbers(window, "WM_TRANSIENT_FOR");
+		if (type !== connection.atom("_NET_WM_WINDOW_TYPE_DIALOG") && owner === 0) return;
+		if (this.parked.delete(window)) connection.x.ReparentWindow(window, connection.root, 0, 0);
+	}
+
+	private _onProperty({ wid, atom }: { wid: number; atom: number }): void {
+		const { connection } = this.tools;
+		const isTitle = atom === connection.atom("_NET_WM_NAME") || atom === connection.atom("WM_NAME");
+		if (isTitle && this.parked.has(wid)) this._inBackground(this._offer(wid));
+		if (wid === connection.root && atom === connection.atom("_NET_CLIENT_LIST"))
+			this._inBackground(this._offerManaged());
+	}
+
+	/** Windows that were mapped before we could catch them, or whose process we could not tell. */
+	private async _offerManaged(): Promise<void> {
+		const { connection } = this.tools;
+		const managed = await connection.readNumbers(connection.root, "_NET_CLIENT_LIST");
+		await Promise.all(managed.map((window) => this._offer(window)));
+	}
+
+	private async _offer(window: number): Promise<void> {
+		if (this.awaited.size === 0) return;
+		const title = await this.tools.connection.readTitle(window);
+		const take = this.awaited.get(title);
+		this.awaited.delete(title);
+		take?.(window);
+	}
+
+	private _inBackground(work: Promise<void>): void {
+		inBackground(this.tools.log, "Watching for new windows", work);
+	}
+}

@@ -1,0 +1,262 @@
+/** The part of the package `x11` that we use. It brings no declarations of its own. */
+declare module "x11" {
+	export interface XError extends Error {
+		/** The protocol's code: 3 Bad window, 10 Bad access … Missing when the connection itself failed. */
+		error?: number;
+	}
+	/** True says that an error has been dealt with. Requests without an answer report success with null. */
+	export type Done<T> = (error: XError | null | undefined, value: T) => true;
+	export type Rectangle = [x: number, y: number, width: number, height: number];
+
+	interface PointerEvent {
+		keycode: number;
+		time: number;
+		wid: number;
+		rootx: number;
+		rooty: number;
+		x: number;
+		y: number;
+		/** Modifiers and buttons as they were before the event. */
+		buttons: number;
+		rawData: Buffer;
+	}
+	export type XEvent =
+		| ({ name: "KeyPress" | "KeyRelease" | "ButtonPress" | "ButtonRelease" | "MotionNotify" } & PointerEvent)
+		| ({ name: "EnterNotify" | "LeaveNotify"; mode: number } & Omit<PointerEvent, "keycode">)
+		| { name: "FocusIn" | "FocusOut"; wid: number; mode: number; detail: number }
+		| { name: "Expose"; wid: number; count: number }
+		| {
+				name: "CreateNotify";
+				parent: number;
+				wid: number;
+				width: number;
+				height: number;
+				overrideRedirect: boolean;
+		  }
+		| { name: "ReparentNotify"; event: number; wid: number; parent: number }
+		| { name: "DestroyNotify" | "MapNotify" | "UnmapNotify"; event: number; wid: number }
+		| {
+				name: "ConfigureNotify";
+				wid: number;
+				wid1: number;
+				x: number;
+				y: number;
+				width: number;
+				height: number;
+				rawData: Buffer;
+		  }
+		| { name: "PropertyNotify"; wid: number; atom: number; time: number; state: number }
+		| { name: "SelectionClear"; owner: number; selection: number; time: number }
+		| {
+				name: "SelectionRequest";
+				owner: number;
+				requestor: number;
+				selection: number;
+				target: number;
+				property: number;
+				time: number;
+		  }
+		| { name: "SelectionNotify"; requestor: number; selection: number; target: number; property: number }
+		| { name: "MappingNotify" }
+		| { name: "RRScreenChangeNotify" };
+
+	export interface WindowAttributes {
+		backgroundPixel?: number;
+		borderPixel?: number;
+		bitGravity?: number;
+		overrideRedirect?: 0 | 1;
+		eventMask?: number;
+		colormap?: number;
+	}
+	export interface WindowConfiguration {
+		x?: number;
+		y?: number;
+		width?: number;
+		height?: number;
+		stackMode?: number;
+	}
+	export interface PointerState {
+		rootX: number;
+		rootY: number;
+		keyMask: number;
+	}
+	export interface Property {
+		type: number;
+		format: number;
+		bytesAfter: number;
+		data: Buffer;
+	}
+
+	export interface XClient {
+		on(event: "event", listener: (event: XEvent) => void): void;
+		on(event: "error", listener: (error: XError) => void): void;
+		on(event: "end", listener: () => void): void;
+		AllocID(): number;
+		ReleaseID(id: number): void;
+		terminate(): void;
+		require<E extends keyof Extensions>(
+			name: E,
+			done: (error: Error | null | undefined, extension: Extensions[E]) => void,
+		): void;
+		sync(done: (error: Error | null) => void): void;
+
+		CreateWindow(
+			id: number,
+			parent: number,
+			x: number,
+			y: number,
+			width: number,
+			height: number,
+			borderWidth: number,
+			depth: number,
+			windowClass: number,
+			visual: number,
+			attributes: WindowAttributes,
+		): void;
+		ChangeWindowAttributes(window: number, attributes: WindowAttributes): void;
+		DestroyWindow(window: number): void;
+		ReparentWindow(window: number, parent: number, x: number, y: number): void;
+		MapWindow(window: number): void;
+		UnmapWindow(window: number): void;
+		RaiseWindow(window: number): void;
+		ConfigureWindow(window: number, configuration: WindowConfiguration): void;
+		SetInputFocus(window: number, revertTo: number): void;
+
+		InternAtom(onlyIfExists: boolean, name: string, done: Done<number>): void;
+		GetAtomName(atom: number, done: Done<string>): void;
+		ChangeProperty(
+			mode: number,
+			window: number,
+			property: number,
+			type: number,
+			format: 8 | 16 | 32,
+			data: Buffer | number[],
+		): void;
+		DeleteProperty(window: number, property: number): void;
+		GetProperty(
+			remove: number,
+			window: number,
+			property: number,
+			type: number,
+			offset: number,
+			length: number,
+			done: Done<Property>,
+		): void;
+		SendClientMessage(
+			destination: number,
+			window: number,
+			type: number,
+			format: number,
+			data: number[],
+			eventMask?: number,
+		): void;
+		SendEvent(destination: number, propagate: number, eventMask: number, event: object): void;
+
+		SetSelectionOwner(window: number, selection: number, time: number): void;
+		GetSelectionOwner(selection: number, done: Done<number>): void;
+		ConvertSelection(
+			requestor: number,
+			selection: number,
+			target: number,
+			property: number,
+			time: number,
+		): void;
+
+		QueryPointer(window: number, done: Done<PointerState>): void;
+		GetGeometry(window: number, done: Done<{ width: number; height: number }>): void;
+		TranslateCoordinates(
+			from: number,
+			to: number,
+			x: number,
+			y: number,
+			done: Done<{ destX: number; destY: number }>,
+		): void;
+		GetKeyboardMapping(first: number, count: number, done: Done<number[][]>): void;
+		GetModifierMapping(done: Done<number[][]>): void;
+		/** One bit for each key that is down. */
+		QueryKeymap(done: Done<Buffer>): void;
+		GrabKey(
+			window: number,
+			ownerEvents: number,
+			modifiers: number,
+			key: number,
+			pointerMode: number,
+			keyboardMode: number,
+			done: Done<unknown>,
+		): void;
+		UngrabKey(window: number, key: number, modifiers: number): void;
+
+		CreateColormap(id: number, window: number, visual: number, alloc: number): void;
+		FreeColormap(id: number): void;
+		CreateGC(id: number, drawable: number, values: { graphicsExposures?: number }): void;
+		FreeGC(id: number): void;
+		CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void;
+		FreePixmap(id: number): void;
+		PutImage(
+			format: number,
+			drawable: number,
+			gc: number,
+			width: number,
+			height: number,
+			x: number,
+			y: number,
+			leftPad: number,
+			depth: number,
+			data: Buffer,
+		): void;
+		CopyArea(
+			from: number,
+			to: number,
+			gc: number,
+			fromX: number,
+			fromY: number,
+			toX: number,
+			toY: number,
+			width: number,
+			height: number,
+		): void;
+	}
+
+	export interface Extensions {
+		shape: {
+			Rectangles(op: number, kind: number, window: number, x: number, y: number, rects: Rectangle[]): void;
+			Mask(op: number, kind: number, window: number, x: number, y: number, bitmap: number): void;
+		};
+		res: {
+			QueryClientIds(specs: { client: number; mask: number }[], done: Done<{ value: number[] }[]>): void;
+		};
+		fixes: {
+			SelectSelectionInput(window: number, selection: number, eventMask: number): void;
+		};
+		randr: {
+			SelectInput(window: number, mask: number): void;
+			GetScreenResourcesCurrent(window: number, done: Done<{ crtcs: number[]; outputs: number[] }>): void;
+			GetCrtcInfo(
+				crtc: number,
+				time: number,
+				done: Done<{ x: number; y: number; width: number; height: number; outputs: number[] }>,
+			): void;
+			GetOutputPrimary(window: number, done: Done<number>): void;
+		};
+	}
+
+	export interface XDisplay {
+		client: XClient;
+		min_keycode: number;
+		max_keycode: number;
+		screen: {
+			root: number;
+			pixel_width: number;
+			pixel_height: number;
+			/** Visuals by depth and id; class 4 is TrueColor. */
+			depths: Record<number, Record<string, { class: number }>>;
+		}[];
+	}
+	const x11: {
+		createClient(
+			options: { display?: string; shm?: boolean },
+			done: (error: Error | undefined, display: XDisplay) => void,
+		): XClient;
+	};
+	export default x11;
+}
