@@ -1,0 +1,139 @@
+import { createRequire } from "node:module";
+import { Variant } from "@jellybrick/dbus-next";
+import type { ShellKeychain } from "#types/shell.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
+import type { SessionBus } from "./sessionBus.ts";
+
+const SECRETS = "org.freedesktop.secrets";
+const SERVICE = {
+	destination: SECRETS,
+	path: "/org/freedesktop/secrets",
+	interface: "org.freedesktop.Secret.Service",
+};
+const COLLECTION = "org.freedesktop.Secret.Collection";
+const PROPERTIES = "org.freedesktop.DBus.Properties";
+const NOTHING = "/"; // how the service names "no such object" and "no prompt needed"
+const UNLOCK_LIMIT_MS = 60_000; // a password prompt that nobody answers must not hold the start back for ever
+
+/** Null: secrets can be read. Else why not, for people. */
+type Obstacle = string | null;
+
+export interface Keychain extends ShellKeychain {
+	/** Unlocks the keyring, with the system's own prompt if need be. Await it before the first `get`. */
+	prepare(): Promise<void>;
+}
+
+/**
+ * `get` has to answer at once, and the library says "no entry" also for a keyring that isn't there and stops the
+ * whole process while a locked one asks for its password. So the state of the keyring is known beforehand.
+ */
+export function createKeychain(deps: { platform: string; bus: SessionBus; log: Log }): Keychain {
+	const keyring = deps.platform === "linux" ? new Keyring(deps.bus, deps.log) : null;
+	const entry = (service: string, account: string) => {
+		if (keyring?.obstacle) throw new Error(keyring.obstacle);
+		const { Entry } = createRequire(import.meta.url)("@napi-rs/keyring") as typeof import("@napi-rs/keyring");
+		// Without the store's name the library falls back to one that forgets everything at the next start.
+		return new Entry(service, account, { linux: { store: "secret-service" } });
+	};
+	const noEncryption = () => {
+		throw new Error("This system has no string encryption");
+	};
+	return {
+		prepare: async () => keyring?.prepare(),
+		get: (service, account) => entry(service, account).getPassword(),
+		set: (service, account, password) => entry(service, account).setPassword(password),
+		remove: (service, account) => {
+			entry(service, account).deletePassword();
+		},
+		canEncrypt: () => false,
+		encryptText: noEncryption,
+		decryptText: noEncryption,
+	};
+}
+
+class Keyring {
+	obstacle: Obstacle = "The keychain has not been opened yet";
+
+	constructor(
+		private readonly bus: SessionBus,
+		private readonly log: Log,
+	) {}
+
+	async prepare(): Promise<void> {
+		const collection = await this._look();
+		if (collection && this.obstacle) await this._unlock(collection);
+		const lookAgain = () => inBackground(this.log, "Looking at the keychain", this._look());
+		const changed = { sender: SECRETS, interface: SERVICE.interface };
+		for (const member of ["CollectionCreated", "CollectionChanged", "CollectionDeleted"]) {
+			this.bus.onSignal({ ...changed, member }, lookAgain);
+		}
+		this.bus.whenConnected(lookAgain); // asking starts the service where it can be started
+		this.bus.watchName(SECRETS, (isThere) => {
+			if (isThere) lookAgain();
+			else this.obstacle = "No keychain service is running";
+		});
+	}
+
+	/** Answers the collection that new secrets go to. */
+	private async _look(): Promise<string | null> {
+		try {
+			const [collection] = await this.bus.call({
+				...SERVICE,
+				member: "ReadAlias",
+				signature: "s",
+				body: ["default"],
+			});
+			if (typeof collection !== "string" || collection === NOTHING) {
+				this.obstacle = "The keychain has not been set up on this system";
+				return null;
+			}
+			const [isLocked] = await this.bus.call({
+				destination: SECRETS,
+				path: collection,
+				interface: PROPERTIES,
+				member: "Get",
+				signature: "ss",
+				body: [COLLECTION, "Locked"],
+			});
+			this.obstacle =
+				isLocked instanceof Variant && isLocked.value === false ? null : "The keychain is locked";
+			return collection;
+		} catch (error) {
+			this.obstacle = `The keychain can't be reached: ${errorMessage(error)}`;
+			return null;
+		}
+	}
+
+	private async _unlock(collection: string): Promise<void> {
+		try {
+			const [, prompt] = await this.bus.call({
+				...SERVICE,
+				member: "Unlock",
+				signature: "ao",
+				body: [[collection]],
+			});
+			if (typeof prompt === "string" && prompt !== NOTHING) await this._answered(prompt);
+		} catch (error) {
+			this.log.warn("The keychain stays locked", errorMessage(error), "desktop");
+		}
+		await this._look();
+	}
+
+	private async _answered(path: string): Promise<void> {
+		const prompt = { path, interface: "org.freedesktop.Secret.Prompt" };
+		await new Promise<void>((resolve, reject) => {
+			const stop = this.bus.onSignal({ ...prompt, member: "Completed" }, () => end(resolve));
+			const limit = setTimeout(() => end(resolve), UNLOCK_LIMIT_MS);
+			const end = (finish: () => void) => {
+				clearTimeout(limit);
+				stop();
+				finish();
+			};
+			this.bus
+				.call({ ...prompt, destination: SECRETS, member: "Prompt", signature: "s", body: [""] })
+				.catch((error: unknown) => end(() => reject(error)));
+		});
+	}
+}
