@@ -1,0 +1,38 @@
+import { mkdirSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { win32 } from "node:path";
+
+interface System {
+	platform: string;
+	tempDir: string;
+	env: NodeJS.ProcessEnv;
+	makeFolder: (path: string) => void;
+}
+
+/** Native programs on Windows stumble over a temporary folder under a name like "José" or "Ann Lee". */
+export function chooseSafeTempDir({ platform, tempDir, env, makeFolder }: System): string {
+	if (platform !== "win32" || /^[!-~]+$/.test(tempDir)) return tempDir;
+	const places = [env.ProgramData || "C:\\ProgramData", `${env.SystemDrive || "C:"}\\`];
+	for (const place of places) {
+		const folder = win32.join(place, "Corvalen", "temp");
+		try {
+			makeFolder(folder);
+			return folder;
+		} catch {
+			// Not allowed there: the next place.
+		}
+	}
+	return tempDir;
+}
+
+let chosen: string | undefined;
+/** Where files for native programs go. Chosen once. */
+export function getSafeTempDir(): string {
+	chosen ??= chooseSafeTempDir({
+		platform: process.platform,
+		tempDir: tmpdir(),
+		env: process.env,
+		makeFolder: (path) => void mkdirSync(path, { recursive: true }),
+	});
+	return chosen;
+}
