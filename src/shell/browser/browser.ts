@@ -1,0 +1,239 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import type { Rect } from "#types/shell.ts";
+import { type RunningBrowser, startBrowser } from "./browserProcess.ts";
+import { Emitter } from "./emitter.ts";
+
+/** Pauses before each new start after a crash; a browser that fails more often in a row is given up. */
+const RESTART_PAUSES_MS = [0, 500, 2000, 5000, 10_000];
+const CALM_MS = 60_000;
+
+export interface BrowserEvents {
+	/** The running browser ended without being asked to. */
+	lost: [];
+	/** A new one runs: windows can be opened again. */
+	restored: [];
+	"given-up": [error: Error];
+	/** Everything that any page or worker reports. */
+	event: [method: string, params: never, session: string];
+	/** A page that nobody here opened, closed at once. */
+	"stray-page": [url: string, openerTarget: string | undefined];
+	/** Workers and frames of our pages, before they run. */
+	attached: [session: string];
+	detached: [session: string];
+	/** What the browser itself says of its windows. */
+	window: [windowId: number, change: { isFocused?: boolean; bounds?: Rect }];
+}
+export interface BrowserWindow {
+	windowId: number;
+	session: string;
+	targetId: string;
+	/** Its title until a page is loaded: how the desktop recognises it. */
+	title: string;
+}
+interface TargetInfo {
+	targetId: string;
+	type: string;
+	url: string;
+	openerId?: string;
+}
+interface EvaluateResult<T> {
+	result: { value: T };
+	exceptionDetails?: { text: string; exception?: { description?: string } };
+}
+
+const REPORT = "reportWindow";
+/** Says which window has the focus and where windows are, for systems where the desktop doesn't tell. */
+const REPORT_WINDOWS = `
+	chrome.windows.onFocusChanged.addListener((id) => ${REPORT}(JSON.stringify([id, { isFocused: true }])));
+	chrome.windows.onBoundsChanged.addListener(({ id, left, top, width, height }) =>
+		${REPORT}(JSON.stringify([id, { bounds: { x: left, y: top, width, height } }])));
+	undefined`;
+
+/** The browser that draws all windows: started on demand, replaced when it crashes. */
+export class Browser {
+	readonly events: Emitter<BrowserEvents>;
+	private running: RunningBrowser | null = null;
+	private extension: string | null = null;
+	private isEnding = false;
+	private lastWindow = 0;
+	private failures = 0;
+	/** Called with the session of a page before it runs, by the address under which it was opened. */
+	private readonly expected = new Map<string, (session: string, targetId: string) => void>();
+
+	constructor(
+		private readonly options: {
+			programs(): string[];
+			profile(): string;
+			environment: NodeJS.ProcessEnv;
+			switches: ReadonlyMap<string, string | undefined>;
+			/** Runs for each new browser before any window opens. */
+			prepare(browser: Browser): Promise<void>;
+			onFault(error: unknown): void;
+		},
+	) {
+		this.events = new Emitter(options.onFault);
+	}
+
+	get pid(): number | null {
+		return this.running?.pid ?? null;
+	}
+
+	async start(): Promise<void> {
+		const running = await startBrowser(this.options.programs(), {
+			...this.options,
+			profile: this.options.profile(),
+			onEvent: this.receive.bind(this),
+		});
+		this.running = running;
+		const startedAt = Date.now();
+		void running.pipe.closed.then(() => this.lose(running, startedAt));
+		await this.call("Target.setAutoAttach", {
+			autoAttach: true,
+			waitForDebuggerOnStart: true,
+			flatten: true,
+		});
+		await this.options.prepare(this);
+	}
+
+	call<T = unknown>(
+		method: string,
+		params: object = {},
+		options: { session?: string; limitMs?: number } = {},
+	): Promise<T> {
+		if (!this.running) return Promise.reject(new Error(`${method}: no browser is running`));
+		return this.running.pipe.call<T>(method, params, options);
+	}
+
+	/** `prepare` makes its calls in one go, before anything of the page runs. */
+	async openWindow(
+		bounds: Rect,
+		prepare: (session: string, targetId: string) => void,
+		state?: "minimized",
+	): Promise<BrowserWindow> {
+		const title = `about:blank#${++this.lastWindow}`;
+		const page = new Promise<{ session: string; targetId: string }>((resolve) => {
+			this.expected.set(title, (session, targetId) => {
+				prepare(session, targetId);
+				resolve({ session, targetId });
+			});
+		});
+		const { x: left, y: top, width, height } = bounds;
+		const place = state ? { state } : { left, top, width, height, focused: false };
+		try {
+			const windowId = await this.ask<number>(
+				`chrome.windows.create(${JSON.stringify({ type: "popup", url: title, ...place })}).then(({ id }) => id)`,
+			);
+			return { windowId, title, ...(await page) };
+		} finally {
+			this.expected.delete(title);
+		}
+	}
+
+	updateWindow(windowId: number, changes: object): Promise<void> {
+		return this.ask(`chrome.windows.update(${windowId}, ${JSON.stringify(changes)}).then(() => undefined)`);
+	}
+
+	async end(): Promise<void> {
+		this.isEnding = true;
+		await this.running?.end();
+		this.running = null;
+	}
+
+	/** Without waiting; the browser still saves what its pages have stored. */
+	endNow(): void {
+		this.isEnding = true;
+		this.running?.endNow();
+	}
+
+	/** Windows without the browser's own furniture can only be opened from an extension. */
+	private async ask<T>(expression: string): Promise<T> {
+		this.extension ??= await this.loadExtension();
+		const { result, exceptionDetails } = await this.call<EvaluateResult<T>>(
+			"Runtime.evaluate",
+			{ expression, awaitPromise: true, returnByValue: true },
+			{ session: this.extension },
+		);
+		if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+		return result.value;
+	}
+
+	private async loadExtension(): Promise<string> {
+		const path = join(this.options.profile(), "windows");
+		mkdirSync(path, { recursive: true });
+		const manifest = {
+			manifest_version: 3,
+			name: "Windows",
+			version: "1",
+			background: { service_worker: "worker.js" },
+		};
+		writeFileSync(join(path, "manifest.json"), JSON.stringify(manifest));
+		writeFileSync(join(path, "worker.js"), "// The main process works through this worker.\n");
+		const worker = new Promise<string>((resolve) => this.expected.set("worker.js", resolve));
+		await this.call("Extensions.loadUnpacked", { path });
+		const session = await worker;
+		await this.call("Runtime.enable", {}, { session });
+		await this.call("Runtime.addBinding", { name: REPORT }, { session });
+		await this.call("Runtime.evaluate", { expression: REPORT_WINDOWS }, { session });
+		return session;
+	}
+
+	private receive(method: string, params: never, session: string): void {
+		if (method === "Target.attachedToTarget") this.attached(params);
+		else if (method === "Target.detachedFromTarget") this.detached(params);
+		else if (method === "Runtime.bindingCalled" && session === this.extension) this.windowReported(params);
+		else this.events.emit("event", method, params, session);
+	}
+
+	private windowReported({ payload }: { payload: string }): void {
+		this.events.emit("window", ...(JSON.parse(payload) as BrowserEvents["window"]));
+	}
+
+	private detached({ sessionId }: { sessionId: string }): void {
+		if (sessionId === this.extension) this.extension = null;
+		this.events.emit("detached", sessionId);
+	}
+
+	private attached(event: { sessionId: string; targetInfo: TargetInfo }): void {
+		const { sessionId: session, targetInfo: target } = event;
+		const send = (method: string, params: object = {}) =>
+			void this.call(method, params, { session }).catch(() => {}); // it closed before it ran
+		if (target.type === "service_worker" && target.url.startsWith("chrome-extension://")) {
+			this.expected.get("worker.js")?.(session, target.targetId);
+		} else if (target.type === "page") {
+			const open = this.expected.get(target.url);
+			if (!open) {
+				this.events.emit("stray-page", target.url, target.openerId);
+				void this.call("Target.closeTarget", { targetId: target.targetId }).catch(this.options.onFault);
+				return;
+			}
+			open(session, target.targetId);
+			send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
+		} else {
+			this.events.emit("attached", session);
+		}
+		send("Runtime.runIfWaitingForDebugger");
+	}
+
+	private async lose(lost: RunningBrowser, startedAt: number): Promise<void> {
+		if (this.running !== lost) return;
+		this.running = null;
+		this.extension = null;
+		if (this.isEnding) return;
+		this.events.emit("lost");
+		const failures = Date.now() - startedAt < CALM_MS ? this.failures : 0;
+		for (this.failures = failures; this.failures < RESTART_PAUSES_MS.length; ) {
+			await pause(RESTART_PAUSES_MS[this.failures++]);
+			if (this.isEnding) return;
+			try {
+				await this.start();
+				this.events.emit("restored");
+				return;
+			} catch (error) {
+				this.options.onFault(error);
+			}
+		}
+		this.events.emit("given-up", new Error("The browser that draws the windows keeps failing."));
+	}
+}

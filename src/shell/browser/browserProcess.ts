@@ -1,0 +1,157 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { accessSync, constants, mkdirSync } from "node:fs";
+import type { Readable, Writable } from "node:stream";
+import { setTimeout as pause } from "node:timers/promises";
+import { PipeClient, type ProtocolListener } from "./pipeClient.ts";
+
+/** The oldest browser whose pages turn bytes into text by themselves. */
+const OLDEST_VERSION = 140;
+const START_LIMIT_MS = 20_000;
+/** A browser whose main process was killed needs up to two seconds to give its profile back. */
+const PROFILE_TRIES = 12;
+const PROFILE_PAUSE_MS = 300;
+const END_LIMIT_MS = 3000;
+
+const FLAGS = [
+	"--no-first-run",
+	"--no-default-browser-check",
+	"--disable-background-networking",
+	"--disable-component-update",
+	"--disable-sync",
+	"--disable-quic",
+	"--disable-default-apps",
+	"--disable-search-engine-choice-screen",
+	"--hide-crash-restore-bubble",
+	"--password-store=basic",
+	"--use-mock-keychain",
+	// Hidden windows record, transcribe and keep time like visible ones.
+	"--disable-background-timer-throttling",
+	"--disable-renderer-backgrounding",
+	"--disable-backgrounding-occluded-windows",
+	// Cues must sound in an overlay that nobody has clicked.
+	"--autoplay-policy=no-user-gesture-required",
+	"--auto-select-desktop-capture-source=Entire screen",
+	"--remote-debugging-pipe",
+	"--enable-unsafe-extension-debugging",
+	"--no-startup-window",
+];
+const DISABLED_FEATURES = ["Translate", "MediaRouter", "OptimizationHints"];
+
+export interface BrowserOptions {
+	profile: string;
+	environment: NodeJS.ProcessEnv;
+	switches: ReadonlyMap<string, string | undefined>;
+	onEvent: ProtocolListener;
+}
+export interface RunningBrowser {
+	pid: number;
+	pipe: PipeClient;
+	/** Ends it in order, or by force when it doesn't answer. */
+	end(): Promise<void>;
+	endNow(): void;
+}
+
+/** Only the last list of features counts for the browser, so that ours and the caller's become one. */
+export function browserArguments(
+	profile: string,
+	switches: ReadonlyMap<string, string | undefined>,
+	isRoot: boolean,
+): string[] {
+	const disabled = [...DISABLED_FEATURES, ...(switches.get("disable-features")?.split(",") ?? [])];
+	const added = [...switches].filter(([name]) => name !== "disable-features");
+	return [
+		...FLAGS,
+		`--user-data-dir=${profile}`,
+		`--disable-features=${disabled.join(",")}`,
+		...added.map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`)),
+		...(isRoot ? ["--no-sandbox"] : []),
+	];
+}
+
+/** Tries the programs in order; the error of the last one tells people what is wrong. */
+export async function startBrowser(
+	programs: readonly string[],
+	options: BrowserOptions,
+): Promise<RunningBrowser> {
+	try {
+		mkdirSync(options.profile, { recursive: true });
+		accessSync(options.profile, constants.W_OK);
+	} catch {
+		throw new Error(`The folder ${options.profile} can't be written.`);
+	}
+	let failure = new Error("No Chromium browser was found. Install one, or name it in CORVALEN_BROWSER.");
+	for (const program of programs) {
+		for (let attempt = 1; attempt <= PROFILE_TRIES; attempt++) {
+			const started = await tryProgram(program, options);
+			if ("pipe" in started) return started;
+			failure = started.failure;
+			if (!started.isProfileInUse) break;
+			await pause(PROFILE_PAUSE_MS);
+		}
+	}
+	throw failure;
+}
+
+async function tryProgram(
+	program: string,
+	options: BrowserOptions,
+): Promise<RunningBrowser | { failure: Error; isProfileInUse: boolean }> {
+	const child = spawn(
+		program,
+		browserArguments(options.profile, options.switches, process.getuid?.() === 0),
+		{ stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"], env: options.environment },
+	);
+	const [, , stderr, toBrowser, fromBrowser] = child.stdio;
+	let said = "";
+	stderr?.on("data", (data) => {
+		said = `${said}${data}`.slice(-4000); // must be read on, or the browser stops when the stream is full
+	});
+	const exited = new Promise<Error | null>((resolve) => {
+		child.once("error", resolve).once("exit", () => resolve(null));
+	});
+	const pipe = new PipeClient(toBrowser as Writable, fromBrowser as Readable, options.onEvent);
+	try {
+		const version = await pipe.call<{ product: string }>(
+			"Browser.getVersion",
+			{},
+			{ limitMs: START_LIMIT_MS },
+		);
+		const major = Number(/\/(\d+)/.exec(version.product)?.[1]);
+		if (major < OLDEST_VERSION) {
+			throw new Error(`it is version ${major}, and ${OLDEST_VERSION} or newer is needed`);
+		}
+		return {
+			pid: child.pid ?? 0,
+			pipe,
+			end: () => endBrowser(child, pipe, exited),
+			endNow: () => void child.kill(), // it takes this signal as the end of the session
+		};
+	} catch (error) {
+		child.kill("SIGKILL");
+		const reason = (await exited)?.message ?? lastComplaint(said) ?? (error as Error).message;
+		return {
+			failure: new Error(`The browser ${program} could not be started: ${reason}`),
+			// The new process hands over to the old one and leaves without an error.
+			isProfileInUse: child.exitCode === 0 || child.exitCode === 21,
+		};
+	}
+}
+
+/** Browsers complain a lot that doesn't matter; the fatal line is the last one marked as an error. */
+const lastComplaint = (said: string): string | undefined =>
+	said
+		.split("\n")
+		.filter((line) => /ERROR|FATAL/.test(line))
+		.at(-1)
+		?.replace(/^\[.*?\]\s*/, "");
+
+async function endBrowser(
+	child: ChildProcess,
+	pipe: PipeClient,
+	exited: Promise<Error | null>,
+): Promise<void> {
+	const force = setTimeout(() => child.kill("SIGKILL"), END_LIMIT_MS);
+	await pipe.call("Browser.close").catch(() => child.kill());
+	await exited;
+	clearTimeout(force);
+}

@@ -1,0 +1,277 @@
+import { PageStream } from "#shell/messages/pageStream.ts";
+import type { PageEvents, PageGuard, Remover, ShellPage } from "#types/shell.ts";
+import { type PageMessage, SEND_GLOBAL } from "#utils/ipc/wire.ts";
+import { Emitter } from "./emitter.ts";
+import { PAGE_ORIGIN } from "./pageFiles.ts";
+
+const LOAD_LIMIT_MS = 60_000;
+const SCRIPT_LIMIT_MS = 60_000;
+/** What callers know failures by; every other one counts as "failed". */
+const LOAD_ERRORS: Record<string, number> = {
+	"net::ERR_ABORTED": -3,
+	"net::ERR_FILE_NOT_FOUND": -6,
+	"net::ERR_TIMED_OUT": -7,
+	"net::ERR_CONNECTION_REFUSED": -102,
+	"net::ERR_NAME_NOT_RESOLVED": -105,
+	"net::ERR_INTERNET_DISCONNECTED": -106,
+};
+const FAILED = -2;
+
+interface Context {
+	id: number;
+	origin: string;
+	auxData: { isDefault: boolean; frameId: string };
+}
+interface PageParts {
+	call<T>(method: string, params: object, options: { session: string; limitMs?: number }): Promise<T>;
+	/** Runs before all scripts of the page. */
+	bridgeScript: string;
+	intercept(session: string): Promise<void>;
+	receive(page: Page, message: PageMessage, stream: PageStream): void;
+	onFault(error: unknown): void;
+}
+/** What the window around the page wants to know. */
+export interface PageSignals {
+	"first-paint": [];
+	dialog: [dialog: { type: string; message: string }];
+	frame: [frame: { data: string; sessionId: number }];
+}
+
+let lastId = 0;
+
+/** Keeps its identity while the browser below it is replaced. */
+export class Page implements ShellPage {
+	readonly id = ++lastId;
+	readonly signals: Emitter<PageSignals>;
+	isLoadingMainFrame = false;
+	isCrashed = false;
+	isDestroyed = false;
+	crashes = 0;
+	/** True while a navigation or the end of the page was asked for by the main process. */
+	isLeaving = false;
+	private address = "";
+	private session: string | null = null;
+	private frameId = "";
+	private stream: PageStream | null = null;
+	private pageGuard: PageGuard | null = null;
+	private loadedDocument = "";
+	/** A window begins with an empty page, whose events mean nothing. */
+	private isBlank = true;
+	private readonly events: Emitter<PageEvents>;
+	private readonly loads = new Set<(loaderId: string) => void>();
+
+	constructor(
+		private readonly parts: PageParts,
+		/** Settles when the page can be used, again after each crash of the browser. */
+		private readonly opened: () => Promise<unknown>,
+	) {
+		this.events = new Emitter(parts.onFault);
+		this.signals = new Emitter(parts.onFault);
+	}
+
+	get url(): string {
+		return this.address;
+	}
+	get currentSession(): string | null {
+		return this.session;
+	}
+
+	/** All calls leave at once, so that they are in force when the page begins to run. */
+	attach(session: string, targetId: string): void {
+		this.session = session;
+		this.frameId = targetId;
+		this.isBlank = true;
+		this.isCrashed = false;
+		const calls: [method: string, params?: object][] = [
+			["Page.enable"],
+			["Page.setLifecycleEventsEnabled", { enabled: true }],
+			["Runtime.enable"],
+			["Inspector.enable"],
+			["DOM.enable"],
+			["Runtime.addBinding", { name: SEND_GLOBAL }],
+			["Page.addScriptToEvaluateOnNewDocument", { source: this.parts.bridgeScript }],
+		];
+		const done = [this.parts.intercept(session), ...calls.map(([name, params]) => this.call(name, params))];
+		Promise.all(done).catch(this.parts.onFault);
+	}
+
+	detach(): void {
+		this.session = null;
+		this.stream = null;
+	}
+
+	call<T = unknown>(method: string, params: object = {}, limitMs?: number): Promise<T> {
+		if (!this.session) return Promise.reject(new Error(`${method}: the page has gone`));
+		return this.parts.call<T>(method, params, { session: this.session, limitMs });
+	}
+
+	async load(url: string): Promise<void> {
+		this.address = url;
+		this.isLoadingMainFrame = true;
+		await this.opened();
+		await this.navigate();
+	}
+
+	loadApp(query: Record<string, string> = {}): Promise<void> {
+		const search = new URLSearchParams(query).toString();
+		return this.load(`${PAGE_ORIGIN}/${search && `?${search}`}`);
+	}
+
+	/** Goes to the address last asked for, also in a new browser. */
+	async navigate(): Promise<void> {
+		if (!this.address) return;
+		this.isLoadingMainFrame = true;
+		this.isLeaving = true;
+		const seen = new Set<string>();
+		let finish = (_loaderId: string) => void seen.add(_loaderId);
+		const onLoad = (loaderId: string) => finish(loaderId);
+		this.loads.add(onLoad);
+		try {
+			const result = await this.call<{ errorText?: string; loaderId?: string }>(
+				"Page.navigate",
+				{ url: this.address },
+				LOAD_LIMIT_MS,
+			);
+			if (result.errorText) throw this.loadFailure(result.errorText);
+			const { loaderId } = result;
+			if (loaderId && !seen.has(loaderId)) {
+				await new Promise<void>((resolve, reject) => {
+					const timer = setTimeout(() => reject(this.loadFailure("net::ERR_TIMED_OUT")), LOAD_LIMIT_MS);
+					finish = (loaded) => {
+						if (loaded !== loaderId) return;
+						clearTimeout(timer);
+						resolve();
+					};
+				});
+			}
+			// Alt+Left must not lead back to the blank page that the window began with.
+			await this.call("Page.resetNavigationHistory").catch(() => {}); // closed as soon as it had loaded
+		} finally {
+			this.loads.delete(onLoad);
+			this.isLeaving = false;
+			this.isLoadingMainFrame = false;
+		}
+	}
+
+	reload(): void {
+		void this.opened()
+			.then(() => this.navigate())
+			.catch(this.parts.onFault);
+	}
+
+	send(channel: string, value?: unknown): void {
+		this.stream?.send(["event", channel, value === undefined ? [] : [value]]);
+	}
+
+	async run(script: string): Promise<unknown> {
+		const { result, exceptionDetails } = await this.call<{
+			result: { value?: unknown };
+			exceptionDetails?: { text: string; exception?: { description?: string } };
+		}>("Runtime.evaluate", { expression: script, awaitPromise: true, returnByValue: true }, SCRIPT_LIMIT_MS);
+		if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+		return result.value;
+	}
+
+	guard(guard: PageGuard): void {
+		this.pageGuard = guard;
+	}
+
+	/** The page itself wants to go elsewhere. Without a guard it stays where it is. */
+	mayLeave(frameId: string, url: string): boolean {
+		if (frameId !== this.frameId) return false;
+		return url === this.address || this.pageGuard?.navigate(url) === "allow";
+	}
+
+	/** Links and scripts that would open a window; the guard decides what becomes of the address. */
+	wantsWindow(url: string): void {
+		this.pageGuard?.newWindow(url);
+	}
+
+	on<E extends keyof PageEvents>(event: E, listener: (...args: PageEvents[E]) => void): Remover {
+		return this.events.on(event, listener);
+	}
+	once<E extends keyof PageEvents>(event: E, listener: (...args: PageEvents[E]) => void): Remover {
+		return this.events.once(event, listener);
+	}
+
+	destroy(): void {
+		if (this.isDestroyed) return;
+		this.isDestroyed = true;
+		this.detach();
+		this.events.emit("destroyed");
+	}
+
+	receive(method: string, params: never): void {
+		switch (method) {
+			case "Runtime.executionContextCreated":
+				return this.contextCreated(params);
+			case "Runtime.executionContextsCleared":
+				this.stream = null;
+				return;
+			case "Runtime.bindingCalled":
+				return this.messageArrived(params);
+			case "Page.lifecycleEvent":
+				return this.lifecycleChanged(params);
+			case "Page.frameNavigated":
+				return this.navigated(params);
+			case "Page.javascriptDialogOpening":
+				return this.signals.emit("dialog", params);
+			case "Page.screencastFrame":
+				return this.signals.emit("frame", params);
+		}
+	}
+
+	crashed(reason: string, exitCode: number): void {
+		if (this.isCrashed) return;
+		this.isCrashed = true;
+		this.crashes++;
+		this.isLoadingMainFrame = false;
+		this.stream = null;
+		this.events.emit("process-gone", { reason, exitCode });
+	}
+
+	private contextCreated({ context }: { context: Context }): void {
+		const isOurs = context.origin === PAGE_ORIGIN;
+		if (!isOurs || !context.auxData.isDefault || context.auxData.frameId !== this.frameId) return;
+		this.stream = new PageStream((method, params) => this.call(method, params), context.id);
+	}
+
+	/** The send function exists in every page and frame of the window; only our own page is heard. */
+	private messageArrived({
+		payload,
+		executionContextId,
+	}: {
+		payload: string;
+		executionContextId: number;
+	}): void {
+		if (!this.stream || executionContextId !== this.stream.contextId) return;
+		const message = this.stream.read(payload);
+		if (message) this.parts.receive(this, message, this.stream);
+	}
+
+	private lifecycleChanged(event: { frameId: string; loaderId: string; name: string }): void {
+		if (event.frameId !== this.frameId || this.isBlank) return;
+		if (event.name === "firstPaint") this.signals.emit("first-paint");
+		if (event.name !== "load" || event.loaderId === this.loadedDocument) return;
+		this.loadedDocument = event.loaderId;
+		this.isLoadingMainFrame = false;
+		for (const finish of this.loads) finish(event.loaderId);
+		this.events.emit("loaded");
+	}
+
+	private navigated({ frame }: { frame: { id: string; parentId?: string; url: string } }): void {
+		if (frame.parentId) return;
+		this.isBlank = frame.url.startsWith("about:");
+		if (this.isBlank) return;
+		this.isLoadingMainFrame = true;
+		this.address = frame.url;
+	}
+
+	private loadFailure(description: string): Error {
+		const code = LOAD_ERRORS[description] ?? FAILED;
+		const { address: url } = this;
+		this.isLoadingMainFrame = false;
+		this.events.emit("load-failed", { code, description, url, isMainFrame: true });
+		return Object.assign(new Error(`${description} (${code}) loading '${url}'`), { code: description });
+	}
+}

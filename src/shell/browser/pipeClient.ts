@@ -1,0 +1,97 @@
+import type { Readable, Writable } from "node:stream";
+
+const CALL_LIMIT_MS = 15_000;
+
+interface PendingCall {
+	method: string;
+	timer: NodeJS.Timeout;
+	resolve(result: unknown): void;
+	reject(error: Error): void;
+}
+interface Incoming {
+	id?: number;
+	method?: string;
+	params?: unknown;
+	sessionId?: string;
+	result?: unknown;
+	error?: { message: string; data?: string };
+}
+/** `session` is empty for the browser's own events. */
+export type ProtocolListener = (method: string, params: never, session: string) => void;
+
+/** Speaks the browser's debugging protocol over its two extra streams: JSON texts that end with a zero byte. */
+export class PipeClient {
+	readonly closed: Promise<void>;
+	private lastId = 0;
+	private isOpen = true;
+	private readonly calls = new Map<number, PendingCall>();
+
+	constructor(
+		private readonly toBrowser: Writable,
+		fromBrowser: Readable,
+		private readonly onEvent: ProtocolListener,
+	) {
+		let parts: Buffer[] = [];
+		fromBrowser.on("data", (data: Buffer) => {
+			let start = 0;
+			for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
+				parts.push(data.subarray(start, end));
+				const text = Buffer.concat(parts).toString();
+				parts = [];
+				start = end + 1;
+				this.receive(JSON.parse(text) as Incoming);
+			}
+			if (start < data.length) parts.push(data.subarray(start));
+		});
+		this.closed = new Promise((resolve) => {
+			const close = () => {
+				if (!this.isOpen) return;
+				this.isOpen = false;
+				for (const call of this.calls.values()) {
+					clearTimeout(call.timer);
+					call.reject(new Error(`${call.method}: the browser has ended`));
+				}
+				this.calls.clear();
+				resolve();
+			};
+			for (const stream of [fromBrowser, toBrowser]) stream.on("error", close).on("close", close);
+		});
+	}
+
+	/** A crashed page never answers, so that every call ends after a time limit. */
+	call<T = unknown>(
+		method: string,
+		params: object = {},
+		options: { session?: string; limitMs?: number } = {},
+	): Promise<T> {
+		if (!this.isOpen) return Promise.reject(new Error(`${method}: the browser has ended`));
+		const id = ++this.lastId;
+		return new Promise<T>((resolve, reject) => {
+			const limitMs = options.limitMs ?? CALL_LIMIT_MS;
+			const timer = setTimeout(() => {
+				this.calls.delete(id);
+				reject(new Error(`${method}: no answer within ${limitMs / 1000} s`));
+			}, limitMs);
+			timer.unref();
+			this.calls.set(id, { method, timer, resolve: resolve as (result: unknown) => void, reject });
+			this.toBrowser.write(`${JSON.stringify({ id, method, params, sessionId: options.session })}\0`);
+		});
+	}
+
+	private receive(incoming: Incoming): void {
+		if (incoming.id === undefined) {
+			this.onEvent(incoming.method ?? "", incoming.params as never, incoming.sessionId ?? "");
+			return;
+		}
+		const call = this.calls.get(incoming.id);
+		if (!call) return; // answered after its time limit
+		this.calls.delete(incoming.id);
+		clearTimeout(call.timer);
+		if (incoming.error) {
+			const { message, data = "" } = incoming.error;
+			call.reject(new Error(`${call.method}: ${message} ${data}`.trimEnd()));
+		} else {
+			call.resolve(incoming.result);
+		}
+	}
+}

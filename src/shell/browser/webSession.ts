@@ -1,0 +1,147 @@
+import type { ShellSession } from "#types/shell.ts";
+import type { Browser } from "./browser.ts";
+import { PAGE_ORIGIN, type PageResponse, type ServePage } from "./pageFiles.ts";
+
+type Headers = Record<string, string>;
+type Rewrite = (request: { url: string; headers: Headers }) => Headers;
+interface PausedRequest {
+	requestId: string;
+	frameId: string;
+	resourceType: string;
+	request: { url: string; headers: Headers };
+}
+interface Cookie {
+	name: string;
+	value: string;
+	domain: string;
+	path: string;
+	secure: boolean;
+}
+/** Asked before a page's frame goes to an address outside the application. */
+export type MayLeave = (session: string, frameId: string, url: string) => boolean;
+
+const GRANTED = [
+	"microphone",
+	"clipboard-read",
+	"clipboard-write",
+	"display-capture",
+	"notifications",
+	"speaker-selection",
+	"local-network-access",
+	"local-network",
+	"loopback-network",
+];
+
+/** What all pages share: where they come from, the headers they get and send, their cookies and storage. */
+export class WebSession implements ShellSession {
+	private policy = "";
+	private readonly rewrites: { patterns: string[]; rewrite: Rewrite }[] = [];
+
+	constructor(
+		private readonly browser: Browser,
+		private readonly serve: ServePage,
+		private readonly mayLeave: MayLeave,
+		private readonly onFault: (error: unknown) => void,
+	) {
+		browser.events.on("event", (method, params, session) => {
+			if (method === "Fetch.requestPaused") void this.answer(params, session);
+		});
+		browser.events.on("attached", (session) => void this.intercept(session).catch(() => {})); // closed again
+	}
+
+	/** Our own pages never wait for a question of the browser that nobody sees. */
+	async grantPermissions(): Promise<void> {
+		const grant = (name: string) =>
+			this.browser.call("Browser.setPermission", {
+				permission: { name },
+				setting: "granted",
+				origin: PAGE_ORIGIN,
+			});
+		await Promise.allSettled(GRANTED.map(grant)); // browsers differ in the names they know
+	}
+
+	/** Must be called before the page or worker runs. */
+	async intercept(session: string): Promise<void> {
+		const patterns = [
+			{ urlPattern: `${PAGE_ORIGIN}/*` },
+			{ urlPattern: "*", resourceType: "Document" },
+			...this.rewrites.flatMap(({ patterns }) => patterns.map((urlPattern) => ({ urlPattern }))),
+		];
+		await this.browser.call("Fetch.enable", { patterns }, { session });
+	}
+
+	setContentSecurityPolicy(policy: string): void {
+		this.policy = policy;
+	}
+
+	rewriteRequestHeaders(patterns: string[], rewrite: Rewrite): void {
+		this.rewrites.push({ patterns, rewrite });
+	}
+
+	async cookies(url: string): Promise<{ name: string; value: string }[]> {
+		const { hostname, pathname, protocol } = new URL(url);
+		const { cookies } = await this.browser.call<{ cookies: Cookie[] }>("Storage.getCookies");
+		return cookies
+			.filter(({ domain, path, secure }) => {
+				const isHost = domain.startsWith(".") ? `.${hostname}`.endsWith(domain) : domain === hostname;
+				return isHost && pathname.startsWith(path) && (!secure || protocol === "https:");
+			})
+			.map(({ name, value }) => ({ name, value }));
+	}
+
+	async clearCookies(): Promise<void> {
+		await this.browser.call("Storage.clearCookies");
+	}
+
+	async clearStorage(): Promise<void> {
+		await this.browser.call("Storage.clearDataForOrigin", { origin: PAGE_ORIGIN, storageTypes: "all" });
+	}
+
+	private async answer(paused: PausedRequest, session: string): Promise<void> {
+		const { requestId, request, resourceType, frameId } = paused;
+		const reply = (method: string, params: object) =>
+			this.browser.call(method, { requestId, ...params }, { session }).catch(() => {}); // the page has gone
+		if (request.url.startsWith(`${PAGE_ORIGIN}/`)) {
+			try {
+				await reply("Fetch.fulfillRequest", this.response(await this.serve(request)));
+			} catch (error) {
+				this.onFault(error);
+				await reply("Fetch.failRequest", { errorReason: "ConnectionRefused" });
+			}
+		} else if (resourceType === "Document" && !this.mayLeave(session, frameId, request.url)) {
+			await reply("Fetch.failRequest", { errorReason: "Aborted" });
+		} else {
+			const headers = this.rewritten(request);
+			await reply("Fetch.continueRequest", headers ? { headers: entries(headers) } : {});
+		}
+	}
+
+	private response({ status, headers, body }: PageResponse): object {
+		const all = Object.entries(headers).filter(([name]) => !/^content-security-policy$/i.test(name));
+		if (this.policy) all.push(["Content-Security-Policy", this.policy]);
+		return {
+			responseCode: status,
+			responseHeaders: entries(Object.fromEntries(all)),
+			body: body.toString("base64"),
+		};
+	}
+
+	private rewritten(request: { url: string; headers: Headers }): Headers | null {
+		const fitting = this.rewrites.filter(({ patterns }) =>
+			patterns.some((pattern) => matches(pattern, request.url)),
+		);
+		if (fitting.length === 0) return null;
+		return fitting.reduce((headers, { rewrite }) => rewrite({ url: request.url, headers }), request.headers);
+	}
+}
+
+const entries = (headers: Headers): { name: string; value: string }[] =>
+	Object.entries(headers).map(([name, value]) => ({ name, value }));
+
+const matches = (pattern: string, url: string): boolean => {
+	const source = pattern
+		.split("*")
+		.map((part) => part.replace(/[.?+^${}()|[\]\\]/g, "\\$&"))
+		.join(".*");
+	return new RegExp(`^${source}$`).test(url);
+};

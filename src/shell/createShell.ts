@@ -1,0 +1,147 @@
+import { resolve } from "node:path";
+import type { Shell, ShellSession } from "#types/shell.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { App } from "./app.ts";
+import { Browser } from "./browser/browser.ts";
+import { findBrowsers } from "./browser/findBrowsers.ts";
+import { serveFromServer, servePageFiles } from "./browser/pageFiles.ts";
+import { WebSession } from "./browser/webSession.ts";
+import type { Desktop } from "./desktop/desktop.ts";
+import { createNoDesktop } from "./desktop/none.ts";
+import { createX11Desktop } from "./desktop/x11/createX11Desktop.ts";
+import { DesktopEntries } from "./desktopEntries.ts";
+import { Messages } from "./messages/messages.ts";
+import { createCommandRunner } from "./services/commandRunner.ts";
+import { Windows } from "./windows/windows.ts";
+
+export interface ShellOptions {
+	platform: NodeJS.Platform;
+	environment: NodeJS.ProcessEnv;
+	argv: string[];
+	version: string;
+	packaged: boolean;
+	paths: {
+		app: string;
+		resources: string | null;
+		appData: string;
+		/** Folder of the built page. */
+		page: string;
+		/** The script that runs before every page. */
+		bridge: string;
+	};
+	/** In development the page comes from here. */
+	devServer?: string;
+	/** A browser chosen in the settings. */
+	browser?: string;
+	log: Log;
+	/** What children may see of the environment: no keys of the user's accounts. */
+	withoutSecrets(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv;
+	exitProcess(code: number): void;
+}
+
+/** The desktop of the application. Parts that need the system's desktop answer properly once the app is ready. */
+export function createShell(options: ShellOptions): Shell {
+	const { platform, environment, paths, log } = options;
+	const childEnvironment = options.withoutSecrets(environment);
+	const commands = createCommandRunner(childEnvironment);
+	const onFault = (error: unknown) => log.error("The desktop shell failed", error);
+	let desktop: Desktop = createNoDesktop();
+
+	const entries = new DesktopEntries({
+		platform,
+		environment,
+		command: [process.execPath, resolve(options.argv[1] ?? paths.app)],
+		icon: null,
+		run: (program, args) => commands.runSync(program, args, 3000).code,
+	});
+	const app: App = new App(
+		{
+			...options,
+			defaultApp: false,
+			genericExecutable: false,
+			appPath: paths.app,
+			resourcesPath: paths.resources,
+			appDataPath: paths.appData,
+		},
+		{
+			entries,
+			onFault,
+			exitProcess: options.exitProcess,
+			closeWindows: () => windows.closeAll(),
+			start: async () => {
+				desktop = await openDesktop();
+				await browser.start();
+			},
+			end: async () => {
+				await browser.end();
+				await desktop.close();
+			},
+			endNow: () => browser.endNow(),
+			gpuInfo: async () => {
+				type Info = { gpu: Awaited<ReturnType<Shell["app"]["gpuInfo"]>> };
+				return (await browser.call<Info>("SystemInfo.getInfo")).gpu;
+			},
+		},
+	);
+	const openDesktop = async (): Promise<Desktop> => {
+		if (platform !== "linux" || !environment.DISPLAY) return createNoDesktop();
+		return createX11Desktop({ log, display: environment.DISPLAY, onLost: () => app.quit() });
+	};
+
+	const browser = new Browser({
+		programs: () => findBrowsers(platform, environment, options.browser),
+		profile: () => resolve(app.dataPath, "browser"),
+		environment: childEnvironment,
+		switches: app.switches,
+		prepare: async (started) => {
+			desktop.nativeWindows?.watchBrowser(started.pid ?? 0);
+			await session.grantPermissions();
+		},
+		onFault,
+	});
+	browser.events.on("given-up", (error) => {
+		log.error("The windows can't be shown any more", error);
+		app.exit(1);
+	});
+	const serve = options.devServer ? serveFromServer(options.devServer) : servePageFiles(paths.page);
+	const session: ShellSession & WebSession = new WebSession(
+		browser,
+		serve,
+		(target, frame, url) => windows.mayLeave(target, frame, url),
+		onFault,
+	);
+	const messages = new Messages(onFault);
+	const windows = new Windows({
+		browser,
+		session,
+		messages,
+		desktop: () => desktop,
+		ready: () => app.whenReady(),
+		bridgeFile: paths.bridge,
+		className: () => entries.className,
+		onPage: (page) => app.events.emit("page-created", page),
+		onFocus: (window) => app.events.emit("window-focus", window),
+		onAllClosed: () => app.allWindowsClosed(),
+		askUser: async () => false,
+		log,
+	});
+
+	return {
+		app,
+		windows,
+		messages,
+		session,
+		get screen() {
+			return desktop.screen;
+		},
+		get input() {
+			return desktop.input;
+		},
+		get shortcuts() {
+			return desktop.shortcuts;
+		},
+		get clipboard() {
+			return desktop.clipboard;
+		},
+	} as unknown as Shell; // the services of the desktop join here
+}

@@ -1,0 +1,67 @@
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+
+export interface DesktopEntryParts {
+	platform: string;
+	environment: NodeJS.ProcessEnv;
+	/** Starts this application again. */
+	command: string[];
+	icon: string | null;
+	/** The exit code, null when the program is missing. */
+	run(program: string, args: string[]): number | null;
+}
+
+/** The application in the eyes of a Linux desktop: its menu entry, the addresses it opens, its start at login. */
+export class DesktopEntries {
+	name = "corvalen.desktop";
+
+	constructor(private readonly parts: DesktopEntryParts) {}
+
+	/** Under this class the desktop finds the entry that belongs to a window. */
+	get className(): string {
+		return this.name.replace(/\.desktop$/, "");
+	}
+
+	registerScheme(scheme: string, command: string[] | null): boolean {
+		if (this.parts.platform !== "linux") return false;
+		const { XDG_DATA_HOME, HOME = "" } = this.parts.environment;
+		const folder = join(XDG_DATA_HOME || join(HOME, ".local", "share"), "applications");
+		const type = `x-scheme-handler/${scheme}`;
+		const lines = [`MimeType=${type};`, `StartupWMClass=${this.className}`];
+		try {
+			this.write(join(folder, this.name), `${execLine(command ?? this.parts.command)} %u`, lines);
+		} catch {
+			return false;
+		}
+		return this.parts.run("xdg-mime", ["default", this.name, type]) === 0;
+	}
+
+	opensAtLogin(): boolean {
+		return existsSync(this.loginFile());
+	}
+
+	setLogin(on: boolean): void {
+		if (this.parts.platform !== "linux") throw new Error("Starting at login can't be set on this system yet");
+		if (on) this.write(this.loginFile(), execLine(this.parts.command), []);
+		else rmSync(this.loginFile(), { force: true });
+	}
+
+	private loginFile(): string {
+		const { XDG_CONFIG_HOME, HOME = "" } = this.parts.environment;
+		return join(XDG_CONFIG_HOME || join(HOME, ".config"), "autostart", this.name);
+	}
+
+	private write(file: string, exec: string, more: string[]): void {
+		const { icon } = this.parts;
+		const lines = ["[Desktop Entry]", "Type=Application", "Name=Corvalen", `Exec=${exec}`, ...more];
+		if (icon) lines.push(`Icon=${icon}`);
+		mkdirSync(dirname(file), { recursive: true });
+		writeFileSync(file, `${lines.join("\n")}\n`);
+	}
+}
+
+/** In these files a command is quoted like in a shell, a percent sign is doubled, and a backslash is escaped once more. */
+export const execLine = (command: string[]): string =>
+	command
+		.map((part) => `"${part.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%")}"`.replaceAll("\\", "\\\\"))
+		.join(" ");

@@ -1,0 +1,72 @@
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { chmodSync, mkdirSync, rmSync } from "node:fs";
+import { createServer, type Server } from "node:net";
+import { join } from "node:path";
+import { text } from "node:stream/consumers";
+
+const SOCKET = "instance.socket";
+const HAND_OVER_LIMIT_MS = 5000;
+/** Connecting can't be waited for in one go here, so that a helper process does it. It removes what a crash left. */
+const HAND_OVER = `
+	const socket = require("node:net").connect(process.argv[1], () => socket.end(process.argv[2]));
+	socket.on("close", () => process.exit(0)).on("error", ({ code }) => {
+		if (code === "ECONNREFUSED") require("node:fs").rmSync(process.argv[1], { force: true });
+		process.exit(1);
+	});`;
+
+/** The first process of a data folder listens here; a second one tells it its command line. */
+export class InstanceLock {
+	private server: Server | null = null;
+	private folder = "";
+
+	constructor(
+		private readonly platform: string,
+		private readonly onSecond: (argv: string[]) => void,
+	) {}
+
+	/** False: another process has the lock and knows our command line. */
+	take(dataPath: string, argv: string[]): boolean {
+		mkdirSync(dataPath, { recursive: true, mode: 0o700 });
+		const pipe = `\\\\.\\pipe\\${createHash("sha256").update(dataPath).digest("hex")}`;
+		const address = this.platform === "win32" ? pipe : SOCKET;
+		// A socket's address may have about 100 letters, a data folder more: so it is named from within.
+		const folder = process.cwd();
+		process.chdir(dataPath);
+		try {
+			if (this.listen(address)) return true;
+			const { status } = spawnSync(process.execPath, ["-e", HAND_OVER, address, JSON.stringify(argv)], {
+				timeout: HAND_OVER_LIMIT_MS,
+				stdio: "ignore",
+				env: {},
+			});
+			return status === 0 ? false : this.listen(address);
+		} finally {
+			process.chdir(folder);
+			this.folder = dataPath;
+		}
+	}
+
+	release(): void {
+		if (!this.server) return;
+		this.server.close();
+		this.server = null;
+		rmSync(join(this.folder, SOCKET), { force: true });
+	}
+
+	/** Binding to a local address happens at once; whether it worked shows before any event. */
+	private listen(address: string): boolean {
+		const server = createServer((socket) => {
+			text(socket)
+				.then((line) => this.onSecond(JSON.parse(line) as string[]))
+				.catch(() => {}); // a visitor that isn't one of us
+		});
+		server.on("error", () => {}); // taken: `listening` says so
+		server.listen(address);
+		if (!server.listening) return false;
+		if (this.platform !== "win32") chmodSync(address, 0o600);
+		server.unref();
+		this.server = server;
+		return true;
+	}
+}

@@ -1,0 +1,66 @@
+import { type Base64, encodeMessage, MessageReader } from "#utils/ipc/codec.ts";
+import { type MainMessage, type PageMessage, RECEIVE_GLOBAL } from "#utils/ipc/wire.ts";
+
+export type PageCall = <T>(method: string, params: object) => Promise<T>;
+
+const base64: Base64 = {
+	encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString("base64"),
+	decode: (text) => Buffer.from(text, "base64"),
+};
+const RECEIVE = "function(packet) { this(packet) }";
+/** Taken out of the page at once: its scripts get no way to listen or to send. */
+const TAKE_RECEIVER = `(() => { const receive = globalThis.${RECEIVE_GLOBAL}; delete globalThis.${RECEIVE_GLOBAL}; return receive; })()`;
+
+/** The messages of one loaded page. Replies and events share one order; a reload begins a new stream. */
+export class PageStream {
+	private readonly reader = new MessageReader(base64);
+	private receiver: string | null = null;
+	private waiting: string[] | null = [];
+
+	constructor(
+		private readonly call: PageCall,
+		readonly contextId: number,
+	) {
+		void this.connect();
+	}
+
+	private async connect(): Promise<void> {
+		const taken = await this.call<{ result: { objectId?: string } }>("Runtime.evaluate", {
+			expression: TAKE_RECEIVER,
+			contextId: this.contextId,
+		}).catch(() => null); // the page was left before it could hear anything
+		this.receiver = taken?.result.objectId ?? null;
+		for (const packet of this.waiting ?? []) this.post(packet);
+		this.waiting = null;
+	}
+
+	send(message: MainMessage): void {
+		for (const packet of encodeMessage(message, base64)) {
+			if (this.waiting) this.waiting.push(packet);
+			else this.post(packet);
+		}
+	}
+
+	read(packet: string): PageMessage | null {
+		return (this.reader.read(packet)?.message as PageMessage | undefined) ?? null;
+	}
+
+	/** The object that the page half of the bridge keeps under this key, for what only the debugger can tell. */
+	async object(key: string): Promise<string | null> {
+		const found = await this.call<{ result: { objectId?: string } }>("Runtime.callFunctionOn", {
+			objectId: this.receiver,
+			functionDeclaration: "function(key) { return this.objects.get(key) }",
+			arguments: [{ value: key }],
+		});
+		return found.result.objectId ?? null;
+	}
+
+	private post(packet: string): void {
+		if (!this.receiver) return; // a page without the bridge hears nothing
+		this.call("Runtime.callFunctionOn", {
+			objectId: this.receiver,
+			functionDeclaration: RECEIVE,
+			arguments: [{ value: packet }],
+		}).catch(() => {}); // the page has gone meanwhile: nobody is left to hear it
+	}
+}

@@ -1,0 +1,321 @@
+import type { BrowserWindow } from "#shell/browser/browser.ts";
+import { cancellable, Emitter } from "#shell/browser/emitter.ts";
+import type { Page } from "#shell/browser/page.ts";
+import type { NativeWindow, NativeWindowOptions, NativeWindowState } from "#shell/desktop/desktop.ts";
+import type {
+	Rect,
+	Remover,
+	ShellScreen,
+	ShellWindow,
+	Size,
+	WindowEvents,
+	WindowOptions,
+} from "#types/shell.ts";
+
+const MOVE_END_MS = 150;
+const CLOSE_LIMIT_MS = 2000;
+
+export interface WindowParts {
+	screen: ShellScreen;
+	className: string;
+	/** Opens the browser's window for the page and whatever shows it on the desktop. */
+	open(
+		window: Window,
+		options: NativeWindowOptions,
+	): Promise<{ surface: NativeWindow; opened: BrowserWindow }>;
+	closeTarget(targetId: string): void;
+	onFocus(window: Window): void;
+	onClosed(window: Window): void;
+	/** Remembers which window of another program has the keyboard, and gives it back. */
+	rememberFocus(): void;
+	returnFocus(): void;
+	onFault(error: unknown): void;
+}
+
+let lastId = 0;
+
+/**
+ * Keeps what was asked of it, so that callers needn't wait for the window to exist,
+ * and so that a new browser can show it again as it was.
+ */
+export class Window implements ShellWindow {
+	readonly id = ++lastId;
+	isDestroyed = false;
+	isVisible = false;
+	isMinimized = false;
+	isMaximized = false;
+	bounds: Rect;
+	readonly isTransparent: boolean;
+	private minimumSize: Size;
+	private title: string;
+	private isClickThrough = false;
+	private isFullscreenable: boolean;
+	private readonly native: NativeWindowOptions;
+	private surface: NativeWindow | null = null;
+	private opened: BrowserWindow | null = null;
+	private opening: Promise<void>;
+	private hasPainted = false;
+	private moveTimer: NodeJS.Timeout | undefined;
+	private readonly events: Emitter<WindowEvents>;
+
+	constructor(
+		options: WindowOptions,
+		readonly page: Page,
+		private readonly parts: WindowParts,
+	) {
+		this.events = new Emitter(parts.onFault);
+		this.isTransparent = options.transparent ?? false;
+		this.isFullscreenable = options.fullscreenable ?? true;
+		this.title = options.title ?? "";
+		this.minimumSize = { width: options.minWidth ?? 0, height: options.minHeight ?? 0 };
+		const { width, height } = options;
+		this.bounds = { ...this.centred({ width, height }), ...withoutGaps({ x: options.x, y: options.y }) };
+		this.native = {
+			type: options.type ?? "normal",
+			bounds: this.bounds,
+			className: parts.className,
+			skipTaskbar: options.skipTaskbar ?? false,
+			allWorkspaces: options.allWorkspaces ?? false,
+			alwaysOnTop: options.alwaysOnTop ?? false,
+			resizable: options.resizable ?? true,
+			minimumSize: this.minimumSize,
+			focusable: options.focusable ?? true,
+		};
+		page.signals.on("first-paint", () => {
+			if (this.hasPainted) return;
+			this.hasPainted = true;
+			this.events.emit("ready-to-show");
+		});
+		page.on("loaded", () => this.pageLoaded());
+		this.opening = this.open();
+		this.opening.catch(parts.onFault);
+	}
+
+	get isFocused(): boolean {
+		return this.surface?.state.isFocused ?? false;
+	}
+	get isFocusable(): boolean {
+		return this.native.focusable;
+	}
+	get isResizable(): boolean {
+		return this.native.resizable;
+	}
+
+	get targetId(): string | undefined {
+		return this.opened?.targetId;
+	}
+
+	/** Settles when the window exists. */
+	get ready(): Promise<void> {
+		return this.opening;
+	}
+
+	private async open(): Promise<void> {
+		const { surface, opened } = await this.parts.open(this, { ...this.native, bounds: this.bounds });
+		this.opened = opened;
+		this.surface = surface;
+		if (this.isDestroyed) return this.release();
+		surface.onChange((state, before) => this.changed(state, before));
+		if (this.isClickThrough) surface.setClickThrough(true);
+		if (this.isMaximized) surface.setMaximized(true);
+		if (this.isVisible) surface.show({ takesFocus: false });
+		if (this.isMinimized) surface.minimize();
+	}
+
+	/** The browser has gone; what the window was stays known. */
+	lose(): void {
+		this.surface?.destroy();
+		this.surface = null;
+		this.opened = null;
+		this.page.detach();
+	}
+
+	reopen(): void {
+		this.opening = this.open();
+		this.opening.then(() => this.page.navigate()).catch(this.parts.onFault);
+	}
+
+	show(): void {
+		this.appear({ takesFocus: this.native.focusable });
+	}
+	showWithoutFocus(): void {
+		this.appear({ takesFocus: false });
+	}
+	private appear(options: { takesFocus: boolean }): void {
+		if (this.isDestroyed) return;
+		const wasVisible = this.isVisible;
+		this.isVisible = true;
+		if (options.takesFocus) this.parts.rememberFocus();
+		this.surface?.show(options);
+		if (!wasVisible) this.events.emit("show");
+	}
+
+	hide(): void {
+		if (!this.isVisible) return;
+		this.isVisible = false;
+		this.surface?.hide();
+		this.events.emit("hide");
+	}
+	focus(): void {
+		if (!this.native.focusable) return;
+		this.parts.rememberFocus();
+		this.surface?.focus();
+	}
+	blur(): void {
+		this.parts.returnFocus();
+	}
+	minimize(): void {
+		this.surface?.minimize();
+	}
+	restore(): void {
+		this.surface?.restore();
+	}
+	maximize(): void {
+		this.isMaximized = true;
+		this.surface?.setMaximized(true);
+	}
+	unmaximize(): void {
+		this.isMaximized = false;
+		this.surface?.setMaximized(false);
+	}
+	setFullscreen(on: boolean): void {
+		if (this.isFullscreenable) this.surface?.setFullscreen(on);
+	}
+	center(): void {
+		this.setBounds(this.centred(this.bounds));
+	}
+
+	close(): void {
+		this.tryClose();
+	}
+	/** False when a listener refused. */
+	tryClose(): boolean {
+		if (this.isDestroyed) return true;
+		const request = cancellable();
+		this.events.emit("close", request);
+		if (request.isPrevented) return false;
+		if (this.isDestroyed) return true;
+		this.hide();
+		this.page.isLeaving = true;
+		// The page may still save something. Its end destroys the window.
+		const timer = setTimeout(() => this.destroy(), CLOSE_LIMIT_MS);
+		this.once("closed", () => clearTimeout(timer));
+		void this.page.call("Page.close").catch(() => this.destroy());
+		return true;
+	}
+
+	destroy(): void {
+		if (this.isDestroyed) return;
+		this.isDestroyed = true;
+		this.isVisible = false;
+		clearTimeout(this.moveTimer);
+		this.release();
+		this.page.destroy();
+		this.events.emit("closed");
+		this.parts.onClosed(this);
+	}
+	private release(): void {
+		if (this.opened) this.parts.closeTarget(this.opened.targetId);
+		this.surface?.destroy();
+		this.surface = null;
+		this.opened = null;
+	}
+
+	setTitle(title: string): void {
+		this.title = title;
+		this.pageTitle();
+	}
+	setBounds(bounds: Partial<Rect>): void {
+		const wanted = { ...this.bounds, ...withoutGaps(bounds) };
+		wanted.width = Math.max(wanted.width, this.minimumSize.width);
+		wanted.height = Math.max(wanted.height, this.minimumSize.height);
+		this.bounds = wanted;
+		this.surface?.setBounds(wanted);
+	}
+	setMinimumSize(size: Size): void {
+		this.minimumSize = size;
+		this.configure({ minimumSize: size });
+		if (this.bounds.width < size.width || this.bounds.height < size.height) this.setBounds({});
+	}
+	setResizable(on: boolean): void {
+		this.configure({ resizable: on });
+	}
+	// Our windows draw their own buttons, which ask the window what it can do.
+	setMinimizable(): void {}
+	setMaximizable(): void {}
+	setFullscreenable(on: boolean): void {
+		this.isFullscreenable = on;
+	}
+	setFocusable(on: boolean): void {
+		this.configure({ focusable: on });
+	}
+	setAlwaysOnTop(on: boolean): void {
+		this.configure({ alwaysOnTop: on });
+	}
+	setAllWorkspaces(on: boolean): void {
+		this.configure({ allWorkspaces: on });
+	}
+	setWindowButtonsVisible(): void {} // only macOS has buttons of its own
+	setClickThrough(on: boolean): void {
+		this.isClickThrough = on;
+		this.surface?.setClickThrough(on);
+	}
+	private configure(change: Partial<NativeWindowOptions>): void {
+		Object.assign(this.native, change);
+		this.surface?.configure(change);
+	}
+
+	dropCloseGuards(): void {
+		this.events.clear("close");
+	}
+
+	on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Remover {
+		return this.events.on(event, listener);
+	}
+	once<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Remover {
+		return this.events.once(event, listener);
+	}
+
+	private changed(state: NativeWindowState, before: NativeWindowState): void {
+		if (state.isMinimized !== this.isMinimized) {
+			this.isMinimized = state.isMinimized;
+			this.events.emit(state.isMinimized ? "minimize" : "restore");
+		}
+		this.isMaximized = state.isMaximized;
+		if (state.isFocused !== before.isFocused) {
+			this.events.emit(state.isFocused ? "focus" : "blur");
+			if (state.isFocused) this.parts.onFocus(this);
+		}
+		const { bounds } = state;
+		const isResized = bounds.width !== before.bounds.width || bounds.height !== before.bounds.height;
+		if (isResized || bounds.x !== before.bounds.x || bounds.y !== before.bounds.y) {
+			this.bounds = bounds;
+			clearTimeout(this.moveTimer);
+			this.moveTimer = setTimeout(() => this.events.emit(isResized ? "resized" : "moved"), MOVE_END_MS);
+		}
+	}
+
+	/** The page brings a title of its own each time. */
+	private pageLoaded(): void {
+		this.pageTitle();
+		// Without a gesture of the user the browser closes a window without asking its page.
+		void this.page.call("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+	}
+	private pageTitle(): void {
+		if (!this.title) return;
+		void this.page.run(`document.title = ${JSON.stringify(this.title)}`).catch(() => {}); // set again once loaded
+	}
+
+	private centred({ width, height }: Size): Rect {
+		const { workArea } = this.parts.screen.nearest(this.bounds ?? this.parts.screen.cursor());
+		return {
+			x: Math.round(workArea.x + (workArea.width - width) / 2),
+			y: Math.round(workArea.y + (workArea.height - height) / 2),
+			width,
+			height,
+		};
+	}
+}
+
+const withoutGaps = (bounds: Partial<Rect>): Partial<Rect> =>
+	Object.fromEntries(Object.entries(bounds).filter(([, value]) => value !== undefined));

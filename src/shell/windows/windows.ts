@@ -1,0 +1,183 @@
+import { readFileSync } from "node:fs";
+import type { Browser, BrowserWindow } from "#shell/browser/browser.ts";
+import { Page } from "#shell/browser/page.ts";
+import type { WebSession } from "#shell/browser/webSession.ts";
+import type { Desktop, NativeWindow, NativeWindowOptions } from "#shell/desktop/desktop.ts";
+import type { Messages } from "#shell/messages/messages.ts";
+import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { PlainWindow } from "./plainWindow.ts";
+import { Window, type WindowParts } from "./window.ts";
+
+/** A page that nobody else brings back is loaded again after this time, doubled when it crashes at once. */
+const CRASH_PAUSE_MS = 2000;
+
+export interface WindowsParts {
+	browser: Browser;
+	session: WebSession;
+	messages: Messages;
+	desktop(): Desktop;
+	/** Settles once windows can be opened. */
+	ready(): Promise<void>;
+	bridgeFile: string;
+	className(): string;
+	onPage(page: ShellPage): void;
+	onFocus(window: ShellWindow): void;
+	onAllClosed(): void;
+	/** `alert` and `confirm` of a page, which stands still until they are answered. */
+	askUser(window: ShellWindow, question: { type: string; message: string }): Promise<boolean>;
+	log: Log;
+}
+
+export class Windows implements ShellWindows {
+	private readonly open = new Set<Window>();
+	private focusBefore: number | null = null;
+	private bridgeScript: string | null = null;
+
+	constructor(private readonly parts: WindowsParts) {
+		const { events } = parts.browser;
+		events.on("event", (method, params: { targetId: string; status: string; errorCode: number }, session) => {
+			if (method === "Target.targetCrashed") this.crashed(params);
+			else this.withSession(session)?.page.receive(method, params as never);
+		});
+		events.on("detached", (session) => this.withSession(session)?.destroy());
+		events.on("lost", () => {
+			parts.log.error("The browser has ended unexpectedly; its windows are opened again");
+			for (const window of this.open) window.lose();
+		});
+		events.on("restored", () => {
+			for (const window of this.open) window.reopen();
+		});
+		events.on("stray-page", (url, opener) => {
+			const { page } = [...this.open].find((window) => window.targetId === opener) ?? {};
+			if (url && !url.startsWith("about:")) page?.wantsWindow(url);
+		});
+	}
+
+	create(options: WindowOptions): ShellWindow {
+		const { browser, session, messages, log } = this.parts;
+		this.bridgeScript ??= readFileSync(this.parts.bridgeFile, "utf8");
+		const onFault = (error: unknown) => log.error("A window failed", error);
+		const page = new Page(
+			{
+				call: (method, params, options) => browser.call(method, params, options),
+				bridgeScript: this.bridgeScript,
+				intercept: (target) => session.intercept(target),
+				receive: (sender, message, stream) =>
+					messages.receive(sender, message, (answer) => stream.send(answer)),
+				onFault,
+			},
+			() => window.ready,
+		);
+		const parts: WindowParts = {
+			screen: this.parts.desktop().screen,
+			className: this.parts.className(),
+			open: (target, native) => this.openSurface(target, native),
+			closeTarget: (targetId) => void browser.call("Target.closeTarget", { targetId }).catch(() => {}), // closed already
+			onFocus: this.parts.onFocus,
+			onClosed: (closed) => {
+				this.open.delete(closed);
+				if (this.open.size === 0) this.parts.onAllClosed();
+			},
+			rememberFocus: () => inBackground(log, "Remembering the focus", () => this.rememberFocus()),
+			returnFocus: () => inBackground(log, "Returning the focus", () => this.returnFocus()),
+			onFault,
+		};
+		this.parts.onPage(page);
+		const window: Window = new Window(options, page, parts);
+		this.open.add(window);
+		page.signals.on("dialog", (dialog) =>
+			inBackground(log, "A page's question", this.answer(window, dialog)),
+		);
+		return window;
+	}
+
+	all(): ShellWindow[] {
+		return [...this.open];
+	}
+	of(page: ShellPage): ShellWindow | null {
+		return [...this.open].find((window) => window.page === page) ?? null;
+	}
+	focused(): ShellWindow | null {
+		return [...this.open].find((window) => window.isFocused) ?? null;
+	}
+
+	/** Closes one after the other, up to the first that refuses. */
+	async closeAll(): Promise<boolean> {
+		for (const window of this.open) {
+			const closed = new Promise<void>((resolve) => void window.once("closed", resolve));
+			if (!window.tryClose()) return false;
+			await closed;
+		}
+		return true;
+	}
+
+	mayLeave(session: string, frameId: string, url: string): boolean {
+		return this.withSession(session)?.page.mayLeave(frameId, url) ?? false;
+	}
+
+	private withSession(session: string): Window | undefined {
+		return [...this.open].find(({ page }) => page.currentSession === session);
+	}
+
+	private async openSurface(
+		{ page }: Window,
+		options: NativeWindowOptions,
+	): Promise<{ surface: NativeWindow; opened: BrowserWindow }> {
+		await this.parts.ready();
+		const { browser, log } = this.parts;
+		const { nativeWindows } = this.parts.desktop();
+		const opened = await browser.openWindow(
+			options.bounds,
+			(session, targetId) => page.attach(session, targetId),
+			nativeWindows ? undefined : "minimized",
+		);
+		const surface = nativeWindows
+			? await Promise.any([
+					nativeWindows.adopt(opened.title, options),
+					new Promise((r) => setTimeout(r, 500)).then(() => nativeWindows.adopt(opened.title, options)),
+				]) // TODO TEMP
+			: new PlainWindow(browser, opened, options, (error) => log.warn("A window refused a change", error));
+		return { surface, opened };
+	}
+
+	/** The window manager's close button and the page's own questions arrive the same way. */
+	private async answer(window: Window, dialog: { type: string; message: string }): Promise<void> {
+		const reply = (accept: boolean) => window.page.call("Page.handleJavaScriptDialog", { accept });
+		if (dialog.type !== "beforeunload") {
+			await reply(await this.parts.askUser(window, dialog));
+			return;
+		}
+		const { isLeaving } = window.page;
+		await reply(isLeaving);
+		if (!isLeaving) window.close();
+	}
+
+	private crashed({
+		targetId,
+		status,
+		errorCode,
+	}: {
+		targetId: string;
+		status: string;
+		errorCode: number;
+	}): void {
+		const window = [...this.open].find((one) => one.targetId === targetId);
+		if (!window) return;
+		const { page } = window;
+		page.crashed(status, errorCode);
+		const pauseMs = CRASH_PAUSE_MS * 2 ** Math.min(page.crashes - 1, 5);
+		setTimeout(() => {
+			if (page.isCrashed && !page.isDestroyed) page.reload();
+		}, pauseMs).unref();
+	}
+
+	private async rememberFocus(): Promise<void> {
+		const active = await this.parts.desktop().input.activeWindow();
+		if (active && active.pid !== this.parts.browser.pid) this.focusBefore = active.id;
+	}
+	private async returnFocus(): Promise<void> {
+		if (this.focusBefore !== null) await this.parts.desktop().input.activate(this.focusBefore);
+	}
+}

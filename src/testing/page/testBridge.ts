@@ -1,0 +1,15 @@
+import { as, domain, event, local, rawEvent, request, send, signal } from "#bridge/define.ts";
+import { installBridge } from "#renderer/bridge/installBridge.ts";
+
+/** A small contract with every kind of member, for tests of the shell itself. */
+export const testTable = domain({
+	ask: request("test-ask", as<(...values: unknown[]) => unknown>()),
+	tell: send("test-tell", as<(...values: unknown[]) => void>()),
+	onNews: event("test-news", as<unknown>()),
+	onSignal: signal("test-signal"),
+	onRaw: rawEvent("test-raw", as<unknown>()),
+	getPathForFile: local(as<(file: File) => string>()),
+	getPlatform: local(as<() => string>()),
+});
+
+installBridge([testTable]);

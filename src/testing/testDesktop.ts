@@ -1,0 +1,89 @@
+import { type ChildProcess, execFile, spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import { Disposables } from "#utils/lib/disposables.ts";
+
+const exec = promisify(execFile);
+const WAIT_LIMIT_MS = 15_000;
+
+/** Waits for something to become true, and says what it waited for when it never does. */
+export async function until<T>(check: () => T | Promise<T>, what = check.toString()): Promise<T> {
+	const end = Date.now() + WAIT_LIMIT_MS;
+	for (;;) {
+		const answer = await Promise.resolve()
+			.then(check)
+			.catch(() => undefined);
+		if (answer) return answer;
+		if (Date.now() > end) throw new Error(`Never came true: ${what}`);
+		await new Promise((next) => setTimeout(next, 15));
+	}
+}
+
+/** A screen, a window manager, a session bus and a home folder for tests alone. */
+export interface TestDesktop {
+	env: NodeJS.ProcessEnv & { HOME: string; DISPLAY: string };
+	/** Starts a program that ends with the desktop at the latest. */
+	start(program: string, ...args: string[]): ChildProcess;
+	/** What a program wrote once it has ended; rejects when it failed. */
+	run(program: string, ...args: string[]): Promise<string>;
+	end(): Promise<void>;
+}
+
+export async function startDesktop({ hasCompositor = true } = {}): Promise<TestDesktop> {
+	const running = new Disposables();
+	const home = mkdtempSync(join(tmpdir(), "corvalen-home-"));
+	running.add(() => rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 }));
+	const runtime = join(home, "run");
+	mkdirSync(runtime, { mode: 0o700 });
+	const env: TestDesktop["env"] = {
+		PATH: process.env.PATH,
+		LANG: "C.UTF-8",
+		HOME: home,
+		DISPLAY: "",
+		XDG_RUNTIME_DIR: runtime,
+		DBUS_SESSION_BUS_ADDRESS: `unix:path=${runtime}/bus`,
+	};
+	const children: ChildProcess[] = [];
+	const spawnHere = (program: string, args: string[], hasReport = false): ChildProcess => {
+		const child = spawn(program, args, {
+			env,
+			stdio: ["ignore", "ignore", "ignore", hasReport ? "pipe" : "ignore"],
+		});
+		children.push(child);
+		running.add(
+			() =>
+				new Promise<void>((resolve) => {
+					if (child.exitCode !== null || child.signalCode !== null) return resolve();
+					child.once("exit", () => resolve()).kill();
+				}),
+		);
+		return child;
+	};
+	// A test run that ends early leaves no programs behind.
+	const killAll = () => {
+		for (const child of children) child.kill();
+	};
+	process.once("exit", killAll);
+	running.add(() => void process.off("exit", killAll));
+	const report = (child: ChildProcess): Promise<string> =>
+		new Promise((resolve, reject) => {
+			child.stdio[3]?.once("data", (data) => resolve(String(data).trim()));
+			child.once("exit", (code) => reject(new Error(`${child.spawnfile} ended with ${code}`)));
+		});
+
+	const address = `--address=${env.DBUS_SESSION_BUS_ADDRESS}`;
+	const bus = spawnHere("dbus-daemon", ["--session", "--nofork", "--print-address=3", address], true);
+	const chosen = process.env.CORVALEN_TEST_DISPLAY; // else the first free number
+	const place = ["-displayfd", "3", ...(chosen ? [chosen] : [])];
+	const screen = spawnHere("Xvfb", [...place, "-screen", "0", "1600x1000x24", "-nolisten", "tcp"], true);
+	await report(bus);
+	env.DISPLAY = `:${await report(screen)}`;
+	const run = async (program: string, ...args: string[]) =>
+		(await exec(program, args, { env })).stdout.trim();
+	spawnHere("openbox", ["--sm-disable"]);
+	await until(async () => (await run("xprop", "-root", "_NET_SUPPORTING_WM_CHECK")).includes("0x"));
+	if (hasCompositor) spawnHere("picom", ["--backend", "xrender", "--config", "/dev/null"]);
+	return { env, run, start: (program, ...args) => spawnHere(program, args), end: () => running.dispose() };
+}

@@ -1,0 +1,118 @@
+/**
+ * Values between a window and the main process, as text that both ends can carry.
+ * JSON alone would turn `undefined` into null and `Infinity` into nothing, and has no bytes.
+ */
+const MARK = "$";
+/** 256 KB as base64: a bigger piece would hold up the browser's pipe for everybody else. */
+const PIECE_BYTES = 192 * 1024;
+
+export interface Base64 {
+	encode(bytes: Uint8Array): string;
+	decode(text: string): Uint8Array;
+}
+
+/**
+ * One message as the texts to send, in order: byte arrays first, cut into pieces, then the message that refers to them.
+ * Functions arrive as undefined, class instances as plain records.
+ */
+export function encodeMessage(message: unknown, base64: Base64): string[] {
+	const arrays: Uint8Array[] = [];
+	const text = JSON.stringify(pack(message, arrays));
+	const packets = arrays.flatMap((bytes) => {
+		const pieces: string[] = [];
+		for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
+			pieces.push(`+${base64.encode(bytes.subarray(at, at + PIECE_BYTES))}`);
+		}
+		return [...pieces, "."];
+	});
+	return [...packets, text];
+}
+
+function pack(value: unknown, arrays: Uint8Array[]): unknown {
+	switch (typeof value) {
+		case "undefined":
+		case "function":
+		case "symbol":
+			return { [MARK]: "undefined" };
+		case "number":
+			return Number.isFinite(value) ? value : { [MARK]: "number", of: String(value) };
+		case "string":
+		case "boolean":
+		case "bigint":
+			return value;
+		case "object":
+			break;
+	}
+	if (value === null) return null;
+	if (Array.isArray(value)) return Array.from(value, (item) => pack(item, arrays));
+	if (value instanceof ArrayBuffer) {
+		return { [MARK]: "bytes", of: arrays.push(new Uint8Array(value)) - 1 };
+	}
+	if (ArrayBuffer.isView(value)) {
+		const bytes = new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
+		return { [MARK]: "bytes", of: arrays.push(bytes) - 1 };
+	}
+	if ("toJSON" in value && typeof value.toJSON === "function") return pack(value.toJSON(), arrays);
+	const record = Object.fromEntries(Object.entries(value).map(([key, item]) => [key, pack(item, arrays)]));
+	return MARK in record ? { [MARK]: "record", of: record } : record;
+}
+
+/** Joins the texts of one direction, which must come in the order in which they were sent. */
+export class MessageReader {
+	private pieces: Uint8Array[] = [];
+	private arrays: Uint8Array[] = [];
+
+	constructor(private readonly base64: Base64) {}
+
+	/** Null until the last text of a message has come. */
+	read(packet: string): { message: unknown } | null {
+		if (packet.startsWith("+")) {
+			this.pieces.push(this.base64.decode(packet.slice(1)));
+			return null;
+		}
+		if (packet === ".") {
+			this.arrays.push(join(this.pieces));
+			this.pieces = [];
+			return null;
+		}
+		const arrays = this.arrays;
+		this.arrays = [];
+		const value: unknown = JSON.parse(packet);
+		return { message: packet.includes(`"${MARK}":`) ? unpack(value, arrays) : value };
+	}
+}
+
+function join(pieces: Uint8Array[]): Uint8Array {
+	const [first] = pieces;
+	if (first && pieces.length === 1) return first;
+	const whole = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0));
+	let at = 0;
+	for (const piece of pieces) {
+		whole.set(piece, at);
+		at += piece.length;
+	}
+	return whole;
+}
+
+/** Works in place: assigning to a fresh record would let a key named `__proto__` change what the record is. */
+function unpack(value: unknown, arrays: Uint8Array[]): unknown {
+	if (typeof value !== "object" || value === null) return value;
+	const record = value as Record<string, unknown>;
+	switch (Array.isArray(value) ? undefined : record[MARK]) {
+		case "undefined":
+			return undefined;
+		case "number":
+			return Number(record.of);
+		case "bytes":
+			return arrays[record.of as number];
+		case "record":
+			return unpackItems(record.of as Record<string, unknown>, arrays);
+		default:
+			return unpackItems(record, arrays);
+	}
+}
+
+function unpackItems(record: Record<string, unknown>, arrays: Uint8Array[]): unknown {
+	for (const key of Object.keys(record)) record[key] = unpack(record[key], arrays);
+	return record;
+}

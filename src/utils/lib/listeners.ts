@@ -1,0 +1,23 @@
+/** Listeners by name, in order of registration. The same function may listen several times. */
+export class Listeners<Name, F> {
+	private readonly entries = new Map<Name, { call: F }[]>();
+
+	/** Answers the remover of exactly this registration. */
+	add(name: Name, call: F): () => void {
+		const entry = { call };
+		this.entries.set(name, [...(this.entries.get(name) ?? []), entry]);
+		return () => {
+			const left = this.entries.get(name)?.filter((other) => other !== entry);
+			if (left) this.entries.set(name, left);
+		};
+	}
+
+	/** Those of this moment: listeners added or removed while they are called change nothing. */
+	of(name: Name): F[] {
+		return (this.entries.get(name) ?? []).map(({ call }) => call);
+	}
+
+	clear(name: Name): void {
+		this.entries.delete(name);
+	}
+}
