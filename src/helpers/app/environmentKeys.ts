@@ -18,6 +18,9 @@ export const SECRET_KEYS = [
 	"VERTEX_API_KEY",
 	"GOOGLE_CALENDAR_CLIENT_ID",
 	"GOOGLE_CALENDAR_CLIENT_SECRET",
+	"DICTATION_AGENT_CUSTOM_API_KEY",
+	"NOTE_FORMATTING_CUSTOM_API_KEY",
+	"CHAT_AGENT_CUSTOM_API_KEY",
 ] as const;
 export type SecretKey = (typeof SECRET_KEYS)[number];
 export const isSecretKey = (name: string): name is SecretKey =>
@@ -115,6 +118,9 @@ export const SETTINGS = {
 	CustomTranscriptionKey: text("CUSTOM_TRANSCRIPTION_API_KEY"),
 	CleanupCustomKey: text("CUSTOM_CLEANUP_API_KEY", FORMER_CLEANUP_KEY),
 	TextAgentCustomKey: text("TEXT_AGENT_CUSTOM_API_KEY"),
+	DictationAgentCustomKey: text("DICTATION_AGENT_CUSTOM_API_KEY"),
+	NoteFormattingCustomKey: text("NOTE_FORMATTING_CUSTOM_API_KEY"),
+	ChatAgentCustomKey: text("CHAT_AGENT_CUSTOM_API_KEY"),
 	BedrockAccessKeyId: text("BEDROCK_ACCESS_KEY_ID"),
 	BedrockSecretAccessKey: text("BEDROCK_SECRET_ACCESS_KEY"),
 	BedrockSessionToken: text("BEDROCK_SESSION_TOKEN"),

@@ -80,6 +80,18 @@ export class EnvironmentManager extends WithSettingMethods {
 		return { ...this._saveAndWrite("UI_LANGUAGE", language), language };
 	}
 
+	/** What start-up reads to warm up local engines. Writes the file only when something has changed. */
+	syncStartupEnv(setVars: Readonly<Record<string, string>>, clearVars: readonly string[] = []): void {
+		const isNew = ([name, value]: [string, string]) => this.env[name] !== value;
+		const changed = Object.fromEntries(Object.entries(setVars).filter(isNew));
+		const outdated = clearVars.filter((name) => this.env[name]);
+		Object.assign(this.env, changed);
+		for (const name of outdated) delete this.env[name];
+		if (Object.keys(changed).length === 0 && outdated.length === 0) return;
+		this.log.debug("Synced startup env vars", { set: Object.keys(setVars), cleared: clearVars });
+		this._rewriteOrLog();
+	}
+
 	_getSetting<T>({ variable, former, read }: Setting<T>): T {
 		return read(this._getKey(variable) || (former ? this._getKey(former) : ""));
 	}
@@ -197,7 +209,7 @@ export class EnvironmentManager extends WithSettingMethods {
 		return join(this.secretFolder, `${name}.enc`);
 	}
 
-	/** A start doesn't fail because of a full disk: the old file still holds everything. */
+	/** For changes that nobody waits for. On a full disk the old file still holds everything, and the start goes on. */
 	private _rewriteOrLog(): void {
 		try {
 			this._writeEnvFileAtomic();

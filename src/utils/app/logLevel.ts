@@ -1,15 +1,16 @@
-/** From talkative to grave. Numbers leave room between the levels. */
-export const LOG_LEVELS = { trace: 10, debug: 20, info: 30, warn: 40, error: 50, fatal: 60 } as const;
-export type LogLevel = keyof typeof LOG_LEVELS;
+import type { LogLevel } from "#types/diagnostics.ts";
 
-/** What a window sends of one entry; nothing of it has been checked yet. */
-export interface LogEntry {
-	level: string;
-	message: string;
-	meta?: unknown;
-	scope?: string;
-	source?: string;
-}
+export type { LogEntry, LogLevel } from "#types/diagnostics.ts";
+
+/** From talkative to grave. */
+export const LOG_LEVELS: Readonly<Record<LogLevel, number>> = {
+	trace: 10,
+	debug: 20,
+	info: 30,
+	warn: 40,
+	error: 50,
+	fatal: 60,
+};
 
 export function parseLogLevel(value: unknown): LogLevel | null {
 	const name = typeof value === "string" ? value.toLowerCase() : "";
