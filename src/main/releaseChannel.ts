@@ -1,6 +1,6 @@
 import { existsSync, renameSync } from "node:fs";
 import { join } from "node:path";
-import { readRuntimeEnv } from "#helpers/app/runtimeEnv.ts";
+import { readRuntimeEnv } from "#helpers/app/configuration/runtimeEnv.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { configurationValue, parseChannel, type ReleaseChannel } from "#utils/app/releaseChannel.ts";

@@ -11,7 +11,7 @@ export function readDevServerPort(env: Environment): number {
 	const port = Number(text);
 	return Number.isInteger(port) && port >= 1 && port <= 65_535 ? port : DEFAULT_DEV_SERVER_PORT;
 }
-export const DEV_SERVER_PORT = readDevServerPort(process.env);
+const DEV_SERVER_PORT = readDevServerPort(process.env);
 export const DEV_SERVER_URL = `http://localhost:${DEV_SERVER_PORT}/`;
 
 const isDevelopment = () => process.env.NODE_ENV === "development";

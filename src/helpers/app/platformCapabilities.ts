@@ -3,7 +3,7 @@ import type { PasteToolsResult, PlatformCapabilities, SystemAudioAccessResult } 
 import { buildStaticPlatformCapabilities, toPlatform } from "#utils/app/staticCapabilities.ts";
 
 /** Whoever holds the hotkeys. What isn't there answers no. */
-export interface HotkeyHolders {
+interface HotkeyHolders {
 	windowManager?: {
 		isUsingGnomeHotkeys(): boolean;
 		isUsingHyprlandHotkeys(): boolean;

@@ -8,7 +8,7 @@ import { i18nMain } from "./i18nMain.ts";
 export type SystemSettingsKind = "microphone" | "sound" | "accessibility" | "systemAudio";
 
 const MAC_SETTINGS = "x-apple.systempreferences:com.apple.preference";
-export const SYSTEM_SETTINGS_URLS: Partial<Record<string, Partial<Record<SystemSettingsKind, string>>>> = {
+const SYSTEM_SETTINGS_URLS: Partial<Record<string, Partial<Record<SystemSettingsKind, string>>>> = {
 	darwin: {
 		microphone: `${MAC_SETTINGS}.security?Privacy_Microphone`,
 		sound: `${MAC_SETTINGS}.sound?input`,

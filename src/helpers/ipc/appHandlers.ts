@@ -1,7 +1,7 @@
 import type { app } from "#bridge/contract/app.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import type { BundleMigration } from "#helpers/app/bundleMigration.ts";
-import type { EnvironmentManager } from "#helpers/app/environmentManager.ts";
+import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { changeLanguage } from "#helpers/app/i18nMain.ts";
 import { buildPlatformCapabilities, type CapabilityNeeds } from "#helpers/app/platformCapabilities.ts";
 import type { ShellSystem } from "#types/shell.ts";

@@ -1,9 +1,9 @@
 import { keys } from "#bridge/contract/keys.ts";
 import type { HandlersOf } from "#bridge/define.ts";
+import type { SettingMethods } from "#helpers/app/configuration/environmentKeys.ts";
+import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import type { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { SettingMethods } from "#helpers/app/environmentKeys.ts";
-import type { EnvironmentManager } from "#helpers/app/environmentManager.ts";
-import type { SecretCrypto } from "#helpers/app/secretCrypto.ts";
 import { type LocalServer, planStartup } from "#utils/app/startupPreferences.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 

@@ -1,4 +1,4 @@
-export const ALLOWED_PROTOCOLS: ReadonlySet<string> = new Set(["http:", "https:", "mailto:"]);
+const ALLOWED_PROTOCOLS: ReadonlySet<string> = new Set(["http:", "https:", "mailto:"]);
 
 /** Anything else handed to the system could start programs or open local files. */
 export function isAllowedExternalUrl(url: unknown): boolean {

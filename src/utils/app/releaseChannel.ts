@@ -1,9 +1,5 @@
 export type ReleaseChannel = "development" | "staging" | "production";
-export const VALID_CHANNELS: ReadonlySet<string> = new Set<ReleaseChannel>([
-	"development",
-	"staging",
-	"production",
-]);
+const VALID_CHANNELS: ReadonlySet<string> = new Set<ReleaseChannel>(["development", "staging", "production"]);
 
 export type Environment = Record<string, string | undefined>;
 

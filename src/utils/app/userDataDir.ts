@@ -1,7 +1,7 @@
 import type { ReleaseChannel } from "./releaseChannel.ts";
 
-export const CURRENT_APP_DIR_NAME = "Corvalen";
-export const LEGACY_APP_DIR_NAME = "Talvenmark";
+const CURRENT_APP_DIR_NAME = "Corvalen";
+const LEGACY_APP_DIR_NAME = "Talvenmark";
 
 /** Each channel has a data folder of its own, so that a trial build never touches the notes of the installed one. */
 export function userDataDirNames(channel: ReleaseChannel): { current: string; legacy: string } {

@@ -1,11 +1,11 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { normalizeUiLanguage, type UiLanguage } from "#locales/uiLanguages.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { WINDOW_BUILD_PREFIX } from "#utils/app/releaseChannel.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { debugLogger } from "./debugLogger.ts";
 import { canBeWritten, formatEnvFile, loadEnvFile, readEnvFile } from "./envFile.ts";
 import {
 	FORMER_CLEANUP_KEY,

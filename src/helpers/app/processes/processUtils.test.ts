@@ -1,7 +1,11 @@
 import type { ChildProcess } from "node:child_process";
 import { once } from "node:events";
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { resolveBinaryPath } from "./binaries.ts";
 import { findAvailablePort, isPortAvailable } from "./ports.ts";
 import { gracefulStopProcess, killProcessGroup, runCommand, startProcess } from "./processUtils.ts";
 import { chooseSafeTempDir } from "./safeTempDir.ts";
@@ -82,4 +86,16 @@ test.each([
 	expect(chooseSafeTempDir({ platform, tempDir, env: { ProgramData: "D:\\Shared" }, makeFolder })).toBe(
 		expected,
 	);
+});
+
+test("a shipped program is found beside the installed application, else in the sources", () => {
+	const folder = mkdtempSync(join(tmpdir(), "programs-"));
+	const places = { appPath: folder, resourcesPath: join(folder, "installed") };
+	const find = () => resolveBinaryPath("tool", places);
+	expect(find()).toBeNull();
+	for (const bin of [join(folder, "resources", "bin"), join(folder, "installed", "bin")]) {
+		mkdirSync(bin, { recursive: true });
+		writeFileSync(join(bin, "tool"), "");
+		expect(find()).toBe(join(bin, "tool"));
+	}
 });

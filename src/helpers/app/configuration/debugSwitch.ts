@@ -1,9 +1,9 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { isProductionChannel } from "#helpers/app/appChannel.ts";
+import type { DebugLogger } from "#helpers/app/debugLogger.ts";
 import type { Result } from "#types/result.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { isProductionChannel } from "./appChannel.ts";
-import type { DebugLogger } from "./debugLogger.ts";
 import { setLogLevelLine } from "./envFile.ts";
 import { replaceFile } from "./replaceFile.ts";
 

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { DebugLogger } from "./debugLogger.ts";
+import { DebugLogger } from "#helpers/app/debugLogger.ts";
 import { setDebugLogging } from "./debugSwitch.ts";
 
 const quiet = { log: () => {}, warn: () => {}, error: () => {} };

@@ -1,11 +1,11 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, renameSync } from "node:fs";
 import { join } from "node:path";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { ShellKeychain } from "#types/shell.ts";
 import { configurationValue, type Environment } from "#utils/app/releaseChannel.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { debugLogger } from "./debugLogger.ts";
 import { replaceFile } from "./replaceFile.ts";
 
 const ACCOUNT = "secrets-master-key";

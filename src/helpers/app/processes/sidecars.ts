@@ -1,12 +1,12 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { debugLogger } from "./debugLogger.ts";
 import { childEnvironment } from "./processUtils.ts";
 
-export const SHUTDOWN_DEADLINE_MS = 8000;
+const SHUTDOWN_DEADLINE_MS = 8000;
 
 /** What the command line of a leftover server must contain: its number may belong to another program by now. */
 const EXPECTED_BINARY_FRAGMENTS: ReadonlyMap<string, string> = new Map([

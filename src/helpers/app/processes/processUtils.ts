@@ -1,6 +1,6 @@
 import { type ChildProcess, type SpawnOptions, spawn } from "node:child_process";
 import { once } from "node:events";
-import { FORMER_CLEANUP_KEY, SECRET_KEYS } from "./environmentKeys.ts";
+import { FORMER_CLEANUP_KEY, SECRET_KEYS } from "#helpers/app/configuration/environmentKeys.ts";
 
 export const TIMEOUTS = {
 	QUICK_CHECK: 5000,
@@ -10,7 +10,7 @@ export const TIMEOUTS = {
 	PIP_UPGRADE: 60_000,
 	TRANSCRIPTION: 1_200_000,
 } as const;
-export const GRACEFUL_STOP_TIMEOUT_MS = 5000;
+const GRACEFUL_STOP_TIMEOUT_MS = 5000;
 const FORCED_KILL_DELAY_MS = 5000;
 const SAFE_SHELL_COMMANDS: ReadonlySet<string> = new Set(["brew", "apt", "yum", "pacman"]);
 

@@ -4,7 +4,7 @@ const HEADER = "# Corvalen Environment Variables";
 const LOG_LEVEL_LINE = "CORVALEN_LOG_LEVEL=";
 
 /** One `NAME=value` a line. Quotes around a value and a comment behind it are dropped; `a#b` stays whole. */
-export function parseEnvFile(text: string): Map<string, string> {
+function parseEnvFile(text: string): Map<string, string> {
 	const values = new Map<string, string>();
 	for (const line of text.split(/\r?\n/)) {
 		const [, name, value] = /^\s*([A-Za-z_][\w.-]*)\s*=(.*)$/.exec(line) ?? [];

@@ -1,9 +1,9 @@
 import { existsSync, readFileSync, rmSync, truncateSync } from "node:fs";
 import { join } from "node:path";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { isTokenLive, readTokenClaims } from "#utils/account/authTokenLiveness.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { debugLogger } from "./debugLogger.ts";
 import { replaceFile } from "./replaceFile.ts";
 import type { SecretCrypto } from "./secretCrypto.ts";
 
