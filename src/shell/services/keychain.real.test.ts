@@ -1,35 +1,35 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { startDesktop } from "#testing/testDesktop.ts";
 import { createKeychain } from "./keychain.ts";
-import { SessionBus, sessionBusAddress } from "./sessionBus.ts";
-import { startTestDesktop, type TestDesktop } from "./testDesktop.ts";
+import { SessionBus } from "./sessionBus.ts";
 
-const ends: (() => Promise<void>)[] = [];
+const SILENT = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
+const ends: (() => unknown)[] = [];
 afterEach(async () => {
 	for (const end of ends.splice(0).reverse()) await end();
 	vi.unstubAllEnvs();
 });
 
-async function openKeychain(desktop: TestDesktop, { hasKeyring }: { hasKeyring: boolean }) {
-	// The keyring's library finds the bus by itself.
-	vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", desktop.env.DBUS_SESSION_BUS_ADDRESS);
-	const bus = new SessionBus(sessionBusAddress(desktop.env), desktop.log);
-	ends.push(desktop.close, async () => bus.close());
+async function startBus(address: string) {
+	vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", address); // the keyring's library finds the bus by itself
+	const bus = new SessionBus(address, SILENT);
+	ends.push(() => bus.close());
 	await bus.connect();
-	if (hasKeyring) {
-		await new Promise<void>((resolve) => {
-			bus.watchName("org.freedesktop.secrets", (isThere) => isThere && resolve());
-		});
-	}
-	const keychain = createKeychain({ platform: "linux", bus, log: desktop.log });
-	await keychain.prepare();
-	return { keychain, bus };
+	return bus;
 }
 
 test("secrets are kept, and a locked keyring is not taken for an empty one", async () => {
-	const desktop = await startTestDesktop();
-	await desktop.startBus();
-	desktop.run("gnome-keyring-daemon", ["--foreground", "--unlock", "--components=secrets"], "test");
-	const { keychain, bus } = await openKeychain(desktop, { hasKeyring: true });
+	const desktop = await startDesktop({ hasCompositor: false });
+	ends.push(desktop.end);
+	const bus = await startBus(desktop.env.DBUS_SESSION_BUS_ADDRESS ?? "");
+	const daemon = "gnome-keyring-daemon --foreground --unlock --components=secrets";
+	desktop.start("sh", "-c", `printf test | exec ${daemon}`);
+	await new Promise<void>((resolve) => {
+		bus.watchName("org.freedesktop.secrets", (isThere) => isThere && resolve());
+	});
+	const keychain = createKeychain({ platform: "linux", bus, log: SILENT });
+	expect(() => keychain.get("Corvalen", "key")).toThrow("not been opened yet");
+	await keychain.prepare();
 
 	expect(keychain.get("Corvalen", "key")).toBeNull();
 	keychain.set("Corvalen", "key", "gehéim");
@@ -48,12 +48,15 @@ test("secrets are kept, and a locked keyring is not taken for an empty one", asy
 	await vi.waitFor(() => expect(() => keychain.get("Corvalen", "key")).toThrow("The keychain is locked"));
 });
 
-test("a keyring that was never set up, and a system without any, are unreadable and not empty", async () => {
-	const desktop = await startTestDesktop();
-	const { keychain } = await openKeychain(desktop, { hasKeyring: false });
+test("a missing keyring and one that was never set up are unreadable and not empty", async () => {
+	const desktop = await startDesktop({ hasCompositor: false });
+	ends.push(desktop.end);
+	const address = `unix:path=${desktop.env.HOME}/later`;
+	const keychain = createKeychain({ platform: "linux", bus: await startBus(address), log: SILENT });
+	await keychain.prepare();
 	expect(() => keychain.get("Corvalen", "key")).toThrow("There is no session bus");
 
-	await desktop.startBus();
-	await vi.waitFor(() => expect(() => keychain.get("Corvalen", "key")).toThrow("not been set up"), 5000);
+	desktop.start("dbus-daemon", "--session", "--nofork", `--address=${address}`);
+	await vi.waitFor(() => expect(() => keychain.get("Corvalen", "key")).toThrow("not been set up"), 10_000);
 	expect(() => keychain.set("Corvalen", "key", "x")).toThrow("not been set up");
 });

@@ -63,7 +63,10 @@ export class SessionBus {
 	private failures = 0;
 	private readonly onOpen = new Set<(bus: MessageBus) => void>();
 	private readonly onLost = new Set<() => void>();
-	private readonly subscriptions = new Set<{ match: SignalMatch; listener: (body: unknown[]) => void }>();
+	private readonly subscriptions = new Set<{
+		match: SignalMatch;
+		listener: (body: unknown[], path: string) => void;
+	}>();
 
 	constructor(
 		private readonly address: string | null,
@@ -109,7 +112,7 @@ export class SessionBus {
 		};
 	}
 
-	onSignal(match: SignalMatch, listener: (body: unknown[]) => void): Remover {
+	onSignal(match: SignalMatch, listener: (body: unknown[], path: string) => void): Remover {
 		const subscription = { match, listener };
 		this.subscriptions.add(subscription);
 		const forgetRule = this.whenConnected(() => this._changeMatch("AddMatch", match));
@@ -200,7 +203,7 @@ export class SessionBus {
 		for (const { match, listener } of this.subscriptions) {
 			if (match.member !== message.member || match.interface !== message.interface) continue;
 			if (match.path && match.path !== message.path) continue;
-			listener(message.body);
+			listener(message.body, message.path);
 		}
 	}
 }

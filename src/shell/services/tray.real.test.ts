@@ -1,10 +1,11 @@
 import { execFileSync } from "node:child_process";
+import { once } from "node:events";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { startDesktop, type TestDesktop } from "#testing/testDesktop.ts";
 import type { ShellImage } from "#types/shell.ts";
-import { SessionBus, sessionBusAddress } from "./sessionBus.ts";
-import { startTestDesktop, type TestDesktop } from "./testDesktop.ts";
+import { SessionBus } from "./sessionBus.ts";
 import { createTrayFactory } from "./trayFactory.ts";
 
 /** A panel along the top of the screen with nothing but its tray. */
@@ -20,17 +21,17 @@ const PANEL = `<channel name="xfce4-panel" version="1.0">
 	</property>
 	<property name="plugins" type="empty"><property name="plugin-1" type="string" value="systray"/></property>
 </channel>`;
+const SILENT = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 const ICON = { x: 16, y: 15 };
 
 let desktop: TestDesktop;
 beforeAll(async () => {
-	desktop = await startTestDesktop({ hasScreen: true });
-	const settings = join(desktop.home, ".config/xfce4/xfconf/xfce-perchannel-xml");
+	desktop = await startDesktop({ hasCompositor: false });
+	const settings = join(desktop.env.HOME, ".config/xfce4/xfconf/xfce-perchannel-xml");
 	mkdirSync(settings, { recursive: true });
 	writeFileSync(join(settings, "xfce4-panel.xml"), PANEL);
-	desktop.run("openbox");
 });
-afterAll(() => desktop.close());
+afterAll(() => desktop.end());
 
 const tool = (program: string, ...args: string[]) => execFileSync(program, args, { env: desktop.env });
 const image = (color: string): ShellImage => ({
@@ -43,13 +44,16 @@ const untilPixel = (place: { x: number; y: number }, color: string) =>
 	vi.waitFor(() => expect(pixel(place)).toBe(color), { timeout: 15_000, interval: 100 });
 
 test("a panel shows icon and menu, also one that starts later or again, and after the bus came back", async () => {
-	const firstBus = await desktop.startBus();
-	const bus = new SessionBus(sessionBusAddress(desktop.env), desktop.log);
+	const address = `unix:path=${desktop.env.HOME}/bus`; // one that can be stopped
+	desktop.env.DBUS_SESSION_BUS_ADDRESS = address;
+	const startBus = () => desktop.start("dbus-daemon", "--session", "--nofork", `--address=${address}`);
+	const firstBus = startBus();
+	const bus = new SessionBus(address, SILENT);
 	await bus.connect();
 	const factory = createTrayFactory({
 		platform: "linux",
 		bus,
-		log: desktop.log,
+		log: SILENT,
 		id: "corvalen",
 		title: "Corvalen",
 	});
@@ -65,7 +69,7 @@ test("a panel shows icon and menu, also one that starts later or again, and afte
 	]);
 	expect(factory.isAvailable()).toBe(false);
 
-	const panel = desktop.run("xfce4-panel", ["--disable-wm-check"]);
+	const panel = desktop.start("xfce4-panel", "--disable-wm-check");
 	await untilPixel(ICON, "ff0000");
 	expect(factory.isAvailable()).toBe(true);
 	tray.setImage(image("lime"));
@@ -78,11 +82,12 @@ test("a panel shows icon and menu, also one that starts later or again, and afte
 	tool("xdotool", "key", "Up", "Right", "Return");
 	await vi.waitFor(() => expect(clicked).toEqual(["icon", "today"]));
 
-	await desktop.stop(panel);
+	panel.kill();
 	await vi.waitFor(() => expect(factory.isAvailable()).toBe(false));
-	await desktop.stop(firstBus);
-	await desktop.startBus();
-	desktop.run("xfce4-panel", ["--disable-wm-check"]);
+	firstBus.kill();
+	await once(firstBus, "exit");
+	startBus();
+	desktop.start("xfce4-panel", "--disable-wm-check");
 	await untilPixel(ICON, "00ff00");
 	expect(factory.isAvailable()).toBe(true);
 

@@ -1,0 +1,116 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import type { MessageBoxOptions, Size } from "#types/shell.ts";
+import type { AskPage } from "./askInWindow.ts";
+
+const FONT = "@fontsource-variable/source-sans-3/files/source-sans-3-latin-wght-normal.woff2";
+/** These pages stand alone, so that they bring their font along. */
+function fontFace(): string {
+	try {
+		const data = readFileSync(createRequire(import.meta.url).resolve(FONT)).toString("base64");
+		return `@font-face { font-family: "Source Sans 3 Variable"; font-weight: 200 900; src: url(data:font/woff2;base64,${data}); }`;
+	} catch {
+		return ""; // an error box must also open in a damaged installation
+	}
+}
+
+const LOOK = `
+:root { color-scheme: light dark; --raised: #fff; --text: #231d31; --muted: #5a526d; --border: #c9c2d8; --hover: rgb(52 38 84 / 0.055);
+	--primary: #145c7a; --on-primary: #fff; --ring: #2382a8; --danger: #a82037; }
+@media (prefers-color-scheme: dark) { :root { --raised: #272333; --text: #ebe8f2; --muted: #b0aabf; --border: #47415a;
+	--hover: rgb(226 214 255 / 0.06); --primary: #83c8e2; --on-primary: #06222f; --ring: #6fbbd8; --danger: #f58c92; } }
+* { box-sizing: border-box; margin: 0; }
+html, body { height: 100%; overflow: hidden; background: var(--raised); color: var(--text);
+	font: 14px/20px "Source Sans 3 Variable", "Source Sans 3", ui-sans-serif, system-ui, "Noto Sans CJK JP", sans-serif;
+	cursor: default; user-select: none; }
+button, input { font: inherit; color: inherit; }
+:focus-visible { outline: 2px solid var(--ring); outline-offset: 2px; }
+.dialog { display: flex; flex-direction: column; gap: 16px; height: 100%; padding: 20px; }
+.dialog header { flex: 1; display: grid; align-content: start; gap: 6px; overflow: auto; user-select: text; overflow-wrap: anywhere; white-space: pre-wrap; }
+.dialog h1 { font-size: 16px; line-height: 22px; font-weight: 600; }
+.dialog .detail { color: var(--muted); font-size: 13px; line-height: 18px; }
+.dialog .error { color: var(--danger); }
+.dialog footer { display: flex; justify-content: flex-end; gap: 8px; }
+.dialog footer button { height: 32px; padding: 0 12px; border: 1px solid var(--border); border-radius: 8px; background: var(--raised); font-weight: 600; }
+.dialog footer button.primary { border-color: transparent; background: var(--primary); color: var(--on-primary); }
+.dialog input:focus { outline-offset: -2px; }
+.dialog input { width: 100%; height: 32px; padding: 0 10px; border: 1px solid var(--border); border-radius: 8px; background: transparent; }
+.panes { display: grid; grid-template-columns: 148px 1fr; height: 100%; border: 1px solid var(--border); }
+.pane { padding: 4px; overflow: auto; }
+.pane + .pane { border-inline-start: 1px solid var(--border); }
+.pane hr { height: 1px; margin: 4px 8px; border: 0; background: var(--border); }
+.pane button { display: flex; gap: 8px; align-items: center; width: 100%; min-height: 28px; padding: 3px 8px; border: 0; border-radius: 6px; background: none; text-align: start; }
+.pane button:is(:hover, :focus, [aria-expanded=true]) { background: var(--hover); outline: 0; }
+.pane button:disabled { opacity: 0.5; background: none; }
+.pane .end { margin-inline-start: auto; color: var(--muted); font-size: 13px; }
+.pane .mark { width: 14px; }`;
+
+/** Buttons answer with their value, Escape says "never mind". */
+const BEHAVIOUR = `
+addEventListener("click", (event) => { const button = event.target.closest("footer button"); if (button) answer(button.value); });
+addEventListener("keydown", (event) => { if (event.key === "Escape") answer(null); });
+document.querySelector("[autofocus]")?.focus();`;
+
+export const escapeHtml = (text: string): string =>
+	text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+
+export const pageOf = (title: string, body: string, script = BEHAVIOUR): string =>
+	`<!doctype html><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>${fontFace()}${LOOK}</style>${body}<script>${script}</script>`;
+
+const WIDTH = 416;
+const MAX_HEIGHT = 560;
+const FRAME_HEIGHT = 88; // padding, gap and buttons
+
+/** How many lines a text will take; wide characters count twice. */
+const linesOf = (text: string, perLine: number): number =>
+	text
+		.split("\n")
+		.map((line) => Math.ceil((line.length + (line.match(/[\u1100-\uffdc]/g)?.length ?? 0)) / perLine) || 1)
+		.reduce((sum, lines) => sum + lines, 0);
+
+export function messagePage({
+	title,
+	message,
+	detail,
+	buttons = ["OK"],
+	defaultId = 0,
+}: MessageBoxOptions): AskPage {
+	const height =
+		FRAME_HEIGHT +
+		(title ? 28 * linesOf(title, 44) : 0) +
+		20 * linesOf(message, 52) +
+		(detail ? 6 + 18 * linesOf(detail, 56) : 0);
+	const button = (label: string, index: number) => {
+		const isDefault = index === defaultId;
+		return `<button value="${index}"${isDefault ? ' class="primary" autofocus' : ""}>${escapeHtml(label)}</button>`;
+	};
+	const all = buttons.map(button);
+	const ordered = [...all.filter((_, index) => index !== defaultId), all[defaultId] ?? ""];
+	const html = pageOf(
+		title ?? message,
+		`<main class="dialog" role="alertdialog"><header>${title ? `<h1>${escapeHtml(title)}</h1>` : ""}<p>${escapeHtml(message)}</p>${
+			detail ? `<p class="detail">${escapeHtml(detail)}</p>` : ""
+		}</header><footer>${ordered.join("")}</footer></main>`,
+	);
+	return { title: title ?? message, html, size: { width: WIDTH, height: Math.min(height, MAX_HEIGHT) } };
+}
+
+const PATH_SIZE: Size = { width: 520, height: 176 };
+/** The last resort for choosing a file: its path is typed. */
+export function pathPage(title: string, path: string, confirm: string, error: string | null): AskPage {
+	const html = pageOf(
+		title,
+		`<main class="dialog"><header><h1>${escapeHtml(title)}</h1><input aria-label="${escapeHtml(title)}" value="${escapeHtml(path)}" autofocus>${
+			error ? `<p class="error">${escapeHtml(error)}</p>` : ""
+		}</header><footer><button id="cancel">Cancel</button><button class="primary">${escapeHtml(confirm)}</button></footer></main>`,
+		`const input = document.querySelector("input");
+input.focus();
+input.select();
+addEventListener("click", (event) => { const button = event.target.closest("button"); if (button) answer(button.id ? null : input.value); });
+addEventListener("keydown", (event) => {
+	if (event.key === "Escape") answer(null);
+	if (event.key === "Enter" && event.target === input) answer(input.value);
+});`,
+	);
+	return { title, html, size: PATH_SIZE };
+}

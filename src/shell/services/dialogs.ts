@@ -1,0 +1,87 @@
+import type { ShellDialogs } from "#types/shell.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import type { AskInWindow } from "./askInWindow.ts";
+import type { CommandRunner } from "./commandRunner.ts";
+import { messagePage } from "./dialogPages.ts";
+import {
+	DIALOG_PROGRAMS,
+	type FileChooser,
+	type FileRequest,
+	portalChooser,
+	programChooser,
+	startPath,
+	typedChooser,
+} from "./fileChoosers.ts";
+import type { SessionBus } from "./sessionBus.ts";
+
+export interface DialogDeps {
+	platform: string;
+	env: NodeJS.ProcessEnv;
+	bus: SessionBus;
+	commands: CommandRunner;
+	askInWindow: AskInWindow;
+	log: Log;
+	/** Where a message goes that no window can show. */
+	printError(text: string): void;
+}
+
+export function createDialogs(deps: DialogDeps): ShellDialogs {
+	const { platform, env, bus, commands, askInWindow, log } = deps;
+	const hasScreen = platform !== "linux" || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
+	const choosers: FileChooser[] = [
+		...(platform === "linux" ? [portalChooser(bus)] : []),
+		...(platform === "linux"
+			? Object.keys(DIALOG_PROGRAMS).map((name) => programChooser(name, commands))
+			: []),
+		typedChooser(askInWindow),
+	];
+	const choose = async (request: FileRequest): Promise<string | null> => {
+		if (!hasScreen) throw new Error("Files can't be chosen without a screen");
+		const failures: string[] = [];
+		for (const chooser of choosers) {
+			try {
+				return await chooser(request);
+			} catch (error) {
+				failures.push(errorMessage(error)); // the next kind of dialog is tried
+			}
+		}
+		throw new Error(`No file dialog can be shown: ${failures.join("; ")}`);
+	};
+	const home = env.HOME ?? env.USERPROFILE ?? "/";
+	return {
+		errorBox: async (title, text) => {
+			try {
+				if (!hasScreen) throw new Error("there is no screen");
+				await askInWindow(messagePage({ type: "error", title, message: text }));
+			} catch (error) {
+				log.warn("An error could not be shown in a window", errorMessage(error), "desktop");
+				if (!hasScreen || !(await showByProgram(commands, title, text)))
+					deps.printError(`${title}\n${text}\n`);
+			}
+		},
+		message: async (options) => {
+			const answer = await askInWindow(messagePage(options));
+			return answer === null ? (options.cancelId ?? 0) : Number(answer);
+		},
+		save: ({ defaultName, filters = [] }) =>
+			choose({ kind: "save", title: "Save", path: startPath(home, defaultName), filters }),
+		openFile: ({ filters = [] } = {}) => choose({ kind: "file", title: "Open", path: home, filters }),
+		openFolder: ({ title = "Choose a Folder", defaultPath } = {}) =>
+			choose({ kind: "folder", title, path: startPath(home, defaultPath), filters: [] }),
+	};
+}
+
+/** The browser that draws our windows may be what is missing. */
+async function showByProgram(commands: CommandRunner, title: string, text: string): Promise<boolean> {
+	const programs: [string, string[]][] = [
+		["zenity", ["--error", "--no-markup", `--title=${title}`, `--text=${text}`]],
+		["kdialog", [`--title=${title}`, "--error", text.replace(/^-/, " -")]],
+		["xmessage", ["-center", `${title}\n\n${text}`.replace(/^-/, " -")]],
+	];
+	for (const [program, args] of programs) {
+		const { code } = await commands.run(program, args);
+		if (code === 0 || code === 1) return true;
+	}
+	return false;
+}

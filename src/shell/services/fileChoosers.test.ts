@@ -1,0 +1,101 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import type { CommandResult } from "./commandRunner.ts";
+import { createDialogs, type DialogDeps } from "./dialogs.ts";
+import { SessionBus } from "./sessionBus.ts";
+
+const home = mkdtempSync(join(tmpdir(), "corvalen-files-"));
+afterAll(() => rmSync(home, { recursive: true }));
+const log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
+const MISSING: CommandResult = { code: null, stdout: "", stderr: "ENOENT" };
+
+/** A system without a portal, on which some programs answer and windows answer with the given texts. */
+function dialogsWith(
+	programs: Record<string, CommandResult>,
+	typed: string[] | null,
+	env = { DISPLAY: ":1" },
+) {
+	const calls: string[][] = [];
+	const printed: string[] = [];
+	const asked: string[] = [];
+	const deps: DialogDeps = {
+		platform: "linux",
+		env: { HOME: home, ...env },
+		bus: new SessionBus(null, log),
+		log,
+		commands: {
+			run: async (program, args) => {
+				calls.push([program, ...args]);
+				return programs[program] ?? MISSING;
+			},
+			launch: async () => {},
+			runSync: () => MISSING,
+		},
+		askInWindow: async ({ html }) => {
+			if (!typed) throw new Error("No browser was found");
+			asked.push(html);
+			return typed.shift() ?? null;
+		},
+		printError: (text) => printed.push(text),
+	};
+	return { dialogs: createDialogs(deps), calls, printed, asked };
+}
+
+const filters = [{ name: "Markdown", extensions: ["md", "txt"] }];
+test.each<[string, Record<string, CommandResult>, string | null, string[]]>([
+	[
+		"zenity",
+		{ zenity: { code: 0, stdout: "/x/My notes.md\n", stderr: "" } },
+		"/x/My notes.md",
+		[
+			"--file-selection",
+			"--title=Save",
+			`--filename=${home}/-a.md`,
+			"--save",
+			"--confirm-overwrite",
+			"--file-filter=Markdown | *.md *.txt",
+		],
+	],
+	[
+		"kdialog",
+		{ kdialog: { code: 1, stdout: "", stderr: "" } },
+		null,
+		["--title=Save", "--getsavefilename", `${home}/-a.md`, "Markdown (*.md *.txt)"],
+	],
+])("without a portal %s asks for the file", async (program, programs, expected, args) => {
+	const { dialogs, calls } = dialogsWith(programs, null);
+	expect(await dialogs.save({ defaultName: "-a.md", filters })).toBe(expected);
+	expect(calls.at(-1)).toEqual([program, ...args]);
+});
+
+test("without any dialog program a path is typed, until it can be used", async () => {
+	writeFileSync(join(home, "there.md"), "");
+	const good = join(home, "new.md");
+	const { dialogs, asked } = dialogsWith({}, [
+		"notes.md",
+		join(home, "there.md"),
+		join(home, "no/x.md"),
+		good,
+	]);
+	expect(await dialogs.save({ defaultName: "there.md" })).toBe(good);
+	expect(asked.map((html) => /class="error">(.*?)</.exec(html)?.[1])).toEqual([
+		undefined,
+		"Type the whole path, from the first slash on.",
+		"This file exists already. Choose another name.",
+		expect.stringContaining("ENOENT"),
+	]);
+});
+
+test("an error is told in our window, else by another program, else in print", async () => {
+	const window = dialogsWith({}, [""]);
+	await window.dialogs.errorBox("Start", "<Failed>");
+	expect(window.asked[0]).toContain("&#60;Failed&#62;");
+	const program = dialogsWith({ xmessage: { code: 0, stdout: "", stderr: "" } }, null);
+	await program.dialogs.errorBox("Start", "Failed");
+	expect(program.calls.at(-1)).toEqual(["xmessage", "-center", "Start\n\nFailed"]);
+	const noScreen = dialogsWith({}, null, { DISPLAY: "" });
+	await noScreen.dialogs.errorBox("Start", "Failed");
+	expect([window.printed, program.printed, noScreen.printed]).toEqual([[], [], ["Start\nFailed\n"]]);
+});
