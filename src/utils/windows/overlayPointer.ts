@@ -1,0 +1,35 @@
+import type { OverlayHitRect, PanelStartPosition } from "#types/settings.ts";
+import type { Point, Rect } from "#types/shell.ts";
+
+/** The gap between two buttons of the pill must not read as outside. */
+export const HIT_SLOP_PX = 4;
+
+/**
+ * Where the pill is on the screen. The page keeps it at the bottom and at the anchored side,
+ * so that the answer stays right when the window has changed its size since the report.
+ * Null for a report that is of no use; it comes from a page as it is.
+ */
+export function hitRectOnScreen(
+	bounds: Rect,
+	report: OverlayHitRect | null,
+	anchor: PanelStartPosition,
+): Rect | null {
+	if (!report) return null;
+	const { x, y, width, height, viewWidth, viewHeight } = report;
+	if (![x, y, width, height, viewWidth, viewHeight].every(Number.isFinite)) return null;
+	if (width <= 0 || height <= 0) return null;
+	const grown = bounds.width - viewWidth;
+	const left = anchor === "bottom-left" ? 0 : anchor === "center" ? grown / 2 : grown;
+	return { x: bounds.x + left + x, y: bounds.y + bounds.height - viewHeight + y, width, height };
+}
+
+export function isPointInRect(point: Point, rect: Rect | null, slopPx = HIT_SLOP_PX): boolean {
+	if (!rect) return false;
+	const { x, y } = point;
+	return (
+		x >= rect.x - slopPx &&
+		x <= rect.x + rect.width + slopPx &&
+		y >= rect.y - slopPx &&
+		y <= rect.y + rect.height + slopPx
+	);
+}

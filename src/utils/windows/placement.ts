@@ -1,0 +1,64 @@
+import type { PanelStartPosition } from "#types/settings.ts";
+import type { Rect, Size } from "#types/shell.ts";
+
+const OVERLAY_MARGIN_PX = 4;
+const NOTICE_MARGIN_PX = 16;
+
+/** What is larger than the area keeps its left and top edge in it. */
+export const keepInside = (rect: Rect, area: Rect): Rect => ({
+	...rect,
+	x: Math.max(area.x, Math.min(rect.x, area.x + area.width - rect.width)),
+	y: Math.max(area.y, Math.min(rect.y, area.y + area.height - rect.height)),
+});
+
+export const isSameRect = (one: Rect, other: Rect): boolean =>
+	one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height;
+
+export const centreOf = ({ x, y, width, height }: Rect) => ({ x: x + width / 2, y: y + height / 2 });
+
+/** The overlay's place in a work area. */
+export function getMainWindowPosition(area: Rect, size: Size, anchor: PanelStartPosition): Rect {
+	const { width, height } = size;
+	const x = {
+		"bottom-left": area.x + OVERLAY_MARGIN_PX,
+		center: Math.round(area.x + (area.width - width) / 2),
+		"bottom-right": Math.max(area.x, area.x + area.width - width - OVERLAY_MARGIN_PX),
+	}[anchor];
+	const y = Math.max(area.y, area.y + area.height - height - OVERLAY_MARGIN_PX);
+	return { x, y, width, height };
+}
+
+/** The overlay's content stands at its bottom edge and at the anchored side; those stay where they are. */
+export function resizeAnchored(bounds: Rect, size: Size, anchor: PanelStartPosition, area: Rect): Rect {
+	const grown = size.width - bounds.width;
+	const left = anchor === "bottom-left" || grown === 0 ? 0 : anchor === "center" ? grown / 2 : grown;
+	const { width, height } = size;
+	const place = { x: Math.round(bounds.x - left), y: bounds.y + bounds.height - height, width, height };
+	return keepInside(place, area);
+}
+
+/** The top right corner, where the system's own notifications appear. */
+export const getNotificationPosition = (area: Rect, { width, height }: Size): Rect => ({
+	x: Math.max(0, area.x + area.width - width - NOTICE_MARGIN_PX),
+	y: Math.max(0, area.y + NOTICE_MARGIN_PX),
+	width,
+	height,
+});
+
+/** Centred above the anchor, or overlapping it where the screen ends. */
+export function placeAbove(anchor: Rect, { width, height }: Size, gapPx: number, area: Rect): Rect {
+	const x = Math.round(anchor.x + (anchor.width - width) / 2);
+	return keepInside({ x, y: anchor.y - height - gapPx, width, height }, area);
+}
+
+export function centreOver(below: Rect, { width, height }: Size, area: Rect): Rect {
+	const x = Math.round(below.x + (below.width - width) / 2);
+	const y = Math.round(below.y + (below.height - height) / 2);
+	return keepInside({ x, y, width, height }, area);
+}
+
+/** The right third, so that the call stays in sight beside it. */
+export function meetingModeBounds(area: Rect): Rect {
+	const width = Math.round(area.width / 3);
+	return { x: area.x + area.width - width, y: area.y, width, height: area.height };
+}
