@@ -40,7 +40,7 @@ export type VeskTaskValidation =
 
 /** What the editor and the store accept; the first failing line is the answer. */
 export function validateVeskTaskInput(input: VeskTaskInput = {}): VeskTaskValidation {
-	const text = (value: unknown) => String(value ?? "").trim();
+	const text = (value: string | null | undefined) => String(value ?? "").trim();
 	const name = text(input.name);
 	const description = text(input.description);
 	const prompt = text(input.prompt);

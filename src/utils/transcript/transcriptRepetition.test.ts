@@ -63,7 +63,7 @@ test("segments loop alone or in turns, and each within itself", () => {
 		collapsed: true,
 		removedCount: 3,
 	});
-	const turns = segments(..."ababababab");
+	const turns = segments(...Array(5).fill(["a", "b"]).flat());
 	expect(collapseRepeatedSegments(turns).segments).toEqual(turns.slice(0, 6));
 	expect(collapseRepeatedSegments(segments(times(5, "no"), "yes"))).toEqual({
 		segments: segments("no no no", "yes"),

@@ -1,0 +1,161 @@
+import type { StoreContext } from "#helpers/store/context.ts";
+import type { NotesStore } from "#helpers/store/notes/notes.ts";
+import type { NoteBrew } from "#types/store.ts";
+import { stripForgedBrewChips } from "#utils/brews/brewChipMarkdown.ts";
+import { planNoteRepetitionRepair } from "#utils/transcript/noteRepetitionRepair.ts";
+import { serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import { collapseMarkdownRepetition } from "#utils/transcript/transcriptRepetition.ts";
+
+export type BrewsStore = ReturnType<typeof brewsStore>;
+
+export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" | "updateNote">) => {
+	const getBrewsForNote = ctx.attempt("Error getting brews for note", "notes", (noteId: number) =>
+		ctx
+			.sql<NoteBrew>("SELECT * FROM note_brews WHERE note_id = ? ORDER BY created_at DESC, id DESC")
+			.all(noteId),
+	);
+
+	/** A model's answer without its loops, and without links to brews that it made up. */
+	const clean = (noteId: number, answer: string): string => {
+		const { text, collapsed, removedChars, repeats } = collapseMarkdownRepetition(answer);
+		if (collapsed) {
+			ctx.log.warn(
+				"Collapsed repeated brew output before storing",
+				{ noteId, removedChars, repeats },
+				"notes",
+			);
+		}
+		const { text: unlinked, stripped } = stripForgedBrewChips(text);
+		if (stripped > 0) {
+			ctx.log.warn("Stripped forged brew chip tokens from model output", { noteId, stripped }, "notes");
+		}
+		return unlinked.trim() || text.trim() || answer;
+	};
+
+	const planRepair = (noteId: number) => {
+		const note = notes.getNote(noteId);
+		return note && planNoteRepetitionRepair(note, getBrewsForNote(noteId));
+	};
+	const failed = (error: string) => ({ success: false as const, error });
+	const about = (noteId: number) => ({ noteId });
+
+	return {
+		createBrew: ctx.attempt(
+			"Error creating brew",
+			"notes",
+			(
+				noteId: number,
+				actionId: number | null,
+				actionName: string | null,
+				content: string | null,
+				sourceContentHash: string | null = null,
+				sourceTranscriptionId: number | null = null,
+			) => {
+				const answer = String(content ?? "").trim();
+				if (!answer) return failed("Brew content is required");
+				const brew = ctx
+					.sql<NoteBrew>(
+						`INSERT INTO note_brews (note_id, action_id, action_name, content, source_content_hash,
+							source_transcription_id) VALUES (?, ?, ?, ?, ?, ?) RETURNING *`,
+					)
+					.get(
+						noteId,
+						actionId ?? null,
+						actionName || "VeskTask",
+						clean(noteId, answer),
+						sourceContentHash,
+						sourceTranscriptionId,
+					);
+				return { success: true as const, brew: brew as NoteBrew };
+			},
+		),
+
+		/** The newest first. */
+		getBrewsForNote,
+
+		/** Note id to number; notes without unread brews are left out. */
+		getUnreadBrewCounts: ctx.attemptOr(
+			"Error counting unread brews",
+			"notes",
+			() => ({}),
+			(): Record<number, number> => {
+				const rows = ctx
+					.sql<{ id: number; n: number }>(
+						`SELECT n.id, count(*) AS n FROM note_brews b JOIN notes n ON n.id = b.note_id
+						WHERE b.seen_at IS NULL AND n.deleted_at IS NULL GROUP BY n.id`,
+					)
+					.all();
+				return Object.fromEntries(rows.map(({ id, n }) => [id, n]));
+			},
+		),
+
+		markBrewsSeen: ctx.attemptOr(
+			"Error marking brews seen",
+			"notes",
+			() => ({ success: false, changed: 0 }),
+			(noteId: number) => {
+				const { changes } = ctx
+					.sql("UPDATE note_brews SET seen_at = datetime('now') WHERE note_id = ? AND seen_at IS NULL")
+					.run(noteId);
+				return { success: true, changed: changes };
+			},
+			about,
+		),
+
+		deleteBrew: ctx.attempt("Error deleting brew", "notes", (id: number) => ({
+			success: ctx.sql("DELETE FROM note_brews WHERE id = ?").run(id).changes > 0,
+		})),
+
+		previewNoteRepetitionRepair: ctx.attemptOr(
+			"Failed to preview note repair",
+			"notes",
+			failed,
+			(noteId: number) => {
+				const plan = planRepair(noteId);
+				if (!plan) return failed("Note not found");
+				const { repairable, removedChars, diagnosis, transcript } = plan;
+				return {
+					success: true as const,
+					noteId,
+					repairable,
+					removedChars,
+					diagnosis,
+					transcript: transcript && { before: transcript.before, after: transcript.after },
+					brewCount: plan.brews.length,
+				};
+			},
+			about,
+		),
+
+		repairNoteRepetition: ctx.attemptOr(
+			"Failed to repair note",
+			"notes",
+			failed,
+			(noteId: number) => {
+				const plan = planRepair(noteId);
+				if (!plan) return failed("Note not found");
+				if (!plan.repairable) return { success: true as const, noteId, repaired: false, removedChars: 0 };
+				const { transcript, enhancedContent, removedChars } = plan;
+				const changes = {
+					...(transcript && {
+						transcript: transcript.segments
+							? serializeTranscriptSegments(transcript.segments)
+							: transcript.text,
+					}),
+					...(enhancedContent !== null && { enhanced_content: enhancedContent }),
+				};
+				ctx.transaction(() => {
+					for (const { id, content } of plan.brews) {
+						ctx.sql("UPDATE note_brews SET content = ? WHERE id = ?").run(content, id);
+					}
+					if (Object.keys(changes).length > 0) notes.updateNote(noteId, changes);
+				});
+				const brewsRepaired = plan.brews.length;
+				ctx.log.info("Repaired repeated text in note", { noteId, removedChars, brewsRepaired }, "notes");
+				const note = notes.getNote(noteId);
+				return { success: true as const, noteId, repaired: true, removedChars, brewsRepaired, note };
+			},
+			about,
+		),
+	};
+};

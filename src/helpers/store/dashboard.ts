@@ -1,0 +1,47 @@
+import type { DashboardModelUsage, DashboardRecentNote } from "#types/activity.ts";
+import type { StoreStats } from "#types/store.ts";
+import type { StoreContext } from "./context.ts";
+
+export type DashboardStore = ReturnType<typeof dashboardStore>;
+
+export const dashboardStore = (ctx: StoreContext) => ({
+	getDashboardStats: ctx.attemptOr(
+		"Error getting dashboard stats",
+		"database",
+		() => ({
+			summary: { totalMinutesRecorded: 0, totalNotes: 0, totalTranscriptions: 0 },
+			modelUsage: [],
+			recentNotes: [],
+		}),
+		(): StoreStats => {
+			const total = (query: string) => ctx.sql<{ n: number; ms: number }>(query).get() ?? { n: 0, ms: 0 };
+			const recordings = total(
+				"SELECT count(*) AS n, total(audio_duration_ms) AS ms FROM transcriptions WHERE deleted_at IS NULL",
+			);
+			const notes = total(
+				"SELECT count(*) AS n, total(audio_duration_seconds) * 1000 AS ms FROM notes WHERE deleted_at IS NULL",
+			);
+			return {
+				summary: {
+					totalMinutesRecorded: Math.round((recordings.ms + notes.ms) / 6000) / 10,
+					totalNotes: notes.n,
+					totalTranscriptions: recordings.n,
+				},
+				modelUsage: ctx
+					.sql<DashboardModelUsage>(
+						`SELECT provider, model, count(*) AS count, coalesce(sum(audio_duration_ms), 0) AS totalDurationMs
+						FROM transcriptions
+						WHERE deleted_at IS NULL AND provider IS NOT NULL AND model IS NOT NULL
+						GROUP BY provider, model ORDER BY count DESC`,
+					)
+					.all(),
+				recentNotes: ctx
+					.sql<DashboardRecentNote>(
+						`SELECT id, title, note_type, updated_at FROM notes WHERE deleted_at IS NULL
+						ORDER BY updated_at DESC LIMIT 5`,
+					)
+					.all(),
+			};
+		},
+	),
+});

@@ -1,0 +1,150 @@
+import { rmSync } from "node:fs";
+import BetterSqlite, { type Database } from "better-sqlite3";
+import type { Flag } from "#types/store.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { MAX_AUDIO_RETENTION_DAYS } from "#utils/store/clampAudioRetentionDays.ts";
+import { type BrewsStore, brewsStore } from "./brews/brews.ts";
+import { type VeskTasksStore, veskTasksStore } from "./brews/veskTasks.ts";
+import {
+	type CalendarAccountsStore,
+	type CalendarTokenStore,
+	calendarAccountsStore,
+} from "./calendar/accounts.ts";
+import { type CaptureModesStore, captureModesStore } from "./calendar/captureModes.ts";
+import { type ContactsStore, contactsStore } from "./calendar/contacts.ts";
+import { type CalendarEventsStore, calendarEventsStore } from "./calendar/events.ts";
+import { type CataloguesStore, cataloguesStore } from "./catalogue/catalogues.ts";
+import { type ConnectionsStore, connectionsStore } from "./catalogue/connections.ts";
+import { type CloudSyncStore, cloudSyncStore } from "./cloudSync.ts";
+import { type StoreLog, storeContext } from "./context.ts";
+import { type ConversationsStore, conversationsStore } from "./conversations.ts";
+import { type DashboardStore, dashboardStore } from "./dashboard.ts";
+import { type DictionaryStore, dictionaryStore } from "./dictionary.ts";
+import { type FoldersStore, foldersStore } from "./notes/folders.ts";
+import { type NotesStore, notesStore } from "./notes/notes.ts";
+import { type NoteTreeStore, noteTreeStore } from "./notes/noteTree.ts";
+import { type SearchStore, searchStore } from "./notes/search.ts";
+import { type SpeakerNamesStore, speakerNamesStore } from "./notes/speakerNames.ts";
+import { type MirroredPreferences, type PreferencesStore, preferencesStore } from "./preferences.ts";
+import { type GroupsStore, groupsStore } from "./recordings/groups.ts";
+import { type JobsStore, jobsStore } from "./recordings/jobs.ts";
+import { type RecordingMovesStore, recordingMovesStore } from "./recordings/recordingMoves.ts";
+import { type TranscriptionsStore, transcriptionsStore } from "./recordings/transcriptions.ts";
+import { migrate } from "./schema/migrate.ts";
+
+export interface StoreOptions {
+	/** The database file, or ":memory:". */
+	file: string;
+	log: StoreLog;
+	calendarTokens: CalendarTokenStore;
+}
+
+/** Development runs never touch the user's own data. */
+export const databaseFileName = (isDevelopment: boolean): string =>
+	isDevelopment ? "transcriptions-dev.db" : "transcriptions.db";
+
+// oxlint-disable-next-line typescript/no-unsafe-declaration-merging -- the constructor assigns the operations
+export interface DatabaseManager
+	extends BrewsStore,
+		CalendarAccountsStore,
+		CalendarEventsStore,
+		CaptureModesStore,
+		CataloguesStore,
+		CloudSyncStore,
+		ConnectionsStore,
+		ContactsStore,
+		ConversationsStore,
+		DashboardStore,
+		DictionaryStore,
+		FoldersStore,
+		GroupsStore,
+		JobsStore,
+		NotesStore,
+		NoteTreeStore,
+		PreferencesStore,
+		RecordingMovesStore,
+		SearchStore,
+		SpeakerNamesStore,
+		TranscriptionsStore,
+		VeskTasksStore {}
+
+/**
+ * All that the user owns, in one SQLite file. Every operation is synchronous and tells nobody: windows hear of changes
+ * from the handlers that call it.
+ */
+// oxlint-disable-next-line typescript/no-unsafe-declaration-merging -- the constructor assigns the operations
+export class DatabaseManager implements MirroredPreferences {
+	/** Closed from outside when the user resets the application. */
+	db: Database | null = null;
+	defaultAutoGenerateBrews: Flag = 1;
+	brewContextDefaults = {
+		brewContextIncludePriorBrews: false,
+		brewContextIncludeLinkedChat: false,
+		brewContextPriorBrewCount: 2,
+		brewContextBudgetPercent: 15,
+	};
+	audioRetentionDays = MAX_AUDIO_RETENTION_DAYS;
+
+	constructor(private readonly options: StoreOptions) {
+		const ctx = storeContext(this, options.log);
+		const notes = notesStore(ctx, this);
+		const recordings = transcriptionsStore(ctx);
+		const jobs = jobsStore(ctx);
+		const speakerNames = speakerNamesStore(ctx);
+		Object.assign(
+			this,
+			notes,
+			noteTreeStore(ctx, notes),
+			foldersStore(ctx),
+			searchStore(ctx),
+			speakerNames,
+			recordings,
+			groupsStore(ctx),
+			jobs,
+			recordingMovesStore(ctx, { notes, recordings, jobs, speakerNames }),
+			dictionaryStore(ctx),
+			dashboardStore(ctx),
+			veskTasksStore(ctx),
+			brewsStore(ctx, notes),
+			conversationsStore(ctx),
+			calendarAccountsStore(ctx, options.calendarTokens),
+			calendarEventsStore(ctx),
+			captureModesStore(ctx),
+			contactsStore(ctx),
+			cataloguesStore(ctx),
+			connectionsStore(ctx),
+			cloudSyncStore(ctx, this),
+			preferencesStore(ctx, this),
+		);
+		this._open();
+	}
+
+	private _open(): void {
+		const { file, log } = this.options;
+		try {
+			this.db = new BetterSqlite(file);
+			this.db.pragma("journal_mode = WAL");
+			this.db.pragma("foreign_keys = OFF"); // dependants are moved and cleared by the operations
+			migrate(this.db, log);
+			this.loadPreferences();
+		} catch (error) {
+			log.error("Database initialization failed", { error: errorMessage(error) }, "database");
+			throw error;
+		}
+	}
+
+	/** Closes the store and deletes its file. */
+	cleanup(): void {
+		const { file, log } = this.options;
+		const attempt = (failure: string, run: () => void) => {
+			try {
+				run();
+			} catch (error) {
+				log.error(failure, { error: errorMessage(error) }, "database");
+			}
+		};
+		attempt("Error closing database", () => this.db?.close());
+		this.db = null;
+		attempt("Error deleting database file", () => rmSync(file, { force: true }));
+	}
+}

@@ -1,0 +1,84 @@
+import type { StoreContext } from "#helpers/store/context.ts";
+import type { NoteItem } from "#types/store.ts";
+import type { NestResult, SubnoteInput } from "#types/storeResults.ts";
+import { canCreateChild, canNest, type TreeNote } from "#utils/notes/noteTree.ts";
+import type { NotesStore } from "./notes.ts";
+
+export type NoteTreeStore = ReturnType<typeof noteTreeStore>;
+
+export const noteTreeStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" | "saveNote">) => {
+	/** All that the rules look at: the live notes above the new parent, and those below the note. */
+	const relativesOf = (noteId: number | null, parentId: number): TreeNote[] =>
+		ctx
+			.sql<TreeNote>(
+				`WITH RECURSIVE above(id) AS (
+					SELECT ? UNION SELECT n.parent_note_id FROM notes n JOIN above ON n.id = above.id
+					WHERE n.parent_note_id IS NOT NULL AND n.deleted_at IS NULL
+				), below(id) AS (
+					SELECT ? UNION SELECT n.id FROM notes n JOIN below ON n.parent_note_id = below.id
+					WHERE n.deleted_at IS NULL
+				)
+				SELECT id, parent_note_id, folder_id FROM notes
+				WHERE id IN (SELECT id FROM above UNION SELECT id FROM below) AND deleted_at IS NULL ORDER BY id`,
+			)
+			.all(parentId, noteId);
+	const isLive = (note: NoteItem | null): note is NoteItem => note !== null && note.deleted_at === null;
+
+	return {
+		/** null detaches the note. */
+		setNoteParent: ctx.attempt(
+			"Error setting note parent",
+			"notes",
+			(noteId: number, parentId: number | null = null): NestResult => {
+				if (!isLive(notes.getNote(noteId))) return { success: false, reason: "generic" };
+				if (parentId !== null) {
+					const verdict = canNest(relativesOf(noteId, Number(parentId)), noteId, parentId);
+					if (!verdict.ok) return { success: false, reason: verdict.reason };
+				}
+				ctx
+					.sql(
+						`UPDATE notes SET parent_note_id = ?, sync_status = 'pending', updated_at = datetime('now')
+						WHERE id = ?`,
+					)
+					.run(parentId === null ? null : Number(parentId), noteId);
+				return { success: true, note: notes.getNote(noteId) as NoteItem };
+			},
+		),
+
+		createSubnote: ctx.attempt(
+			"Error creating sub note",
+			"notes",
+			(parentId: number, input: Partial<SubnoteInput> = {}): NestResult => {
+				const parent = notes.getNote(parentId);
+				if (!isLive(parent)) return { success: false, reason: "generic" };
+				const verdict = canCreateChild(relativesOf(null, parent.id), parent.id);
+				if (!verdict.ok) return { success: false, reason: verdict.reason };
+				const id = ctx.transaction(() => {
+					const { note } = notes.saveNote(
+						String(input.title ?? "").trim() || "Untitled Note",
+						String(input.content ?? ""),
+						parent.note_type || "personal",
+						null,
+						null,
+						parent.folder_id,
+					);
+					const brewId = input.sourceBrewId == null ? null : Number(input.sourceBrewId);
+					ctx
+						.sql("UPDATE notes SET parent_note_id = ?, source_brew_id = ? WHERE id = ?")
+						.run(parent.id, brewId, note.id);
+					return note.id;
+				});
+				return { success: true, note: notes.getNote(id) as NoteItem };
+			},
+		),
+
+		/** Marks of older releases, which kept such notes from being brewed. */
+		clearAllSpeakerReviewHolds: (): number =>
+			ctx
+				.sql(
+					`UPDATE notes SET speaker_review_state = NULL, speaker_review_state_at = NULL
+					WHERE speaker_review_state IS NOT NULL`,
+				)
+				.run().changes,
+	};
+};

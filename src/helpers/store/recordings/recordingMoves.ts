@@ -1,0 +1,133 @@
+import type { StoreContext } from "#helpers/store/context.ts";
+import type { NotesStore } from "#helpers/store/notes/notes.ts";
+import type { SpeakerNamesStore } from "#helpers/store/notes/speakerNames.ts";
+import type { NoteItem, TranscriptionItem } from "#types/store.ts";
+import type { MoveTranscriptionResult, NoteUpdateResult } from "#types/storeResults.ts";
+import {
+	applySpeakerIdRemap,
+	collectSpeakerIds,
+	planSpeakerIdRemap,
+	resolveNoteTranscriptExtraction,
+	resolveNoteTranscriptUpdate,
+	type SkipReason,
+} from "#utils/transcript/noteTranscript.ts";
+import {
+	existingSegmentsFromNoteTranscript,
+	legacyPlainTextSegments,
+	serializeTranscriptSegments,
+} from "#utils/transcript/storedTranscript.ts";
+import type { JobsStore } from "./jobs.ts";
+import type { TranscriptionsStore } from "./transcriptions.ts";
+
+const refusals = {
+	invalid_input: "Invalid recording or note id",
+	transcription_not_found: "Recording not found",
+	already_in_note: "Recording is already in that note",
+	note_not_found: "Note not found",
+	job_active: "This recording is still transcribing",
+} as const;
+export type TranscriptReplaced =
+	NoteUpdateResult | { success: true; skippedNoteTranscript: true; reason: SkipReason };
+
+const refuse = (reason: keyof typeof refusals): MoveTranscriptionResult => ({
+	success: false,
+	error: refusals[reason],
+	reason,
+});
+
+interface Neighbours {
+	notes: Pick<NotesStore, "getNote" | "updateNote">;
+	recordings: Pick<TranscriptionsStore, "getTranscriptionById" | "linkTranscriptionToNote">;
+	jobs: Pick<JobsStore, "getActiveTranscriptionJobForTranscription">;
+	speakerNames: SpeakerNamesStore;
+}
+
+export type RecordingMovesStore = ReturnType<typeof recordingMovesStore>;
+
+/** A recording's words stand in its note's transcript, so they change together. */
+export const recordingMovesStore = (
+	ctx: StoreContext,
+	{ notes, recordings, jobs, speakerNames }: Neighbours,
+) => ({
+	moveTranscriptionToNote: ctx.attempt(
+		"Error moving recording to note",
+		"notes",
+		(transcriptionId: number, targetNoteId: number): MoveTranscriptionResult => {
+			const id = Number(transcriptionId);
+			const targetId = Number(targetNoteId);
+			if (!Number.isFinite(id) || !Number.isFinite(targetId)) return refuse("invalid_input");
+			const recording = recordings.getTranscriptionById(id);
+			if (!recording || recording.deleted_at) return refuse("transcription_not_found");
+			if (recording.note_id === targetId) return refuse("already_in_note");
+			const target = notes.getNote(targetId);
+			if (!target || target.deleted_at) return refuse("note_not_found");
+			if (jobs.getActiveTranscriptionJobForTranscription(id)) return refuse("job_active");
+
+			const source = recording.note_id === null ? null : notes.getNote(recording.note_id);
+			const text = recording.text.trim();
+			// A recording without words moves alone.
+			const extraction =
+				text && source
+					? resolveNoteTranscriptExtraction(source.transcript, text, id)
+					: { transcript: null, moved: legacyPlainTextSegments(text) };
+			if ("skip" in extraction) {
+				const error = "This recording's text could not be located in the note";
+				return { success: false, error, reason: extraction.skip };
+			}
+
+			const { moved, transcript: left } = extraction;
+			const existing = existingSegmentsFromNoteTranscript(target.transcript);
+			const takenNames = speakerNames.getSpeakerMappings(targetId).map((name) => name.speaker_id);
+			const remap = planSpeakerIdRemap(moved, [...collectSpeakerIds(existing), ...takenNames]);
+			const movedSpeakers = collectSpeakerIds(moved);
+			const remainingSpeakers = collectSpeakerIds(existingSegmentsFromNoteTranscript(left));
+
+			ctx.transaction(() => {
+				if (source && left !== null) notes.updateNote(source.id, { transcript: left });
+				if (moved.length > 0) {
+					const lines = [...existing, ...applySpeakerIdRemap(moved, remap)];
+					notes.updateNote(targetId, { transcript: serializeTranscriptSegments(lines) });
+				}
+				for (const name of source ? speakerNames.getSpeakerMappings(source.id) : []) {
+					if (!movedSpeakers.has(name.speaker_id)) continue;
+					const speaker = remap.get(name.speaker_id) ?? name.speaker_id;
+					speakerNames.setSpeakerMapping(targetId, speaker, name.display_name);
+					if (!remainingSpeakers.has(name.speaker_id)) {
+						speakerNames.removeSpeakerMapping(name.note_id, name.speaker_id);
+					}
+				}
+				recordings.linkTranscriptionToNote(id, targetId);
+				ctx.sql("UPDATE transcription_jobs SET note_id = ? WHERE transcription_id = ?").run(targetId, id);
+			});
+			return {
+				success: true,
+				transcription: recordings.getTranscriptionById(id) as TranscriptionItem,
+				sourceNote: source && notes.getNote(source.id),
+				targetNote: notes.getNote(targetId) as NoteItem,
+				movedSegmentCount: moved.length,
+				remappedSpeakers: remap.size,
+			};
+		},
+		(transcriptionId, targetNoteId) => ({ transcriptionId, targetNoteId }),
+	),
+
+	/** With the recording's id, equal words of another recording are not mistaken for its own. */
+	replaceRecordingTranscriptInNote: ctx.attempt(
+		"Error replacing recording transcript in note",
+		"notes",
+		(
+			noteId: number,
+			oldText: string | null,
+			newText: string | null,
+			recordingId?: number,
+		): TranscriptReplaced => {
+			const note = notes.getNote(noteId);
+			if (!note) return { success: false, error: "Note not found" };
+			const update = resolveNoteTranscriptUpdate(note.transcript, oldText, newText, recordingId);
+			if ("transcript" in update) return notes.updateNote(noteId, update);
+			if (update.skip === "empty_transcription") return { success: false, error: "Empty transcription" };
+			return { success: true, skippedNoteTranscript: true, reason: update.skip };
+		},
+		(noteId) => ({ noteId }),
+	),
+});

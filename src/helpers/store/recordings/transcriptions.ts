@@ -1,0 +1,225 @@
+import { randomUUID } from "node:crypto";
+import { IN_LIST, idList, type StoreContext } from "#helpers/store/context.ts";
+import type { TranscriptionItem, TranscriptionStatus } from "#types/store.ts";
+import type {
+	PendingTranscriptionOptions,
+	SaveTranscriptionOptions,
+	StoredTranscription,
+	TranscriptionOutcome,
+} from "#types/storeResults.ts";
+
+export interface RecordingAudio {
+	hasAudio: boolean | 0 | 1;
+	audioDurationMs?: number | null;
+	provider?: string | null;
+	model?: string | null;
+}
+
+export type TranscriptionsStore = ReturnType<typeof transcriptionsStore>;
+
+export const transcriptionsStore = (ctx: StoreContext) => {
+	const find = (id: number) =>
+		ctx.sql<TranscriptionItem>("SELECT * FROM transcriptions WHERE id = ?").get(id) ?? null;
+
+	const saveTranscription = ctx.attempt(
+		"Error saving transcription",
+		"database",
+		(
+			text: string,
+			rawText: string | null = null,
+			options: SaveTranscriptionOptions = {},
+		): StoredTranscription => {
+			const { lastInsertRowid } = ctx
+				.sql(
+					`INSERT INTO transcriptions (text, raw_text, status, error_message, error_code,
+						client_transcription_id, group_id, note_id) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+				)
+				.run(
+					text,
+					rawText,
+					options.status ?? "completed",
+					options.errorMessage ?? null,
+					options.errorCode ?? null,
+					options.clientTranscriptionId ?? randomUUID(),
+					options.groupId ?? null,
+					options.noteId ?? null,
+				);
+			const id = Number(lastInsertRowid);
+			return { id, success: true as const, transcription: find(id) as TranscriptionItem };
+		},
+	);
+
+	const updateTranscriptionText = ctx.attempt(
+		"Error updating transcription text",
+		"database",
+		(id: number, text: string, rawText: string | null) => {
+			ctx.sql("UPDATE transcriptions SET text = ?, raw_text = ? WHERE id = ?").run(text, rawText, id);
+			return { success: true as const };
+		},
+	);
+
+	/** A status written alone clears message and code. */
+	const updateTranscriptionStatus = ctx.attempt(
+		"Error updating transcription status",
+		"database",
+		(id: number, status: TranscriptionStatus, message: string | null = null, code: string | null = null) => {
+			ctx
+				.sql("UPDATE transcriptions SET status = ?, error_message = ?, error_code = ? WHERE id = ?")
+				.run(status, message, code, id);
+			return { success: true as const };
+		},
+	);
+
+	// What has reached the cloud stays as a tombstone, so that its deletion can be reported there.
+	const entomb = "UPDATE transcriptions SET deleted_at = datetime('now'), sync_status = 'pending'";
+	const synced = "deleted_at IS NULL AND cloud_id IS NOT NULL";
+
+	return {
+		saveTranscription,
+		/** The row of a recording that has just ended: its audio is safe before any engine runs. */
+		createPendingTranscription: (links: PendingTranscriptionOptions = {}) =>
+			saveTranscription("", null, { ...links, status: "processing" }),
+
+		finalizeTranscription: ctx.attempt(
+			"Error finalizing transcription",
+			"database",
+			(id: number, outcome: TranscriptionOutcome = {}) => {
+				const text = outcome.text ?? "";
+				ctx.transaction(() => {
+					updateTranscriptionText(id, text, outcome.rawText ?? text);
+					updateTranscriptionStatus(
+						id,
+						outcome.status ?? "completed",
+						outcome.errorMessage ?? null,
+						outcome.errorCode ?? null,
+					);
+				});
+				return { success: true as const, transcription: find(id) };
+			},
+			(id) => ({ id }),
+		),
+		updateTranscriptionText,
+		updateTranscriptionStatus,
+
+		updateTranscriptionAudio: ctx.attempt(
+			"Error updating transcription audio",
+			"database",
+			(id: number, { hasAudio, audioDurationMs, provider, model }: RecordingAudio) => {
+				ctx
+					.sql(
+						`UPDATE transcriptions SET has_audio = ?, audio_duration_ms = ?, provider = ?, model = ?
+						WHERE id = ?`,
+					)
+					.run(hasAudio ? 1 : 0, audioDurationMs ?? null, provider ?? null, model ?? null, id);
+				return { success: true as const };
+			},
+		),
+
+		clearAudioFlags: ctx.attempt(
+			"Error clearing audio flags",
+			"database",
+			(ids?: readonly (number | string)[] | null) => {
+				if (ids?.length)
+					ctx.sql(`UPDATE transcriptions SET has_audio = 0 WHERE id ${IN_LIST}`).run(idList(ids));
+				return { success: true as const };
+			},
+		),
+
+		getTranscriptions: ctx.attempt("Error getting transcriptions", "database", (limit: number = 50) =>
+			ctx
+				.sql<TranscriptionItem>(
+					"SELECT * FROM transcriptions WHERE deleted_at IS NULL ORDER BY timestamp DESC LIMIT ?",
+				)
+				.all(limit),
+		),
+
+		/** Finds deleted recordings too. */
+		getTranscriptionById: ctx.attempt("Error getting transcription by id", "database", find),
+
+		hasLocalData: ctx.attemptOr(
+			"Error checking local data",
+			"database",
+			() => false,
+			() =>
+				["transcriptions", "notes"].some((table) =>
+					ctx.sql(`SELECT 1 FROM ${table} WHERE deleted_at IS NULL LIMIT 1`).get(),
+				),
+		),
+
+		/** Recordings that the last run left in the middle. */
+		resetStuckTranscriptions: (message = "Interrupted"): number =>
+			ctx
+				.sql(
+					`UPDATE transcriptions SET status = 'failed', error_message = ?
+					WHERE status = 'processing' AND deleted_at IS NULL`,
+				)
+				.run(message).changes,
+
+		deleteTranscription: ctx.attempt("Error deleting transcription", "database", (id: number) => {
+			const deleted = ctx.transaction(
+				() =>
+					ctx.sql(`${entomb} WHERE id = ? AND ${synced}`).run(id).changes +
+					ctx
+						.sql("DELETE FROM transcriptions WHERE id = ? AND deleted_at IS NULL AND cloud_id IS NULL")
+						.run(id).changes,
+			);
+			return { success: deleted > 0, id };
+		}),
+
+		deleteTranscriptions: ctx.attempt(
+			"Error deleting transcriptions",
+			"database",
+			(ids: readonly number[]): number => {
+				if (!Array.isArray(ids) || ids.length === 0) return 0;
+				const list = idList(ids);
+				return ctx.transaction(
+					() =>
+						ctx.sql(`${entomb} WHERE id ${IN_LIST} AND ${synced}`).run(list).changes +
+						ctx.sql(`DELETE FROM transcriptions WHERE id ${IN_LIST} AND cloud_id IS NULL`).run(list).changes,
+				);
+			},
+		),
+
+		clearTranscriptions: ctx.attempt("Error clearing transcriptions", "database", () => {
+			const cleared = ctx.transaction(
+				() =>
+					ctx.sql(`${entomb} WHERE ${synced}`).run().changes +
+					ctx.sql("DELETE FROM transcriptions WHERE cloud_id IS NULL").run().changes,
+			);
+			return { cleared, success: true as const };
+		}),
+
+		markTranscriptionsInvalid: ctx.attempt(
+			"Error marking transcriptions invalid",
+			"database",
+			(ids: readonly number[], invalid: unknown = true): number =>
+				Array.isArray(ids) && ids.length > 0
+					? ctx
+							.sql(`UPDATE transcriptions SET is_invalid = ? WHERE deleted_at IS NULL AND id ${IN_LIST}`)
+							.run(invalid ? 1 : 0, idList(ids)).changes
+					: 0,
+		),
+
+		/** Newest first, those marked invalid included. */
+		getTranscriptionsForNote: ctx.attempt(
+			"Error getting transcriptions for note",
+			"database",
+			(noteId: number) =>
+				ctx
+					.sql<TranscriptionItem>(
+						`SELECT * FROM transcriptions WHERE note_id = ? AND deleted_at IS NULL
+						ORDER BY timestamp DESC, id DESC`,
+					)
+					.all(noteId),
+		),
+
+		linkTranscriptionToNote: ctx.attempt(
+			"Error linking transcription to note",
+			"database",
+			(transcriptionId: number, noteId: number | null) => {
+				ctx.sql("UPDATE transcriptions SET note_id = ? WHERE id = ?").run(noteId, transcriptionId);
+				return { success: true as const };
+			},
+		),
+	};
+};

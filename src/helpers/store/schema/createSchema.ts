@@ -1,0 +1,50 @@
+import type { Database } from "better-sqlite3";
+import { contentTables } from "./contentTables.ts";
+import { indexes, uniqueIndexes } from "./indexes.ts";
+import { mirrorTables } from "./mirrorTables.ts";
+
+/** Gives an empty file every table, and an older file the tables and columns that came since. */
+export function createTables(db: Database): void {
+	for (const [table, { columns, keys }] of Object.entries({ ...contentTables, ...mirrorTables })) {
+		const present = db
+			.prepare<[string], { name: string }>("SELECT name FROM pragma_table_info(?)")
+			.all(table);
+		if (present.length === 0) {
+			const lines = Object.entries(columns).map(([name, declared]) => `${name} ${declared}`);
+			db.exec(`CREATE TABLE ${table} (${[...lines, ...(keys ? [keys] : [])].join(", ")})`);
+			continue;
+		}
+		const names = new Set(present.map(({ name }) => name.toLowerCase()));
+		for (const [name, declared] of Object.entries(columns)) {
+			if (names.has(name)) continue;
+			// SQLite refuses to add a column whose default is the current time; the rows get theirs from a later step.
+			db.exec(
+				`ALTER TABLE ${table} ADD COLUMN ${name} ${declared.replace(" DEFAULT CURRENT_TIMESTAMP", "")}`,
+			);
+		}
+	}
+}
+
+export function createIndexes(db: Database): void {
+	for (const [name, on] of Object.entries(indexes)) db.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${on}`);
+	for (const [name, on] of Object.entries(uniqueIndexes)) {
+		db.exec(`CREATE UNIQUE INDEX IF NOT EXISTS ${name} ON ${on}`);
+	}
+}
+
+/** The index holds no text of its own, so each change must hand it the old values exactly as it was given them. */
+export function createSearchIndex(db: Database): void {
+	const remove =
+		"INSERT INTO notes_fts (notes_fts, rowid, title, content, enhanced_content) " +
+		"VALUES ('delete', old.id, old.title, old.content, old.enhanced_content);";
+	const add =
+		"INSERT INTO notes_fts (rowid, title, content, enhanced_content) " +
+		"VALUES (new.id, new.title, new.content, new.enhanced_content);";
+	db.exec(`
+		CREATE VIRTUAL TABLE IF NOT EXISTS notes_fts
+			USING fts5(title, content, enhanced_content, content='notes', content_rowid='id');
+		CREATE TRIGGER IF NOT EXISTS notes_fts_insert AFTER INSERT ON notes BEGIN ${add} END;
+		CREATE TRIGGER IF NOT EXISTS notes_fts_update AFTER UPDATE ON notes BEGIN ${remove} ${add} END;
+		CREATE TRIGGER IF NOT EXISTS notes_fts_delete AFTER DELETE ON notes BEGIN ${remove} END;
+	`);
+}

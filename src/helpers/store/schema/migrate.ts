@@ -1,0 +1,143 @@
+import { randomUUID } from "node:crypto";
+import type { Database } from "better-sqlite3";
+import type { StoreLog } from "#helpers/store/context.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { createIndexes, createSearchIndex, createTables } from "./createSchema.ts";
+import { seedFolders, seedVeskTasks } from "./seeds.ts";
+
+/** Runs a change of data on a file just once, ever; the marker is written in the same transaction. */
+export type Once = (marker: string, change: () => void) => void;
+type Step = (db: Database, once: Once, log: StoreLog) => void;
+
+/**
+ * Runs at every start, on files of any age. A step finds its own work and does nothing where there is none; new steps
+ * go to the end, old ones are never changed, since they are what healed the files people have.
+ */
+const steps: Record<string, Step> = {
+	tables: createTables,
+	indexes: createIndexes,
+	"search index": createSearchIndex,
+	"search index filled": fillSearchIndex,
+	folders: seedFolders,
+	"notes without a folder": (db) =>
+		db.exec(`
+			UPDATE notes SET folder_id = (SELECT id FROM folders WHERE name = 'Personal' AND is_default = 1)
+			WHERE folder_id IS NULL AND EXISTS (SELECT 1 FROM folders WHERE name = 'Personal' AND is_default = 1)
+		`),
+	"automatic brews on for older notes": (db, once) =>
+		once("notes_auto_generate_brews_backfill_v1", () =>
+			db.exec("UPDATE notes SET auto_generate_brews = 1 WHERE auto_generate_brews IS NOT 1"),
+		),
+	VeskTasks: seedVeskTasks,
+	"brews that only lived in their note": copyEnhancedContent,
+	"brews from before the unread mark": (db, once) =>
+		once("note_brews_seen_backfill_v1", () =>
+			db.exec("UPDATE note_brews SET seen_at = coalesce(created_at, datetime('now')) WHERE seen_at IS NULL"),
+		),
+	"one row for each calendar account": uniqueAccounts,
+	"stored voiceprints": (db, _once, log) =>
+		tolerate(log, "Failed to retire persistent voiceprints", "speaker", () => retireVoiceprints(db, log)),
+	"contacts harvested from invitations": (db, once, log) =>
+		tolerate(log, "Failed to purge harvested contacts", "calendar", () =>
+			once("contacts_calendar_harvest_purge_v1", () => {
+				const purged = db.prepare("DELETE FROM contacts").run().changes;
+				if (purged > 0) log.info("Purged harvested calendar contacts", { purged }, "calendar");
+			}),
+		),
+	"times of older folders": (db) =>
+		db.exec("UPDATE folders SET updated_at = created_at WHERE updated_at IS NULL"),
+	"client ids": addClientIds,
+};
+
+/** Each step is one transaction, so a start that breaks off leaves whole steps behind, and the next one goes on. */
+export function migrate(db: Database, log: StoreLog): void {
+	const once: Once = (key, change) => {
+		if (db.prepare("SELECT 1 FROM app_meta WHERE key = ? AND value = 'done'").get(key)) return;
+		db.transaction(() => {
+			change();
+			db.prepare("INSERT OR REPLACE INTO app_meta (key, value) VALUES (?, 'done')").run(key);
+		})();
+	};
+	for (const step of Object.values(steps)) db.transaction(() => step(db, once, log))();
+}
+
+function tolerate(log: StoreLog, failure: string, scope: string, run: () => void): void {
+	try {
+		run();
+	} catch (error) {
+		log.error(failure, { error: errorMessage(error) }, scope);
+	}
+}
+
+const hasNotes = (db: Database) => db.prepare("SELECT 1 FROM notes LIMIT 1").get() !== undefined;
+
+/**
+ * Only a rebuild replaces what the index holds: notes inserted a second time stay in it twice and damage it, which is
+ * what earlier releases did at every start.
+ */
+function fillSearchIndex(db: Database, once: Once): void {
+	if (!hasNotes(db)) return;
+	once("notes_fts_rebuild_v1", () => db.exec("INSERT INTO notes_fts (notes_fts) VALUES ('rebuild')"));
+}
+
+/** Once, or brews that the user deleted would come back. */
+function copyEnhancedContent(db: Database, once: Once, log: StoreLog): void {
+	if (!hasNotes(db)) return;
+	once("note_brews_enhanced_content_backfill_v1", () => {
+		const { changes } = db
+			.prepare(
+				`INSERT INTO note_brews (note_id, action_id, action_name, content, source_content_hash, created_at, seen_at)
+				SELECT n.id, a.id, coalesce(a.name, 'Generate Notes'), n.enhanced_content, n.enhanced_at_content_hash,
+					datetime('now'), datetime('now')
+				FROM notes n LEFT JOIN actions a ON a.id = (SELECT min(id) FROM actions WHERE is_builtin = 1)
+				WHERE trim(n.enhanced_content, char(9, 10, 13, 32)) <> ''
+					AND NOT EXISTS (SELECT 1 FROM note_brews b WHERE b.note_id = n.id)`,
+			)
+			.run();
+		if (changes > 0) log.info("Migrated enhanced_content to note_brews", { count: changes }, "notes");
+	});
+}
+
+/** Tables from before the column was unique get an index instead, unless two rows already share an address. */
+function uniqueAccounts(db: Database, _once: Once, log: StoreLog): void {
+	tolerate(log, "Migration: google_email unique index", "database", () => {
+		const isUnique = db
+			.prepare(
+				`SELECT 1 FROM pragma_index_list('google_calendar_tokens') i WHERE i."unique" = 1 AND i.partial = 0
+				AND (SELECT group_concat(name) FROM pragma_index_info(i.name)) = 'google_email'`,
+			)
+			.get();
+		if (isUnique) return;
+		db.exec("CREATE UNIQUE INDEX idx_google_calendar_tokens_email ON google_calendar_tokens (google_email)");
+	});
+}
+
+/** No voice identifier outlives the recording that it came from. The names that people typed stay. */
+function retireVoiceprints(db: Database, log: StoreLog): void {
+	const drop = (table: string) => {
+		if (!db.prepare("SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?").get(table)) return 0;
+		const count = db.prepare<[], { n: number }>(`SELECT count(*) AS n FROM ${table}`).get()?.n ?? 0;
+		db.exec(`DROP TABLE ${table}`);
+		return count;
+	};
+	const profiles = drop("speaker_profiles");
+	const noteEmbeddings = drop("note_speaker_embeddings");
+	const unlinkedMappings = db
+		.prepare("UPDATE speaker_mappings SET profile_id = NULL WHERE profile_id IS NOT NULL")
+		.run().changes;
+	if (profiles + noteEmbeddings + unlinkedMappings === 0) return;
+	log.info("Destroyed stored voiceprints", { profiles, noteEmbeddings, unlinkedMappings }, "speaker");
+}
+
+function addClientIds(db: Database): void {
+	for (const [table, column] of [
+		["notes", "client_note_id"],
+		["folders", "client_folder_id"],
+		["agent_conversations", "client_conversation_id"],
+		["transcriptions", "client_transcription_id"],
+	]) {
+		const missing = db.prepare<[], { id: number }>(`SELECT id FROM ${table} WHERE ${column} IS NULL`).all();
+		const set = db.prepare(`UPDATE ${table} SET ${column} = ? WHERE id = ?`);
+		for (const { id } of missing) set.run(randomUUID(), id);
+	}
+}
