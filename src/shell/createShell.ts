@@ -12,6 +12,7 @@ import { createX11Desktop } from "./desktop/x11/createX11Desktop.ts";
 import { DesktopEntries } from "./desktopEntries.ts";
 import { Messages } from "./messages/messages.ts";
 import { createCommandRunner } from "./services/commandRunner.ts";
+import { answerPages } from "./windows/pageRequests.ts";
 import { Windows } from "./windows/windows.ts";
 
 export interface ShellOptions {
@@ -124,6 +125,13 @@ export function createShell(options: ShellOptions): Shell {
 		onAllClosed: () => app.allWindowsClosed(),
 		askUser: async () => false,
 		log,
+	});
+
+	answerPages({
+		messages,
+		windowOf: (page) => windows.of(page),
+		screen: () => desktop.screen,
+		pressKey: () => {},
 	});
 
 	return {

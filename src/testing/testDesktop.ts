@@ -45,13 +45,12 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 		XDG_RUNTIME_DIR: runtime,
 		DBUS_SESSION_BUS_ADDRESS: `unix:path=${runtime}/bus`,
 	};
-	const children: ChildProcess[] = [];
 	const spawnHere = (program: string, args: string[], hasReport = false): ChildProcess => {
-		const child = spawn(program, args, {
+		// A test run that is killed takes its programs with it.
+		const child = spawn("setpriv", ["--pdeathsig", "TERM", program, ...args], {
 			env,
 			stdio: ["ignore", "ignore", "ignore", hasReport ? "pipe" : "ignore"],
 		});
-		children.push(child);
 		running.add(
 			() =>
 				new Promise<void>((resolve) => {
@@ -61,16 +60,10 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 		);
 		return child;
 	};
-	// A test run that ends early leaves no programs behind.
-	const killAll = () => {
-		for (const child of children) child.kill();
-	};
-	process.once("exit", killAll);
-	running.add(() => void process.off("exit", killAll));
 	const report = (child: ChildProcess): Promise<string> =>
 		new Promise((resolve, reject) => {
 			child.stdio[3]?.once("data", (data) => resolve(String(data).trim()));
-			child.once("exit", (code) => reject(new Error(`${child.spawnfile} ended with ${code}`)));
+			child.once("exit", (code) => reject(new Error(`${child.spawnargs[3]} ended with ${code}`)));
 		});
 
 	const address = `--address=${env.DBUS_SESSION_BUS_ADDRESS}`;

@@ -1,11 +1,15 @@
 import type { Row } from "#bridge/define.ts";
 import { buildBridge } from "./buildBridge.ts";
+import { dragWindow } from "./dragWindow.ts";
+import { guardPage } from "./guardPage.ts";
 import { createPageTransport } from "./pageTransport.ts";
 
 /** Gives the page its `appBridge`. Pages of other origins get nothing. */
 export function installBridge(tables: readonly Record<string, Row>[]): void {
 	if (location.origin !== "https://app.invalid" || window !== window.top) return;
 	const transport = createPageTransport();
+	guardPage(transport);
+	dragWindow(transport);
 	const bridge = buildBridge(tables, transport, {
 		getPathForFile: (file: File) => transport.pathOf(file),
 		getPlatform,

@@ -1,6 +1,7 @@
 import { type Base64, encodeMessage, MessageReader } from "#utils/ipc/codec.ts";
 import { type MainMessage, type PageMessage, RECEIVE_GLOBAL, SEND_GLOBAL } from "#utils/ipc/wire.ts";
 import { Listeners } from "#utils/lib/listeners.ts";
+import { learnFilePaths } from "./filePaths.ts";
 
 export interface PageTransport {
 	request(channel: string, args: unknown[]): Promise<unknown>;
@@ -9,6 +10,8 @@ export interface PageTransport {
 	subscribe(channel: string, listener: (...values: unknown[]) => void): () => void;
 	/** The path of a file that the user dropped or chose, else an empty text. */
 	pathOf(file: File): string;
+	/** Objects that only the main process can look into. */
+	objects: Map<string, unknown>;
 }
 type PendingRequest = [resolve: (value: unknown) => void, reject: (error: Error) => void];
 
@@ -52,21 +55,25 @@ export function createPageTransport(): PageTransport {
 		reject?.(Object.assign(new Error(text), code === undefined ? {} : { code }));
 	};
 
+	const objects = new Map<string, unknown>();
 	const receivePacket = (packet: string) => {
 		const read = reader.read(packet);
 		if (read) receive(read.message as MainMessage);
 	};
+	receivePacket.objects = objects;
 	Object.defineProperty(globalThis, RECEIVE_GLOBAL, { value: receivePacket, configurable: true });
 
+	const request = (channel: string, args: unknown[]): Promise<unknown> =>
+		new Promise((resolve, reject) => {
+			const id = ++lastRequest;
+			requests.set(id, [resolve, reject]);
+			send(["request", id, channel, args]);
+		});
 	return {
-		request: (channel, args) =>
-			new Promise((resolve, reject) => {
-				const id = ++lastRequest;
-				requests.set(id, [resolve, reject]);
-				send(["request", id, channel, args]);
-			}),
+		request,
 		send: (channel, args) => send(["send", channel, args]),
 		subscribe: (channel, listener) => listeners.add(channel, listener),
-		pathOf: () => "",
+		pathOf: learnFilePaths({ request, objects }),
+		objects,
 	};
 }

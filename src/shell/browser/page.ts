@@ -187,6 +187,22 @@ export class Page implements ShellPage {
 		this.pageGuard?.newWindow(url);
 	}
 
+	/** A link to another kind of program, which can't be followed here whatever the guard says. */
+	wantsToLeave(url: string): void {
+		this.pageGuard?.navigate(url);
+	}
+
+	/** Files that the page has put aside under a key. Only the debugger knows where they lie on the disk. */
+	filePaths(key: string, count: number): Promise<string[]> {
+		const { stream } = this;
+		const pathOf = async (index: number): Promise<string> => {
+			const objectId = await stream?.object(key, index);
+			const { path } = await this.call<{ path: string }>("DOM.getFileInfo", { objectId });
+			return path;
+		};
+		return Promise.all(Array.from({ length: count }, (_, index) => pathOf(index)));
+	}
+
 	on<E extends keyof PageEvents>(event: E, listener: (...args: PageEvents[E]) => void): Remover {
 		return this.events.on(event, listener);
 	}

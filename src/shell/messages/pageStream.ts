@@ -45,14 +45,14 @@ export class PageStream {
 		return (this.reader.read(packet)?.message as PageMessage | undefined) ?? null;
 	}
 
-	/** The object that the page half of the bridge keeps under this key, for what only the debugger can tell. */
-	async object(key: string): Promise<string | null> {
+	/** A handle on one of the objects that the page has put aside, for what only the debugger can tell. */
+	async object(key: string, index: number): Promise<string | undefined> {
 		const found = await this.call<{ result: { objectId?: string } }>("Runtime.callFunctionOn", {
 			objectId: this.receiver,
-			functionDeclaration: "function(key) { return this.objects.get(key) }",
-			arguments: [{ value: key }],
+			functionDeclaration: "function(key, index) { return this.objects.get(key)[index] }",
+			arguments: [{ value: key }, { value: index }],
 		});
-		return found.result.objectId ?? null;
+		return found.result.objectId;
 	}
 
 	private post(packet: string): void {

@@ -11,12 +11,14 @@ import type {
 	WindowEvents,
 	WindowOptions,
 } from "#types/shell.ts";
+import { RESIZABLE_EVENT } from "#utils/ipc/wire.ts";
+import { PointerFeed } from "./pointerFeed.ts";
 
 const MOVE_END_MS = 150;
 const CLOSE_LIMIT_MS = 2000;
 
 export interface WindowParts {
-	screen: ShellScreen;
+	screen(): ShellScreen;
 	className: string;
 	/** Opens the browser's window for the page and whatever shows it on the desktop. */
 	open(
@@ -46,9 +48,10 @@ export class Window implements ShellWindow {
 	isMaximized = false;
 	bounds: Rect;
 	readonly isTransparent: boolean;
-	private minimumSize: Size;
+	minimumSize: Size;
 	private title: string;
 	private isClickThrough = false;
+	private readonly pointer: PointerFeed;
 	private isFullscreenable: boolean;
 	private readonly native: NativeWindowOptions;
 	private surface: NativeWindow | null = null;
@@ -81,6 +84,7 @@ export class Window implements ShellWindow {
 			minimumSize: this.minimumSize,
 			focusable: options.focusable ?? true,
 		};
+		this.pointer = new PointerFeed(page, parts.screen, () => this.bounds);
 		page.signals.on("first-paint", () => {
 			if (this.hasPainted) return;
 			this.hasPainted = true;
@@ -145,6 +149,7 @@ export class Window implements ShellWindow {
 		if (this.isDestroyed) return;
 		const wasVisible = this.isVisible;
 		this.isVisible = true;
+		this.feedPointer();
 		if (options.takesFocus) this.parts.rememberFocus();
 		this.surface?.show(options);
 		if (!wasVisible) this.events.emit("show");
@@ -153,6 +158,7 @@ export class Window implements ShellWindow {
 	hide(): void {
 		if (!this.isVisible) return;
 		this.isVisible = false;
+		this.feedPointer();
 		this.surface?.hide();
 		this.events.emit("hide");
 	}
@@ -208,6 +214,7 @@ export class Window implements ShellWindow {
 		if (this.isDestroyed) return;
 		this.isDestroyed = true;
 		this.isVisible = false;
+		this.feedPointer();
 		clearTimeout(this.moveTimer);
 		this.release();
 		this.page.destroy();
@@ -239,6 +246,7 @@ export class Window implements ShellWindow {
 	}
 	setResizable(on: boolean): void {
 		this.configure({ resizable: on });
+		this.tellResizable();
 	}
 	// Our windows draw their own buttons, which ask the window what it can do.
 	setMinimizable(): void {}
@@ -259,6 +267,13 @@ export class Window implements ShellWindow {
 	setClickThrough(on: boolean): void {
 		this.isClickThrough = on;
 		this.surface?.setClickThrough(on);
+		this.feedPointer();
+	}
+	private feedPointer(): void {
+		this.pointer.isRunning = this.isClickThrough && this.isVisible;
+	}
+	startMove(): void {
+		this.surface?.startMove();
 	}
 	private configure(change: Partial<NativeWindowOptions>): void {
 		Object.assign(this.native, change);
@@ -281,7 +296,10 @@ export class Window implements ShellWindow {
 			this.isMinimized = state.isMinimized;
 			this.events.emit(state.isMinimized ? "minimize" : "restore");
 		}
-		this.isMaximized = state.isMaximized;
+		if (state.isMaximized !== this.isMaximized) {
+			this.isMaximized = state.isMaximized;
+			this.tellResizable();
+		}
 		if (state.isFocused !== before.isFocused) {
 			this.events.emit(state.isFocused ? "focus" : "blur");
 			if (state.isFocused) this.parts.onFocus(this);
@@ -298,8 +316,12 @@ export class Window implements ShellWindow {
 	/** The page brings a title of its own each time. */
 	private pageLoaded(): void {
 		this.pageTitle();
+		this.tellResizable();
 		// Without a gesture of the user the browser closes a window without asking its page.
 		void this.page.call("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+	}
+	private tellResizable(): void {
+		this.page.send(RESIZABLE_EVENT, this.isResizable && !this.isMaximized && !this.isTransparent);
 	}
 	private pageTitle(): void {
 		if (!this.title) return;
@@ -307,7 +329,8 @@ export class Window implements ShellWindow {
 	}
 
 	private centred({ width, height }: Size): Rect {
-		const { workArea } = this.parts.screen.nearest(this.bounds ?? this.parts.screen.cursor());
+		const screen = this.parts.screen();
+		const { workArea } = screen.nearest(this.bounds ?? screen.cursor());
 		return {
 			x: Math.round(workArea.x + (workArea.width - width) / 2),
 			y: Math.round(workArea.y + (workArea.height - height) / 2),

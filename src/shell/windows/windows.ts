@@ -8,6 +8,7 @@ import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from "#types
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { PlainWindow } from "./plainWindow.ts";
+import { TransparentWindow } from "./transparentWindow.ts";
 import { Window, type WindowParts } from "./window.ts";
 
 /** A page that nobody else brings back is loaded again after this time, doubled when it crashes at once. */
@@ -71,7 +72,7 @@ export class Windows implements ShellWindows {
 			() => window.ready,
 		);
 		const parts: WindowParts = {
-			screen: this.parts.desktop().screen,
+			screen: () => this.parts.desktop().screen,
 			className: this.parts.className(),
 			open: (target, native) => this.openSurface(target, native),
 			closeTarget: (targetId) => void browser.call("Target.closeTarget", { targetId }).catch(() => {}), // closed already
@@ -96,7 +97,7 @@ export class Windows implements ShellWindows {
 	all(): ShellWindow[] {
 		return [...this.open];
 	}
-	of(page: ShellPage): ShellWindow | null {
+	of(page: ShellPage): Window | null {
 		return [...this.open].find((window) => window.page === page) ?? null;
 	}
 	focused(): ShellWindow | null {
@@ -122,7 +123,7 @@ export class Windows implements ShellWindows {
 	}
 
 	private async openSurface(
-		{ page }: Window,
+		{ page, isTransparent }: Window,
 		options: NativeWindowOptions,
 	): Promise<{ surface: NativeWindow; opened: BrowserWindow }> {
 		await this.parts.ready();
@@ -133,13 +134,17 @@ export class Windows implements ShellWindows {
 			(session, targetId) => page.attach(session, targetId),
 			nativeWindows ? undefined : "minimized",
 		);
-		const surface = nativeWindows
-			? await Promise.any([
-					nativeWindows.adopt(opened.title, options),
-					new Promise((r) => setTimeout(r, 500)).then(() => nativeWindows.adopt(opened.title, options)),
-				]) // TODO TEMP
-			: new PlainWindow(browser, opened, options, (error) => log.warn("A window refused a change", error));
-		return { surface, opened };
+		const onFault = (error: unknown) => log.warn("A window refused a change", error);
+		if (!nativeWindows) {
+			return { opened, surface: new PlainWindow(browser, opened, options, onFault) };
+		}
+		const real = await Promise.any([
+			nativeWindows.adopt(opened.title, options),
+			new Promise((r) => setTimeout(r, 500)).then(() => nativeWindows.adopt(opened.title, options)),
+		]); // TODO TEMP
+		if (!isTransparent) return { opened, surface: real };
+		const painted = await nativeWindows.createPainted(options.bounds);
+		return { opened, surface: new TransparentWindow(real, painted, page, options, onFault) };
 	}
 
 	/** The window manager's close button and the page's own questions arrive the same way. */

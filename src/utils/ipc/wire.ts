@@ -10,3 +10,23 @@ export type MainMessage =
 export const SEND_GLOBAL = "__corvalenSend";
 /** Taken away by the main process as soon as the page exists. */
 export const RECEIVE_GLOBAL = "__corvalenReceive";
+
+export type Edge = "n" | "ne" | "e" | "se" | "s" | "sw" | "w" | "nw";
+/** What the bridge script itself tells the shell. No member of `appBridge` leads here. */
+export const SHELL_CHANNELS = {
+	/** (url): a link or script that would open a window. */
+	openWindow: "shell:open-window",
+	/** (url): a link to another program, such as `mailto:`. */
+	leave: "shell:leave",
+	/** (press): a key with a modifier that the page left over. */
+	key: "shell:key",
+	move: "shell:move",
+	toggleMaximized: "shell:toggle-maximized",
+	/** (edge): the pointer pulls at an edge of the window, until `resizeEnd`. */
+	resize: "shell:resize",
+	resizeEnd: "shell:resize-end",
+	/** Request (key): the paths of files that the page keeps under the key. */
+	filePaths: "shell:file-paths",
+} as const;
+/** Event (boolean): whether the user may pull at the edges. */
+export const RESIZABLE_EVENT = "shell:resizable";

@@ -1,0 +1,51 @@
+import type { Messages } from "#shell/messages/messages.ts";
+import type { KeyPress } from "#shell/services/accelerators.ts";
+import type { ShellPage, ShellScreen, ShellWindow } from "#types/shell.ts";
+import { type Edge, SHELL_CHANNELS } from "#utils/ipc/wire.ts";
+import { resizeBounds } from "./resizeBounds.ts";
+import type { Window } from "./window.ts";
+
+const FOLLOW_MS = 16;
+
+/** What the bridge script of a page asks of the shell itself, beside the application's own messages. */
+export function answerPages(parts: {
+	messages: Messages;
+	windowOf(page: ShellPage): Window | null;
+	screen(): ShellScreen;
+	/** A key that a page left over may belong to the application menu. */
+	pressKey(window: ShellWindow, press: KeyPress): void;
+}): void {
+	const { messages, windowOf, screen } = parts;
+	const on = <A extends unknown[]>(channel: string, act: (window: Window, ...args: A) => void) =>
+		messages.on(channel, (page, ...args) => {
+			const window = windowOf(page);
+			if (window) act(window, ...(args as unknown as A));
+		});
+
+	on(SHELL_CHANNELS.openWindow, ({ page }, url: string) => page.wantsWindow(url));
+	on(SHELL_CHANNELS.leave, ({ page }, url: string) => page.wantsToLeave(url));
+	on(SHELL_CHANNELS.key, (window, press: KeyPress) => parts.pressKey(window, press));
+	on(SHELL_CHANNELS.move, (window) => window.startMove());
+	on(SHELL_CHANNELS.toggleMaximized, (window) => {
+		if (!window.isResizable) return;
+		if (window.isMaximized) window.unmaximize();
+		else window.maximize();
+	});
+	messages.handle(SHELL_CHANNELS.filePaths, (page, key: string, count: number) =>
+		windowOf(page)?.page.filePaths(key, count),
+	);
+
+	let stopResizing = () => {};
+	on(SHELL_CHANNELS.resize, (window, edge: Edge) => {
+		stopResizing();
+		const start = { pointer: screen().cursor(), bounds: window.bounds };
+		const timer = setInterval(() => {
+			const { x, y } = screen().cursor();
+			const pull = { x: x - start.pointer.x, y: y - start.pointer.y };
+			if (window.isDestroyed) stopResizing();
+			else window.setBounds(resizeBounds(start.bounds, edge, pull, window.minimumSize));
+		}, FOLLOW_MS);
+		stopResizing = () => clearInterval(timer);
+	});
+	on(SHELL_CHANNELS.resizeEnd, () => stopResizing());
+}

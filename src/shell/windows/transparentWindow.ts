@@ -1,0 +1,157 @@
+import type { Page } from "#shell/browser/page.ts";
+import type {
+	NativeWindow,
+	NativeWindowOptions,
+	NativeWindowState,
+	PaintedPointerEvent,
+	PaintedWindow,
+} from "#shell/desktop/desktop.ts";
+import type { Rect, Remover } from "#types/shell.ts";
+
+type Changed = (state: NativeWindowState, before: NativeWindowState) => void;
+
+const DOUBLE_CLICK_MS = 400;
+const EVENT_TYPES = {
+	down: "mousePressed",
+	up: "mouseReleased",
+	move: "mouseMoved",
+	enter: "mouseMoved",
+	leave: "mouseMoved",
+	wheel: "mouseWheel",
+} as const;
+
+/**
+ * The browser can't draw a transparent window. Its real window stays out of sight, and what the page looks like
+ * is painted into a window of ours. Only while the keyboard is needed does the real one take its place, cut to shape.
+ */
+export class TransparentWindow implements NativeWindow {
+	state: NativeWindowState;
+	private isClickThrough = false;
+	private lastPress = { at: 0, count: 0 };
+	private readonly listeners = new Set<Changed>();
+	private readonly removers: Remover[];
+
+	constructor(
+		private readonly real: NativeWindow,
+		private readonly painted: PaintedWindow,
+		private readonly page: Page,
+		private options: Pick<NativeWindowOptions, "focusable">,
+		private readonly onFault: (error: unknown) => void,
+	) {
+		this.state = real.state;
+		this.removers = [
+			real.onChange((state) => {
+				if (this.options.focusable) this.change({ isFocused: state.isFocused, bounds: state.bounds });
+			}),
+			page.signals.on("frame", (frame) => this.paint(frame)),
+			painted.onPointer((event) => this.point(event)),
+		];
+		this.call("Emulation.setDefaultBackgroundColorOverride", { color: { r: 0, g: 0, b: 0, a: 0 } });
+		this.call("Page.startScreencast", { format: "png", everyNthFrame: 1 });
+	}
+
+	get id(): number {
+		return this.options.focusable ? this.real.id : this.painted.id;
+	}
+
+	onChange(listener: Changed): Remover {
+		this.listeners.add(listener);
+		return () => void this.listeners.delete(listener);
+	}
+
+	show({ takesFocus }: { takesFocus: boolean }): void {
+		if (this.options.focusable) {
+			this.real.setShape(this.painted.shape());
+			this.real.show({ takesFocus });
+			this.painted.hide();
+		} else {
+			this.painted.show();
+			this.real.hide();
+		}
+		this.change({ isVisible: true, isFocused: false });
+	}
+	hide(): void {
+		this.painted.hide();
+		this.real.hide();
+		this.change({ isVisible: false, isFocused: false });
+	}
+	focus(): void {
+		this.real.focus();
+	}
+	minimize(): void {
+		this.hide();
+		this.change({ isMinimized: true });
+	}
+	restore(): void {
+		this.change({ isMinimized: false });
+		this.show({ takesFocus: false });
+	}
+	// Nobody can ask a window without a frame to fill the screen.
+	setMaximized(): void {}
+	setFullscreen(): void {}
+	startMove(): void {}
+
+	setBounds(change: Partial<Rect>): void {
+		const bounds = { ...this.state.bounds, ...change };
+		this.real.setBounds(bounds);
+		this.painted.setBounds(bounds);
+		this.change({ bounds });
+	}
+	configure(options: Partial<NativeWindowOptions>): void {
+		const wasFocusable = this.options.focusable;
+		this.options = { ...this.options, ...options };
+		this.real.configure(options);
+		if (options.alwaysOnTop && this.painted.isVisible) this.painted.raise();
+		if (this.state.isVisible && this.options.focusable !== wasFocusable) this.show({ takesFocus: false });
+	}
+	setClickThrough(on: boolean): void {
+		this.isClickThrough = on;
+		this.painted.setClickThrough(on);
+		this.real.setClickThrough(on);
+	}
+	/** The page's own picture is the shape. */
+	setShape(): void {}
+
+	destroy(): void {
+		for (const remove of this.removers) remove();
+		this.painted.destroy();
+		this.real.destroy();
+	}
+
+	private paint({ data, sessionId }: { data: string; sessionId: number }): void {
+		this.call("Page.screencastFrameAck", { sessionId });
+		this.painted.paint(Buffer.from(data, "base64"));
+		if (this.options.focusable && this.state.isVisible) this.real.setShape(this.painted.shape());
+	}
+
+	private point(event: PaintedPointerEvent): void {
+		if (this.isClickThrough) return;
+		const { type, x, y, button, buttons, deltaX, deltaY, modifiers } = event;
+		if (type === "down") {
+			const isRepeated = Date.now() - this.lastPress.at < DOUBLE_CLICK_MS;
+			this.lastPress = { at: Date.now(), count: isRepeated ? this.lastPress.count + 1 : 1 };
+		}
+		const { alt, control, meta, shift } = modifiers;
+		this.call("Input.dispatchMouseEvent", {
+			type: EVENT_TYPES[type],
+			...(type === "leave" ? { x: -1, y: -1 } : { x, y }),
+			button,
+			buttons,
+			clickCount: type === "down" || type === "up" ? this.lastPress.count : 0,
+			modifiers: Number(alt) + 2 * Number(control) + 4 * Number(meta) + 8 * Number(shift),
+			...(type === "wheel" && { deltaX, deltaY }),
+		});
+	}
+
+	private call(method: string, params: object): void {
+		this.page.call(method, params).catch((error: unknown) => {
+			if (!this.page.isDestroyed && !this.page.isCrashed) this.onFault(error);
+		});
+	}
+
+	private change(change: Partial<NativeWindowState>): void {
+		const before = this.state;
+		this.state = { ...before, ...change };
+		for (const listener of this.listeners) listener(this.state, before);
+	}
+}
