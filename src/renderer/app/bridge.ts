@@ -1,10 +1,4 @@
-import type { LogEntry } from "#utils/app/logLevel.ts";
+import type { AppBridge } from "#bridge/appBridge.ts";
 
-export interface WindowBridge {
-	getLogLevel(): Promise<string>;
-	log(entry: LogEntry): Promise<unknown>;
-}
-
-/** The way to the main process. Empty where the page is opened in a plain browser, which is why members may be missing. */
-export const bridge: Partial<WindowBridge> =
-	(window as { appBridge?: Partial<WindowBridge> }).appBridge ?? {};
+/** The way to the main process. Members may be missing: all of them where the page is opened in a plain browser. */
+export const bridge: Partial<AppBridge> = window.appBridge ?? {};

@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
 import { createLogger } from "./logger.ts";
 
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 afterEach(() => void vi.restoreAllMocks());
 
 test("entries below the main process's level stay in the window, and the level is asked for once", async () => {
-	const log = vi.fn<() => Promise<unknown>>(async () => ({ success: true }));
-	const getLogLevel = vi.fn<() => Promise<string>>(async () => "warn");
+	const log = vi.fn<NonNullable<AppBridge["log"]>>(async () => ({ success: true }));
+	const getLogLevel = vi.fn<NonNullable<AppBridge["getLogLevel"]>>(async () => "warn");
 	const logger = createLogger({ log, getLogLevel });
 	logger.info("quiet");
 	logger.error("loud", new Error("why"), "settings");

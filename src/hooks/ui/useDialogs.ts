@@ -1,0 +1,39 @@
+import { useCallback, useState } from "react";
+
+export interface ConfirmDialogState {
+	open: boolean;
+	title: string;
+	description?: string;
+	onConfirm: () => void;
+	variant?: "default" | "destructive";
+	confirmText?: string;
+	cancelText?: string;
+}
+export interface AlertDialogState {
+	open: boolean;
+	title: string;
+	description?: string;
+}
+const noQuestion: ConfirmDialogState = { open: false, title: "", onConfirm: () => {} };
+const noMessage: AlertDialogState = { open: false, title: "" };
+
+/** The state of a screen's question and message; `ConfirmDialog` and `AlertDialog` take it as it is. */
+export function useDialogs() {
+	const [confirmDialog, setConfirmDialog] = useState(noQuestion);
+	const [alertDialog, setAlertDialog] = useState(noMessage);
+	return {
+		confirmDialog,
+		alertDialog,
+		setAlertDialog,
+		showConfirmDialog: useCallback(
+			(question: Omit<ConfirmDialogState, "open">) => setConfirmDialog({ ...question, open: true }),
+			[],
+		),
+		showAlertDialog: useCallback(
+			(message: Omit<AlertDialogState, "open">) => setAlertDialog({ ...message, open: true }),
+			[],
+		),
+		hideConfirmDialog: useCallback(() => setConfirmDialog(noQuestion), []),
+		hideAlertDialog: useCallback(() => setAlertDialog(noMessage), []),
+	};
+}

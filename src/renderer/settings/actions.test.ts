@@ -1,0 +1,63 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { openTestWindow } from "./openTestWindow.ts";
+
+beforeEach(() => localStorage.clear());
+
+const openWithTarget = async (target: string | null) => {
+	if (target) localStorage.setItem("dictationTargetNoteId", target);
+	const told = vi.fn<NonNullable<AppBridge["notifyDictationTargetChanged"]>>();
+	const { getSettings } = await openTestWindow({ notifyDictationTargetChanged: told });
+	const { neighbours } = await import("./neighbours.ts");
+	neighbours.dictationNotes = { openNoteId: () => 5, followTarget: vi.fn<() => void>() };
+	return { getSettings, told: told.mock.calls };
+};
+
+test.each([
+	["the same note again pins it", "7", 7, undefined, true, [[7, { pinned: true }]]],
+	["another note", "7", 8, undefined, true, [[8, { pinned: true, source: "explicit" }]]],
+	["browsing leaves the pin alone", "7", 8, { source: "browse" as const }, false, [[8, { pinned: false }]]],
+	["what was relayed isn't sent back", "7", 8, { source: "remote" as const }, false, []],
+	["no note", "7", null, undefined, false, [[null, { pinned: false, source: "explicit" }]]],
+])("dictation target: %s", async (_case, before, noteId, options, isPinned, expected) => {
+	const { getSettings, told } = await openWithTarget(before);
+	getSettings().setDictationTargetNoteId(noteId, options);
+	expect(getSettings()).toMatchObject({ dictationTargetNoteId: noteId, dictationTargetPinned: isPinned });
+	expect(localStorage.getItem("dictationTargetNoteId")).toBe(noteId === null ? null : String(noteId));
+	expect(told).toEqual(expected);
+});
+
+test("dictation into notes goes to the open one when none is chosen", async () => {
+	const { getSettings } = await openWithTarget(null);
+	getSettings().setDictationDestination("note");
+	expect(getSettings()).toMatchObject({ dictationTargetNoteId: 5, dictationTargetPinned: false });
+});
+
+test("signing in opens the maker's cloud where nothing was chosen, signing out closes it", async () => {
+	localStorage.setItem("textAgentProvider", "groq");
+	localStorage.setItem("cleanupCloudMode", "byok");
+	const { getSettings } = await openTestWindow();
+	getSettings().setIsSignedIn(true);
+	expect(getSettings()).toMatchObject({
+		cleanupCloudMode: "byok",
+		textAgentCloudMode: "byok",
+		noteFormattingCloudMode: "orvasi",
+		cloudTranscriptionMode: "orvasi",
+	});
+	getSettings().setIsSignedIn(false);
+	expect(getSettings()).toMatchObject({ noteFormattingCloudMode: "byok", cloudTranscriptionMode: "byok" });
+});
+
+test.each([
+	[true, "F9"],
+	[false, "F7"],
+])("the chat hotkey waits for its registration (%s)", async (success, expected) => {
+	localStorage.setItem("chatAgentKey", "F7");
+	const updateAgentHotkey = async () => ({ success, message: "" });
+	const { getSettings } = await openTestWindow({ updateAgentHotkey });
+	getSettings().setChatAgentKey("F9");
+	expect(getSettings().chatAgentKey).toBe("F7");
+	await new Promise((resolve) => setTimeout(resolve));
+	expect(getSettings().chatAgentKey).toBe(expected);
+});

@@ -1,0 +1,137 @@
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import type { HotkeyString } from "#types/hotkeys.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { normalizeOwnKeyModes } from "./migrations.ts";
+import { neighbours } from "./neighbours.ts";
+import {
+	API_KEY_FIELDS,
+	CHAT_AGENT_FIELDS,
+	CLEANUP_FIELDS,
+	calendarValues,
+	type OwnActions,
+	type SettingKey,
+	type SettingsState,
+	type SettingsValues,
+	setterName,
+	TRANSCRIPTION_FIELDS,
+} from "./settingsState.ts";
+
+type Set = (patch: Partial<SettingsValues>) => void;
+type Get = () => SettingsState;
+
+/** Where signing in and out changes what an unset choice means. */
+const CLOUD_MODES = [
+	"cleanupCloudMode",
+	"textAgentCloudMode",
+	"noteFormattingCloudMode",
+	"chatAgentCloudMode",
+	"dictationAgentCloudMode",
+	"cloudTranscriptionMode",
+] as const;
+
+/** The settings whose change does more than store a value. */
+export function createOwnActions(set: Set, get: Get): OwnActions {
+	/** Passes each field that the record carries to its own setter, in a fixed order. */
+	const updateEach =
+		<K extends SettingKey>(fields: readonly K[]) =>
+		(record: Partial<Pick<SettingsValues, K>>) => {
+			for (const field of fields) {
+				if (record[field] === undefined) continue;
+				(get()[setterName(field) as keyof SettingsState] as (value: unknown) => void)(record[field]);
+			}
+		};
+	const keep = <K extends SettingKey>(key: K, stored: string, value: SettingsValues[K]) => {
+		localStorage.setItem(key, stored);
+		set({ [key]: value });
+	};
+
+	return {
+		setCustomPrompt: (kind, prompt) => {
+			localStorage.setItem(`customPrompt.${kind}`, prompt);
+			set({ customPrompts: { ...get().customPrompts, [kind]: prompt } });
+		},
+		setGcalAccounts: (accounts) => {
+			localStorage.setItem("gcalAccounts", JSON.stringify(accounts));
+			set(calendarValues(accounts));
+		},
+		setCloudBackupEnabled: (isOn) => {
+			keep("cloudBackupEnabled", String(isOn), isOn);
+			if (isOn) neighbours.accountBackup?.startAutoSync();
+			else neighbours.accountBackup?.stopAutoSync();
+		},
+
+		setDictationTargetPinned: (isPinned, { silent = false } = {}) => {
+			if (isPinned === get().dictationTargetPinned) return;
+			keep("dictationTargetPinned", String(isPinned), isPinned);
+			// Without a source the main process takes it as a change of the pin alone.
+			if (!silent) bridge.notifyDictationTargetChanged?.(get().dictationTargetNoteId, { pinned: isPinned });
+		},
+		setDictationTargetNoteId: (noteId, { source = "explicit" } = {}) => {
+			const previous = get().dictationTargetNoteId;
+			const isExplicit = source === "explicit";
+			if (noteId === previous) {
+				if (isExplicit) get().setDictationTargetPinned(noteId !== null);
+			} else {
+				if (noteId === null) localStorage.removeItem("dictationTargetNoteId");
+				else localStorage.setItem("dictationTargetNoteId", String(noteId));
+				set({ dictationTargetNoteId: noteId });
+				if (isExplicit) get().setDictationTargetPinned(noteId !== null, { silent: true });
+				if (source !== "remote") {
+					const pinned = get().dictationTargetPinned;
+					bridge.notifyDictationTargetChanged?.(noteId, isExplicit ? { pinned, source } : { pinned });
+				}
+			}
+			neighbours.dictationNotes?.followTarget(noteId, previous, source);
+		},
+		setDictationDestination: (destination) => {
+			keep("dictationDestination", destination, destination);
+			bridge.notifyDictationDestinationChanged?.(destination);
+			const openNote = neighbours.dictationNotes?.openNoteId() ?? null;
+			if (destination === "note" && openNote !== null && get().dictationTargetNoteId === null) {
+				get().setDictationTargetNoteId(openNote, { source: "browse" });
+			}
+		},
+
+		setIsSignedIn: (isSignedIn) => {
+			keep("isSignedIn", String(isSignedIn), isSignedIn);
+			const changed: Partial<SettingsValues> = {};
+			for (const key of CLOUD_MODES) {
+				const stored = localStorage.getItem(key);
+				if (isSignedIn ? stored : stored !== "orvasi") continue;
+				changed[key] = isSignedIn ? "orvasi" : "byok";
+				localStorage.setItem(key, changed[key]);
+			}
+			if (isSignedIn) {
+				normalizeOwnKeyModes(localStorage);
+				for (const key of ["cloudTranscriptionMode", "textAgentCloudMode"] as const) {
+					const stored = localStorage.getItem(key);
+					if (stored) changed[key] = stored;
+				}
+			}
+			if (Object.keys(changed).length > 0) set(changed);
+		},
+
+		setChatAgentKey: (hotkey) => {
+			if (!bridge.updateAgentHotkey) {
+				keep("chatAgentKey", hotkey, hotkey);
+				void bridge.saveAgentKey?.(hotkey).catch(logRefusal(hotkey));
+				return;
+			}
+			const previous = get().chatAgentKey;
+			bridge.updateAgentHotkey(hotkey).then(({ success, message }) => {
+				const held = success ? hotkey : previous;
+				keep("chatAgentKey", held, held);
+				if (!success) logger.warn("Failed to update chat agent hotkey", { hotkey, message }, "settings");
+			}, logRefusal(hotkey));
+		},
+
+		updateTranscriptionSettings: updateEach(TRANSCRIPTION_FIELDS),
+		updateCleanupSettings: updateEach(CLEANUP_FIELDS),
+		updateApiKeys: updateEach(API_KEY_FIELDS),
+		updateChatAgentSettings: updateEach(CHAT_AGENT_FIELDS),
+	};
+}
+
+const logRefusal = (hotkey: HotkeyString) => (error: unknown) =>
+	logger.warn("Failed to update chat agent hotkey", { hotkey, error: errorMessage(error) }, "settings");

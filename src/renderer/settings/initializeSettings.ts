@@ -1,0 +1,129 @@
+import { normalizeUiLanguage } from "#locales/uiLanguages.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import { guarded, PUSHES, pick } from "./mainPushes.ts";
+import { neighbours, settingsReadySteps } from "./neighbours.ts";
+import { readSecrets, takeOverStoredSecrets } from "./secretHandOff.ts";
+import type { SettingsState, StoredKey } from "./settingsState.ts";
+import { useSettingsStore } from "./settingsStore.ts";
+import {
+	applySettingUpdate,
+	applyStorageChange,
+	hydrateFromLocalStorage,
+	keep,
+	SETTINGS_KEYS_TO_SYNC,
+} from "./sync.ts";
+
+const { getState, setState } = useSettingsStore;
+
+/** Where the main process's copy wins. The comparisons are with the values of the moment before. */
+const takeFromMain = (before: SettingsState): [failure: string, step: () => Promise<unknown>][] => [
+	[
+		"Failed to sync dictation key on startup",
+		async () => {
+			const hotkey = before.dictationKey ? "" : await bridge.getDictationKey?.();
+			if (hotkey) keep("dictationKey", hotkey);
+		},
+	],
+	[
+		"Failed to sync active dictation key on startup",
+		async () => {
+			// Only shown: the user's own choice stays stored and is tried again at the next start.
+			const dictationKey = await bridge.getActiveDictationKey?.();
+			if (dictationKey) setState({ dictationKey });
+		},
+	],
+	[
+		"Failed to sync record hotkey on startup",
+		async () => {
+			const hotkey = await bridge.getRecordKey?.();
+			if (typeof hotkey === "string" && hotkey !== before.recordKey) getState().setRecordKey(hotkey);
+		},
+	],
+	[
+		"Failed to sync chat agent hotkey on startup",
+		async () => {
+			const hotkey = await bridge.getAgentKey?.();
+			if (typeof hotkey === "string" && hotkey !== before.chatAgentKey) keep("chatAgentKey", hotkey);
+		},
+	],
+	[
+		"Failed to sync activation mode on startup",
+		async () => {
+			const mode = await bridge.getActivationMode?.();
+			if (mode && mode !== before.activationMode) keep("activationMode", mode);
+		},
+	],
+	[
+		"Failed to sync UI language on startup",
+		async () => {
+			const own = normalizeUiLanguage(before.uiLanguage);
+			try {
+				const language = normalizeUiLanguage((await bridge.getUiLanguage?.()) || own);
+				if (language !== before.uiLanguage) keep("uiLanguage", language);
+				await i18n.changeLanguage(language);
+			} catch (error) {
+				await i18n.changeLanguage(own);
+				throw error;
+			}
+		},
+	],
+	[
+		"Failed to sync dictionary on startup",
+		async () => {
+			const theirs = await bridge.getDictionary?.();
+			const ours = getState().customDictionary;
+			if (!theirs) return;
+			if (theirs.length === 0 && ours.length > 0) await bridge.setDictionary?.(ours);
+			if (theirs.length > 0 && ours.length === 0) keep("customDictionary", theirs);
+		},
+	],
+];
+
+function followCalendarAccounts(): void {
+	void guarded("Failed to get Google Calendar connection status on startup", async () => {
+		const status = await bridge.gcalGetConnectionStatus?.();
+		if (Array.isArray(status?.accounts)) getState().setGcalAccounts(status.accounts);
+	});
+	bridge.onGcalConnectionChanged?.(({ accounts, needsReconnect, email }) => {
+		if (!Array.isArray(accounts)) return;
+		const marked = accounts.map((account) =>
+			needsReconnect && email && account.email === email ? { ...account, needsReconnect: true } : account,
+		);
+		getState().setGcalAccounts(marked);
+	});
+}
+
+/** Hands the account backup what changed. A hotkey that had to give way to another one is backed up as it was chosen. */
+function followForBackup(): void {
+	let handedOver: Partial<Record<StoredKey, unknown>> = {};
+	useSettingsStore.subscribe((state) => {
+		if (!neighbours.accountBackup?.canPush()) return;
+		if (SETTINGS_KEYS_TO_SYNC.every((key) => Object.is(state[key], handedOver[key]))) return;
+		handedOver = pick(state, SETTINGS_KEYS_TO_SYNC);
+		const dictationKey = localStorage.getItem("dictationKey") ?? "";
+		neighbours.accountBackup.debouncedPush({ ...handedOver, dictationKey });
+	});
+}
+
+let isInitialized = false;
+
+/** Brings this window and the main process in line, once; a second call returns at once. */
+export async function initializeSettings(): Promise<void> {
+	if (isInitialized) return;
+	isInitialized = true;
+	window.addEventListener("storage", applyStorageChange);
+	bridge.onDictationKeyActive?.((dictationKey) => setState({ dictationKey }));
+	bridge.onSettingUpdated?.(applySettingUpdate);
+	hydrateFromLocalStorage(["preferredLanguage"]); // another window's migration may have come after the first read
+	const before = getState();
+	await guarded("Failed to hydrate secrets from main process", async () =>
+		setState(await takeOverStoredSecrets(await readSecrets())),
+	);
+	for (const [failure, step] of takeFromMain(before)) await guarded(failure, step);
+	for (const { failure, push } of PUSHES) await guarded(failure, () => push(getState()));
+	followCalendarAccounts();
+	followForBackup();
+	if (getState().cloudBackupEnabled) neighbours.accountBackup?.startAutoSync();
+	for (const { label, run } of settingsReadySteps()) void guarded(`${label} failed`, run);
+}

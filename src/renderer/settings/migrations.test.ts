@@ -1,0 +1,89 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from "vitest";
+import { migrateSettings } from "./migrations.ts";
+import { storedTexts } from "./openTestWindow.ts";
+
+beforeEach(() => localStorage.clear());
+
+const migrated = (stored: Record<string, string>) => {
+	for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
+	migrateSettings(localStorage);
+	const first = storedTexts();
+	migrateSettings(localStorage);
+	expect(storedTexts()).toEqual(first); // every window runs them
+	return first;
+};
+const ownCloud = { cloudTranscriptionMode: "byok", cloudTranscriptionProvider: "custom" };
+
+test("a fresh installation gets its markers and three modes", () => {
+	expect(migrated({})).toEqual({
+		meetingFollowsTranscription: "false",
+		meetingFollowsReasoning: "false",
+		_providerSettingsMigrated: "1",
+		_agentModeMigrated: "1",
+		_promptsMigrated: "1",
+		_unifiedLLMScopeMigrated: "1",
+		_llmScopeKeysMigrated: "1",
+		transcriptionMode: "local",
+		cleanupMode: "providers",
+		chatAgentMode: "providers",
+	});
+});
+
+test.each<[string, Record<string, string>, Record<string, string | undefined>]>([
+	["the old code of Chinese", { preferredLanguage: "zh" }, { preferredLanguage: "zh-CN" }],
+	[
+		"an own server for dictation",
+		{ ...ownCloud, cloudTranscriptionBaseUrl: "http://nas/v1" },
+		{
+			transcriptionMode: "self-hosted",
+			remoteTranscriptionType: "openai-compatible",
+			remoteTranscriptionUrl: "http://nas/v1",
+			meetingCloudTranscriptionBaseUrl: "http://nas/v1",
+		},
+	],
+	[
+		"an own server at the usual address",
+		{ ...ownCloud, cloudTranscriptionBaseUrl: "https://api.openai.com/v1" },
+		{ transcriptionMode: "self-hosted", remoteTranscriptionUrl: undefined },
+	],
+	[
+		"a local model named by its family",
+		{ cloudReasoningMode: "byok", reasoningProvider: "mistral", reasoningModel: "m" },
+		{ cleanupMode: "local", cleanupProvider: "mistral", cleanupModel: "m", reasoningModel: undefined },
+	],
+	[
+		"one prompt for two tasks, one of which has its own by now",
+		{ customUnifiedPrompt: '"Be brief"', "customPrompt.cleanup": "Mine", agentSystemPrompt: "Chat" },
+		{
+			"customPrompt.cleanup": "Mine",
+			"customPrompt.dictationAgent": "Be brief",
+			"customPrompt.chatAgent": "Chat",
+			customUnifiedPrompt: undefined,
+		},
+	],
+	["a prompt that can't be read", { customUnifiedPrompt: "{" }, { customUnifiedPrompt: undefined }],
+	[
+		"both names of one setting",
+		{ reasoningModel: "old", cleanupModel: "new" },
+		{ cleanupModel: "new", reasoningModel: undefined },
+	],
+	[
+		"a provider that always takes the user's key",
+		{
+			textAgentProvider: "groq",
+			textAgentCloudMode: "orvasi",
+			textAgentModel: "m",
+			cleanupProvider: "openai",
+		},
+		{ textAgentCloudMode: "byok", cleanupModel: "m", cleanupProvider: "openai" },
+	],
+	[
+		"a local model for all, and none for cleanup",
+		{ textAgentProvider: "local", cleanupProvider: "openai" },
+		{ cleanupProvider: "local" },
+	],
+])("%s", (_case, stored, expected) => {
+	const after = migrated(stored);
+	for (const [key, value] of Object.entries(expected)) expect([key, after[key]]).toEqual([key, value]);
+});

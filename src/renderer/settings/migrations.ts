@@ -1,0 +1,187 @@
+import { BYOK_CLOUD_PROVIDERS, ENTERPRISE_PROVIDERS, TRANSCRIPTION_BASE } from "#utils/settings/providers.ts";
+
+/** Written by versions that ran language models under the name of their family. */
+const LOCAL_MODEL_FAMILIES = ["qwen", "llama", "mistral", "openai-oss", "gemma"];
+
+const capitalize = (name: string) => name.charAt(0).toUpperCase() + name.slice(1);
+const isAlwaysOwnKey = (provider: string | null) => BYOK_CLOUD_PROVIDERS.includes(provider ?? "");
+
+/** The marker holds "1" once the step has run; no step may change after it was shipped. */
+const once = (marker: string, step: (storage: Storage) => void) => (storage: Storage) => {
+	if (storage.getItem(marker) === "1") return;
+	step(storage);
+	storage.setItem(marker, "1");
+};
+
+/** Meetings used to follow dictation; now they have settings of their own, which start from the same values. */
+const MEETING_COPIES: Record<string, readonly string[]> = {
+	meetingFollowsTranscription: [
+		"useLocalWhisper",
+		"whisperModel",
+		"localTranscriptionProvider",
+		"parakeetModel",
+		"cloudTranscriptionProvider",
+		"cloudTranscriptionModel",
+		"cloudTranscriptionBaseUrl",
+		"cloudTranscriptionMode",
+		"transcriptionMode",
+		"remoteTranscriptionType",
+		"remoteTranscriptionUrl",
+	],
+	meetingFollowsReasoning: [
+		"reasoningProvider",
+		"reasoningModel",
+		"reasoningMode",
+		"cloudReasoningMode",
+		"cloudReasoningBaseUrl",
+		"remoteReasoningType",
+		"remoteReasoningUrl",
+	],
+};
+function migrateMeetingFollowsSettings(storage: Storage): void {
+	for (const [flag, keys] of Object.entries(MEETING_COPIES)) {
+		if (storage.getItem(flag) === "false") continue;
+		for (const key of keys) {
+			const value = storage.getItem(key);
+			if (value !== null) storage.setItem(`meeting${capitalize(key)}`, value);
+		}
+		storage.setItem(flag, "false");
+	}
+}
+
+function migratePreferredLanguageCode(storage: Storage): void {
+	if (storage.getItem("preferredLanguage") === "zh") storage.setItem("preferredLanguage", "zh-CN");
+}
+
+function inferenceMode(cloudMode: string | null, provider: string | null): string {
+	if (cloudMode !== "byok") return "providers";
+	if (provider === "custom") return "self-hosted";
+	if (ENTERPRISE_PROVIDERS.includes(provider ?? "")) return "enterprise";
+	return LOCAL_MODEL_FAMILIES.includes(provider ?? "") ? "local" : "providers";
+}
+
+const migrateProviderSettings = once("_providerSettingsMigrated", (storage) => {
+	const isOwnKey = storage.getItem("cloudTranscriptionMode") === "byok";
+	const isCustom = storage.getItem("cloudTranscriptionProvider") === "custom";
+	const ownKeyMode = isCustom ? "self-hosted" : "providers";
+	storage.setItem("transcriptionMode", isOwnKey ? ownKeyMode : "local");
+	if (isOwnKey && isCustom) {
+		storage.setItem("remoteTranscriptionType", "openai-compatible");
+		const address = storage.getItem("cloudTranscriptionBaseUrl");
+		if (!storage.getItem("remoteTranscriptionUrl") && address && address !== TRANSCRIPTION_BASE) {
+			storage.setItem("remoteTranscriptionUrl", address);
+		}
+	}
+	const cloudMode = storage.getItem("cloudReasoningMode");
+	const provider = storage.getItem("reasoningProvider");
+	storage.setItem("reasoningMode", inferenceMode(cloudMode, provider));
+	if (cloudMode === "byok" && provider === "custom") {
+		storage.setItem("remoteReasoningType", "openai-compatible");
+	}
+});
+
+const migrateAgentInferenceMode = once("_agentModeMigrated", (storage) => {
+	const mode = inferenceMode(storage.getItem("cloudAgentMode"), storage.getItem("agentProvider"));
+	storage.setItem("agentInferenceMode", mode);
+});
+
+const migrateCustomPrompts = once("_promptsMigrated", (storage) => {
+	const fill = (kind: string, prompt: string | null) => {
+		if (prompt && !storage.getItem(`customPrompt.${kind}`)) storage.setItem(`customPrompt.${kind}`, prompt);
+	};
+	const unified = decodeText(storage.getItem("customUnifiedPrompt"));
+	fill("cleanup", unified);
+	fill("dictationAgent", unified);
+	fill("chatAgent", storage.getItem("agentSystemPrompt"));
+	storage.removeItem("customUnifiedPrompt");
+	storage.removeItem("agentSystemPrompt");
+});
+function decodeText(json: string | null): string | null {
+	try {
+		const value: unknown = JSON.parse(json ?? "null");
+		return typeof value === "string" ? value : null;
+	} catch {
+		return null; // a prompt that can't be read can't be kept
+	}
+}
+
+/** The first role that holds a value gives it to the role that all others fall back to. */
+const migrateUnifiedLlmScope = once("_unifiedLLMScopeMigrated", (storage) => {
+	const suffixes = [
+		"Provider",
+		"Model",
+		"Mode",
+		"CloudMode",
+		"CloudBaseUrl",
+		"RemoteUrl",
+		"CustomApiKey",
+		"DisableThinking",
+	];
+	for (const prefix of ["cleanup", "dictationAgent", "noteFormatting", "chatAgent"]) {
+		for (const suffix of suffixes) {
+			const value = storage.getItem(prefix + suffix);
+			if (value !== null && storage.getItem(`textAgent${suffix}`) === null) {
+				storage.setItem(`textAgent${suffix}`, value);
+			}
+		}
+	}
+});
+
+const RENAMED = {
+	reasoningModel: "cleanupModel",
+	reasoningProvider: "cleanupProvider",
+	reasoningMode: "cleanupMode",
+	useReasoningModel: "useCleanupModel",
+	cloudReasoningMode: "cleanupCloudMode",
+	cloudReasoningBaseUrl: "cleanupCloudBaseUrl",
+	customReasoningApiKey: "cleanupCustomApiKey",
+	remoteReasoningUrl: "cleanupRemoteUrl",
+	meetingReasoningMode: "noteFormattingMode",
+	meetingReasoningProvider: "noteFormattingProvider",
+	meetingReasoningModel: "noteFormattingModel",
+	meetingCloudReasoningMode: "noteFormattingCloudMode",
+	meetingCloudReasoningBaseUrl: "noteFormattingCloudBaseUrl",
+	meetingRemoteReasoningUrl: "noteFormattingRemoteUrl",
+	agentInferenceMode: "chatAgentMode",
+	agentProvider: "chatAgentProvider",
+	agentModel: "chatAgentModel",
+	cloudAgentMode: "chatAgentCloudMode",
+	remoteAgentUrl: "chatAgentRemoteUrl",
+	agentKey: "chatAgentKey",
+};
+const migrateLlmScopeKeys = once("_llmScopeKeysMigrated", (storage) => {
+	for (const [old, current] of Object.entries(RENAMED)) {
+		const value = storage.getItem(old);
+		if (value === null) continue;
+		if (storage.getItem(current) === null) storage.setItem(current, value);
+		storage.removeItem(old);
+	}
+});
+
+/** Some providers are only ever reached with the user's own key. Also runs when the user signs in. */
+export function normalizeOwnKeyModes(storage: Storage): void {
+	for (const [provider, mode] of [
+		["cloudTranscriptionProvider", "cloudTranscriptionMode"],
+		["textAgentProvider", "textAgentCloudMode"],
+	] as const) {
+		if (isAlwaysOwnKey(storage.getItem(provider))) storage.setItem(mode, "byok");
+	}
+	const read = (key: string) => (storage.getItem(key) ?? "").trim();
+	if (read("textAgentModel") && !read("cleanupModel"))
+		storage.setItem("cleanupModel", read("textAgentModel"));
+	const root = read("textAgentProvider");
+	const own = read("cleanupProvider");
+	if (root && (!own || (!read("cleanupModel") && own !== root))) storage.setItem("cleanupProvider", root);
+}
+
+/** Brings the shared storage into today's layout, before anything is read from it. The order matters. */
+export function migrateSettings(storage: Storage): void {
+	migrateMeetingFollowsSettings(storage);
+	migratePreferredLanguageCode(storage);
+	migrateProviderSettings(storage);
+	migrateAgentInferenceMode(storage);
+	migrateCustomPrompts(storage);
+	migrateUnifiedLlmScope(storage);
+	migrateLlmScopeKeys(storage);
+	normalizeOwnKeyModes(storage);
+}

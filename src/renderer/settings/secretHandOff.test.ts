@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { openTestWindow, storedTexts } from "./openTestWindow.ts";
+
+beforeEach(() => {
+	localStorage.clear();
+	vi.useFakeTimers();
+});
+afterEach(() => void vi.useRealTimers());
+
+type Save = (value: string) => Promise<{ success: true } | { success: false; error: string }>;
+const saved = () => vi.fn<Save>(async () => ({ success: true }));
+const env = () => vi.fn<AppBridge["saveAllKeysToEnv"]>(async () => ({ success: true, path: "" }));
+
+test("a key that is being typed is saved once, and never enters the shared storage", async () => {
+	const bridge = { saveOpenAIKey: saved(), saveGroqKey: saved(), saveAllKeysToEnv: env() };
+	const { getSettings } = await openTestWindow(bridge);
+	for (const typed of ["s", "sk", "sk-1"]) {
+		getSettings().setOpenaiApiKey(typed);
+		vi.advanceTimersByTime(100);
+	}
+	getSettings().setGroqApiKey("");
+	vi.advanceTimersByTime(250);
+	expect(bridge.saveOpenAIKey.mock.calls).toEqual([["sk-1"]]);
+	expect(bridge.saveGroqKey.mock.calls).toEqual([[""]]);
+	vi.advanceTimersByTime(749);
+	expect(bridge.saveAllKeysToEnv).not.toHaveBeenCalled();
+	vi.advanceTimersByTime(1);
+	expect(bridge.saveAllKeysToEnv).toHaveBeenCalledOnce();
+	expect(JSON.stringify(storedTexts())).not.toContain("sk-1");
+});
+
+test("what still waits is handed over by a flush, and when the window closes", async () => {
+	const refusing = vi.fn<Save>(async () => ({ success: false, error: "locked" }));
+	const bridge = { saveOpenAIKey: refusing, saveGroqKey: saved(), saveAllKeysToEnv: env() };
+	const { getSettings, flushPendingSecrets } = await openTestWindow(bridge);
+	getSettings().updateApiKeys({ openaiApiKey: "a", groqApiKey: "b" });
+	await flushPendingSecrets();
+	vi.advanceTimersByTime(250);
+	expect([refusing.mock.calls, bridge.saveGroqKey.mock.calls]).toEqual([[["a"]], [["b"]]]);
+	getSettings().setGroqApiKey("c");
+	window.dispatchEvent(new Event("pagehide"));
+	expect(bridge.saveGroqKey).toHaveBeenLastCalledWith("c");
+	expect(bridge.saveAllKeysToEnv).toHaveBeenCalledOnce();
+});
+
+test("secrets that an earlier version stored are given to the main process before they are removed", async () => {
+	const stored = {
+		groqApiKey: "old",
+		openaiApiKey: "older",
+		customReasoningApiKey: "mine",
+		mistralApiKey: "m",
+	};
+	for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
+	const bridge = {
+		getOpenAIKey: async () => "newer",
+		saveGroqKey: saved(),
+		saveCleanupCustomKey: saved(),
+		saveMistralKey: vi.fn<Save>(async () => ({ success: false, error: "no keyring" })),
+	};
+	const { getSettings, initializeSettings } = await openTestWindow(bridge);
+	await initializeSettings();
+	expect(getSettings()).toMatchObject({
+		openaiApiKey: "newer",
+		groqApiKey: "old",
+		cleanupCustomApiKey: "mine",
+		mistralApiKey: "m",
+	});
+	expect(bridge.saveGroqKey).toHaveBeenCalledWith("old");
+	expect(Object.keys(storedTexts()).filter((key) => key.endsWith("ApiKey"))).toEqual(["mistralApiKey"]);
+});

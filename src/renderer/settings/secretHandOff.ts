@@ -1,0 +1,116 @@
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { neighbours } from "./neighbours.ts";
+import type { Secret } from "./settingKinds.ts";
+import { SETTINGS } from "./settingsTable.ts";
+
+export type SecretKey = {
+	[K in keyof typeof SETTINGS]: (typeof SETTINGS)[K] extends Secret ? K : never;
+}[keyof typeof SETTINGS];
+export type SecretValues = Record<SecretKey, string>;
+export const SECRET_KEYS = (Object.keys(SETTINGS) as SecretKey[]).filter(
+	(key) => SETTINGS[key].kind === "secret",
+);
+
+const SAVE_DELAY_MS = 250;
+const ENV_DELAY_MS = 1000;
+
+/** Values not handed over yet, and their timers. Once per window. */
+const pending = new Map<SecretKey, { value: string; timer: ReturnType<typeof setTimeout> }>();
+let envTimer: ReturnType<typeof setTimeout> | undefined;
+
+const warn = (message: string, error: unknown, details = {}) =>
+	logger.warn(message, { ...details, error: errorMessage(error) }, "settings");
+
+async function save(key: SecretKey, value: string): Promise<void> {
+	const answer = await bridge[`save${SETTINGS[key].member}`]?.(value);
+	if (answer && !answer.success) throw new Error(answer.error);
+}
+
+async function handOver(key: SecretKey, failure: string): Promise<void> {
+	const waiting = pending.get(key);
+	if (!waiting) return;
+	clearTimeout(waiting.timer);
+	pending.delete(key);
+	try {
+		await save(key, waiting.value);
+	} catch (error) {
+		warn(failure, error, { provider: SETTINGS[key].id });
+	}
+}
+
+/** Only the last of several quick changes is handed over; each secret has a timer of its own. */
+export function scheduleSecretSave(key: SecretKey, value: string): void {
+	clearTimeout(pending.get(key)?.timer);
+	const timer = setTimeout(() => void handOver(key, "Failed to persist secret"), SAVE_DELAY_MS);
+	pending.set(key, { value, timer });
+}
+
+async function saveEnv(): Promise<void> {
+	clearTimeout(envTimer);
+	envTimer = undefined;
+	try {
+		await bridge.saveAllKeysToEnv?.();
+	} catch (error) {
+		warn("Failed to persist API keys to .env", error);
+	}
+}
+export function scheduleEnvSave(): void {
+	clearTimeout(envTimer);
+	envTimer = setTimeout(() => void saveEnv(), ENV_DELAY_MS);
+}
+
+/** Whoever remembers a provider's key forgets it. */
+export function notifyApiKeyChanged(provider?: string): void {
+	if (provider) neighbours.reasoning?.clearApiKeyCache(provider);
+	window.dispatchEvent(new Event("api-key-changed"));
+	scheduleEnvSave();
+}
+
+/** Hands over everything that still waits, one after another. */
+export async function flushPendingSecrets(): Promise<void> {
+	for (const key of pending.keys()) await handOver(key, "Failed to flush secret");
+}
+
+// A window that closes right after a change still hands it over: the messages leave before the page is gone.
+window.addEventListener("pagehide", () => {
+	for (const key of pending.keys()) void handOver(key, "Failed to flush secret");
+	if (envTimer !== undefined) void saveEnv();
+});
+
+export async function readSecrets(): Promise<SecretValues> {
+	const entries = SECRET_KEYS.map(async (key) => [
+		key,
+		(await bridge[`get${SETTINGS[key].member}`]?.()) || "",
+	]);
+	return Object.fromEntries(await Promise.all(entries));
+}
+
+/**
+ * Earlier versions kept secrets in the shared storage. What the main process lacks is given to it; an entry goes only
+ * when its value is known to be safe there.
+ */
+export async function takeOverStoredSecrets(secrets: SecretValues): Promise<SecretValues> {
+	const all = { ...secrets };
+	for (const key of SECRET_KEYS) {
+		const names = key === "cleanupCustomApiKey" ? [key, "customReasoningApiKey"] : [key];
+		const stored = names.map((name) => localStorage.getItem(name)).find(Boolean);
+		if (stored && !secrets[key]) {
+			all[key] = stored;
+			if (!(await isTakenOver(key, stored))) continue;
+		}
+		for (const name of names) localStorage.removeItem(name);
+	}
+	return all;
+}
+
+async function isTakenOver(key: SecretKey, value: string): Promise<boolean> {
+	try {
+		await save(key, value);
+		return bridge[`save${SETTINGS[key].member}`] !== undefined;
+	} catch (error) {
+		warn(`Failed to migrate ${key} into the secure store`, error);
+		return false;
+	}
+}

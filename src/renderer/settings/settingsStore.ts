@@ -1,0 +1,79 @@
+import { create } from "zustand";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { createOwnActions } from "./actions.ts";
+import { migrateSettings } from "./migrations.ts";
+import { notifyApiKeyChanged, scheduleEnvSave, scheduleSecretSave } from "./secretHandOff.ts";
+import type { Stored } from "./settingKinds.ts";
+import {
+	calendarValues,
+	PROMPT_KINDS,
+	type SettingKey,
+	type SettingsState,
+	type SettingsValues,
+	STORED_KEYS,
+	type StoredKey,
+	setterName,
+} from "./settingsState.ts";
+import { SETTINGS } from "./settingsTable.ts";
+
+/** A row without the type of its value, for code that treats all rows alike. */
+export const storedRow = (key: StoredKey): Stored<unknown> => SETTINGS[key];
+
+/** All values as the shared storage holds them; secrets come from the main process later. */
+function readAll(): SettingsValues {
+	const values: Record<string, unknown> = {};
+	for (const key of Object.keys(SETTINGS) as SettingKey[]) values[key] = SETTINGS[key].initial;
+	for (const key of STORED_KEYS) {
+		const stored = localStorage.getItem(key);
+		if (stored !== null) values[key] = storedRow(key).read(stored);
+	}
+	const settings = values as SettingsValues;
+	const prompts = PROMPT_KINDS.map((kind) => [kind, localStorage.getItem(`customPrompt.${kind}`) ?? ""]);
+	return {
+		...settings,
+		...calendarValues(settings.gcalAccounts),
+		customPrompts: Object.fromEntries(prompts),
+	};
+}
+
+/** Tells the main process of a value; the caller never waits, and a failure is only logged. */
+export function tellMain(key: StoredKey, state: SettingsState): void {
+	const row = storedRow(key);
+	const tell = async () => row.tellMain?.(bridge, state[key], state);
+	tell().catch((error: unknown) =>
+		logger.warn(row.failure ?? "Failed to tell a setting", { key, error: errorMessage(error) }, "settings"),
+	);
+	if (row.savesEnv) scheduleEnvSave();
+}
+
+migrateSettings(localStorage);
+
+/** This window's copy of the settings. Other windows follow through the storage that all of them share. */
+export const useSettingsStore = create<SettingsState>()((set, get) => {
+	/** The order is fixed: whoever hears of the new state finds it in the storage as well. */
+	const setStored = (key: StoredKey) => (given: unknown) => {
+		const row = storedRow(key);
+		const value = row.accept(given);
+		if (value === undefined || (row.onlyIfChanged && value === get()[key])) return;
+		localStorage.setItem(key, row.write(value));
+		set({ [key]: value });
+		row.apply?.(value);
+		tellMain(key, get());
+	};
+	const setters = Object.entries(SETTINGS).map(([key, row]) => {
+		if (row.kind === "stored") return [setterName(key), setStored(key as StoredKey)];
+		const setSecret = (value: string) => {
+			set({ [key]: value });
+			scheduleSecretSave(key as Parameters<typeof scheduleSecretSave>[0], value);
+			if (row.provider) notifyApiKeyChanged(row.provider);
+			else scheduleEnvSave();
+		};
+		return [setterName(key), setSecret];
+	});
+	return { ...readAll(), ...Object.fromEntries(setters), ...createOwnActions(set, get) };
+});
+
+/** The current state, for code outside screens. */
+export const getSettings = (): SettingsState => useSettingsStore.getState();

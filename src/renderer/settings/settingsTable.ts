@@ -1,0 +1,361 @@
+import { normalizeUiLanguage } from "#locales/uiLanguages.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import { logger } from "#renderer/app/logger.ts";
+import type { GoogleCalendarAccount } from "#types/calendarAccounts.ts";
+import type { InferenceMode } from "#types/inference.ts";
+import type { WhisperVadConfig, WhisperVadSettings } from "#types/speech.ts";
+import { clampLiveTranscriptInterval } from "#utils/settings/clampLiveTranscriptInterval.ts";
+import { clampWhisperVad } from "#utils/settings/clampWhisperVad.ts";
+import type { RoleKey, RolePrefix } from "#utils/settings/inferenceScopes.ts";
+import { OPENAI_BASE, TRANSCRIPTION_BASE } from "#utils/settings/providers.ts";
+import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
+import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
+import { choice, flag, list, number, type Secret, type Stored, secret, text } from "./settingKinds.ts";
+
+const backup = { backup: true } as const;
+const CLOUD_AND_LOCAL = ["providers", "local", "self-hosted"] as const;
+const ENGINES = ["whisper", "nvidia"] as const;
+const SERVERS = ["lan", "openai-compatible"] as const;
+const ROLE_MODES: readonly InferenceMode[] = ["providers", "local", "self-hosted", "enterprise"];
+
+/** Whole numbers: what a person types is rounded, and nonsense gives the lower end. */
+const count = (initial: number, min: number, max: number) => {
+	const hold = (value: number) => Math.min(max, Math.max(min, value));
+	return number(
+		(stored) => {
+			const wanted = Number.parseInt(String(stored), 10);
+			return Number.isNaN(wanted) ? initial : hold(wanted);
+		},
+		{
+			...backup,
+			accept: (value) => (Number.isFinite(Number(value)) ? hold(Math.round(Number(value))) : min),
+		},
+	);
+};
+
+const clampChunkSeconds = (seconds: unknown): number => {
+	if (seconds === undefined) return 30;
+	const wanted = Number(seconds);
+	return Number.isFinite(wanted) ? Math.min(300, Math.max(30, Math.round(wanted))) : 90;
+};
+const readIdleTimeout = (stored: unknown): number => {
+	const wanted = stored === undefined || stored === "" ? Number.NaN : Number(stored);
+	return Number.isFinite(wanted) ? wanted : 1_800_000;
+};
+
+const vad = (field: keyof WhisperVadConfig) =>
+	number((value) => clampWhisperVad(field, value), {
+		...backup,
+		tellMain: (bridge, value) => bridge.setWhisperVadConfig?.({ [field]: value }),
+	});
+const silero = (field: keyof WhisperVadSettings) =>
+	flag(true, { ...backup, tellMain: (bridge, isOn) => bridge.setWhisperVadConfig?.({ [field]: isOn }) });
+
+/** Only its id is known here; the catalogue knows the rest. */
+export interface ModelPreset {
+	id: string;
+	[field: string]: unknown;
+}
+
+interface RoleDefaults {
+	mode: InferenceMode;
+	provider?: string;
+	model?: string;
+	cloudMode?: string;
+	cloudBaseUrl?: string;
+}
+type RoleSettings<P extends RolePrefix> = Record<
+	RoleKey<P, "provider" | "model" | "cloudMode" | "cloudBaseUrl" | "remoteUrl">,
+	Stored<string>
+> &
+	Record<RoleKey<P, "mode">, Stored<InferenceMode>> &
+	Record<RoleKey<P, "disableThinking">, Stored<boolean>> &
+	Record<RoleKey<P, "customApiKey">, Secret>;
+/** The eight settings of a language model's role. `backedUp` names the fields that follow the account. */
+const role = <P extends RolePrefix>(prefix: P, initial: RoleDefaults, backedUp: readonly string[] = []) => {
+	const kept = (field: string) => (backedUp.includes(field) ? backup : {});
+	return {
+		[`${prefix}Mode`]: choice(ROLE_MODES, initial.mode, kept("mode")),
+		[`${prefix}Provider`]: text(initial.provider, kept("provider")),
+		[`${prefix}Model`]: text(initial.model, kept("model")),
+		[`${prefix}CloudMode`]: text(initial.cloudMode, kept("cloudMode")),
+		[`${prefix}CloudBaseUrl`]: text(initial.cloudBaseUrl, kept("cloudBaseUrl")),
+		[`${prefix}RemoteUrl`]: text("", kept("remoteUrl")),
+		[`${prefix}DisableThinking`]: flag(true, kept("disableThinking")),
+		[`${prefix}CustomApiKey`]: secret(`${prefix}Custom`, `${capitalize(prefix)}CustomKey`, "custom"),
+	} as RoleSettings<P>;
+};
+const capitalize = <T extends string>(name: T) =>
+	(name.charAt(0).toUpperCase() + name.slice(1)) as Capitalize<T>;
+
+/**
+ * One row for each setting; everything else about settings is derived from it: the state, its setters, reading and
+ * reading again, what follows the account and what the main process is told.
+ */
+export const SETTINGS = {
+	// Interface and windows
+	uiLanguage: {
+		...text("en"),
+		...backup,
+		read: (stored: string): string => normalizeUiLanguage(stored),
+		accept: (language: string): string => normalizeUiLanguage(language),
+		apply: (language: string) => void i18n.changeLanguage(language),
+		tellMain: (bridge, language) => bridge.setUiLanguage?.(language),
+		failure: "Failed to sync UI language to main process",
+	} satisfies Stored<string> as Stored<string>,
+	theme: choice(["light", "dark", "auto"], "light", { ...backup, other: "auto" }),
+	advancedMode: flag(true, backup),
+	overlaySize: choice(["small", "medium", "large"], "medium", {
+		...backup,
+		isStrict: true,
+		onlyIfChanged: true,
+		tellMain: (bridge, size) => bridge.notifyOverlaySizeChanged?.(size),
+	}),
+	panelStartPosition: choice(["bottom-right", "center", "bottom-left"], "bottom-right", {
+		...backup,
+		onlyIfChanged: true,
+		tellMain: (bridge, position) => bridge.notifyPanelStartPositionChanged?.(position),
+	}),
+	floatingIconAutoHide: flag(false, {
+		...backup,
+		onlyIfChanged: true,
+		tellMain: (bridge, isOn) => bridge.notifyFloatingIconAutoHideChanged?.(isOn),
+	}),
+	startMinimized: flag(false, {
+		...backup,
+		onlyIfChanged: true,
+		tellMain: (bridge, isOn) => bridge.notifyStartMinimizedChanged?.(isOn),
+	}),
+	showTranscriptionPreview: flag(false, backup),
+	modelWizardMode: choice(["basic", "advanced"], "basic", { ...backup, onlyIfChanged: true }),
+
+	// Dictation transcription
+	useLocalWhisper: flag(true, backup),
+	localTranscriptionProvider: choice(ENGINES, "whisper", backup),
+	whisperModel: text("base", backup),
+	parakeetModel: text("", backup),
+	transcriptionMode: choice(CLOUD_AND_LOCAL, "local", backup),
+	remoteTranscriptionType: choice(SERVERS, "lan"),
+	remoteTranscriptionUrl: text(),
+	cloudTranscriptionProvider: text("openai", backup),
+	cloudTranscriptionModel: text("gpt-4o-mini-transcribe", backup),
+	cloudTranscriptionBaseUrl: text(TRANSCRIPTION_BASE, backup),
+	cloudTranscriptionMode: text("byok", backup),
+	allowOpenAIFallback: flag(false, backup),
+	allowLocalFallback: flag(false, backup),
+	fallbackWhisperModel: text("base", backup),
+	preferredLanguage: text("auto", backup),
+	assemblyAiStreaming: flag(true, backup),
+	customDictionary: list<string>({
+		...backup,
+		tellMain: (bridge, words) => bridge.setDictionary?.(words),
+		failure: "Failed to sync dictionary to SQLite",
+	}),
+	removeTranscriptionLoops: flag(true, {
+		...backup,
+		tellMain: (bridge, isOn) => bridge.setSttQualityConfig?.({ removeTranscriptionLoops: isOn }),
+	}),
+
+	// Meeting and note recording
+	meetingTranscriptionMode: choice(CLOUD_AND_LOCAL, "local"),
+	meetingUseLocalWhisper: flag(false),
+	meetingWhisperModel: text(),
+	meetingLocalTranscriptionProvider: choice(ENGINES, "whisper"),
+	meetingParakeetModel: text(),
+	meetingCloudTranscriptionProvider: text(),
+	meetingCloudTranscriptionModel: text(),
+	meetingCloudTranscriptionBaseUrl: text(),
+	meetingCloudTranscriptionMode: text(),
+	meetingRemoteTranscriptionType: choice(SERVERS, "lan"),
+	meetingRemoteTranscriptionUrl: text(),
+	noteBatchTranscriptionEnabled: flag(true, backup),
+	meetingBatchTranscriptionEnabled: flag(true, backup),
+	batchTranscriptionChunkSeconds: number(clampChunkSeconds, backup),
+	liveTranscriptIntervalSeconds: number(clampLiveTranscriptInterval, {
+		tellMain: (bridge, seconds) => bridge.syncLiveTranscriptInterval?.(seconds),
+	}),
+	speakerDiarizationEnabled: flag(true, {
+		...backup,
+		tellMain: (bridge, isOn) => bridge.setSpeakerDiarizationEnabled?.(isOn),
+	}),
+
+	// Voice activity detection
+	dictationSileroEnabled: silero("dictationSileroEnabled"),
+	noteRecordingSileroEnabled: silero("noteRecordingSileroEnabled"),
+	meetingSileroEnabled: silero("meetingSileroEnabled"),
+	whisperVadThreshold: vad("threshold"),
+	whisperVadMinSpeechDurationMs: vad("minSpeechDurationMs"),
+	whisperVadMinSilenceDurationMs: vad("minSilenceDurationMs"),
+	whisperVadMaxSpeechDurationS: vad("maxSpeechDurationS"),
+	whisperVadSpeechPadMs: vad("speechPadMs"),
+	whisperVadSamplesOverlap: vad("samplesOverlap"),
+
+	// Language models
+	useCleanupModel: flag(true, backup),
+	useDictationAgent: flag(true, backup),
+	...role("textAgent", { mode: "local", provider: "local" }, [
+		"mode",
+		"provider",
+		"model",
+		"cloudMode",
+		"cloudBaseUrl",
+		"remoteUrl",
+		"disableThinking",
+	]),
+	...role(
+		"cleanup",
+		{ mode: "providers", provider: "openai", cloudMode: "byok", cloudBaseUrl: OPENAI_BASE },
+		["provider", "model"],
+	),
+	...role("dictationAgent", { mode: "providers" }),
+	...role("noteFormatting", { mode: "providers" }),
+	...role("chatAgent", {
+		mode: "providers",
+		provider: "groq",
+		model: "openai/gpt-oss-120b",
+		cloudMode: "orvasi",
+	}),
+
+	// Enterprise and provider accounts
+	openaiApiKey: secret("openai", "OpenAIKey", "openai"),
+	anthropicApiKey: secret("anthropic", "AnthropicKey", "anthropic"),
+	geminiApiKey: secret("gemini", "GeminiKey", "gemini"),
+	groqApiKey: secret("groq", "GroqKey", "groq"),
+	mistralApiKey: secret("mistral", "MistralKey", "mistral"),
+	openrouterApiKey: secret("openrouter", "OpenRouterKey", "openrouter"),
+	customTranscriptionApiKey: secret("customTranscription", "CustomTranscriptionKey", "custom"),
+	bedrockAuthMode: text("sso"),
+	bedrockRegion: text("us-east-1", {
+		savesEnv: true,
+		tellMain: (main, value) => main.saveBedrockRegion?.(value),
+	}),
+	bedrockProfile: text("", { savesEnv: true, tellMain: (main, value) => main.saveBedrockProfile?.(value) }),
+	bedrockAccessKeyId: secret("bedrockAccessKeyId", "BedrockAccessKeyId"),
+	bedrockSecretAccessKey: secret("bedrockSecretAccessKey", "BedrockSecretAccessKey"),
+	bedrockSessionToken: secret("bedrockSessionToken", "BedrockSessionToken"),
+	azureEndpoint: text("", { savesEnv: true, tellMain: (main, value) => main.saveAzureEndpoint?.(value) }),
+	azureApiKey: secret("azureApiKey", "AzureApiKey"),
+	azureDeploymentName: text("", {
+		savesEnv: true,
+		tellMain: (main, value) => main.saveAzureDeployment?.(value),
+	}),
+	azureApiVersion: text("2024-10-21", {
+		savesEnv: true,
+		tellMain: (main, value) => main.saveAzureApiVersion?.(value),
+	}),
+	vertexAuthMode: text("adc"),
+	vertexProject: text("", { savesEnv: true, tellMain: (main, value) => main.saveVertexProject?.(value) }),
+	vertexLocation: text("us-central1", {
+		savesEnv: true,
+		tellMain: (main, value) => main.saveVertexLocation?.(value),
+	}),
+	vertexApiKey: secret("vertexApiKey", "VertexApiKey"),
+
+	// Hotkeys and activation
+	/** Empty: the platform's default. */
+	dictationKey: text("", {
+		...backup,
+		tellMain: (bridge, hotkey) => {
+			bridge.notifyHotkeyChanged?.(hotkey);
+			return bridge.saveDictationKey?.(hotkey);
+		},
+	}),
+	cancelKey: {
+		...text(resolveCancelHotkey("")),
+		...backup,
+		read: resolveCancelHotkey,
+		accept: resolveCancelHotkey,
+	},
+	meetingKey: text("", backup),
+	/** Stored as empty when the user cleared it. */
+	recordKey: text("CommandOrControl+Shift+R"),
+	chatAgentKey: text(),
+	activationMode: choice(["tap", "push"], "tap", {
+		...backup,
+		tellMain: (bridge, mode) => bridge.notifyActivationModeChanged?.(mode),
+	}),
+	meetingHotkeyLayoutMode: choice(["full-width", "side-panel"], "full-width", backup),
+
+	// Microphone and feedback. The main process takes both halves of the choice together.
+	preferBuiltInMic: flag(true, {
+		...backup,
+		tellMain: (bridge, preferBuiltInMic, { selectedMicDeviceId }) =>
+			bridge.notifyMicDeviceChanged?.({ preferBuiltInMic, selectedMicDeviceId }),
+	}),
+	selectedMicDeviceId: text("", {
+		...backup,
+		tellMain: (bridge, selectedMicDeviceId, { preferBuiltInMic }) =>
+			bridge.notifyMicDeviceChanged?.({ preferBuiltInMic, selectedMicDeviceId }),
+	}),
+	audioCuesEnabled: flag(true, backup),
+	pauseMediaOnDictation: flag(true, backup),
+
+	// Dictation output and notes
+	autoPasteEnabled: flag(true, backup),
+	keepTranscriptionInClipboard: flag(false, backup),
+	dictationDestination: choice(["note", "paste"], "note", backup),
+	dictationTargetNoteId: {
+		kind: "stored",
+		initial: null,
+		read: (stored) => (Number.isFinite(Number(stored)) && Number(stored) > 0 ? Number(stored) : null),
+		write: String,
+		accept: (noteId) => noteId,
+		...backup,
+	} satisfies Stored<number | null> as Stored<number | null>,
+	dictationTargetPinned: flag(false, backup),
+	noteFilesEnabled: flag(false, backup),
+	noteFilesPath: text("", backup),
+	autoGroupEnabled: flag(false),
+	autoGroupIdleTimeoutMs: number(readIdleTimeout),
+
+	// Brews
+	autoGenerateNoteTitle: flag(true, backup),
+	autoBrewNewNotesDefault: flag(true, backup),
+	brewContextIncludePriorBrews: flag(false, backup),
+	brewContextIncludeLinkedChat: flag(false, backup),
+	brewContextPriorBrewCount: count(2, 0, 5),
+	brewContextBudgetPercent: count(15, 0, 40),
+
+	// Privacy and data
+	cloudBackupEnabled: flag(true),
+	dataRetentionEnabled: flag(true, {
+		...backup,
+		tellMain: (_bridge, isOn) =>
+			logger.info(
+				isOn
+					? "Data retention enabled — transcriptions and audio will be saved"
+					: "Data retention disabled — transcriptions and audio will not be saved",
+				undefined,
+				"settings",
+			),
+	}),
+	audioRetentionDays: number(clampAudioRetentionDays, {
+		...backup,
+		tellMain: (bridge, days) => bridge.syncAudioRetention?.(days),
+	}),
+
+	// Notifications
+	notificationsEnabled: flag(true, backup),
+	notifyMeetingDetection: flag(true, backup),
+	notifyCalendarReminders: flag(true, backup),
+	notifyUpdates: flag(true, backup),
+	notifyBrewComplete: flag(true, backup),
+	notifyRecordingStarted: flag(true, backup),
+	speakRecordingNotice: flag(true, backup),
+
+	// Meeting detection and calendar
+	meetingProcessDetection: flag(true, backup),
+	meetingAudioDetection: flag(true, backup),
+	gcalAccounts: list<GoogleCalendarAccount>(),
+	gcalPrimaryOnly: flag(true, {
+		...backup,
+		tellMain: (bridge, isOn) => bridge.gcalSetPrimaryOnly?.(isOn),
+	}),
+
+	// Models and presets
+	modelPresets: list<ModelPreset>({ ...backup, keeps: (preset) => typeof preset?.id === "string" }),
+	activeModelPresetId: text("", { ...backup, onlyIfChanged: true }),
+
+	// Account
+	isSignedIn: flag(false),
+} satisfies Record<string, Stored<unknown> | Secret>;

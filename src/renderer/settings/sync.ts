@@ -1,0 +1,103 @@
+import { logger } from "#renderer/app/logger.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { pushChanged } from "./mainPushes.ts";
+import { neighbours } from "./neighbours.ts";
+import { readSecrets } from "./secretHandOff.ts";
+import {
+	calendarValues,
+	PROMPT_KINDS,
+	type PromptKind,
+	type SettingsValues,
+	STORED_KEYS,
+	type StoredKey,
+} from "./settingsState.ts";
+import { storedRow, useSettingsStore } from "./settingsStore.ts";
+
+/** What follows the user's account. */
+export const SETTINGS_KEYS_TO_SYNC: readonly StoredKey[] = STORED_KEYS.filter((key) => storedRow(key).backup);
+
+const { getState, setState } = useSettingsStore;
+const isStoredKey = (key: string): key is StoredKey => (STORED_KEYS as readonly string[]).includes(key);
+
+const readAgain = (key: StoredKey, stored: string): unknown => {
+	const row = storedRow(key);
+	return (row.readAgain ?? row.read)(stored);
+};
+const isSame = (a: unknown, b: unknown): boolean =>
+	Array.isArray(a) && Array.isArray(b)
+		? a.length === b.length && a.every((entry, index) => Object.is(entry, b[index]))
+		: Object.is(a, b);
+
+/** Takes values over that are in the storage already. */
+function adopt(values: Partial<SettingsValues>): void {
+	setState({ ...values, ...(values.gcalAccounts && calendarValues(values.gcalAccounts)) });
+	for (const [key, value] of Object.entries(values)) storedRow(key as StoredKey).apply?.(value);
+}
+
+/**
+ * Reads settings again from the shared storage. After a restore from the account the main process is told as well:
+ * at the next start its own copy of some of them would win over what was restored.
+ */
+export function hydrateFromLocalStorage(
+	keys: readonly StoredKey[] = SETTINGS_KEYS_TO_SYNC,
+	{ isRestore = false } = {},
+): void {
+	const changed: Partial<Record<StoredKey, unknown>> = {};
+	for (const key of keys) {
+		const stored = isStoredKey(key) ? localStorage.getItem(key) : null;
+		if (stored === null) continue;
+		const value = readAgain(key, stored);
+		if (!isSame(value, getState()[key])) changed[key] = value;
+	}
+	const changedKeys = Object.keys(changed) as StoredKey[];
+	if (changedKeys.length === 0) return;
+	adopt(changed as Partial<SettingsValues>);
+	if (isRestore) pushChanged(changedKeys, getState());
+}
+
+/** Another window wrote to the shared storage. Removals are not followed. */
+export function applyStorageChange({ key, newValue, storageArea }: StorageEvent): void {
+	if (key === null || newValue === null || storageArea !== localStorage) return;
+	const kind = key.startsWith("customPrompt.") ? key.slice("customPrompt.".length) : "";
+	if (PROMPT_KINDS.includes(kind as PromptKind)) {
+		setState({ customPrompts: { ...getState().customPrompts, [kind]: newValue } });
+	} else if (isStoredKey(key)) adopt({ [key]: readAgain(key, newValue) });
+}
+
+/** The main process relays a change of another window or of the tray. Nothing of it is told back. */
+export function applySettingUpdate({
+	key,
+	value,
+	source,
+}: {
+	key: string;
+	value: unknown;
+	source?: string;
+}): void {
+	if (!isStoredKey(key)) return; // a secret must never get into the shared storage
+	const previous = getState().dictationTargetNoteId;
+	const stored = typeof value === "string" ? value : JSON.stringify(value ?? "");
+	const next = readAgain(key, stored);
+	if (next === null) localStorage.removeItem(key);
+	else localStorage.setItem(key, storedRow(key).write(next));
+	adopt({ [key]: next });
+	if (key !== "dictationTargetNoteId") return;
+	const origin = source === "explicit" ? "explicit" : "remote";
+	neighbours.dictationNotes?.followTarget(getState().dictationTargetNoteId, previous, origin);
+}
+
+/** Fetches the secrets again: they are the one thing that other windows can't share through the storage. */
+export async function reloadSecureApiKeys(): Promise<void> {
+	try {
+		setState(await readSecrets());
+	} catch (error) {
+		const details = { error: errorMessage(error) };
+		logger.warn("Failed to reload secrets from main process", details, "settings");
+	}
+}
+
+/** Keeps a value that the main process holds, without telling it back. */
+export const keep = <K extends StoredKey>(key: K, value: SettingsValues[K]): void => {
+	localStorage.setItem(key, storedRow(key).write(value));
+	adopt({ [key]: value });
+};

@@ -1,0 +1,13 @@
+import { expect, test } from "vitest";
+import { formatBytes } from "./formatBytes.ts";
+
+test.each([
+	[0, undefined, "0 Bytes"],
+	[1023, undefined, "1023 Bytes"],
+	[1536, undefined, "1.5 KB"],
+	[1_048_576, undefined, "1 MB"],
+	[1500, 1, "1.5 KB"],
+	[1536, 0, "2 KB"],
+])("%i bytes with %s decimals are %s", (bytes, decimals, expected) => {
+	expect(formatBytes(bytes, decimals)).toBe(expected);
+});
