@@ -20,7 +20,7 @@ export interface StoreContext {
 		failure: string,
 		scope: Scope,
 		run: (...args: A) => R,
-		about?: (...args: A) => object,
+		about?: (first: A[0], second: A[1]) => object,
 	): (...args: A) => R;
 	/** The operation, with its failures logged and then answered by `fallback`. */
 	attemptOr<A extends unknown[], R>(
@@ -28,7 +28,7 @@ export interface StoreContext {
 		scope: Scope,
 		fallback: (error: string) => NoInfer<R>,
 		run: (...args: A) => R,
-		about?: (...args: A) => object,
+		about?: (first: A[0], second: A[1]) => object,
 	): (...args: A) => R;
 }
 
@@ -45,13 +45,13 @@ export function storeContext(owner: { db: Database | null }, log: StoreLog): Sto
 			scope: Scope,
 			fallback: (message: string, error: unknown) => R,
 			run: (...args: A) => R,
-			about?: (...args: A) => object,
+			about?: (first: A[0], second: A[1]) => object,
 		) =>
 		(...args: A): R => {
 			try {
 				return run(...args);
 			} catch (error) {
-				log.error(failure, { ...about?.(...args), error: errorMessage(error) }, scope);
+				log.error(failure, { ...about?.(args[0], args[1]), error: errorMessage(error) }, scope);
 				return fallback(errorMessage(error), error);
 			}
 		};

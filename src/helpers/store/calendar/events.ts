@@ -62,8 +62,10 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 			"gcal",
 			(accountEmail: string | null = null) =>
 				ctx
-					.sql<GoogleCalendar>("SELECT * FROM google_calendars WHERE ?1 IS NULL OR account_email = ?1")
-					.all(accountEmail),
+					.sql<GoogleCalendar>(
+						"SELECT * FROM google_calendars WHERE :email IS NULL OR account_email = :email",
+					)
+					.all({ email: accountEmail }),
 		),
 
 		updateCalendarSelection: ctx.attempt(
@@ -83,9 +85,9 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 			(accountEmail: string | null = null) =>
 				ctx
 					.sql<GoogleCalendar>(
-						"SELECT * FROM google_calendars WHERE is_selected = 1 AND (?1 IS NULL OR account_email = ?1)",
+						"SELECT * FROM google_calendars WHERE is_selected = 1 AND (:email IS NULL OR account_email = :email)",
 					)
-					.all(accountEmail),
+					.all({ email: accountEmail }),
 		),
 
 		updateCalendarSyncToken: ctx.attempt(

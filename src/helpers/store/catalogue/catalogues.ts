@@ -87,7 +87,7 @@ export const cataloguesStore = (ctx: StoreContext) => {
 			(row) =>
 				row.provider_id && row.model_id
 					? {
-							id: [row.provider_id, row.model_id].join(":"),
+							id: [text(row.provider_id), text(row.model_id)].join(":"),
 							provider_id: row.provider_id as string,
 							model_id: row.model_id as string,
 							model_name: text(row.model_name),

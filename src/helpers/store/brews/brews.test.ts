@@ -1,0 +1,108 @@
+import { expect, test } from "vitest";
+import { openTestStore } from "#helpers/store/openTestStore.ts";
+
+const loop = Array(200).fill("The same sentence.").join(" ");
+
+test("an edited built-in VeskTask becomes a copy", () => {
+	const { store } = openTestStore();
+	const tutorial = store.getActions()[1];
+	const edit = () => store.updateAction(tutorial?.id ?? 0, { prompt: "Mine", icon: null } as object);
+	expect(edit()).toMatchObject({
+		forkedFrom: tutorial?.id,
+		action: { name: "Tutorial 2", prompt: "Mine", icon: "list-checks", is_builtin: 0, sort_order: 10 },
+	});
+	expect(edit()).toMatchObject({ action: { id: 12, name: "Tutorial 3" } });
+	expect(store.getAction(tutorial?.id ?? 0)).toEqual(tutorial);
+	expect(store.updateAction(12, { description: "Edited in place", sort_order: 3 })).toMatchObject({
+		action: { id: 12, name: "Tutorial 3", description: "Edited in place", sort_order: 3 },
+	});
+	expect(store.updateAction(12, { name: "" })).toEqual({ success: false, error: "nameRequired" });
+	expect(store.updateAction(99, {})).toEqual({ success: false, error: "notFound" });
+});
+
+test("fifty VeskTasks are the limit, behind what is wrong with the new one", () => {
+	const { store } = openTestStore();
+	for (let count = 10; count < 50; count++) store.createAction("Task", "", "Do it");
+	expect(store.createAction("Task", "", "Do it")).toEqual({
+		success: false,
+		error: "limitReached",
+		errorParams: { max: 50 },
+	});
+	expect(store.createAction("Task", "", "p".repeat(4001))).toMatchObject({
+		error: "promptTooLong",
+		errorParams: { actual: 4001 },
+	});
+	expect(store.updateAction(1, { prompt: "Copy" })).toMatchObject({ error: "limitReached" });
+	expect(store.updateAction(50, { prompt: "Edit" })).toMatchObject({ success: true });
+});
+
+test("one VeskTask is the default, and a deleted one leaves its notes", () => {
+	const { store } = openTestStore();
+	for (const title of ["a", "b", "c"])
+		store.updateNote(store.saveNote(title, "").note.id, { attached_action_id: 2 });
+	store.deleteNote(3);
+	expect(store.deleteAction(1)).toEqual({ success: false, error: "cannotDeleteDefault" });
+	expect(store.setDefaultAction(4)).toMatchObject({
+		action: { id: 4, is_default: 1 },
+		previous: { id: 1, is_default: 0 },
+	});
+	expect(store.setDefaultAction(4)).toMatchObject({ previous: null });
+	expect(store.setDefaultAction(99)).toEqual({ success: false, error: "notFound" });
+	expect(store.deleteAction(2)).toEqual({ success: true, id: 2, detachedNoteCount: 2 });
+	expect([1, 2, 3].map((id) => store.getNote(id)?.attached_action_id)).toEqual([null, null, null]);
+});
+
+test.each([
+	["a loop", loop, "The same sentence. The same sentence. The same sentence."],
+	["a link that the model made up", "Text [brew:1|a|b]\n\n\nMore", "Text\n\nMore"],
+	["nothing but such a link", "[brew:1|a|b]", "[brew:1|a|b]"],
+	[
+		"a wide table",
+		"| a | b | c | d | e |\n| --- | --- | --- | --- | --- |",
+		"| a | b | c | d | e |\n| --- | --- | --- | --- | --- |",
+	],
+])("a brew is stored without %s", (_case, content, expected) => {
+	const { store } = openTestStore();
+	expect(store.createBrew(1, null, "", content)).toMatchObject({
+		brew: { content: expected, action_name: "VeskTask" },
+	});
+	expect(store.createBrew(1, null, "", " \n")).toEqual({ success: false, error: "Brew content is required" });
+});
+
+test("brews are unread until their note was looked at", () => {
+	const { store } = openTestStore();
+	const { id } = store.saveNote("Note", "").note;
+	const gone = store.saveNote("Gone", "").note.id;
+	for (const noteId of [id, id, gone]) store.createBrew(noteId, 1, "Task", "Text");
+	store.deleteNote(gone);
+	expect(store.getUnreadBrewCounts()).toEqual({ [id]: 2 });
+	expect(store.getBrewsForNote(id).map((brew) => brew.id)).toEqual([2, 1]);
+	expect([store.markBrewsSeen(id).changed, store.markBrewsSeen(id).changed]).toEqual([2, 0]);
+	expect(store.getUnreadBrewCounts()).toEqual({});
+	expect([store.deleteBrew(1).success, store.deleteBrew(1).success]).toEqual([true, false]);
+});
+
+test("a note's loops are shown first and then repaired, once", () => {
+	const { store, query } = openTestStore();
+	const { id } = store.saveNote("Note", "").note;
+	store.updateNote(id, {
+		transcript: JSON.stringify([{ text: loop, source: "mic" }]),
+		enhanced_content: loop,
+	});
+	store.createBrew(id, null, "Task", "Text");
+	query("UPDATE note_brews SET content = ?", loop);
+	expect(store.previewNoteRepetitionRepair(id)).toMatchObject({
+		repairable: true,
+		brewCount: 1,
+		transcript: { after: 56 },
+	});
+	const repaired = store.repairNoteRepetition(id);
+	expect(repaired).toMatchObject({
+		repaired: true,
+		brewsRepaired: 1,
+		note: { enhanced_content: expect.stringMatching(/^.{56}$/) },
+	});
+	expect(store.getBrewsForNote(id)[0]?.content).toHaveLength(56);
+	expect(store.repairNoteRepetition(id)).toMatchObject({ repaired: false, removedChars: 0 });
+	expect(store.previewNoteRepetitionRepair(99)).toEqual({ success: false, error: "Note not found" });
+});

@@ -1,0 +1,73 @@
+import { existsSync } from "node:fs";
+import { expect, test } from "vitest";
+import { openTestStore, temporaryStoreFile } from "./openTestStore.ts";
+
+test("preferences that windows sent are there at the next start", () => {
+	const file = temporaryStoreFile();
+	const { store, query } = openTestStore({ file });
+	expect([store.setDefaultAutoGenerateBrews("true"), store.setAudioRetentionDays("2.6")]).toEqual([0, 3]);
+	store.setBrewContextDefaults({
+		brewContextIncludePriorBrews: 1,
+		brewContextIncludeLinkedChat: true,
+		brewContextPriorBrewCount: "3.5",
+	});
+	store.setWhisperVadSettings({ threshold: 0.4 } as never);
+	store.setSttQualitySettings();
+	query("INSERT INTO app_meta VALUES ('brew_context_budget_percent', '12 %')");
+	store.db?.close();
+
+	const again = openTestStore({ file }).store;
+	expect(again).toMatchObject({ defaultAutoGenerateBrews: 0, audioRetentionDays: 3 });
+	expect(again.brewContextDefaults).toEqual({
+		brewContextIncludePriorBrews: false,
+		brewContextIncludeLinkedChat: true,
+		brewContextPriorBrewCount: 4,
+		brewContextBudgetPercent: 12,
+	});
+	expect([again.getWhisperVadSettings(), again.getSttQualitySettings()]).toEqual([{ threshold: 0.4 }, {}]);
+	again.setAppMeta("stt_quality_settings", "[1]");
+	again.setAppMeta("fetched_at", 1_700_000_000_000);
+	expect([again.getSttQualitySettings(), again.getAppMeta("fetched_at")]).toEqual([null, "1700000000000"]);
+});
+
+test("the dictionary keeps order and spelling", () => {
+	const { store } = openTestStore();
+	store.setDictionary([" Kubernetes ", "", "kubernetes", "Kubernetes", 42]);
+	expect(store.getDictionary()).toEqual(["Kubernetes", "kubernetes"]);
+});
+
+test("the dashboard counts what is live", () => {
+	const { store } = openTestStore();
+	for (const text of ["a", "b", "c"]) {
+		const { id } = store.saveTranscription(text);
+		store.updateTranscriptionAudio(id, {
+			hasAudio: 0,
+			audioDurationMs: 90_000,
+			...(id > 1 && { provider: "local", model: "base" }),
+		});
+	}
+	store.deleteTranscription(3);
+	store.saveNote("Note", "", "upload", "a.mp3", 30);
+	expect(store.getDashboardStats()).toMatchObject({
+		summary: { totalMinutesRecorded: 3.5, totalNotes: 1, totalTranscriptions: 2 },
+		modelUsage: [{ provider: "local", model: "base", count: 1, totalDurationMs: 90_000 }],
+		recentNotes: [{ title: "Note" }],
+	});
+});
+
+test("a closed store refuses, or answers nothing where a caller can't be refused", () => {
+	const file = temporaryStoreFile();
+	const { store, lines } = openTestStore({ file });
+	store.cleanup();
+	store.cleanup();
+	expect(existsSync(file)).toBe(false);
+	expect(() => store.getNotes()).toThrow("Database not initialized");
+	expect([store.hasLocalData(), store.getUnreadBrewCounts(), store.getCloudModels()]).toEqual([
+		false,
+		{},
+		[],
+	]);
+	expect(store.updateIntegrationCatalog([])).toEqual({ success: false, error: "Database not initialized" });
+	expect(store.setAudioRetentionDays(1)).toBe(1);
+	expect(lines.at(-1)).toBe("warn: Failed to persist app_meta key");
+});
