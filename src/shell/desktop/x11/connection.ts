@@ -28,6 +28,7 @@ const ATOMS = [
 	"WM_NORMAL_HINTS",
 	"WM_PROTOCOLS",
 	"WM_SIZE_HINTS",
+	"WM_STATE",
 	"WM_TAKE_FOCUS",
 	"WM_TRANSIENT_FOR",
 	"_MOTIF_WM_HINTS",
@@ -89,11 +90,15 @@ export class XConnection {
 
 	static async open(options: { display?: string; log: Log; onLost: () => void }): Promise<XConnection> {
 		const display = await new Promise<XDisplay>((resolve, reject) => {
+			const refuse = (cause: Error) => {
+				const place = options.display ?? process.env.DISPLAY;
+				reject(new Error(`No X server answers on the display "${place}": ${cause.message}`, { cause }));
+			};
 			// Without shared memory the library uses an ordinary socket.
 			const client = x11.createClient({ display: options.display, shm: false }, (error, opened) =>
-				error ? reject(error) : resolve(opened),
+				error ? refuse(error) : resolve(opened),
 			);
-			client.on("error", reject);
+			client.on("error", refuse);
 		});
 		const connection = new XConnection(display, options.log, options.onLost);
 		await Promise.all(ATOMS.map(async (name) => connection.atoms.set(name, await connection.intern(name))));
@@ -109,7 +114,7 @@ export class XConnection {
 		this.root = display.screen[0]?.root ?? 0;
 		this.x.on("event", (event) => {
 			if (event.name === "DestroyNotify") this.masks.delete(event.wid);
-			for (const listener of [...this.listeners]) listener(event);
+			for (const listener of this.listeners) listener(event);
 		});
 		this.x.on("error", (error) => this._onError(error));
 		this.x.on("end", () => this._end(true));

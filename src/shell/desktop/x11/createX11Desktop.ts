@@ -1,9 +1,14 @@
 import type { Desktop } from "#shell/desktop/desktop.ts";
-import { createNoDesktop } from "#shell/desktop/none.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { X11Clipboard } from "./clipboard.ts";
 import { XConnection } from "./connection.ts";
+import { iconNumbers } from "./icon.ts";
+import { X11Input } from "./input.ts";
 import { X11Windows } from "./nativeWindows.ts";
+import { PaintedWindows } from "./paintedWindows.ts";
 import { Pointer } from "./pointer.ts";
+import { X11Screen } from "./screen.ts";
+import { X11Shortcuts } from "./shortcuts.ts";
 
 export interface X11DesktopOptions {
 	log: Log;
@@ -19,17 +24,27 @@ export interface X11DesktopOptions {
 export async function createX11Desktop(options: X11DesktopOptions): Promise<Desktop> {
 	const { log } = options;
 	const connection = await XConnection.open(options);
-	const [shape, resources] = await Promise.all([connection.extension("shape"), connection.extension("res")]);
+	const [shape, resources, fixes, randr] = await Promise.all([
+		connection.extension("shape"),
+		connection.extension("res"),
+		connection.extension("fixes"),
+		connection.extension("randr"),
+	]);
 	const pointer = new Pointer(connection);
-	await pointer.start();
-	const painted = {
-		create: () => Promise.reject(new Error("Painted windows are not built yet")),
-		hasCompositor: () => false,
-	};
+	const screen = new X11Screen(connection, randr, pointer, log);
+	const shortcuts = new X11Shortcuts(connection, log);
+	const painted = new PaintedWindows(connection, shape, log);
+	const clipboard = new X11Clipboard(connection, log);
+	await Promise.all([pointer.start(), screen.start(), shortcuts.start(), painted.start(fixes)]);
+	const icon = options.icon ? iconNumbers(options.icon) : [];
 	return {
-		...createNoDesktop(),
-		nativeWindows: new X11Windows({ connection, shape, pointer, log, icon: [] }, resources, painted),
+		screen,
+		shortcuts,
+		clipboard,
+		input: new X11Input(connection),
+		nativeWindows: new X11Windows({ connection, shape, pointer, log, icon }, resources, painted),
 		close: async () => {
+			await clipboard.handOver();
 			pointer.stop();
 			connection.close();
 		},

@@ -17,8 +17,12 @@ export interface NativeWindowTools {
 	/** As `_NET_WM_ICON` wants it. */
 	icon: number[];
 }
-/** Parked: mapped inside a window that is never shown. Withdrawn: the window manager knows nothing of it. */
-type Place = "parked" | "withdrawn" | "managed";
+/**
+ * Parked: inside a window that is never shown. Leaving: hidden, but the window manager is still forgetting it,
+ * and would wipe what we write for the next time.
+ */
+type Place = "parked" | "hidden" | "shown" | "leaving";
+const DELETED = 1;
 
 const isSame = (a: Rect, b: Rect) =>
 	a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
@@ -35,6 +39,8 @@ export class X11Window implements NativeWindow {
 	private isFullscreen = false;
 	private place: Place;
 	private isMapped = false;
+	private isKnownToManager = false;
+	private showAgain: (() => void) | null = null;
 
 	constructor(
 		private readonly tools: NativeWindowTools,
@@ -48,7 +54,7 @@ export class X11Window implements NativeWindow {
 		this.state = { bounds, isVisible: false, isFocused: false, isMinimized: false, isMaximized: false };
 		connection.select(id, EventMask.structure | EventMask.propertyChange | EventMask.focusChange);
 		this.stopListening = connection.onEvent((event) => this._onEvent(event));
-		this.place = leaveParking ? "parked" : "withdrawn";
+		this.place = leaveParking ? "parked" : "hidden";
 		if (!leaveParking) this._withdraw();
 		this._dress();
 		connection.x.ConfigureWindow(id, bounds);
@@ -60,6 +66,12 @@ export class X11Window implements NativeWindow {
 	}
 
 	show({ takesFocus }: { takesFocus: boolean }): void {
+		if (this.place === "leaving") this.showAgain = () => this._show(takesFocus);
+		else this._show(takesFocus);
+		this._change({ isVisible: true });
+	}
+
+	private _show(takesFocus: boolean): void {
 		const { connection } = this.tools;
 		const { x } = connection;
 		if (this.place === "parked") {
@@ -67,10 +79,10 @@ export class X11Window implements NativeWindow {
 			x.UnmapWindow(this.id);
 			x.ReparentWindow(this.id, connection.root, this.state.bounds.x, this.state.bounds.y);
 		}
-		const wasManaged = this.place === "managed";
-		this.place = "managed";
+		const wasShown = this.place === "shown";
+		this.place = "shown";
 		this._dress();
-		if (wasManaged) this._tellState();
+		if (wasShown) this._tellState();
 		else {
 			connection.setNumbers(this.id, "_NET_WM_STATE", "ATOM", this._stateAtoms());
 			x.ConfigureWindow(this.id, this.boundsBeforeMaximize ?? this.state.bounds);
@@ -80,27 +92,25 @@ export class X11Window implements NativeWindow {
 		else connection.setNumbers(this.id, "_NET_WM_USER_TIME", "CARDINAL", [0]);
 		x.MapWindow(this.id);
 		if (takesFocus) this.focus();
-		this._change({ isVisible: true });
 	}
 
 	hide(): void {
-		if (this.place !== "managed") return;
-		this.stopMove();
-		this._withdraw();
+		this.showAgain = null;
+		if (this.place === "shown") this._withdraw();
 		this._change({ isVisible: false, isFocused: false, isMinimized: false });
 	}
 
 	focus(): void {
-		if (this.place !== "managed" || !this.options.focusable) return;
+		if (this.place !== "shown" || !this.options.focusable) return;
 		inBackground(this.tools.log, "Focusing a window", activate(this.tools.connection, this.id));
 	}
 
 	minimize(): void {
-		if (this.place === "managed") this.tools.connection.tellManager(this.id, "WM_CHANGE_STATE", [3]);
+		if (this.place === "shown") this.tools.connection.tellManager(this.id, "WM_CHANGE_STATE", [3]);
 	}
 
 	restore(): void {
-		if (this.place !== "managed") return;
+		if (this.place !== "shown") return;
 		this.tools.connection.x.MapWindow(this.id);
 		this.focus();
 	}
@@ -108,13 +118,13 @@ export class X11Window implements NativeWindow {
 	setMaximized(on: boolean): void {
 		if (on) this.boundsBeforeMaximize ??= this.state.bounds;
 		else this.boundsBeforeMaximize = null;
-		if (this.place === "managed") this._tellState();
+		if (this.place === "shown") this._tellState();
 		else this._change({ isMaximized: on });
 	}
 
 	setFullscreen(on: boolean): void {
 		this.isFullscreen = on;
-		if (this.place === "managed") this._tellState();
+		if (this.place === "shown") this._tellState();
 	}
 
 	setBounds(change: Partial<Rect>): void {
@@ -131,7 +141,7 @@ export class X11Window implements NativeWindow {
 	configure(options: Partial<NativeWindowOptions>): void {
 		this.options = { ...this.options, ...options };
 		this._dress();
-		if (this.place === "managed") this._tellState();
+		if (this.place === "shown") this._tellState();
 		if (options.allWorkspaces === false)
 			inBackground(this.tools.log, "Keeping a window on its workspace", this._stayHere());
 		this.setBounds(options.bounds ?? {});
@@ -173,6 +183,7 @@ export class X11Window implements NativeWindow {
 
 	private _withdraw(): void {
 		const { connection } = this.tools;
+		this.stopMove();
 		connection.x.UnmapWindow(this.id);
 		// Also sent by hand, so that a window manager forgets a window that was minimised.
 		const notice = { name: "UnmapNotify", event: connection.root, wid: this.id, fromConfigure: false };
@@ -182,7 +193,7 @@ export class X11Window implements NativeWindow {
 			EventMask.substructure | EventMask.substructureRedirect,
 			notice,
 		);
-		this.place = "withdrawn";
+		this.place = this.isKnownToManager ? "leaving" : "hidden";
 	}
 
 	private _dress(bounds = this.state.bounds): void {
@@ -215,40 +226,41 @@ export class X11Window implements NativeWindow {
 	private async _stayHere(): Promise<void> {
 		const { connection } = this.tools;
 		const [desktop = 0] = await connection.readNumbers(connection.root, "_NET_CURRENT_DESKTOP");
-		if (this.place === "managed") connection.tellManager(this.id, "_NET_WM_DESKTOP", [desktop, 1]);
+		if (this.place === "shown") connection.tellManager(this.id, "_NET_WM_DESKTOP", [desktop, 1]);
 		else connection.x.DeleteProperty(this.id, this._atom("_NET_WM_DESKTOP"));
 	}
 
 	private _onEvent(event: XEvent): void {
 		if (event.name === "DestroyNotify" && event.wid === this.id) return this._forget();
 		if (!("wid" in event) || event.wid !== this.id) return;
-		switch (event.name) {
-			case "ConfigureNotify":
-				return this._onConfigured(event);
-			case "MapNotify":
-			case "UnmapNotify":
-				this.isMapped = event.name === "MapNotify";
-				if (this.isMapped && this.place === "managed") this._onShown();
-				return;
-			case "FocusIn":
-			case "FocusOut": {
-				// Grabs (every hotkey press is one) and the pointer's mere presence are no change of focus.
-				const isGrab = event.mode === 1 || event.mode === 2;
-				const isElsewhere = event.detail === 2 || event.detail === 5;
-				if (!isGrab && !isElsewhere) this._change({ isFocused: event.name === "FocusIn" });
-				return;
-			}
-			case "PropertyNotify":
-				if (event.atom === this._atom("_NET_WM_STATE"))
-					inBackground(this.tools.log, "Reading a window's state", this._readState());
-				return;
-			default:
+		if (event.name === "ConfigureNotify") this._onConfigured(event);
+		else if (event.name === "MapNotify" || event.name === "UnmapNotify") {
+			this.isMapped = event.name === "MapNotify";
+			if (this.isMapped && this.place === "shown") this._onShown();
+		} else if (event.name === "FocusIn" || event.name === "FocusOut") {
+			// Grabs (every hotkey press is one) and the pointer's mere presence are no change of focus.
+			const isGrab = event.mode === 1 || event.mode === 2;
+			const isElsewhere = event.detail === 2 || event.detail === 5;
+			if (!isGrab && !isElsewhere) this._change({ isFocused: event.name === "FocusIn" });
+		} else if (event.name === "PropertyNotify") {
+			if (event.atom === this._atom("_NET_WM_STATE") && this.place === "shown")
+				inBackground(this.tools.log, "Reading a window's state", this._readState());
+			else if (event.atom === this._atom("WM_STATE")) this._onManagerMark(event.state === DELETED);
 		}
+	}
+
+	/** The window manager's own note on the window: it comes when it is shown and changes last when it is hidden. */
+	private _onManagerMark(isDeleted: boolean): void {
+		this.isKnownToManager = !isDeleted && this.place !== "leaving";
+		if (this.place !== "leaving") return;
+		this.place = "hidden";
+		this.showAgain?.();
+		this.showAgain = null;
 	}
 
 	private async _readState(): Promise<void> {
 		const states = await this.tools.connection.readNumbers(this.id, "_NET_WM_STATE");
-		if (this.place !== "managed") return; // withdrawing clears the property, not what we remember
+		if (this.place !== "shown") return; // hiding clears the property, not what we remember
 		const isMaximized = states.includes(this._atom("_NET_WM_STATE_MAXIMIZED_VERT"));
 		if (isMaximized) this.boundsBeforeMaximize ??= this.state.bounds;
 		else this.boundsBeforeMaximize = null;
@@ -264,7 +276,7 @@ export class X11Window implements NativeWindow {
 
 	private _onConfigured(event: Extract<XEvent, { name: "ConfigureNotify" }>): void {
 		// A hidden window's place is what we last wanted; one that is just being framed stands anywhere.
-		if (this.place !== "managed" || !this.isMapped) return;
+		if (this.place !== "shown" || !this.isMapped) return;
 		const { x, y, width, height } = event;
 		const isSentByManager = ((event.rawData[0] ?? 0) & 0x80) !== 0;
 		if (isSentByManager) this._confirm({ x, y, width, height });
@@ -281,7 +293,7 @@ export class X11Window implements NativeWindow {
 			),
 			connection.ask<Size>((done) => x.GetGeometry(this.id, done)),
 		]).catch(() => null); // closed in the meantime
-		if (!bounds || this.place !== "managed" || !this.isMapped) return;
+		if (!bounds || this.place !== "shown" || !this.isMapped) return;
 		const [{ destX, destY }, { width, height }] = bounds;
 		this._confirm({ x: destX, y: destY, width, height });
 	}
@@ -301,6 +313,6 @@ export class X11Window implements NativeWindow {
 			Object.entries(flags).some(([name, value]) => before[name as keyof typeof flags] !== value);
 		if (!hasChanged) return;
 		this.state = state;
-		for (const listener of [...this.listeners]) listener(state, before);
+		for (const listener of this.listeners) listener(state, before);
 	}
 }

@@ -1,17 +1,17 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop, NativeWindow, NativeWindowOptions } from "#shell/desktop/desktop.ts";
-import { createX11Desktop } from "./createX11Desktop.ts";
-import { silent, TestScreen } from "./testScreen.ts";
+import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
+import { startX11 } from "./testX11.ts";
 
-let screen: TestScreen;
+let machine: TestDesktop;
 let desktop: Desktop;
 beforeAll(async () => {
-	screen = await TestScreen.start();
-	desktop = await createX11Desktop({ display: screen.display, log: silent, onLost: () => {} });
+	machine = await startDesktop({ hasCompositor: false });
+	desktop = await startX11(machine);
 });
 afterAll(async () => {
 	await desktop.close();
-	await screen.stop();
+	await machine.end();
 });
 
 const overlay: NativeWindowOptions = {
@@ -28,39 +28,94 @@ const overlay: NativeWindowOptions = {
 
 /** A plain X program stands for the browser: its first window is caught by process and title. */
 async function open(title: string, options: Partial<NativeWindowOptions> = {}): Promise<NativeWindow> {
-	const program = screen.spawn("xev", ["-name", title, "-bw", "0"]);
+	const program = machine.start("xev", "-name", title, "-bw", "0");
 	desktop.nativeWindows?.watchBrowser(program.pid ?? 0);
 	const window = await desktop.nativeWindows?.adopt(title, { ...overlay, ...options });
 	if (!window) throw new Error("No native windows");
 	return window;
 }
-const activeTitle = () => screen.run("xdotool", "getactivewindow", "getwindowname");
+const application = { type: "normal", focusable: true, resizable: true, alwaysOnTop: false } as const;
+const shownTitles = () => machine.run("wmctrl", "-l");
+const activeTitle = () => machine.run("xdotool", "getactivewindow", "getwindowname");
 
 test("an overlay appears dressed and in its place, and the focus stays where it was", async () => {
-	const other = await open("other", { type: "normal", focusable: true });
+	const other = await open("other", application);
 	other.show({ takesFocus: true });
-	await screen.until(() => other.state.isFocused);
+	await until(() => other.state.isFocused);
 
 	const pill = await open("about:blank#7");
-	await screen.until(async () => !(await screen.run("wmctrl", "-l")).includes("about:blank#7"));
-	for (const _round of ["first", "again after hiding"]) {
+	await until(async () => !(await shownTitles()).includes("about:blank#7"));
+	const hints = [
+		/_NET_WM_STATE\(ATOM\) = .*ABOVE/,
+		/SKIP_TASKBAR/,
+		/_NET_WM_DESKTOP\(CARDINAL\) = 4294967295/,
+		/WM_CLASS\(STRING\) = "Corvalen", "Corvalen"/,
+		/_NET_FRAME_EXTENTS\(CARDINAL\) = 0, 0, 0, 0/,
+	];
+	for (const _round of ["first", "at once after hiding"]) {
 		pill.show({ takesFocus: false });
-		const hints = [
-			/_NET_WM_STATE\(ATOM\) = .*ABOVE/,
-			/SKIP_TASKBAR/,
-			/_NET_WM_DESKTOP\(CARDINAL\) = 4294967295/,
-		];
-		hints.push(/WM_CLASS\(STRING\) = "Corvalen", "Corvalen"/, /_NET_FRAME_EXTENTS\(CARDINAL\) = 0, 0, 0, 0/);
 		for (const hint of hints)
-			await screen.until(
-				async () => hint.test(await screen.run("xprop", "-id", String(pill.id))),
-				String(hint),
-			);
-		expect(await screen.run("xwininfo", "-id", String(pill.id))).toMatch(
-			/upper-left X: +100\n.*upper-left Y: +80/,
-		);
+			await until(async () => hint.test(await machine.run("xprop", "-id", String(pill.id))), String(hint));
+		const place = /upper-left X: +100\n.*upper-left Y: +80/;
+		expect(await machine.run("xwininfo", "-id", String(pill.id))).toMatch(place);
 		expect(pill.state).toMatchObject({ bounds: overlay.bounds, isVisible: true, isFocused: false });
+		await machine.run("xdotool", "mousemove", "150", "100", "click", "1");
 		expect(await activeTitle()).toBe("other");
 		pill.hide();
 	}
+	await until(async () => !(await shownTitles()).includes("about:blank#7"));
+	other.hide();
+});
+
+test("a window's state follows the user and ourselves, and outlives hiding", async () => {
+	const window = await open("main", application);
+	const seen: string[] = [];
+	window.onChange((state, before) => {
+		if (state.isMaximized !== before.isMaximized) seen.push(`maximized ${state.isMaximized}`);
+		if (state.isMinimized !== before.isMinimized) seen.push(`minimized ${state.isMinimized}`);
+	});
+	window.show({ takesFocus: true });
+	await until(() => window.state.isFocused);
+	await machine.run("wmctrl", "-r", "main", "-e", "0,200,150,500,400");
+	await until(() => window.state.bounds.x === 200 && window.state.bounds.width === 500);
+	window.setBounds({ x: 220, width: 10 });
+	expect(window.state.bounds).toEqual({ x: 220, y: 150, width: 60, height: 400 });
+
+	window.setMaximized(true);
+	await until(() => window.state.isMaximized && window.state.bounds.width > 1000);
+	window.hide();
+	window.show({ takesFocus: true });
+	await until(() => window.state.isFocused && window.state.bounds.width > 1000);
+	window.setMaximized(false);
+	await until(() => window.state.bounds.width === 60);
+	window.minimize();
+	await until(() => window.state.isMinimized);
+	window.restore();
+	await until(() => !window.state.isMinimized && window.state.isFocused);
+	expect(seen).toEqual(["maximized true", "maximized false", "minimized true", "minimized false"]);
+	window.hide();
+});
+
+test("a window follows the pointer while the button is down, and lets clicks through when told to", async () => {
+	const below = await open("below", { ...application, bounds: { x: 400, y: 300, width: 300, height: 200 } });
+	below.show({ takesFocus: false });
+	const window = await open("dragged");
+	window.show({ takesFocus: false });
+	await until(async () => (await shownTitles()).includes("dragged"));
+	await machine.run("xdotool", "mousemove", "150", "100", "mousedown", "1");
+	await until(() => desktop.screen.cursor().x === 150);
+	window.startMove();
+	await machine.run("xdotool", "mousemove", "450", "360");
+	await until(() => window.state.bounds.x === 400 && window.state.bounds.y === 340);
+	await machine.run("xdotool", "mouseup", "1");
+
+	window.setClickThrough(true);
+	await machine.run("xdotool", "mousemove", "460", "370", "click", "1");
+	await until(() => below.state.isFocused);
+	expect(window.state.bounds.x).toBe(400);
+});
+
+test("a window that never comes is an error, and so is a screen that isn't there", async () => {
+	await expect(desktop.nativeWindows?.adopt("about:blank#99", overlay)).rejects.toThrow("about:blank#99");
+	await expect(startX11({ env: { DISPLAY: ":987" } })).rejects.toThrow(":987");
 });

@@ -29,7 +29,7 @@ export class Pointer {
 		const step = async () => {
 			const { place } = this;
 			const isDown = await this._ask();
-			if (!isDown) stop();
+			if (!isDown) return stop();
 			if (place.x !== this.place.x || place.y !== this.place.y) onMove({ ...this.place });
 		};
 		const timer = setInterval(() => void step().catch(stop), FOLLOW_MS);

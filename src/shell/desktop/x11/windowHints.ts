@@ -41,21 +41,16 @@ export function writeHints(
 ): void {
 	const { bounds, minimumSize } = options;
 	const smallest = options.resizable ? fitSize(minimumSize, options) : bounds;
-	const largest = options.resizable ? null : bounds;
+	const largest = options.resizable ? { width: 0, height: 0 } : bounds;
 	// Flags: place and size are ours (1, 2), smallest size (16), largest size (32).
-	const flags = 1 | 2 | 16 | (largest ? 32 : 0);
-	connection.setNumbers(window, "WM_NORMAL_HINTS", "WM_SIZE_HINTS", [
-		...[flags, bounds.x, bounds.y, bounds.width, bounds.height],
-		...[smallest.width, smallest.height, largest?.width ?? 0, largest?.height ?? 0],
-		...[0, 0, 0, 0, 0, 0, 0, 0, 0],
-	]);
+	const flags = 1 | 2 | 16 | (options.resizable ? 0 : 32);
+	const place = [bounds.x, bounds.y, bounds.width, bounds.height];
+	const limits = [smallest.width, smallest.height, largest.width, largest.height];
+	const unused = Array.from({ length: 9 }, () => 0);
+	connection.setNumbers(window, "WM_NORMAL_HINTS", "WM_SIZE_HINTS", [flags, ...place, ...limits, ...unused]);
 	// Flags: takes the keyboard or not (1), starts as an ordinary window (2).
-	connection.setNumbers(window, "WM_HINTS", "WM_HINTS", [
-		1 | 2,
-		options.focusable ? 1 : 0,
-		1,
-		...[0, 0, 0, 0, 0, 0],
-	]);
+	const input = [1 | 2, options.focusable ? 1 : 0, 1];
+	connection.setNumbers(window, "WM_HINTS", "WM_HINTS", [...input, ...unused.slice(3)]);
 	// No title bar, no border: the pages draw their own.
 	connection.setNumbers(window, "_MOTIF_WM_HINTS", "_MOTIF_WM_HINTS", [2, 0, 0, 0, 0]);
 	connection.setNumbers(window, "_NET_WM_WINDOW_TYPE", "ATOM", [connection.atom(TYPES[options.type])]);

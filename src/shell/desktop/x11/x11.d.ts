@@ -234,7 +234,7 @@ declare module "x11" {
 			GetCrtcInfo(
 				crtc: number,
 				time: number,
-				done: Done<{ x: number; y: number; width: number; height: number; outputs: number[] }>,
+				done: Done<{ x: number; y: number; width: number; height: number; output: number[] }>,
 			): void;
 			GetOutputPrimary(window: number, done: Done<number>): void;
 		};
@@ -242,6 +242,8 @@ declare module "x11" {
 
 	export interface XDisplay {
 		client: XClient;
+		/** The bits of an id that a client chooses; the others tell the clients apart. */
+		resource_mask: number;
 		min_keycode: number;
 		max_keycode: number;
 		screen: {

@@ -1,0 +1,136 @@
+import type { Done, XEvent } from "x11";
+import type {
+	ClipboardFormat,
+	ClipboardOwnership,
+	ClipboardSelection,
+	ShellClipboard,
+} from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { EventMask, type XConnection } from "./connection.ts";
+import { OwnedSelection } from "./ownedSelection.ts";
+import { readSelection } from "./selectionReader.ts";
+import { TEXT_TYPE } from "./selectionTargets.ts";
+
+const MAX_BYTES = 64 * 1024 * 1024;
+const READ_LIMIT_MS = 2000;
+const HAND_OVER_LIMIT_MS = 1500;
+const ATOMS = { clipboard: "CLIPBOARD", primary: "PRIMARY" } as const;
+
+/** The selections of the X server. What we write is kept here and handed to each program that asks. */
+export class X11Clipboard implements ShellClipboard {
+	private readonly owner: number;
+	private readonly owned = new Map<number, OwnedSelection>();
+	private clock = 0;
+	private onHandedOver = () => {};
+
+	constructor(
+		private readonly connection: XConnection,
+		private readonly log: Log,
+	) {
+		this.owner = connection.x.AllocID();
+		connection.x.CreateWindow(this.owner, connection.root, -10, -10, 1, 1, 0, 0, 0, 0, {});
+		connection.select(this.owner, EventMask.propertyChange);
+		connection.onEvent((event) => this._onEvent(event));
+	}
+
+	isAvailable(): boolean {
+		return this.connection.isOpen;
+	}
+
+	async read({
+		selection = "clipboard",
+		maxBytes = MAX_BYTES,
+		timeoutMs = READ_LIMIT_MS,
+	}: {
+		selection?: ClipboardSelection;
+		maxBytes?: number;
+		timeoutMs?: number;
+	} = {}): Promise<ClipboardFormat[]> {
+		const atom = this.connection.atom(ATOMS[selection]);
+		return this.owned.get(atom)?.formats ?? readSelection(this.connection, atom, { maxBytes, timeoutMs });
+	}
+
+	async write(
+		formats: ClipboardFormat[],
+		{ selection = "clipboard" }: { selection?: ClipboardSelection } = {},
+	): Promise<ClipboardOwnership> {
+		const { connection } = this;
+		const atom = connection.atom(ATOMS[selection]);
+		const content = new OwnedSelection(connection, formats, await this._readClock(), this.log);
+		await content.prepare();
+		this._lose(atom);
+		this.owned.set(atom, content);
+		connection.x.SetSelectionOwner(this.owner, atom, content.time);
+		const owner = await connection.ask((done: Done<number>) => connection.x.GetSelectionOwner(atom, done));
+		if (owner === this.owner) return content;
+		if (this.owned.get(atom) === content) this._lose(atom);
+		throw new Error("Another program took the clipboard at the same moment");
+	}
+
+	async readText(selection: ClipboardSelection = "clipboard"): Promise<string> {
+		const atom = this.connection.atom(ATOMS[selection]);
+		const isWanted = (type: string) => type === TEXT_TYPE;
+		const limits = { maxBytes: MAX_BYTES, timeoutMs: READ_LIMIT_MS, isWanted };
+		const formats = this.owned.get(atom)?.formats ?? (await readSelection(this.connection, atom, limits));
+		const text = formats.find(({ type }) => isWanted(type));
+		return text ? Buffer.from(text.bytes).toString() : "";
+	}
+
+	writeText(text: string, selection?: ClipboardSelection): Promise<ClipboardOwnership> {
+		return this.write([{ type: TEXT_TYPE, bytes: Buffer.from(text) }], { selection });
+	}
+
+	/** What we hold would be gone with us: a clipboard manager, where one runs, takes it over. */
+	async handOver(): Promise<void> {
+		const { connection } = this;
+		const { x } = connection;
+		const held = this.owned.get(connection.atom("CLIPBOARD"));
+		if (!held || !connection.isOpen) return;
+		const manager = connection.atom("CLIPBOARD_MANAGER");
+		if ((await connection.ask((done: Done<number>) => x.GetSelectionOwner(manager, done))) === 0) return;
+		await new Promise<void>((resolve) => {
+			const limit = setTimeout(resolve, HAND_OVER_LIMIT_MS);
+			this.onHandedOver = () => {
+				clearTimeout(limit);
+				resolve();
+			};
+			const [target, property] = [connection.atom("SAVE_TARGETS"), connection.atom("CORVALEN_TRANSFER")];
+			x.ConvertSelection(this.owner, manager, target, property, held.time);
+		});
+	}
+
+	/** Owning a selection takes the server's time, which comes with every change of a property. */
+	private async _readClock(): Promise<number> {
+		const { connection } = this;
+		const [property, type] = [connection.atom("TIMESTAMP"), connection.atom("INTEGER")];
+		connection.x.ChangeProperty(0, this.owner, property, type, 32, []);
+		await connection.ask((done: Done<number>) => connection.x.GetSelectionOwner(property, done));
+		return this.clock; // the notice of the change came before this answer
+	}
+
+	private _lose(selection: number): void {
+		const content = this.owned.get(selection);
+		if (content) content.isHeld = false;
+		this.owned.delete(selection);
+	}
+
+	private _onEvent(event: XEvent): void {
+		if (event.name === "PropertyNotify" && event.wid === this.owner) {
+			if (event.atom === this.connection.atom("TIMESTAMP")) this.clock = event.time;
+		} else if (event.name === "SelectionClear") {
+			// Our own newer content may already stand in the place of what was lost.
+			const isLost = (this.owned.get(event.selection)?.time ?? 0) <= event.time;
+			if (event.owner === this.owner && isLost) this._lose(event.selection);
+		} else if (event.name === "SelectionRequest") {
+			const content = this.owned.get(event.selection);
+			if (content) inBackground(this.log, "Handing out the clipboard", content.answer(event));
+			else
+				this.connection.x.SendEvent(event.requestor, 0, 0, {
+					...event,
+					name: "SelectionNotify",
+					property: 0,
+				});
+		} else if (event.name === "SelectionNotify" && event.requestor === this.owner) this.onHandedOver();
+	}
+}

@@ -1,0 +1,146 @@
+import type { Done, XEvent } from "x11";
+import type { ClipboardFormat, ClipboardOwnership, Remover } from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { type AtomName, EventMask, type XConnection } from "./connection.ts";
+import { offeredTargets } from "./selectionTargets.ts";
+
+type SelectionRequest = Extract<XEvent, { name: "SelectionRequest" }>;
+/** More than this goes over in pieces, one each time the other program has taken the last. */
+const PIECE_BYTES = 200_000;
+const DELETED = 1;
+
+/** Content that other programs fetch from us for as long as nobody else owns the selection. */
+export class OwnedSelection implements ClipboardOwnership {
+	isHeld = true;
+	private wasFetched = false;
+	private readonly waiting = new Set<() => void>();
+	private readonly transfers = new Map<string, { type: number; rest: Buffer }>();
+	private stopListening: Remover | null = null;
+	private targets = new Map<number, { type: number; bytes: Buffer }>();
+
+	constructor(
+		private readonly connection: XConnection,
+		readonly formats: ClipboardFormat[],
+		/** When it became ours, on the server's clock. */
+		readonly time: number,
+		private readonly log: Log,
+	) {}
+
+	async prepare(): Promise<void> {
+		const { connection } = this;
+		const utf8 = connection.atom("UTF8_STRING");
+		const offered = [...offeredTargets(this.formats)];
+		const targets = offered.map(async ([name, bytes]) => {
+			const target = await connection.intern(name);
+			return [target, { type: name === "TEXT" ? utf8 : target, bytes: Buffer.from(bytes) }] as const;
+		});
+		this.targets = new Map(await Promise.all(targets));
+	}
+
+	async fetched(timeoutMs: number): Promise<boolean> {
+		if (this.wasFetched) return true;
+		await new Promise<void>((resolve) => {
+			const finish = () => {
+				clearTimeout(limit);
+				this.waiting.delete(finish);
+				resolve();
+			};
+			const limit = setTimeout(finish, timeoutMs);
+			this.waiting.add(finish);
+		});
+		return this.wasFetched;
+	}
+
+	async answer(request: SelectionRequest): Promise<void> {
+		const { connection } = this;
+		const { requestor, target, selection, time } = request;
+		const property = request.property || target; // old programs name none
+		const isMultiple = target === connection.atom("MULTIPLE");
+		const isDone = isMultiple
+			? await this._convertAll(requestor, property)
+			: this._convert(requestor, target, property);
+		const notice = { name: "SelectionNotify", time, requestor, selection, target };
+		connection.x.SendEvent(requestor, 0, 0, { ...notice, property: isDone ? property : 0 });
+		const isContent = this.targets.has(target) || isMultiple;
+		if (isContent && this.transfers.size === 0) await this._noteFetch(requestor);
+	}
+
+	/** Carries on with content that goes over in pieces, also after another program has taken the selection. */
+	private _onEvent(event: XEvent): void {
+		if (event.name === "DestroyNotify")
+			for (const key of this.transfers.keys()) if (key.startsWith(`${event.wid}/`)) this._endTransfer(key);
+		if (event.name !== "PropertyNotify" || event.state !== DELETED) return;
+		const key = `${event.wid}/${event.atom}`;
+		const transfer = this.transfers.get(key);
+		if (!transfer) return;
+		const piece = transfer.rest.subarray(0, PIECE_BYTES);
+		transfer.rest = transfer.rest.subarray(PIECE_BYTES);
+		this.connection.x.ChangeProperty(0, event.wid, event.atom, transfer.type, 8, piece);
+		if (piece.length > 0) return; // an empty piece is the end
+		this._endTransfer(key);
+		inBackground(this.log, "Noting a fetched clipboard", this._noteFetch(event.wid));
+	}
+
+	private _endTransfer(key: string): void {
+		this.transfers.delete(key);
+		if (this.transfers.size > 0) return;
+		this.stopListening?.();
+		this.stopListening = null;
+	}
+
+	private async _convertAll(requestor: number, property: number): Promise<boolean> {
+		const { connection } = this;
+		const { x } = connection;
+		const { data } = await connection.ask<{ data: Buffer }>((done) =>
+			x.GetProperty(0, requestor, property, 0, 0, 1 << 16, done),
+		);
+		const pairs: number[] = [];
+		for (let at = 0; at + 8 <= data.length; at += 8) {
+			const [target, into] = [data.readUInt32LE(at), data.readUInt32LE(at + 4)];
+			pairs.push(target, this._convert(requestor, target, into) ? into : 0);
+		}
+		x.ChangeProperty(0, requestor, property, connection.atom("ATOM_PAIR"), 32, pairs);
+		return pairs.length > 0;
+	}
+
+	private _convert(requestor: number, target: number, property: number): boolean {
+		const { connection } = this;
+		const { x } = connection;
+		const set = (type: AtomName, values: number[]) => {
+			x.ChangeProperty(0, requestor, property, connection.atom(type), 32, values);
+			return true;
+		};
+		if (target === connection.atom("TARGETS")) {
+			const own = (["TARGETS", "MULTIPLE", "TIMESTAMP", "SAVE_TARGETS"] as const).map((name) =>
+				connection.atom(name),
+			);
+			return set("ATOM", [...own, ...this.targets.keys()]);
+		}
+		if (target === connection.atom("TIMESTAMP")) return set("INTEGER", [this.time]);
+		if (target === connection.atom("SAVE_TARGETS")) return set("ATOM", []);
+		const content = this.targets.get(target);
+		if (!content) return false;
+		const { type, bytes } = content;
+		if (bytes.length <= PIECE_BYTES) x.ChangeProperty(0, requestor, property, type, 8, bytes);
+		else {
+			connection.select(requestor, EventMask.propertyChange | EventMask.structure);
+			this.stopListening ??= connection.onEvent((event) => this._onEvent(event));
+			this.transfers.set(`${requestor}/${property}`, { type, rest: bytes });
+			set("INCR", [bytes.length]);
+		}
+		return true;
+	}
+
+	/** Clipboard managers copy everything at once: that says nothing about the program we pasted into. */
+	private async _noteFetch(requestor: number): Promise<void> {
+		const { connection } = this;
+		const manager = await connection.ask((done: Done<number>) =>
+			connection.x.GetSelectionOwner(connection.atom("CLIPBOARD_MANAGER"), done),
+		);
+		const client = (window: number) => (window & ~connection.display.resource_mask) >>> 0;
+		if (manager !== 0 && client(manager) === client(requestor)) return;
+		this.wasFetched = true;
+		for (const finish of this.waiting) finish();
+	}
+}

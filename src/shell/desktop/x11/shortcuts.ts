@@ -1,0 +1,173 @@
+import type { Done, XError, XEvent } from "x11";
+import type { ShellShortcuts } from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { type Accelerator, Modifier, parseAccelerator } from "./accelerators.ts";
+import { type XConnection, XErrorCode } from "./connection.ts";
+
+interface Shortcut extends Accelerator {
+	keycode: number;
+	onPress: () => void;
+	onRelease?: () => void;
+}
+const CAPS_LOCK = 2;
+const NUM_LOCK_KEY = 0xff7f;
+const OUR_MODIFIERS = Modifier.shift | Modifier.control | Modifier.alt | Modifier.super;
+
+/** Keys that act wherever the focus is. The X server frees them when this process ends. */
+export class X11Shortcuts implements ShellShortcuts {
+	private readonly shortcuts = new Set<Shortcut>();
+	/** What is held down now, by key. */
+	private readonly pressed = new Map<number, Shortcut>();
+	/** Symbols of each key, from the first key code on. */
+	private keyboard: number[][] = [];
+	/** Each state of Caps Lock and Num Lock is a combination of its own to the server. */
+	private locks: number[] = [];
+
+	constructor(
+		private readonly connection: XConnection,
+		private readonly log: Log,
+	) {}
+
+	async start(): Promise<void> {
+		await this._readKeyboard();
+		this.connection.onEvent((event) => this._onEvent(event));
+	}
+
+	async register(text: string, onPress: () => void, onRelease?: () => void): Promise<boolean> {
+		const accelerator = parseAccelerator(text);
+		if (!accelerator) throw new Error(`"${text}" names no key`);
+		const keycode = this._keycode(accelerator.keysyms);
+		if (!keycode) throw new Error(`This keyboard has no key for "${text}"`);
+		const isOurs = [...this.shortcuts].some(
+			(other) => other.keycode === keycode && other.modifiers === accelerator.modifiers,
+		);
+		if (isOurs) return false;
+		const shortcut = { ...accelerator, keycode, onPress, onRelease };
+		this.shortcuts.add(shortcut); // at once: a second request for the same key must not get through
+		let isGranted = false;
+		try {
+			isGranted = await this._grab(shortcut);
+		} finally {
+			if (!isGranted) this.shortcuts.delete(shortcut);
+		}
+		return isGranted;
+	}
+
+	async unregister(text: string): Promise<void> {
+		const shortcut = this._find(text);
+		if (shortcut) await this._drop(shortcut);
+	}
+
+	async unregisterAll(): Promise<void> {
+		await Promise.all([...this.shortcuts].map((shortcut) => this._drop(shortcut)));
+	}
+
+	isRegistered(text: string): boolean {
+		return this._find(text) !== undefined;
+	}
+
+	/** "Ctrl+R" and "Control+R" are the same. */
+	private _find(text: string): Shortcut | undefined {
+		const accelerator = parseAccelerator(text);
+		return [...this.shortcuts].find(
+			({ keysyms, modifiers }) =>
+				keysyms[0] === accelerator?.keysyms[0] && modifiers === accelerator?.modifiers,
+		);
+	}
+
+	private async _drop(shortcut: Shortcut): Promise<void> {
+		this.shortcuts.delete(shortcut);
+		shortcut.onRelease = undefined; // it may be held down right now
+		this._release(shortcut);
+		await this._readKeys(); // an answer means that the server has freed the key
+	}
+
+	private async _readKeyboard(): Promise<void> {
+		const { x, display } = this.connection;
+		const { min_keycode: first, max_keycode: last } = display;
+		const [keyboard, modifiers] = await Promise.all([
+			this.connection.ask((done: Done<number[][]>) => x.GetKeyboardMapping(first, last - first + 1, done)),
+			this.connection.ask((done: Done<number[][]>) => x.GetModifierMapping(done)),
+		]);
+		this.keyboard = keyboard;
+		const numLockKey = this._keycode([NUM_LOCK_KEY]);
+		const row = modifiers.findIndex((keys) => numLockKey !== 0 && keys.includes(numLockKey));
+		const numLock = row < 0 ? 0 : 1 << row;
+		this.locks = [...new Set([0, CAPS_LOCK, numLock, CAPS_LOCK | numLock])];
+	}
+
+	/** Plain symbols count before shifted ones and those of a second layout. */
+	private _keycode(keysyms: number[]): number {
+		for (const keysym of keysyms)
+			for (let column = 0; column < (this.keyboard[0]?.length ?? 0); column++) {
+				const index = this.keyboard.findIndex((symbols) => symbols[column] === keysym);
+				if (index >= 0) return index + this.connection.display.min_keycode;
+			}
+		return 0;
+	}
+
+	private async _grab(shortcut: Shortcut): Promise<boolean> {
+		const { connection } = this;
+		const { keycode, modifiers } = shortcut;
+		const grabs = this.locks.map((lock) =>
+			connection.ask((done: Done<unknown>) =>
+				connection.x.GrabKey(connection.root, 0, modifiers | lock, keycode, 1, 1, done),
+			),
+		);
+		const refused = (await Promise.allSettled(grabs)).find((grab) => grab.status === "rejected");
+		if (!refused) return true;
+		this._release(shortcut);
+		if ((refused.reason as XError).error === XErrorCode.badAccess) return false;
+		throw refused.reason;
+	}
+
+	private _release({ keycode, modifiers }: Shortcut, locks = this.locks): void {
+		const { x, root } = this.connection;
+		for (const lock of locks) x.UngrabKey(root, keycode, modifiers | lock);
+	}
+
+	private _onEvent(event: XEvent): void {
+		if (event.name === "MappingNotify")
+			inBackground(this.log, "Reading the keyboard", this._onKeyboardChange());
+		else if (event.name === "KeyPress") {
+			if (this.pressed.has(event.keycode)) return; // repeated while it is held
+			const modifiers = event.buttons & OUR_MODIFIERS;
+			for (const shortcut of this.shortcuts)
+				if (shortcut.keycode === event.keycode && shortcut.modifiers === modifiers) {
+					this.pressed.set(event.keycode, shortcut);
+					shortcut.onPress();
+					return;
+				}
+		} else if (event.name === "KeyRelease" && this.pressed.has(event.keycode))
+			inBackground(this.log, "Reading the keys", this._onRelease(event.keycode));
+	}
+
+	/** Each repetition reports a release too: the key itself tells whether it is up. */
+	private async _onRelease(keycode: number): Promise<void> {
+		const keys = await this._readKeys();
+		const isDown = ((keys[keycode >> 3] ?? 0) & (1 << (keycode & 7))) !== 0;
+		const shortcut = this.pressed.get(keycode);
+		if (isDown || !shortcut) return;
+		this.pressed.delete(keycode);
+		shortcut.onRelease?.();
+	}
+
+	private _readKeys(): Promise<Buffer> {
+		return this.connection.ask((done: Done<Buffer>) => this.connection.x.QueryKeymap(done));
+	}
+
+	/** Another layout may have moved our keys. Programs that type for others cause this too, and change none of them. */
+	private async _onKeyboardChange(): Promise<void> {
+		const { locks } = this;
+		await this._readKeyboard();
+		const haveLocksMoved = locks.join() !== this.locks.join();
+		for (const shortcut of this.shortcuts) {
+			const keycode = this._keycode(shortcut.keysyms) || shortcut.keycode;
+			if (keycode === shortcut.keycode && !haveLocksMoved) continue;
+			this._release(shortcut, locks);
+			shortcut.keycode = keycode;
+			if (!(await this._grab(shortcut))) this.log.warn("A shortcut's key now belongs to another program");
+		}
+	}
+}
