@@ -1,0 +1,195 @@
+import { EventEmitter } from "node:events";
+import { chmodSync, closeSync, openSync, readSync } from "node:fs";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { HotkeyString } from "#types/hotkeys.ts";
+import { isMouseButtonHotkey } from "#utils/hotkeys/hotkeyForms.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import {
+	type AppFolders,
+	isExecutable,
+	type ListenerEnd,
+	type ListenerProcess,
+	resolveListenerBinary,
+	startListenerProcess,
+} from "./listenerProcess.ts";
+
+const MAX_RESTART_ATTEMPTS = 3;
+const RESTART_DELAY_MS = 1000;
+const RESTART_RESET_MS = 10_000;
+
+const MACH_O_64 = 0xfeedfacf;
+const ARCH_CPU_TYPE: Record<string, number> = { arm64: 0x0100000c, x64: 0x01000007 };
+const ARCH_NAMES: Record<number, string> = { 0x0100000c: "arm64", 0x01000007: "x86_64" };
+
+interface GlobeKeyEvents {
+	"globe-down": [];
+	"globe-up": [];
+	"right-modifier-down": [name: string];
+	"right-modifier-up": [name: string];
+	/** "command", "control", "option", "shift" or "fn". */
+	"modifier-up": [name: string];
+	"mouse-button-down": [name: string];
+	"mouse-button-up": [name: string];
+	error: [error: Error];
+}
+const NAMED_EVENTS = {
+	RIGHT_MOD_DOWN: "right-modifier-down",
+	RIGHT_MOD_UP: "right-modifier-up",
+	MODIFIER_UP: "modifier-up",
+	MOUSE_BUTTON_DOWN: "mouse-button-down",
+	MOUSE_BUTTON_UP: "mouse-button-up",
+} as const;
+
+/**
+ * Hears what no shortcut of macOS reports: the Globe key, right-hand modifiers alone and the extra mouse buttons.
+ * The program that listens ends by itself after sleep and is then started again.
+ */
+export class GlobeKeyManager extends EventEmitter<GlobeKeyEvents> {
+	private process: ListenerProcess | null = null;
+	private restart: NodeJS.Timeout | undefined;
+	private uptime: NodeJS.Timeout | undefined;
+	private restartCount = 0;
+	private hasReportedError = false;
+	private suppressedMouseButtons: HotkeyString[] = [];
+
+	constructor(
+		private readonly folders: AppFolders,
+		private readonly platform: string = process.platform,
+		private readonly log: Log = debugLogger,
+		private readonly arch: string = process.arch,
+	) {
+		super();
+		this.on("error", () => {}); // without a listener this event would end the application
+	}
+
+	start(): void {
+		if (this.platform !== "darwin") {
+			this.log.debug("Skipped — not macOS", undefined, "hotkey");
+			return;
+		}
+		if (this.process) return;
+		clearTimeout(this.restart);
+		const path = this.resolveListenerBinary();
+		const problem = path
+			? (this._checkArchMismatch(path) ?? makeExecutable(path))
+			: "macOS Globe listener binary not found. Build the native helpers before packaging.";
+		if (!path || problem) {
+			this.reportError(new Error(problem ?? ""));
+			return;
+		}
+		this.hasReportedError = false;
+		this.process = startListenerProcess(path, this.suppressedMouseButtons, {
+			line: (line) => this._hear(line),
+			complaint: (text) => {
+				if (text.includes("Failed to create event monitor")) this.reportError(new Error(text));
+				else this.log.warn("Non-fatal stderr output", text, "hotkey");
+			},
+			end: (how) => this._ended(how),
+		});
+		clearTimeout(this.uptime);
+		this.uptime = setTimeout(() => {
+			this.restartCount = 0; // each sleep later on has its restarts again
+		}, RESTART_RESET_MS);
+	}
+
+	stop(): void {
+		clearTimeout(this.restart);
+		clearTimeout(this.uptime);
+		this.process?.stop();
+		this.process = null;
+	}
+
+	/** These buttons reach no other program. */
+	setSuppressedMouseButtons(buttons: readonly HotkeyString[] = []): void {
+		const wanted = buttons.filter(
+			(button, index) =>
+				isMouseButtonHotkey(button) &&
+				buttons.findIndex((other) => other.toLowerCase() === button.toLowerCase()) === index,
+		);
+		if (wanted.join() === this.suppressedMouseButtons.join()) return;
+		this.suppressedMouseButtons = wanted;
+		if (!this.process) return;
+		this.stop();
+		this.start();
+	}
+
+	/** One failure is told between two starts; the program is ended with it. */
+	reportError(error: Error): void {
+		if (this.hasReportedError) return;
+		this.hasReportedError = true;
+		this.stop();
+		this.log.error("GlobeKeyManager error", error.message, "hotkey");
+		this.emit("error", error);
+	}
+
+	resolveListenerBinary(): string | null {
+		return resolveListenerBinary(["macos-globe-listener"], this.folders);
+	}
+
+	/** Why the program can't run on this processor. A file that can't be examined is given a try. */
+	private _checkArchMismatch(path: string): string | null {
+		const header = new DataView(new ArrayBuffer(8));
+		try {
+			const file = openSync(path, "r");
+			try {
+				readSync(file, header, 0, 8, 0);
+			} finally {
+				closeSync(file);
+			}
+		} catch (error) {
+			this.log.warn("The Globe listener can't be examined", errorMessage(error), "hotkey");
+			return null;
+		}
+		const magic = header.getUint32(0, true);
+		if (magic !== MACH_O_64)
+			return `Globe listener binary is not a valid 64-bit Mach-O file (magic: 0x${magic.toString(16)})`;
+		const cpuType = header.getInt32(4, true);
+		const expected = ARCH_CPU_TYPE[this.arch];
+		if (expected === undefined || cpuType === expected) return null;
+		const found = ARCH_NAMES[cpuType] ?? `unknown(0x${cpuType.toString(16)})`;
+		return (
+			`Globe listener binary architecture mismatch: binary is ${found}, but this Mac requires ${this.arch}. ` +
+			"The app may have been built incorrectly. Reinstall it, or build the helper for this processor."
+		);
+	}
+
+	private _hear(line: string): void {
+		if (line === "FN_DOWN") this.emit("globe-down");
+		if (line === "FN_UP") this.emit("globe-up");
+		const [prefix = "", ...rest] = line.split(":");
+		const name = rest.join(":").trim();
+		if (!name || !Object.hasOwn(NAMED_EVENTS, prefix)) return;
+		const event = NAMED_EVENTS[prefix as keyof typeof NAMED_EVENTS];
+		this.emit(event, event === "modifier-up" ? name.toLowerCase() : name);
+	}
+
+	private _ended(how: ListenerEnd): void {
+		this.process = null;
+		clearTimeout(this.uptime);
+		if ("error" in how) return this.reportError(how.error);
+		const { code, signal } = how;
+		if (signal === "SIGINT" || signal === "SIGTERM") return;
+		if (code !== 0)
+			return this.reportError(new Error(`Globe key listener exited with code ${code} signal ${signal}`));
+		if (this.restartCount < MAX_RESTART_ATTEMPTS) {
+			this.restartCount += 1;
+			const attempt = `${this.restartCount}/${MAX_RESTART_ATTEMPTS}`;
+			this.log.warn(`Unexpected exit (code 0), restarting (attempt ${attempt})`, undefined, "hotkey");
+			this.restart = setTimeout(() => this.start(), RESTART_DELAY_MS);
+			return;
+		}
+		this.log.error("GlobeKeyManager exhausted restart attempts", { attempts: this.restartCount }, "hotkey");
+		const given = `Globe key listener keeps exiting unexpectedly (${MAX_RESTART_ATTEMPTS} restarts failed).`;
+		this.reportError(new Error(`${given} Try restarting Corvalen.`));
+	}
+}
+
+function makeExecutable(path: string): string | null {
+	try {
+		if (!isExecutable(path)) chmodSync(path, 0o755);
+		return null;
+	} catch {
+		return `macOS Globe listener is not executable and chmod failed: ${path}`;
+	}
+}
