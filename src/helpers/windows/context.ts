@@ -19,7 +19,7 @@ export interface WindowsShell {
 	readonly system: Pick<ShellSystem, "openExternal">;
 }
 
-/** The window manager's own fields. Start-up, tray and updates read them too; null while there is no such window. */
+/** Only the main process's view of them: windows are null while they don't exist. */
 export interface HeldWindows {
 	mainWindow: ShellWindow | null;
 	controlPanelWindow: ShellWindow | null;
@@ -32,22 +32,39 @@ export interface HeldWindows {
 	recordingNoticeWindow: ShellWindow | null;
 }
 
+/** The window manager's own fields, which start-up, tray and updates read and write as well. */
+export interface WindowManagerFields extends HeldWindows {
+	/** From then on, closing the control panel really closes it. */
+	isQuitting: boolean;
+	/** Without a tray icon, a hidden control panel could not be found again. */
+	hasTrayIcon: () => boolean;
+	meetingDetectionEngine: {
+		setUserRecording(isRecording: boolean): void;
+		setMeetingModeActive(isActive: boolean): void;
+		handleNotificationTimeout(): void;
+	} | null;
+	textEditMonitor: { captureTargetPid(): void } | null;
+}
+
 /** What every kind of window works with. */
 export interface WindowsContext {
 	readonly shell: WindowsShell;
 	readonly platform: string;
 	readonly config: WindowConfig;
 	readonly devServer: Pick<typeof DevServerManager, "getAppFilePath" | "waitForDevServer">;
-	readonly log: Pick<Log, "info" | "warn" | "error">;
-	readonly held: HeldWindows;
+	readonly log: Pick<Log, "debug" | "info" | "warn" | "error">;
+	readonly manager: WindowManagerFields;
 	/** A required update has closed everything but the control panel. */
 	isForceUpdateLocked(): boolean;
+	/** Keeps a new window in its field for as long as it lives. */
+	hold(field: keyof HeldWindows, window: ShellWindow): void;
 }
 
-/** Keeps the window in its field for as long as it lives. */
-export function hold(held: HeldWindows, field: keyof HeldWindows, window: ShellWindow): void {
-	held[field] = window;
-	window.on("closed", () => {
-		if (held[field] === window) held[field] = null;
-	});
-}
+export const holdIn =
+	(manager: HeldWindows) =>
+	(field: keyof HeldWindows, window: ShellWindow): void => {
+		manager[field] = window;
+		window.on("closed", () => {
+			if (manager[field] === window) manager[field] = null;
+		});
+	};

@@ -26,12 +26,10 @@ test.each<[string, SavedPopoutState, object]>([
 
 test.each([
 	["keeps its right edge", { x: 1476, width: 420 }, 1920, { x: 1136, y: 24, width: 760, height: 560 }],
-	["moves off the left edge", { x: 0, width: 420 }, 1920, { x: 24, width: 760 }],
-	["takes the room there is", { x: 256, width: 420 }, 740, { x: 24, width: 692 }],
+	["moves off the left edge", { x: 0, width: 420 }, 1920, { x: 24, y: 24, width: 760, height: 560 }],
+	["takes the room there is", { x: 256, width: 420 }, 740, { x: 24, y: 24, width: 692, height: 560 }],
 	["wide enough already", { x: 100, width: 700 }, 1920, null],
 	["no room to gain", { x: 256, width: 420 }, 700, null],
 ])("opened on a call: %s", (_case, change, width, expected) => {
-	const bounds = widenForLiveCall({ ...byDefault, ...change }, { ...primary, width });
-	if (expected) expect(bounds).toMatchObject(expected);
-	else expect(bounds).toBeNull();
+	expect(widenForLiveCall({ ...byDefault, ...change }, { ...primary, width })).toEqual(expected);
 });

@@ -11,6 +11,15 @@ export const keepInside = (rect: Rect, area: Rect): Rect => ({
 	y: Math.max(area.y, Math.min(rect.y, area.y + area.height - rect.height)),
 });
 
+type Limits = Readonly<Record<keyof Size, readonly [lowest: number, highest: number]>>;
+/** In whole pixels. Null when a page has measured something that is no size. */
+export function clampSize({ width, height }: Size, limits: Limits): Size | null {
+	if (!Number.isFinite(width) || !Number.isFinite(height)) return null;
+	const clamp = (value: number, [lowest, highest]: readonly [number, number]) =>
+		Math.min(Math.max(Math.round(value), lowest), highest);
+	return { width: clamp(width, limits.width), height: clamp(height, limits.height) };
+}
+
 export const isSameRect = (one: Rect, other: Rect): boolean =>
 	one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height;
 

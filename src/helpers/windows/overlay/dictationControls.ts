@@ -1,22 +1,5 @@
-import type { HotkeyString, HotkeyUpdateResult } from "#types/hotkeys.ts";
+import type { HotkeyString } from "#types/hotkeys.ts";
 import type { ActivationMode } from "#types/settings.ts";
-import type { ShellWindow } from "#types/shell.ts";
-
-/** Between the hotkeys and the overlay: what each may ask of the other. */
-
-/** The hotkey slots, as far as the window manager needs them. */
-export interface HotkeySlots {
-	initializeHotkey(overlay: ShellWindow, onPress: () => void): Promise<void>;
-	updateHotkey(hotkey: HotkeyString, onPress: () => void): Promise<HotkeyUpdateResult>;
-	/** True while a new hotkey is being recorded: its presses must start nothing. */
-	isInListeningMode(): boolean;
-	setListeningMode(enabled: boolean): void;
-	isUsingGnome(): boolean;
-	isUsingHyprland(): boolean;
-	isUsingKDE(): boolean;
-	isUsingNativeShortcut(): boolean;
-	unregisterAll(): void | Promise<void>;
-}
 
 /** What a press or a release of the dictation hotkey can do. Nothing happens where no overlay exists. */
 export interface DictationControls {

@@ -1,0 +1,241 @@
+import { i18nMain } from "#helpers/app/i18nMain.ts";
+import type { MeetingNoteNavigation } from "#types/meetings.ts";
+import type { Rect, ShellWindow } from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { ControlPanelSurface } from "#utils/windows/decideNotificationDelivery.ts";
+import { meetingModeBounds } from "#utils/windows/placement.ts";
+import type { WindowsContext } from "./context.ts";
+import type { Pages } from "./pages.ts";
+import { type EventValue, sendEvent } from "./sendEvent.ts";
+import { CONTROL_PANEL_MINIMUM, CONTROL_PANEL_SIZE, SPLASH_WINDOW_SIZE } from "./windowConfig.ts";
+
+/** The page may never report that it can be shown, or that its splash is over. */
+const SHOW_FALLBACK_MS = 10_000;
+const SPLASH_LIMIT_MS = 15_000;
+const CRASH_PAUSE_MS = 1000;
+const CRASHES = new Set(["crashed", "killed", "oom"]);
+
+export interface ControlPanelNeeds {
+	/** A sign-in that came back from the browser while no window could take it. */
+	flushPendingSupabaseCallback(window: ShellWindow): void;
+	refreshAppMenu(): void;
+}
+export type ControlPanel = ReturnType<typeof controlPanel>;
+
+/** The main window: made once, then shown and hidden until the application quits. */
+export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPanelNeeds) => {
+	const { shell, config, manager, platform, log } = ctx;
+	const isMac = platform === "darwin";
+	/** The window is as small as the splash that its page begins with. */
+	let splashWindowMode = false;
+	let splashTimer: NodeJS.Timeout | undefined;
+	/** The page hears nothing before its splash is over; this waits for it. Null once it listens. */
+	let outbox: (() => void)[] | null = null;
+	let preMeeting: { bounds: Rect; isMaximized: boolean } | null = null;
+	let pendingNavigation: MeetingNoteNavigation | null = null;
+	let isRecordingTogglePending = false;
+
+	const loadControlPanel = async () => {
+		const window = manager.controlPanelWindow;
+		if (!window) return;
+		outbox ??= [];
+		clearTimeout(splashTimer);
+		splashTimer = setTimeout(exitSplashWindowMode, SPLASH_LIMIT_MS);
+		await pages.loadWindowContent(window, true);
+	};
+
+	const enterSplashWindowMode = (window: ShellWindow) => {
+		splashWindowMode = true;
+		setWorkspaceButtons(window, false);
+		window.setMinimumSize(SPLASH_WINDOW_SIZE); // first: a smaller size would be refused
+		window.setBounds(SPLASH_WINDOW_SIZE);
+		window.center();
+	};
+	/** The page's splash is over, or has taken too long. */
+	const exitSplashWindowMode = () => {
+		clearTimeout(splashTimer);
+		const window = manager.controlPanelWindow;
+		const waiting = outbox ?? [];
+		outbox = null;
+		if (window && splashWindowMode) {
+			splashWindowMode = false;
+			setWorkspaceButtons(window, true);
+			window.setMinimumSize(CONTROL_PANEL_MINIMUM);
+			window.maximize();
+			window.focus();
+		}
+		for (const send of waiting) send();
+	};
+	const setWorkspaceButtons = (window: ShellWindow, on: boolean) => {
+		window.setResizable(on);
+		window.setMinimizable(on);
+		window.setMaximizable(on);
+		window.setFullscreenable(on);
+		if (isMac) window.setWindowButtonsVisible(on);
+	};
+
+	const hideControlPanelToTray = () => {
+		const window = manager.controlPanelWindow;
+		if (isMac || manager.hasTrayIcon()) window?.hide();
+		else window?.minimize();
+		if (isMac) shell.app.hideDock();
+	};
+
+	const watch = (window: ShellWindow) => {
+		const { page } = window;
+		const appear = () => {
+			if (isMac) shell.app.showDock();
+			window.show();
+			if (!splashWindowMode) window.maximize();
+			window.focus();
+		};
+		const fallback = setTimeout(() => {
+			if (!window.isVisible) appear();
+		}, SHOW_FALLBACK_MS);
+		const reload = () => inBackground(log, "Loading the control panel again", loadControlPanel);
+		let crashTimer: NodeJS.Timeout | undefined;
+
+		window.once("ready-to-show", () => {
+			clearTimeout(fallback);
+			appear();
+			needs.flushPendingSupabaseCallback(window);
+		});
+		window.on("close", (event) => {
+			if (manager.isQuitting) return;
+			event.preventDefault();
+			hideControlPanelToTray();
+		});
+		window.on("closed", () => {
+			for (const timer of [fallback, crashTimer, splashTimer]) clearTimeout(timer);
+			splashWindowMode = false;
+			outbox = null;
+		});
+		window.on("show", () => {
+			if (!page.isCrashed) return;
+			log.error("Control panel crashed, reloading on show", undefined, "window");
+			reload();
+		});
+		page.on("loaded", () => {
+			window.setTitle(i18nMain.t("window.controlPanelTitle"));
+			needs.flushPendingSupabaseCallback(window);
+		});
+		page.on("load-failed", ({ code, description, url, isMainFrame }) => {
+			if (!isMainFrame) return;
+			clearTimeout(fallback);
+			if (ctx.devServer.getAppFilePath(shell.app.appPath))
+				pages.showLoadFailureDialog("Control panel", code, description, url);
+			if (!window.isVisible) window.show();
+		});
+		page.on("process-gone", (details) => {
+			if (!CRASHES.has(details.reason)) return;
+			log.error("Control panel renderer process gone", details, "window");
+			crashTimer = setTimeout(reload, CRASH_PAUSE_MS);
+		});
+	};
+
+	const createControlPanelWindow = async () => {
+		const open = manager.controlPanelWindow;
+		if (open) {
+			if (open.isMinimized) open.restore();
+			open.show();
+			open.focus();
+			needs.flushPendingSupabaseCallback(open);
+			return;
+		}
+		const window = shell.windows.create(config.CONTROL_PANEL_CONFIG);
+		ctx.hold("controlPanelWindow", window);
+		enterSplashWindowMode(window);
+		watch(window);
+		needs.refreshAppMenu();
+		await loadControlPanel();
+	};
+
+	/** False when there is no control panel to hear it. */
+	const sendToControlPanel = <C extends Parameters<typeof sendEvent>[1]>(
+		channel: C,
+		...value: EventValue<C>
+	): boolean => {
+		const page = manager.controlPanelWindow?.page;
+		if (!page) return false;
+		const send = () => sendEvent(page, channel, ...value);
+		if (outbox) outbox.push(send);
+		else if (page.isLoadingMainFrame) page.once("loaded", send);
+		else send();
+		return true;
+	};
+
+	return {
+		createControlPanelWindow,
+		loadControlPanel,
+		exitSplashWindowMode,
+		hideControlPanelToTray,
+		sendToControlPanel,
+
+		getControlPanelSurface(): ControlPanelSurface {
+			const window = manager.controlPanelWindow;
+			return {
+				exists: window !== null,
+				visible: window?.isVisible ?? false,
+				minimized: window?.isMinimized ?? false,
+				focused: window?.isFocused ?? false,
+			};
+		},
+
+		/** Beside the call; narrower than the window may otherwise become. */
+		snapControlPanelToMeetingMode(): void {
+			const window = manager.controlPanelWindow;
+			if (!window) return;
+			exitSplashWindowMode(); // else its end would maximise the window again
+			preMeeting ??= { bounds: window.bounds, isMaximized: window.isMaximized };
+			const bounds = meetingModeBounds(shell.screen.primary().workArea);
+			window.unmaximize();
+			window.setMinimumSize({
+				width: Math.min(bounds.width, CONTROL_PANEL_MINIMUM.width),
+				height: Math.min(bounds.height, CONTROL_PANEL_MINIMUM.height),
+			});
+			window.setBounds(bounds);
+			window.focus();
+		},
+		restoreControlPanelFromMeetingMode(): void {
+			const window = manager.controlPanelWindow;
+			if (!window) return;
+			window.setMinimumSize(CONTROL_PANEL_MINIMUM);
+			window.setBounds(preMeeting?.bounds ?? CONTROL_PANEL_SIZE);
+			if (!preMeeting) window.center();
+			else if (preMeeting.isMaximized) window.maximize();
+			preMeeting = null;
+		},
+
+		/** The page takes what is pending when it begins and at each such message, so nothing is lost or done twice. */
+		async queueMeetingNoteNavigation(navigation: MeetingNoteNavigation): Promise<void> {
+			pendingNavigation = navigation;
+			await createControlPanelWindow();
+			sendToControlPanel("meeting-note-navigation-pending");
+		},
+		consumePendingMeetingNoteNavigation(): MeetingNoteNavigation | null {
+			const navigation = pendingNavigation;
+			pendingNavigation = null;
+			return navigation;
+		},
+		/** An open control panel stays where it is: the hotkey is usually pressed during a call in another program. */
+		async queueNoteRecordingToggle(): Promise<void> {
+			isRecordingTogglePending = true;
+			if (!manager.controlPanelWindow) await createControlPanelWindow();
+			sendToControlPanel("note-recording-toggle-pending");
+		},
+		consumePendingNoteRecordingToggle(): boolean {
+			const isPending = isRecordingTogglePending;
+			isRecordingTogglePending = false;
+			return isPending;
+		},
+
+		async openSettings(): Promise<void> {
+			await createControlPanelWindow();
+			sendToControlPanel("show-settings", undefined as never); // at no section in particular
+		},
+		async openTranscriptionSettings(): Promise<void> {
+			await createControlPanelWindow();
+			sendToControlPanel("show-settings", "transcription");
+		},
+	};
+};

@@ -1,0 +1,52 @@
+import { MEETING_CAPTURE_ENABLED } from "#config/productFeatures.ts";
+import type { WindowsContext } from "#helpers/windows/context.ts";
+import type { Pages } from "#helpers/windows/pages.ts";
+import type { MeetingNotificationData } from "#types/notices.ts";
+import { NoticeWindow } from "./noticeWindow.ts";
+
+const TIMEOUT_MS = 30_000;
+
+export type MeetingNotice = ReturnType<typeof meetingNotice>;
+
+/** Offers to record a call or a meeting that is about to begin. */
+export const meetingNotice = (ctx: WindowsContext, pages: Pages) => {
+	const { manager, platform, log } = ctx;
+	/** Assumed off until a window says otherwise: no notice is withheld on a guess. */
+	let isOnboarding = false;
+	const notice = new NoticeWindow(ctx, pages, {
+		field: "notificationWindow",
+		query: "meeting-notification",
+		channel: "meeting-notification-data",
+		appear: (window) => window.showWithoutFocus(),
+		onFallback: () =>
+			log.warn("Notification renderer did not signal ready, force-showing", undefined, "meeting"),
+	});
+
+	return {
+		async showMeetingNotification(data: MeetingNotificationData): Promise<void> {
+			if (!MEETING_CAPTURE_ENABLED) return;
+			if (isOnboarding) {
+				log.info("Meeting notification suppressed — onboarding in progress", undefined, "meeting");
+				return;
+			}
+			// On macOS it must not block clicks beside its card; the card asks for the mouse once the pointer is on it.
+			if (!(await notice.open(data, { clickThrough: platform === "darwin" }))) return;
+			notice.after(TIMEOUT_MS, () => {
+				manager.meetingDetectionEngine?.handleNotificationTimeout();
+				notice.dismiss();
+			});
+		},
+		getPendingNotificationData: (): MeetingNotificationData | null => notice.data,
+		showNotificationWindow: (): void => notice.ready(),
+		dismissMeetingNotification: (): void => notice.dismiss(),
+		setNotificationInteractivity: (interactive: boolean): void => notice.live?.setClickThrough(!interactive),
+
+		setOnboardingActive(active: boolean): void {
+			const isActive = Boolean(active);
+			if (isActive === isOnboarding) return;
+			isOnboarding = isActive;
+			log.info("Onboarding state changed", { active: isActive }, "meeting");
+			if (isActive) notice.dismiss();
+		},
+	};
+};

@@ -1,0 +1,86 @@
+import type { BridgeEvents } from "#bridge/appBridge.ts";
+import type { HeldWindows, WindowsContext } from "#helpers/windows/context.ts";
+import { loadOrClose, type Pages } from "#helpers/windows/pages.ts";
+import { NOTICE_SIZE } from "#helpers/windows/windowConfig.ts";
+import type { ShellWindow } from "#types/shell.ts";
+import { getNotificationPosition } from "#utils/windows/placement.ts";
+
+const READY_FALLBACK_MS = 3000;
+
+type DataChannel = "meeting-notification-data" | "update-notification-data" | "recording-notice-data";
+
+interface NoticeKind<C extends DataChannel> {
+	field: keyof HeldWindows;
+	/** Picks the page. */
+	query: string;
+	channel: C;
+	/** Shows the window; its page has its content now. */
+	appear(window: ShellWindow): void;
+	onFallback?(): void;
+}
+
+/**
+ * One kind of notice in the corner of the screen. Its page asks for the data, draws it and reports that it is ready;
+ * only then the window appears, so that it never flashes empty. A new notice replaces the one before.
+ */
+export class NoticeWindow<C extends DataChannel> {
+	/** Of the notice that is open or still loading. */
+	data: BridgeEvents[C] | null = null;
+	isReady = false;
+
+	constructor(
+		private readonly ctx: WindowsContext,
+		private readonly pages: Pages,
+		private readonly kind: NoticeKind<C>,
+	) {}
+
+	get live(): ShellWindow | null {
+		return this.ctx.manager[this.kind.field];
+	}
+
+	/** False when it was dismissed or replaced while its page was loading. */
+	async open(
+		data: BridgeEvents[C],
+		{ height = NOTICE_SIZE.height, clickThrough = false } = {},
+	): Promise<boolean> {
+		this.dismiss();
+		const { shell, config } = this.ctx;
+		const { workArea } = shell.screen.primary();
+		const place = { ...getNotificationPosition(workArea, NOTICE_SIZE), height };
+		const window = shell.windows.create({ ...config.NOTIFICATION_WINDOW_CONFIG, ...place });
+		this.ctx.hold(this.kind.field, window);
+		if (clickThrough) window.setClickThrough(true);
+		config.setupAlwaysOnTop(window);
+		this.data = data; // the page asks for it before it has finished loading
+		await loadOrClose(this.pages, window, { [this.kind.query]: "true" });
+		if (this.live !== window) return false;
+		this.after(READY_FALLBACK_MS, () => {
+			if (this.isReady) return;
+			this.kind.onFallback?.();
+			window.page.send(this.kind.channel, data);
+			this.ready();
+		});
+		return true;
+	}
+
+	ready(): void {
+		if (!this.live) return;
+		this.isReady = true;
+		this.kind.appear(this.live);
+	}
+
+	dismiss(): void {
+		const window = this.live;
+		this.data = null;
+		this.isReady = false;
+		window?.destroy();
+	}
+
+	/** Only if the notice that is open now is open then, too. */
+	after(delayMs: number, act: () => void): void {
+		const window = this.live;
+		setTimeout(() => {
+			if (window && this.live === window) act();
+		}, delayMs);
+	}
+}

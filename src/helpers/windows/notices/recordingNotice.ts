@@ -1,0 +1,53 @@
+import type { WindowsContext } from "#helpers/windows/context.ts";
+import type { Pages } from "#helpers/windows/pages.ts";
+import { RECORDING_NOTICE_HEIGHT, RECORDING_NOTICE_LIVE_ROW_HEIGHT } from "#helpers/windows/windowConfig.ts";
+import type { RecordingNoticeData } from "#types/notices.ts";
+import { NoticeWindow } from "./noticeWindow.ts";
+
+export type RecordingNotice = ReturnType<typeof recordingNotice>;
+
+/** Reminds of a running recording until it is answered or the recording ends. */
+export const recordingNotice = (ctx: WindowsContext, pages: Pages) => {
+	const { manager } = ctx;
+	let watchingPageId: number | null = null;
+
+	/** While the chat pop-out shows the call, the notice would only tell the same again. */
+	const applyRecordingNoticeVisibility = () => {
+		const { live, isReady } = notice;
+		if (!live || !isReady) return;
+		const popout = manager.chatPopoutWindow;
+		if (popout?.isVisible && popout.page.id === watchingPageId) live.hide();
+		else live.showWithoutFocus();
+	};
+	const notice = new NoticeWindow(ctx, pages, {
+		field: "recordingNoticeWindow",
+		query: "recording-notice",
+		channel: "recording-notice-data",
+		appear: applyRecordingNoticeVisibility,
+	});
+
+	return {
+		applyRecordingNoticeVisibility,
+		async showRecordingNotice(data: Partial<RecordingNoticeData>): Promise<void> {
+			const liveCall = Boolean(data.liveCall);
+			const shown: RecordingNoticeData = {
+				noteId: data.noteId ?? null,
+				noteTitle: data.noteTitle ?? null,
+				systemAudioActive: Boolean(data.systemAudioActive),
+				consentNotice: data.consentNotice ?? null,
+				liveCall,
+			};
+			const height = RECORDING_NOTICE_HEIGHT + (liveCall ? RECORDING_NOTICE_LIVE_ROW_HEIGHT : 0);
+			await notice.open(shown, { height });
+		},
+		getPendingRecordingNoticeData: (): RecordingNoticeData | null => notice.data,
+		showRecordingNoticeWindow: (): void => notice.ready(),
+		dismissRecordingNotice: (): void => notice.dismiss(),
+		/** Only the chat pop-out hides the notice, whoever else watches the call. */
+		noteLiveCallWatcher(pageId: number, isWatching: boolean): void {
+			if (manager.chatPopoutWindow?.page.id !== pageId) return;
+			watchingPageId = isWatching === true ? pageId : null;
+			applyRecordingNoticeVisibility();
+		},
+	};
+};

@@ -1,0 +1,212 @@
+import { setTimeout as pause } from "node:timers/promises";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
+import type { WindowsContext } from "#helpers/windows/context.ts";
+import type { Pages } from "#helpers/windows/pages.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import { MAIN_WINDOW_SIZE_LIMITS, WINDOW_SIZES } from "#helpers/windows/windowConfig.ts";
+import type { OverlayHitRect, OverlaySize, PanelStartPosition } from "#types/settings.ts";
+import type { Rect, ShellWindow, Size } from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { hitRectOnScreen, isPointInRect } from "#utils/windows/overlayPointer.ts";
+import { getOverlaySizeScale, isOverlaySize } from "#utils/windows/overlaySize.ts";
+import {
+	centreOf,
+	clampSize,
+	getMainWindowPosition,
+	isSameRect,
+	resizeAnchored,
+} from "#utils/windows/placement.ts";
+import { DragManager, type WindowOutcome } from "./dragManager.ts";
+import { PointerWatch } from "./pointerWatch.ts";
+
+/** The page may never report that it can be shown. */
+const SHOW_FALLBACK_MS = 10_000;
+const DEV_RELOAD_PAUSE_MS = 2000;
+const OVERLAY_ACTIVATION_GRACE_MS = 1000;
+const NO_WINDOW = { success: false, message: "Window not available" };
+
+type Resized = WindowOutcome & { bounds?: Rect };
+
+export interface OverlayNeeds {
+	/** Once its page has loaded. */
+	registerHotkey(overlay: ShellWindow): Promise<void>;
+	refreshAppMenu(): void;
+	/** Milliseconds of a clock that nobody sets. */
+	now(): number;
+}
+export type Overlay = ReturnType<typeof overlay>;
+
+/** The small window with the dictation pill. It floats above everything and lets clicks through beside the pill. */
+export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) => {
+	const { shell, config, manager, platform, log } = ctx;
+	const drag = new DragManager(shell, log);
+	let anchor: PanelStartPosition = "bottom-right";
+	let size: OverlaySize = "medium";
+	let isAutoHidden = false;
+	let lastInteractionAt = Number.NEGATIVE_INFINITY;
+	let hitReport: OverlayHitRect | null = null;
+
+	const pointerWatch = new PointerWatch(
+		() => {
+			const window = manager.mainWindow;
+			if (!window?.isVisible) return false;
+			return isPointInRect(shell.screen.cursor(), hitRectOnScreen(window.bounds, hitReport, anchor));
+		},
+		(inside) => sendEvent(manager.mainWindow?.page, "overlay-pointer", { inside }),
+	);
+
+	const markOverlayInteraction = () => {
+		lastInteractionAt = needs.now();
+	};
+
+	const enforceMainWindowOnTop = () => {
+		if (manager.mainWindow) config.setupAlwaysOnTop(manager.mainWindow);
+	};
+
+	/** On the display where the user is. A place on it that the user has dragged the overlay to is kept. */
+	const moveToCursorDisplay = (window: ShellWindow) => {
+		const wanted = shell.screen.nearest(shell.screen.cursor());
+		if (shell.screen.nearest(centreOf(window.bounds)).id === wanted.id) return;
+		window.setBounds(getMainWindowPosition(wanted.workArea, window.bounds, anchor));
+	};
+
+	const showDictationPanel = ({ focus = false }: { focus?: boolean } = {}) => {
+		const window = manager.mainWindow;
+		if (!window || ctx.isForceUpdateLocked()) return;
+		if (!window.isVisible || window.isMinimized) moveToCursorDisplay(window);
+		if (window.isMinimized) window.restore();
+		if (!window.isVisible) window.showWithoutFocus();
+		if (focus) window.focus();
+	};
+
+	const setMainWindowInteractivity = (shouldCapture: boolean) => {
+		// macOS takes the click on the overlay for an activation of the application.
+		if (shouldCapture) markOverlayInteraction();
+		manager.mainWindow?.setClickThrough(!shouldCapture && platform !== "win32");
+	};
+
+	const resizeTo = (wanted: Size): Resized => {
+		const window = manager.mainWindow;
+		if (!window) return NO_WINDOW;
+		const { bounds } = window;
+		const { workArea } = shell.screen.nearest({ x: centreOf(bounds).x, y: bounds.y + bounds.height });
+		const resized = resizeAnchored(bounds, wanted, anchor, workArea);
+		if (!isSameRect(resized, bounds)) window.setBounds(resized);
+		return { success: true, bounds: resized };
+	};
+
+	const loadMainWindow = async () => {
+		if (manager.mainWindow) await pages.loadWindowContent(manager.mainWindow);
+	};
+
+	const watch = (window: ShellWindow) => {
+		const showUnlessHidden = () => {
+			if (!window.isVisible && !isAutoHidden) showDictationPanel();
+		};
+		const fallback = setTimeout(showUnlessHidden, SHOW_FALLBACK_MS);
+		window.once("ready-to-show", () => {
+			clearTimeout(fallback);
+			enforceMainWindowOnTop();
+			showUnlessHidden();
+		});
+		window.on("show", enforceMainWindowOnTop);
+		window.on("focus", enforceMainWindowOnTop);
+		window.on("closed", () => {
+			clearTimeout(fallback);
+			drag.cleanup();
+			pointerWatch.stop();
+		});
+		window.page.on("loaded", () => {
+			window.setTitle(i18nMain.t("window.voiceRecorderTitle"));
+			enforceMainWindowOnTop();
+		});
+		window.page.on("load-failed", ({ code, description, url, isMainFrame }) => {
+			if (!isMainFrame) return;
+			if (ctx.devServer.getAppFilePath(shell.app.appPath))
+				pages.showLoadFailureDialog("Dictation panel", code, description, url);
+			else inBackground(log, "Loading the overlay again", retryDevServer);
+		});
+	};
+	const retryDevServer = async () => {
+		await pause(DEV_RELOAD_PAUSE_MS);
+		if (await ctx.devServer.waitForDevServer()) await loadMainWindow();
+	};
+
+	return {
+		async createMainWindow(): Promise<void> {
+			const { workArea } = shell.screen.nearest(shell.screen.cursor());
+			const place = getMainWindowPosition(workArea, getOverlaySizeScale(size).windowBase, anchor);
+			const window = shell.windows.create({ ...config.MAIN_WINDOW_CONFIG, ...place });
+			ctx.hold("mainWindow", window);
+			setMainWindowInteractivity(false);
+			watch(window);
+			await loadMainWindow();
+			await needs.registerHotkey(window);
+			drag.setTargetWindow(window);
+			needs.refreshAppMenu();
+		},
+		loadMainWindow,
+
+		setMainWindowInteractivity,
+		setMainWindowFocusable(focusable: boolean): WindowOutcome {
+			const window = manager.mainWindow;
+			if (!window) return NO_WINDOW;
+			window.setFocusable(focusable);
+			if (focusable) {
+				markOverlayInteraction();
+				window.focus();
+			}
+			return { success: true };
+		},
+
+		resizeMainWindow: (sizeKey: string): Resized =>
+			resizeTo(
+				Object.hasOwn(WINDOW_SIZES, sizeKey)
+					? WINDOW_SIZES[sizeKey as keyof typeof WINDOW_SIZES]
+					: WINDOW_SIZES.BASE,
+			),
+		/** By what the page has measured. */
+		resizeMainWindowBounds(width: number, height: number): Resized {
+			const wanted = clampSize({ width, height }, MAIN_WINDOW_SIZE_LIMITS);
+			return wanted ? resizeTo(wanted) : { success: false, message: "Not a size" };
+		},
+		setPanelStartPosition(position?: string): void {
+			anchor = position === "bottom-left" || position === "center" ? position : "bottom-right";
+			const window = manager.mainWindow;
+			if (!window) return;
+			const { workArea } = shell.screen.nearest(centreOf(window.bounds));
+			window.setBounds(getMainWindowPosition(workArea, window.bounds, anchor));
+		},
+		/** For the next overlay. An open one is resized by its page. */
+		setOverlaySize(wanted: string): void {
+			size = isOverlaySize(wanted) ? wanted : "medium";
+		},
+		setFloatingIconAutoHide(enabled: boolean): void {
+			isAutoHidden = Boolean(enabled);
+		},
+
+		showDictationPanel,
+		hideDictationPanel: (): void => manager.mainWindow?.hide(),
+		isDictationPanelVisible(): boolean {
+			const window = manager.mainWindow;
+			return window !== null && window.isVisible && !window.isMinimized;
+		},
+		enforceMainWindowOnTop,
+
+		setOverlayHitRect(report: OverlayHitRect | null): void {
+			hitReport = report;
+			if (manager.mainWindow) pointerWatch.start();
+		},
+		markOverlayInteraction,
+		isOverlayInteractionRecent: (withinMs = OVERLAY_ACTIVATION_GRACE_MS): boolean =>
+			drag.isDragActive() || needs.now() - lastInteractionAt < withinMs,
+		startWindowDrag(): Promise<WindowOutcome> {
+			markOverlayInteraction();
+			return drag.startWindowDrag();
+		},
+		stopWindowDrag(): Promise<WindowOutcome> {
+			markOverlayInteraction();
+			return drag.stopWindowDrag();
+		},
+	};
+};

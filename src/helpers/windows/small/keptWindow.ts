@@ -1,0 +1,56 @@
+import type { HeldWindows, WindowsContext } from "#helpers/windows/context.ts";
+import { loadOrClose, type Pages } from "#helpers/windows/pages.ts";
+import type { ShellWindow, Size } from "#types/shell.ts";
+import { placeAbove } from "#utils/windows/placement.ts";
+
+/** A window that is made on first use, hidden between uses, and made anew after it was closed. */
+export class KeptWindow {
+	/** What was asked for last. It may change while the page is still loading. */
+	isWanted = false;
+	private loading: Promise<void> = Promise.resolve();
+	private loadedQuery = "";
+
+	constructor(
+		private readonly ctx: WindowsContext,
+		private readonly pages: Pages,
+		private readonly field: keyof HeldWindows,
+	) {}
+
+	get live(): ShellWindow | null {
+		return this.ctx.manager[this.field];
+	}
+
+	/**
+	 * Its page has loaded with this query; another query loads it again.
+	 * Null when the window was closed or hidden meanwhile, and shall not be shown any more.
+	 */
+	async ensure(query: Record<string, string>, create: () => ShellWindow): Promise<ShellWindow | null> {
+		this.isWanted = true;
+		const isOpen = this.live !== null;
+		const window = this.live ?? create();
+		if (!isOpen) this.ctx.hold(this.field, window);
+		const wanted = new URLSearchParams(query).toString();
+		if (!isOpen || wanted !== this.loadedQuery) {
+			this.loadedQuery = wanted;
+			this.loading = loadOrClose(this.pages, window, query);
+		}
+		await this.loading;
+		return this.isWanted && this.live === window ? window : null;
+	}
+
+	hide(): void {
+		this.isWanted = false;
+		this.live?.hide();
+	}
+}
+
+/** On the overlay's display. Without an overlay the window keeps its place. */
+export function placeAboveOverlay(
+	{ shell, manager }: WindowsContext,
+	window: ShellWindow,
+	size: Size,
+	gapPx: number,
+): void {
+	const anchor = manager.mainWindow?.bounds;
+	window.setBounds(anchor ? placeAbove(anchor, size, gapPx, shell.screen.nearest(anchor).workArea) : size);
+}
