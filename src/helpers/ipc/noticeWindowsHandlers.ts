@@ -1,0 +1,30 @@
+import type { notices } from "#bridge/contract/notices.ts";
+import type { HandlersOf } from "#bridge/define.ts";
+import type { WindowManager } from "#helpers/windows/windowManager.ts";
+
+/** What notice pages ask for, and what waits in the main process for the control panel. */
+export const noticeWindowsHandlers = ({ windowManager }: { windowManager: WindowManager }) =>
+	({
+		syncOnboardingState: (active) => {
+			windowManager.setOnboardingActive(active);
+			return { success: true };
+		},
+
+		getMeetingNotificationData: () => windowManager.getPendingNotificationData(),
+		meetingNotificationReady: () => windowManager.showNotificationWindow(),
+		getUpdateNotificationData: () => windowManager.getPendingUpdateNotificationData(),
+		updateNotificationReady: () => windowManager.showUpdateNotificationWindow(),
+		getRecordingNoticeData: () => windowManager.getPendingRecordingNoticeData(),
+		recordingNoticeReady: () => {
+			windowManager.showRecordingNoticeWindow();
+			return { success: true };
+		},
+		notifyRecordingStopped: () => {
+			windowManager.setDictationActive(false);
+			windowManager.dismissRecordingNotice();
+			return { success: true };
+		},
+
+		getPendingMeetingNoteNavigation: () => windowManager.consumePendingMeetingNoteNavigation(),
+		consumePendingNoteRecordingToggle: () => windowManager.consumePendingNoteRecordingToggle(),
+	}) satisfies Partial<HandlersOf<typeof notices>>;
