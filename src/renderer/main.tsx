@@ -1,17 +1,24 @@
 import "./app/app.css";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
+import { I18nextProvider } from "react-i18next";
 import { AppRouter } from "./app/AppRouter.tsx";
 import { ErrorBoundary } from "./app/ErrorBoundary.tsx";
-import { windowKind } from "./app/windowKind.ts";
+import { i18n } from "./app/i18n.ts";
+import { isControlPanel } from "./app/windowKind.ts";
+import { SettingsProvider } from "./settings/SettingsProvider.tsx";
 import { ToastProvider } from "./ui/toasts/ToastProvider.tsx";
 
 createRoot(document.querySelector("#root")!).render(
 	<StrictMode>
 		<ErrorBoundary>
-			<ToastProvider isControlPanel={windowKind === "controlPanel"} recordError={() => {}}>
-				<AppRouter />
-			</ToastProvider>
+			<I18nextProvider i18n={i18n}>
+				<SettingsProvider>
+					<ToastProvider isControlPanel={isControlPanel(location)} recordError={() => {}}>
+						<AppRouter />
+					</ToastProvider>
+				</SettingsProvider>
+			</I18nextProvider>
 		</ErrorBoundary>
 	</StrictMode>,
 );

@@ -1,11 +1,15 @@
-import { lazy, Suspense } from "react";
+import { Suspense } from "react";
+import { useTheme } from "#hooks/settings/useTheme.ts";
+import { MainWindowSwitch } from "#renderer/start/MainWindowSwitch.tsx";
+import { markedScreens } from "./screens.tsx";
+import { findWindowMarker } from "./windowKind.ts";
 
-const WidgetPage = lazy(() => import("#renderer/ui/gallery/WidgetPage.tsx"));
+const marker = findWindowMarker(location.search);
 
+/** Every window loads the same page; its address says what it is, for as long as it lives. */
 export function AppRouter() {
-	return (
-		<Suspense>
-			<WidgetPage />
-		</Suspense>
-	);
+	useTheme();
+	if (!marker) return <MainWindowSwitch />;
+	const Screen = markedScreens[marker];
+	return <Suspense>{Screen && <Screen />}</Suspense>;
 }

@@ -11,3 +11,10 @@ export const i18n = createTranslator(
 	{ returnEmptyString: true },
 );
 initReactI18next.init(i18n);
+
+/** Screen readers speak it, and Japanese and Chinese texts get their own forms of shared characters. */
+const tellPage = (language: string) => {
+	document.documentElement.lang = language;
+};
+tellPage(i18n.language);
+i18n.on("languageChanged", tellPage);

@@ -1,4 +1,4 @@
-import { BYOK_CLOUD_PROVIDERS, ENTERPRISE_PROVIDERS, TRANSCRIPTION_BASE } from "#utils/settings/providers.ts";
+import { API_ENDPOINTS, BYOK_CLOUD_PROVIDERS, ENTERPRISE_PROVIDERS } from "#utils/settings/providers.ts";
 
 /** Written by versions that ran language models under the name of their family. */
 const LOCAL_MODEL_FAMILIES = ["qwen", "llama", "mistral", "openai-oss", "gemma"];
@@ -68,7 +68,11 @@ const migrateProviderSettings = once("_providerSettingsMigrated", (storage) => {
 	if (isOwnKey && isCustom) {
 		storage.setItem("remoteTranscriptionType", "openai-compatible");
 		const address = storage.getItem("cloudTranscriptionBaseUrl");
-		if (!storage.getItem("remoteTranscriptionUrl") && address && address !== TRANSCRIPTION_BASE) {
+		if (
+			!storage.getItem("remoteTranscriptionUrl") &&
+			address &&
+			address !== API_ENDPOINTS.TRANSCRIPTION_BASE
+		) {
 			storage.setItem("remoteTranscriptionUrl", address);
 		}
 	}

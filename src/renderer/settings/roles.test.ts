@@ -84,3 +84,15 @@ test.each<[string, Partial<SettingsValues>, object]>([
 	const own = { useLocalWhisper: true, localTranscriptionProvider: "nvidia" };
 	expect(startupPreferences(getSettings())).toEqual({ ...own, ...expected });
 });
+
+test("brews without a window get the key of cleanup when their role has none", async () => {
+	const { getSettings } = await open({ cleanupCustomApiKey: "sk-1", textAgentProvider: "anthropic" });
+	const { noteFormattingPreferences } = await import("./mainPreferences.ts");
+	expect(noteFormattingPreferences(getSettings())).toMatchObject({
+		customApiKey: "sk-1",
+		provider: "anthropic",
+		mode: "providers",
+		bedrockRegion: "us-east-1",
+		brewContextPriorBrewCount: 2,
+	});
+});

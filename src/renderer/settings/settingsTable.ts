@@ -7,7 +7,7 @@ import type { WhisperVadConfig, WhisperVadSettings } from "#types/speech.ts";
 import { clampLiveTranscriptInterval } from "#utils/settings/clampLiveTranscriptInterval.ts";
 import { clampWhisperVad } from "#utils/settings/clampWhisperVad.ts";
 import type { RoleKey, RolePrefix } from "#utils/settings/inferenceScopes.ts";
-import { OPENAI_BASE, TRANSCRIPTION_BASE } from "#utils/settings/providers.ts";
+import { API_ENDPOINTS } from "#utils/settings/providers.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
 import { choice, flag, list, number, type Secret, type Stored, secret, text } from "./settingKinds.ts";
@@ -139,7 +139,7 @@ export const SETTINGS = {
 	remoteTranscriptionUrl: text(),
 	cloudTranscriptionProvider: text("openai", backup),
 	cloudTranscriptionModel: text("gpt-4o-mini-transcribe", backup),
-	cloudTranscriptionBaseUrl: text(TRANSCRIPTION_BASE, backup),
+	cloudTranscriptionBaseUrl: text(API_ENDPOINTS.TRANSCRIPTION_BASE, backup),
 	cloudTranscriptionMode: text("byok", backup),
 	allowOpenAIFallback: flag(false, backup),
 	allowLocalFallback: flag(false, backup),
@@ -204,7 +204,7 @@ export const SETTINGS = {
 	]),
 	...role(
 		"cleanup",
-		{ mode: "providers", provider: "openai", cloudMode: "byok", cloudBaseUrl: OPENAI_BASE },
+		{ mode: "providers", provider: "openai", cloudMode: "byok", cloudBaseUrl: API_ENDPOINTS.OPENAI_BASE },
 		["provider", "model"],
 	),
 	...role("dictationAgent", { mode: "providers" }),

@@ -5,6 +5,18 @@ import { useTranslation } from "react-i18next";
 import { Button } from "./Button.tsx";
 import { classes } from "./classes.ts";
 
+/** Escape closes an open list first, and a press on a toast is no press beside the dialog. */
+const inner = {
+	onEscapeKeyDown: (event: KeyboardEvent) => {
+		if (document.querySelector('[role="dialog"] [aria-haspopup="listbox"][aria-expanded="true"]')) {
+			event.preventDefault();
+		}
+	},
+	onInteractOutside: (event: Event) => {
+		if ((event.target as Element).closest(".toasts")) event.preventDefault();
+	},
+};
+
 interface DialogProps {
 	isOpen: boolean;
 	onClose: () => void;
@@ -21,6 +33,7 @@ export function Dialog({ isOpen, onClose, title, description, children, footer, 
 			<RadixDialog.Portal>
 				<RadixDialog.Overlay className="scrim layer-scrim" />
 				<RadixDialog.Content
+					{...inner}
 					className={classes("dialog scroll layer-dialog", className)}
 					{...(description ? {} : { "aria-describedby": undefined })}
 				>
@@ -48,7 +61,11 @@ export function FrameDialog({
 		<RadixDialog.Root open={isOpen} onOpenChange={(open) => !open && onClose()}>
 			<RadixDialog.Portal>
 				<RadixDialog.Overlay className="scrim layer-scrim" />
-				<RadixDialog.Content className={classes("layer-dialog", className)} aria-describedby={undefined}>
+				<RadixDialog.Content
+					{...inner}
+					className={classes("layer-dialog", className)}
+					aria-describedby={undefined}
+				>
 					<RadixDialog.Title className="visually-hidden">{title}</RadixDialog.Title>
 					{children}
 				</RadixDialog.Content>

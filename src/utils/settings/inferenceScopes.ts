@@ -1,16 +1,14 @@
 import type { InferenceScope } from "#types/inference.ts";
 
-export const ROLE_FIELDS = [
-	"mode",
-	"provider",
-	"model",
-	"cloudMode",
-	"cloudBaseUrl",
-	"remoteUrl",
-	"customApiKey",
-	"disableThinking",
-] as const;
-export type RoleField = (typeof ROLE_FIELDS)[number];
+export type RoleField =
+	| "mode"
+	| "provider"
+	| "model"
+	| "cloudMode"
+	| "cloudBaseUrl"
+	| "remoteUrl"
+	| "customApiKey"
+	| "disableThinking";
 export type RolePrefix = "textAgent" | "cleanup" | "dictationAgent" | "noteFormatting" | "chatAgent";
 export type RoleKey<
 	P extends RolePrefix = RolePrefix,

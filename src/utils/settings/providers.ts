@@ -2,6 +2,9 @@
 export const BYOK_CLOUD_PROVIDERS: readonly string[] = ["openrouter", "groq", "mistral", "custom"];
 export const ENTERPRISE_PROVIDERS: readonly string[] = ["bedrock", "azure", "vertex"];
 
-export const OPENAI_BASE = "https://api.openai.com/v1";
-/** Where dictation goes with the user's own key, unless the settings name another address. */
-export const TRANSCRIPTION_BASE = OPENAI_BASE;
+const OPENAI_BASE = "https://api.openai.com/v1";
+export const API_ENDPOINTS = {
+	OPENAI_BASE,
+	/** Where dictation goes with the user's own key, unless the settings name another address. */
+	TRANSCRIPTION_BASE: OPENAI_BASE,
+};

@@ -1,4 +1,4 @@
-import { Folder, FolderInput, FolderOpen, Trash2, TriangleAlert, Zap } from "lucide-react";
+import { Folder, FolderInput, FolderOpen, Trash2, TriangleAlert, Unlink, Zap } from "lucide-react";
 import { useState } from "react";
 import { Button } from "#renderer/ui/Button.tsx";
 import { AlertDialog, ConfirmDialog, Dialog } from "#renderer/ui/Dialog.tsx";
@@ -36,7 +36,7 @@ export function FloatingPart() {
 								Choir
 							</MenuItem>
 						</SubMenu>
-						<MenuItem isDisabled end="Ctrl+D" onSelect={nothing}>
+						<MenuItem icon={Unlink} isDisabled end="Ctrl+D" onSelect={nothing}>
 							Detach from parent
 						</MenuItem>
 						<MenuLine />

@@ -1,0 +1,18 @@
+import { type ComponentType, lazy } from "react";
+import type { WindowMarker } from "./windowKind.ts";
+
+/** Heavy screens are modules of their own, so that the overlay and the notices start without them. */
+const loadControlPanel = () => import("./EmptyPanel.tsx");
+
+export const screens = {
+	ControlPanel: lazy(loadControlPanel),
+	Overlay: (): null => null,
+};
+
+/** Fetched while the splash is up. A failure shows when the screen is drawn. */
+export const warmUp = (): void => void loadControlPanel().catch(() => {});
+
+/** What each marked window shows. One without a screen stays empty. */
+export const markedScreens: Partial<Record<WindowMarker, ComponentType>> = {
+	widgets: lazy(() => import("#renderer/ui/gallery/WidgetPage.tsx")),
+};

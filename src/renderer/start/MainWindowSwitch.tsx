@@ -1,0 +1,52 @@
+import { Suspense, useEffect, useState } from "react";
+import { useAuth } from "#hooks/account/useAuth.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { LoadingScreen } from "#renderer/app/LoadingScreen.tsx";
+import { screens, warmUp } from "#renderer/app/screens.tsx";
+import { isControlPanel } from "#renderer/app/windowKind.ts";
+import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
+import { isOverlayWanted } from "./onboardingState.ts";
+import { StartupSplash } from "./StartupSplash.tsx";
+import { useStartupBootstrap } from "./useStartupBootstrap.ts";
+
+const isPanel = isControlPanel(location);
+
+/** The window without a marker: the control panel behind its splash, or the overlay, hidden until all is ready. */
+export function MainWindowSwitch() {
+	const { phase, isReady, timedOut } = useStartupBootstrap(useAuth(), isPanel);
+	const [isSplashDone, setIsSplashDone] = useState(!isPanel);
+	const isSplashUp = !isReady || !isSplashDone;
+
+	useEffect(() => {
+		if (isPanel) warmUp();
+		// The wizard's other settings are in the shared storage; keys come from the main process only.
+		return bridge.onModelWizardResult?.(() => {
+			hydrateFromLocalStorage();
+			void reloadSecureApiKeys();
+		});
+	}, []);
+
+	useEffect(() => {
+		if (isPanel) return;
+		if (!isReady) void bridge.hideWindow?.();
+		else if (isOverlayWanted() && localStorage.getItem("floatingIconAutoHide") !== "true") {
+			void bridge.showDictationPanel?.();
+		}
+	}, [isReady]);
+
+	useEffect(() => {
+		if (isPanel && !isSplashUp) void bridge.splashSequenceFinished?.();
+	}, [isSplashUp]);
+
+	if (!isPanel) return isSplashUp ? null : <screens.Overlay />;
+	if (isSplashUp) {
+		return (
+			<StartupSplash phase={phase} timedOut={timedOut} onSequenceComplete={() => setIsSplashDone(true)} />
+		);
+	}
+	return (
+		<Suspense fallback={<LoadingScreen />}>
+			<screens.ControlPanel />
+		</Suspense>
+	);
+}

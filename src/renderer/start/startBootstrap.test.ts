@@ -1,0 +1,71 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import {
+	type BootstrapInput,
+	type BootstrapState,
+	initialBootstrapState,
+	startBootstrap,
+} from "./startBootstrap.ts";
+import { accountSteps, catalogueSteps } from "./startupSteps.ts";
+
+beforeEach(() => {
+	localStorage.clear();
+	vi.useFakeTimers();
+});
+afterEach(() => {
+	vi.useRealTimers();
+	catalogueSteps.length = 0;
+});
+
+const signedOut = { isSignedIn: false, isGracePeriodOnly: false, user: null };
+const signedIn = { isSignedIn: true, isGracePeriodOnly: false, user: { id: "1" } };
+
+const start = (input: Partial<BootstrapInput> = {}) => {
+	const seen: { state: BootstrapState; phases: string[] } = { state: initialBootstrapState, phases: [] };
+	const abandon = startBootstrap({ auth: signedOut, isControlPanel: true, ...input }, (change) => {
+		seen.state = { ...seen.state, ...change };
+		if (change.phase) seen.phases.push(change.phase);
+	});
+	return { seen, abandon };
+};
+
+test("a warm start holds the panel's splash for half a second, and the overlay not at all", async () => {
+	const panel = start();
+	const overlay = start({ isControlPanel: false });
+	await vi.advanceTimersByTimeAsync(499);
+	expect([panel.seen.state.isReady, overlay.seen.state.isReady]).toEqual([false, true]);
+	await vi.advanceTimersByTimeAsync(1);
+	expect(panel.seen.state).toMatchObject({ isReady: true, phase: "ready", timedOut: false, error: null });
+	expect(panel.seen.phases).toEqual(["auth", "ready"]);
+});
+
+test("with a session the settings come first, and a failing catalogue stops nothing", async () => {
+	const restoreSettings = vi.spyOn(accountSteps, "restoreSettings").mockRejectedValue(new Error("offline"));
+	catalogueSteps.push(() => Promise.reject(new Error("offline")));
+	const { seen } = start({ auth: signedIn });
+	await vi.advanceTimersByTimeAsync(500);
+	expect(seen.phases).toEqual(["auth", "settings", "models", "ready"]);
+	expect(seen.state).toMatchObject({ isReady: true, error: null });
+	expect(restoreSettings).toHaveBeenCalledOnce();
+	restoreSettings.mockRestore();
+});
+
+test("a step that never ends lets the panel open after ten seconds", async () => {
+	catalogueSteps.push(() => new Promise(() => {}));
+	const { seen } = start();
+	await vi.advanceTimersByTimeAsync(9_999);
+	expect(seen.state.isReady).toBe(false);
+	await vi.advanceTimersByTimeAsync(1);
+	expect(seen.state).toMatchObject({ isReady: true, timedOut: true, phase: "auth" });
+});
+
+test("an abandoned run reports nothing more", async () => {
+	const next = vi.fn<() => Promise<void>>(async () => {});
+	catalogueSteps.push(() => new Promise((resolve) => setTimeout(resolve, 100)), next);
+	const { seen, abandon } = start();
+	await vi.advanceTimersByTimeAsync(50);
+	abandon();
+	await vi.advanceTimersByTimeAsync(20_000);
+	expect(seen.state).toEqual(initialBootstrapState);
+	expect(next).not.toHaveBeenCalled();
+});

@@ -1,0 +1,127 @@
+import { type AuthState, HAS_HOSTED_SIGN_IN } from "#hooks/account/useAuth.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { initializeSettings } from "#renderer/settings/initializeSettings.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import {
+	completeOnboarding,
+	isOnboardingBegun,
+	isOnboardingCompleted,
+	isOverlayWanted,
+} from "./onboardingState.ts";
+import { accountSteps, catalogueSteps } from "./startupSteps.ts";
+
+export type BootstrapPhase = "auth" | "settings" | "models" | "ready";
+export interface BootstrapState {
+	phase: BootstrapPhase;
+	/** The window may leave its splash. Once true it stays true. */
+	isReady: boolean;
+	error: string | null;
+	showOnboarding: boolean;
+	needsReauth: boolean;
+	/** The window went on with its local settings. */
+	timedOut: boolean;
+}
+export const initialBootstrapState: BootstrapState = {
+	phase: "auth",
+	isReady: false,
+	error: null,
+	showOnboarding: false,
+	needsReauth: false,
+	timedOut: false,
+};
+
+const BOOTSTRAP_TIMEOUT_MS = 10_000;
+/** A warm start must not flash the splash. */
+const MIN_SPLASH_MS = 500;
+
+export interface BootstrapInput {
+	auth: Omit<AuthState, "isLoaded">;
+	isControlPanel: boolean;
+}
+type Report = (change: Partial<BootstrapState>) => void;
+
+const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
+/** Whether the user has to sign in again. Undefined: leave it as it is. */
+export function decideReauth({ user, isGracePeriodOnly }: BootstrapInput["auth"]): boolean | undefined {
+	if (user) return false;
+	if (!HAS_HOSTED_SIGN_IN || isGracePeriodOnly) return undefined;
+	getSettings().setIsSignedIn(false);
+	return true;
+}
+
+/**
+ * Brings settings and catalogues up to date, and lets the window go on after ten seconds in any case. The answer
+ * abandons the run: it stops at its next step and reports nothing more.
+ */
+export function startBootstrap(input: BootstrapInput, report: Report): () => void {
+	let isAbandoned = false;
+	const startedAt = Date.now();
+
+	const restoreFromAccount = async () => {
+		const wasBegun = isOnboardingCompleted() || isOnboardingBegun();
+		report({ phase: "settings" });
+		await initializeSettings();
+		const [restored] = await Promise.allSettled([
+			accountSteps.restoreSettings(),
+			accountSteps.syncIntegrations(),
+		]);
+		if (isAbandoned) return;
+		const hasSettings = restored.status === "fulfilled" && restored.value.pulled;
+		if (!wasBegun && hasSettings) completeOnboarding(); // a new machine of somebody who knows the application
+		report({ phase: "models" });
+		hydrateFromLocalStorage();
+	};
+
+	const decide = () => {
+		if (!input.isControlPanel) {
+			if (!isOverlayWanted()) void bridge.hideWindow?.();
+		} else if (!isOnboardingCompleted()) report({ showOnboarding: true });
+		else {
+			const needsReauth = decideReauth(input.auth);
+			if (needsReauth !== undefined) report({ needsReauth });
+		}
+	};
+
+	const run = async () => {
+		report({ phase: "auth" });
+		for (const key of ["authenticationSkipped", "skipAuth"]) localStorage.removeItem(key);
+		if (input.auth.isSignedIn && !input.auth.isGracePeriodOnly) await restoreFromAccount();
+		for (const step of catalogueSteps) {
+			if (isAbandoned) return;
+			await step().catch((error: unknown) =>
+				logger.warn("A catalogue could not be refreshed", { error: errorMessage(error) }, "startup"),
+			);
+		}
+		if (isAbandoned) return;
+		decide();
+		report({ phase: "ready" });
+	};
+
+	const guardedRun = async () => {
+		try {
+			const outcome = await Promise.race([run(), wait(BOOTSTRAP_TIMEOUT_MS).then(() => "late" as const)]);
+			if (isAbandoned) return;
+			if (outcome === "late") {
+				logger.warn("Startup bootstrap timed out — continuing with local settings", {}, "startup");
+				report({ timedOut: true });
+				hydrateFromLocalStorage();
+			}
+			const floor = input.isControlPanel ? MIN_SPLASH_MS : 0;
+			const rest = floor - (Date.now() - startedAt);
+			if (rest > 0) await wait(rest);
+		} catch (error) {
+			if (isAbandoned) return;
+			report({ error: errorMessage(error) });
+			hydrateFromLocalStorage();
+		}
+		if (!isAbandoned) report({ isReady: true });
+	};
+	void guardedRun();
+	return () => {
+		isAbandoned = true;
+	};
+}
