@@ -1,0 +1,17 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { HeldWindows } from "#helpers/windows/context.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { ShellSystem } from "#types/shell.ts";
+
+/** macOS hides keys from programs that it doesn't trust; the control panel then explains what to allow. */
+export function checkAccessibility(
+	system: Pick<ShellSystem, "trustedForAccessibility">,
+	windows: Pick<HeldWindows, "controlPanelWindow">,
+): boolean {
+	const isTrusted = system.trustedForAccessibility(false);
+	if (!isTrusted) {
+		debugLogger.warn("Accessibility permission is missing", undefined, "hotkey");
+		sendEvent(windows.controlPanelWindow?.page, "accessibility-missing");
+	}
+	return isTrusted;
+}
