@@ -14,6 +14,7 @@ import type {
 	ShellMessages,
 	ShellPage,
 	ShellScreen,
+	ShellShortcuts,
 	ShellSystem,
 	ShellWindow,
 	ShellWindows,
@@ -34,6 +35,7 @@ export function fakeShell({ displays = [display()], dataPath = "" } = {}) {
 		screen: new FakeScreen(displays),
 		dialogs: new FakeDialogs(),
 		system: new FakeSystem(),
+		shortcuts: new FakeShortcuts(),
 	};
 }
 export type FakeShell = ReturnType<typeof fakeShell>;
@@ -385,5 +387,29 @@ export class FakeSystem implements Pick<ShellSystem, "openExternal"> {
 
 	async openExternal(url: string): Promise<void> {
 		this.opened.push(url);
+	}
+}
+
+export class FakeShortcuts implements ShellShortcuts {
+	/** Keys that another program holds. */
+	readonly taken = new Set<string>();
+	private readonly held = new Map<string, () => void>();
+
+	async register(accelerator: string, onPress: () => void): Promise<boolean> {
+		if (this.taken.has(accelerator) || this.held.has(accelerator)) return false;
+		this.held.set(accelerator, onPress);
+		return true;
+	}
+	async unregister(accelerator: string): Promise<void> {
+		this.held.delete(accelerator);
+	}
+	async unregisterAll(): Promise<void> {
+		this.held.clear();
+	}
+	isRegistered(accelerator: string): boolean {
+		return this.held.has(accelerator);
+	}
+	press(accelerator: string): void {
+		this.held.get(accelerator)?.();
 	}
 }

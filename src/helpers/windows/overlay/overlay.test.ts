@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { display, type FakeWindow } from "#testing/fakeShell.ts";
+import { testWindowManager } from "#testing/testWindowManager.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+async function openOverlay(options?: Parameters<typeof testWindowManager>[0]) {
+	const opened = testWindowManager(options);
+	await opened.manager.createMainWindow();
+	const overlay = opened.manager.mainWindow as FakeWindow;
+	return { ...opened, overlay };
+}
+
+test("the overlay appears where the pointer is, lets clicks through and leaves the focus alone", async () => {
+	const { manager, shell } = testWindowManager({ displays: [display(), display({ x: 1440 })] });
+	shell.screen.pointer = { x: 2000, y: 300 };
+	manager.setOverlaySize("large");
+	manager.setPanelStartPosition("bottom-left");
+	await manager.createMainWindow();
+	const overlay = manager.mainWindow as FakeWindow;
+	expect(overlay.bounds).toEqual({ x: 1444, y: 728, width: 168, height: 168 });
+	expect(overlay).toMatchObject({ isVisible: true, isFocused: false, isClickThrough: true });
+});
+
+test.each([
+	["linux", true],
+	["win32", false],
+])("on %s an idle overlay lets clicks through: %s", async (platform, isClickThrough) => {
+	const { manager, overlay } = await openOverlay({ platform });
+	manager.setMainWindowInteractivity(true);
+	expect(overlay.isClickThrough).toBe(false);
+	manager.setMainWindowInteractivity(false);
+	expect(overlay.isClickThrough).toBe(isClickThrough);
+});
+
+test("an overlay that never reports to be ready is shown after a while, a hidden one never", async () => {
+	const { manager, shell } = testWindowManager();
+	shell.windows.holdLoads();
+	void manager.createMainWindow();
+	const late = manager.mainWindow;
+	vi.advanceTimersByTime(10_000);
+	expect(late?.isVisible).toBe(true);
+	late?.destroy();
+
+	manager.setFloatingIconAutoHide(true);
+	void manager.createMainWindow();
+	vi.advanceTimersByTime(10_000);
+	expect(manager.isDictationPanelVisible()).toBe(false);
+});
+
+test("the page hears once that the pointer came onto the pill, and once that it left", async () => {
+	const { manager, shell, overlay } = await openOverlay();
+	const { x, y } = overlay.bounds;
+	const report = { x: 44, y: 44, width: 56, height: 56, viewWidth: 144, viewHeight: 144 };
+	manager.setOverlayHitRect(report);
+	vi.advanceTimersByTime(1000);
+	shell.screen.pointer = { x: x + 60, y: y + 60 };
+	vi.advanceTimersByTime(2000);
+	shell.screen.pointer = { x: 0, y: 0 };
+	vi.advanceTimersByTime(1000);
+	expect(overlay.page.sentOn("overlay-pointer")).toEqual([{ inside: true }, { inside: false }]);
+
+	shell.screen.pointer = { x: x + 60, y: y + 60 };
+	vi.advanceTimersByTime(1000);
+	manager.hideDictationPanel();
+	vi.advanceTimersByTime(1000);
+	expect(overlay.page.sentOn("overlay-pointer").slice(2)).toEqual([{ inside: true }, { inside: false }]);
+});
+
+test("the overlay takes the size that its page asks for, within limits", async () => {
+	const { manager, overlay } = await openOverlay();
+	const { x, y, width, height } = overlay.bounds;
+	const resized = manager.resizeMainWindowBounds(1000, 10);
+	const bounds = { x: x + width - 520, y: y + height - 96, width: 520, height: 96 };
+	expect(resized).toEqual({ success: true, bounds });
+	expect(overlay.bounds).toEqual(bounds);
+	const moves = overlay.moves.length;
+	expect(manager.resizeMainWindowBounds(520, 96)).toEqual({ success: true, bounds });
+	expect(manager.resizeMainWindowBounds(Number.NaN, 96).success).toBe(false);
+	expect(overlay.moves).toHaveLength(moves);
+	expect(manager.resizeMainWindow("WITH_MENU").bounds).toMatchObject({ width: 320, height: 220 });
+	expect(manager.resizeMainWindow("toString").bounds).toMatchObject({ width: 144, height: 144 });
+});
+
+test("a dragged overlay stays where it is until the user works on another display", async () => {
+	const { manager, shell, overlay } = await openOverlay({ displays: [display(), display({ x: 1440 })] });
+	overlay.setBounds({ x: 200, y: 300 });
+	manager.hideDictationPanel();
+	manager.showDictationPanel();
+	expect(overlay.bounds).toMatchObject({ x: 200, y: 300 });
+	manager.hideDictationPanel();
+	shell.screen.pointer = { x: 1500, y: 10 };
+	manager.showDictationPanel();
+	expect(overlay.bounds).toMatchObject({ x: 2732, y: 752 });
+});
+
+test("the overlay follows the pointer while it is dragged, and stays inside the work area", async () => {
+	const { manager, shell, overlay, clock } = await openOverlay({ displays: [display({ bar: 30 })] });
+	overlay.setBounds({ x: 500, y: 500 });
+	shell.screen.pointer = { x: 520, y: 530 };
+	expect(await manager.startWindowDrag()).toEqual({ success: true });
+	shell.screen.pointer = { x: 620, y: 430 };
+	vi.advanceTimersByTime(16);
+	expect(overlay.bounds).toMatchObject({ x: 600, y: 400 });
+	shell.screen.pointer = { x: 620, y: 5 };
+	vi.advanceTimersByTime(16);
+	expect(overlay.bounds).toMatchObject({ x: 600, y: 30 });
+
+	clock.now = 60_000;
+	expect(manager.isOverlayInteractionRecent()).toBe(true);
+	await manager.stopWindowDrag();
+	shell.screen.pointer = { x: 0, y: 0 };
+	vi.advanceTimersByTime(100);
+	expect(overlay.bounds).toMatchObject({ x: 600, y: 30 });
+	clock.now += 1000;
+	expect(manager.isOverlayInteractionRecent()).toBe(false);
+});
+
+test("without an overlay its operations say so or do nothing", async () => {
+	const { manager, overlay } = await openOverlay();
+	overlay.destroy();
+	const refusal = { success: false, message: "Window not available" };
+	expect(manager.resizeMainWindowBounds(200, 200)).toEqual(refusal);
+	expect(manager.setMainWindowFocusable(true)).toEqual(refusal);
+	expect(await manager.startWindowDrag()).toEqual(refusal);
+	manager.showDictationPanel();
+	manager.sendToggleDictation();
+	expect(manager.isDictationPanelVisible()).toBe(false);
+});
