@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { display, type FakeWindow } from "#testing/fakeShell.ts";
+import { testWindowManager } from "#testing/testWindowManager.ts";
+import type { MeetingNoteNavigation } from "#types/meetings.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+async function openPanel(options?: Parameters<typeof testWindowManager>[0]) {
+	const opened = testWindowManager(options);
+	await opened.manager.createControlPanelWindow();
+	const panel = opened.manager.controlPanelWindow as FakeWindow;
+	return { ...opened, panel };
+}
+
+test("the panel begins as small as its splash and grows once, when the splash is over", async () => {
+	const { manager, panel } = await openPanel();
+	expect(panel.bounds).toMatchObject({ width: 520, height: 400 });
+	expect(panel).toMatchObject({ isVisible: true, isCentred: true, isResizable: false, isMaximized: false });
+	manager.exitSplashWindowMode();
+	expect(panel).toMatchObject({ isMaximized: true, isResizable: true, isFocused: true });
+	expect(panel.minimumSize).toEqual({ width: 1024, height: 640 });
+	panel.unmaximize();
+	manager.exitSplashWindowMode();
+	vi.advanceTimersByTime(15_000);
+	expect(panel.isMaximized).toBe(false);
+});
+
+test("a page that never reports the end of its splash gets its window after 15 s", async () => {
+	const { panel } = await openPanel();
+	vi.advanceTimersByTime(15_000);
+	expect(panel.isMaximized).toBe(true);
+});
+
+test("what the panel is told during its splash reaches it afterwards, also after a crash", async () => {
+	const { manager, panel } = await openPanel();
+	const news = { noteId: 7, folderId: null };
+	expect(manager.sendToControlPanel("navigate-to-note", news)).toBe(true);
+	expect(panel.page.sent).toEqual([]);
+	manager.exitSplashWindowMode();
+	expect(panel.page.sent).toEqual([["navigate-to-note", news]]);
+
+	panel.page.events.emit("process-gone", { reason: "oom", exitCode: 1 });
+	await vi.advanceTimersByTimeAsync(1000);
+	expect(panel.page.loads).toHaveLength(2);
+	await manager.openTranscriptionSettings();
+	expect(panel.page.sent).toHaveLength(1);
+	manager.exitSplashWindowMode();
+	expect(panel.page.sentOn("show-settings")).toEqual(["transcription"]);
+	panel.destroy();
+	expect(manager.sendToControlPanel("navigate-to-note", news)).toBe(false);
+});
+
+test.each([
+	["hides where a tray icon brings it back", true, { isVisible: false, isMinimized: false }],
+	["is minimised where none does", false, { isVisible: true, isMinimized: true }],
+])("a closed panel %s", async (_case, hasTrayIcon, state) => {
+	const { manager, panel, shell } = await openPanel();
+	manager.hasTrayIcon = () => hasTrayIcon;
+	panel.close();
+	expect(panel).toMatchObject({ isDestroyed: false, ...state });
+	await manager.createControlPanelWindow();
+	expect(panel).toMatchObject({ isVisible: true, isMinimized: false, isFocused: true });
+	expect(shell.windows.created).toHaveLength(1);
+	shell.app.quit();
+	panel.close();
+	expect(manager.controlPanelWindow).toBeNull();
+});
+
+test("presses of the record hotkey are one toggle, and don't raise an open panel", async () => {
+	const { manager, shell } = testWindowManager();
+	for (let press = 0; press < 3; press++) await manager.queueNoteRecordingToggle();
+	expect(shell.windows.created).toHaveLength(1);
+	expect(manager.consumePendingNoteRecordingToggle()).toBe(true);
+	expect(manager.consumePendingNoteRecordingToggle()).toBe(false);
+	const panel = manager.controlPanelWindow as FakeWindow;
+	panel.hide();
+	await manager.queueNoteRecordingToggle();
+	expect(panel.isVisible).toBe(false);
+});
+
+test("of two notes that wait to be opened, the later one is", async () => {
+	const { manager, panel } = await openPanel();
+	manager.exitSplashWindowMode();
+	const navigation = (noteId: number) => ({ noteId }) as MeetingNoteNavigation;
+	await manager.queueMeetingNoteNavigation(navigation(1));
+	await manager.queueMeetingNoteNavigation(navigation(2));
+	expect(panel.page.sentOn("meeting-note-navigation-pending")).toHaveLength(2);
+	expect(manager.consumePendingMeetingNoteNavigation()).toEqual({ noteId: 2 });
+	expect(manager.consumePendingMeetingNoteNavigation()).toBeNull();
+});
+
+test("in a meeting the panel takes the right third, although it may not be that narrow otherwise", async () => {
+	const { manager, panel } = await openPanel({ displays: [display({ width: 1920, height: 1080 })] });
+	manager.exitSplashWindowMode();
+	panel.unmaximize();
+	const before = { x: 100, y: 50, width: 1300, height: 900 };
+	panel.setBounds(before);
+	manager.snapControlPanelToMeetingMode();
+	manager.snapControlPanelToMeetingMode();
+	expect(panel.bounds).toEqual({ x: 1280, y: 0, width: 640, height: 1080 });
+	manager.restoreControlPanelFromMeetingMode();
+	expect(panel.bounds).toEqual(before);
+	expect(panel.minimumSize).toEqual({ width: 1024, height: 640 });
+	manager.restoreControlPanelFromMeetingMode();
+	expect(panel).toMatchObject({ bounds: { width: 1280, height: 800 }, isCentred: true });
+});
