@@ -2,7 +2,7 @@ import { normalizeUiLanguage } from "#locales/uiLanguages.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { guarded, PUSHES, pick } from "./mainPushes.ts";
-import { neighbours, settingsReadySteps } from "./neighbours.ts";
+import { neighbours, settingsAreReady } from "./neighbours.ts";
 import { readSecrets, takeOverStoredSecrets } from "./secretHandOff.ts";
 import type { SettingsState, StoredKey } from "./settingsState.ts";
 import { useSettingsStore } from "./settingsStore.ts";
@@ -125,5 +125,5 @@ export async function initializeSettings(): Promise<void> {
 	followCalendarAccounts();
 	followForBackup();
 	if (getState().cloudBackupEnabled) neighbours.accountBackup?.startAutoSync();
-	for (const { label, run } of settingsReadySteps()) void guarded(`${label} failed`, run);
+	settingsAreReady();
 }

@@ -1,3 +1,6 @@
+import { logger } from "#renderer/app/logger.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+
 export type TargetSource = "explicit" | "browse" | "remote";
 
 /**
@@ -21,8 +24,15 @@ interface Neighbours {
 }
 export const neighbours: Partial<Neighbours> = {};
 
-const startSteps: { label: string; run: () => unknown }[] = [];
-/** Runs once this window's settings are in line with the main process. */
-export const onSettingsReady = (label: string, run: () => unknown): void =>
-	void startSteps.push({ label, run });
-export const settingsReadySteps = (): readonly { label: string; run: () => unknown }[] => startSteps;
+const waiting: (() => void)[] = [];
+let isReady = false;
+/** Runs once this window's settings are in line with the main process: at once, if they are already. */
+export function onSettingsReady(label: string, work: () => unknown): void {
+	const run = () => inBackground(logger, label, work);
+	if (isReady) run();
+	else waiting.push(run);
+}
+export function settingsAreReady(): void {
+	isReady = true;
+	for (const run of waiting.splice(0)) run();
+}

@@ -27,36 +27,36 @@ interface DialogProps {
 	footer?: ReactNode;
 	className?: string;
 }
-export function Dialog({ isOpen, onClose, title, description, children, footer, className }: DialogProps) {
+export function Dialog({ title, description, children, footer, className, ...frame }: DialogProps) {
 	return (
-		<RadixDialog.Root open={isOpen} onOpenChange={(open) => !open && onClose()}>
-			<RadixDialog.Portal>
-				<RadixDialog.Overlay className="scrim layer-scrim" />
-				<RadixDialog.Content
-					{...inner}
-					className={classes("dialog scroll layer-dialog", className)}
-					{...(description ? {} : { "aria-describedby": undefined })}
-				>
-					<header>
-						<RadixDialog.Title>{title}</RadixDialog.Title>
-						{description && <RadixDialog.Description>{description}</RadixDialog.Description>}
-					</header>
-					{children}
-					{footer && <footer>{footer}</footer>}
-				</RadixDialog.Content>
-			</RadixDialog.Portal>
-		</RadixDialog.Root>
+		<Modal {...frame} className={classes("dialog scroll", className)} isDescribed={Boolean(description)}>
+			<header>
+				<RadixDialog.Title>{title}</RadixDialog.Title>
+				{description && <RadixDialog.Description>{description}</RadixDialog.Description>}
+			</header>
+			{children}
+			{footer && <footer>{footer}</footer>}
+		</Modal>
 	);
 }
 
+type FrameDialogProps = Pick<DialogProps, "isOpen" | "onClose" | "children" | "className"> & {
+	title: string;
+};
 /** A dialog that draws its whole frame itself, as the settings do. `title` is for screen readers. */
-export function FrameDialog({
-	isOpen,
-	onClose,
-	title,
-	children,
-	className,
-}: DialogProps & { title: string }) {
+export function FrameDialog({ title, children, ...frame }: FrameDialogProps) {
+	return (
+		<Modal {...frame}>
+			<RadixDialog.Title className="visually-hidden">{title}</RadixDialog.Title>
+			{children}
+		</Modal>
+	);
+}
+
+type ModalProps = Pick<DialogProps, "isOpen" | "onClose" | "children" | "className"> & {
+	isDescribed?: boolean;
+};
+function Modal({ isOpen, onClose, className, isDescribed, children }: ModalProps) {
 	return (
 		<RadixDialog.Root open={isOpen} onOpenChange={(open) => !open && onClose()}>
 			<RadixDialog.Portal>
@@ -64,9 +64,8 @@ export function FrameDialog({
 				<RadixDialog.Content
 					{...inner}
 					className={classes("layer-dialog", className)}
-					aria-describedby={undefined}
+					{...(isDescribed ? {} : { "aria-describedby": undefined })}
 				>
-					<RadixDialog.Title className="visually-hidden">{title}</RadixDialog.Title>
 					{children}
 				</RadixDialog.Content>
 			</RadixDialog.Portal>
