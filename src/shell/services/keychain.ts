@@ -33,6 +33,8 @@ export function createKeychain(deps: { platform: string; bus: SessionBus; log: L
 	const keyring = deps.platform === "linux" ? new Keyring(deps.bus, deps.log) : null;
 	const entry = (service: string, account: string) => {
 		if (keyring?.obstacle) throw new Error(keyring.obstacle);
+		// The library would otherwise start a bus of its own where the system's is only found by its place.
+		if (deps.bus.address) process.env.DBUS_SESSION_BUS_ADDRESS ??= deps.bus.address;
 		const { Entry } = createRequire(import.meta.url)("@napi-rs/keyring") as typeof import("@napi-rs/keyring");
 		// Without the store's name the library falls back to one that forgets everything at the next start.
 		return new Entry(service, account, { linux: { store: "secret-service" } });

@@ -18,7 +18,7 @@ const open = (menu) => {
 };
 const paneOf = (menu) => document.getElementById(menu.getAttribute("aria-controls"));
 const move = (step) => {
-	const all = rows(document.activeElement.closest(".pane"));
+	const all = rows(document.activeElement.closest("div"));
 	all[(all.indexOf(document.activeElement) + step + all.length) % all.length]?.focus();
 };
 const keys = {

@@ -78,5 +78,5 @@ test.each([
 	const menu = readyMenu(MENU, "linux");
 	const found = findByAccelerator(menu, pressed);
 	expect(found?.label).toBe(expected);
-	if (found) expect(findById(menu, found.id)).toBe(found);
+	expect(findById(menu, found?.id ?? "")).toBe(found);
 });

@@ -31,6 +31,7 @@ const BUS = {
 	path: "/org/freedesktop/DBus",
 	interface: "org.freedesktop.DBus",
 };
+const CONNECT_LIMIT_MS = 5000;
 const RETRY_MS = [1000, 2000, 5000, 15_000, 60_000];
 
 /** An exported object. The library's own fields hide what `configureMembers` put on the prototype. */
@@ -69,7 +70,7 @@ export class SessionBus {
 	}>();
 
 	constructor(
-		private readonly address: string | null,
+		readonly address: string | null,
 		private readonly log: Log,
 	) {}
 
@@ -174,7 +175,9 @@ export class SessionBus {
 		opened.catch(() => {}); // each caller awaits it as well
 		const link: Link = { bus, opened, isOpen: false, ended };
 		this.link = link;
+		const limit = setTimeout(() => lose(new Error("The session bus doesn't answer")), CONNECT_LIMIT_MS);
 		const lose = (error: unknown) => {
+			clearTimeout(limit);
 			if (this.link !== link) return;
 			this.link = null;
 			ended.abort(error);
@@ -192,6 +195,7 @@ export class SessionBus {
 			if (message.type === MessageType.SIGNAL) this._deliver(message);
 		});
 		bus.once("connect", () => {
+			clearTimeout(limit);
 			if (this.link !== link) return;
 			link.isOpen = true;
 			this.failures = 0;
@@ -203,7 +207,7 @@ export class SessionBus {
 		for (const { match, listener } of this.subscriptions) {
 			if (match.member !== message.member || match.interface !== message.interface) continue;
 			if (match.path && match.path !== message.path) continue;
-			listener(message.body, message.path);
+			inBackground(this.log, match.member, () => listener(message.body, message.path));
 		}
 	}
 }

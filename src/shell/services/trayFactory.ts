@@ -1,5 +1,4 @@
-import type { MessageBus } from "@jellybrick/dbus-next";
-import { Variant } from "@jellybrick/dbus-next";
+import { type MessageBus, Variant } from "@jellybrick/dbus-next";
 import { Emitter } from "#shell/browser/emitter.ts";
 import type { ShellImage, ShellTray, ShellTrayFactory } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -78,7 +77,7 @@ export function createTrayFactory(deps: TrayDeps): ShellTrayFactory {
 class TrayIcon implements ShellTray {
 	private readonly events: Emitter<{ click: []; destroyed: [] }>;
 	private readonly item: TrayItem;
-	private readonly menu = new TrayMenuObject();
+	private readonly menu: TrayMenuObject;
 	private readonly name = `org.kde.StatusNotifierItem-${process.pid}-1`;
 	private readonly forget: () => void;
 	private exportedOn: MessageBus | null = null;
@@ -89,6 +88,7 @@ class TrayIcon implements ShellTray {
 		private readonly onDestroyed: () => void,
 	) {
 		this.events = new Emitter((error) => deps.log.error("A tray listener failed", error));
+		this.menu = new TrayMenuObject(deps.log);
 		this.item = new TrayItem(deps.id, deps.title, () => this.events.emit("click"));
 		this.forget = deps.bus.whenConnected(
 			(bus) => {

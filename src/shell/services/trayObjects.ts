@@ -1,4 +1,6 @@
 import { DBusError, Variant } from "@jellybrick/dbus-next";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
 import { BusInterface } from "./sessionBus.ts";
 import { findNode, type MenuNode } from "./trayMenu.ts";
 
@@ -73,7 +75,7 @@ export class TrayMenuObject extends BusInterface {
 	private root: MenuNode = { id: 0, properties: {}, children: [] };
 	private revision = 1;
 
-	constructor() {
+	constructor(private readonly log: Log) {
 		super("com.canonical.dbusmenu");
 	}
 	replace(root: MenuNode): void {
@@ -92,7 +94,9 @@ export class TrayMenuObject extends BusInterface {
 		return this._find(id).properties[name] ?? new Variant("s", "");
 	}
 	Event(id: number, event: string): void {
-		if (event === "clicked") findNode(this.root, id)?.click?.(); // an item of an older menu is gone: nothing
+		// An item of an older menu is gone: nothing happens.
+		if (event === "clicked")
+			inBackground(this.log, "A tray menu item", () => findNode(this.root, id)?.click?.());
 	}
 	EventGroup(events: [number, string, Variant, number][]): number[] {
 		for (const [id, event] of events) this.Event(id, event);
