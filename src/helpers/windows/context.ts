@@ -19,7 +19,7 @@ export interface WindowsShell {
 	readonly system: Pick<ShellSystem, "openExternal">;
 }
 
-/** Only the main process's view of them: windows are null while they don't exist. */
+/** Null while there is no such window. */
 export interface HeldWindows {
 	mainWindow: ShellWindow | null;
 	controlPanelWindow: ShellWindow | null;

@@ -1,3 +1,4 @@
+import type { BridgeEvents } from "#bridge/appBridge.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { Rect, ShellWindow } from "#types/shell.ts";
@@ -151,10 +152,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	};
 
 	/** False when there is no control panel to hear it. */
-	const sendToControlPanel = <C extends Parameters<typeof sendEvent>[1]>(
-		channel: C,
-		...value: EventValue<C>
-	): boolean => {
+	const sendToControlPanel = <C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): boolean => {
 		const page = manager.controlPanelWindow?.page;
 		if (!page) return false;
 		const send = () => sendEvent(page, channel, ...value);

@@ -12,7 +12,7 @@ import type { WindowsContext } from "./context.ts";
 export type Pages = ReturnType<typeof pages>;
 
 /** What windows show, and where they may go from there. */
-export const pages = ({ shell, devServer, log }: WindowsContext) => {
+export const pages = ({ shell, devServer, log }: Pick<WindowsContext, "shell" | "devServer" | "log">) => {
 	let loadErrorShown = false;
 
 	const openExternal = async (url: string): Promise<void> => {
