@@ -1,0 +1,180 @@
+import { execFileSync } from "node:child_process";
+import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { createHotkeyBackend } from "#helpers/hotkeys/createHotkeyBackend.ts";
+import { FakeShortcuts } from "#helpers/hotkeys/fakeShortcuts.ts";
+import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
+import { BusInterface, SessionBus, sessionBusAddress } from "#shell/services/sessionBus.ts";
+import { FakeWindows } from "#testing/fakeShell.ts";
+import { startDesktop, type TestDesktop } from "#testing/testDesktop.ts";
+import type { Log } from "#utils/lib/log.ts";
+import type { HotkeyBackend } from "./hotkeyBackend.ts";
+
+const log: Log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
+let desktop: TestDesktop;
+let tools: string;
+beforeAll(async () => {
+	desktop = await startDesktop({ hasCompositor: false });
+	tools = join(desktop.env.HOME, "tools");
+	mkdirSync(tools);
+});
+afterAll(() => desktop.end());
+
+/** A session of its own kind on the same bus. Programs in `tools` go before the system's. */
+const session = (variables: NodeJS.ProcessEnv): NodeJS.ProcessEnv => ({
+	...desktop.env,
+	PATH: `${tools}:${desktop.env.PATH}`,
+	...variables,
+});
+const writeTool = (name: string, script: string) => {
+	writeFileSync(join(tools, name), `#!/bin/sh\n${script}\n`);
+	chmodSync(join(tools, name), 0o755);
+};
+
+const KEYS = "org.gnome.settings-daemon.plugins.media-keys";
+const FOLDER = "/org/gnome/settings-daemon/plugins/media-keys/custom-keybindings";
+
+test("GNOME: own shortcuts join the user's, call back over the bus and leave again", async () => {
+	const env = session({ XDG_CURRENT_DESKTOP: "ubuntu:GNOME", GSETTINGS_BACKEND: "keyfile" });
+	const gsettings = (...args: string[]) => execFileSync("gsettings", args, { env, encoding: "utf8" }).trim();
+	const list = () => gsettings("get", KEYS, "custom-keybindings");
+	const usersOwn = `['${FOLDER}/custom0/']`;
+	gsettings("set", KEYS, "custom-keybindings", usersOwn);
+	gsettings("set", `${KEYS}.custom-keybinding:${FOLDER}/custom0/`, "binding", "<Primary><Alt>t");
+
+	const windows = new FakeWindows();
+	const overlay = windows.create({ width: 1, height: 1 });
+	const saveDictationKey = vi.fn(() => ({ success: true as const }));
+	const environmentManager = { getDictationKey: () => "", saveDictationKey };
+	const manager = new HotkeyManager({
+		shortcuts: new FakeShortcuts(),
+		windows,
+		environmentManager,
+		platform: "linux",
+		env,
+		log,
+	});
+	const dictate = vi.fn();
+	const openChat = vi.fn();
+	await manager.initializeHotkey(overlay, dictate);
+	await vi.waitFor(() => expect(manager.getCurrentHotkey()).toBe("F8"), { timeout: 10_000 });
+	expect(saveDictationKey.mock.calls).toEqual([["F8"]]);
+	expect(overlay.page.sent).toEqual([
+		["dictation-key-active", "F8"],
+		["hotkey-fallback-used", { original: "Control+Shift+Super", fallback: "F8" }],
+	]);
+
+	const taken = await manager.updateHotkey("Control+Alt+T", dictate);
+	expect(taken.message).toBe('Failed to update GNOME hotkey to "Control+Alt+T". Check the format is valid.');
+	expect((await manager.registerSlot("record", "Control+Shift+R", dictate)).success).toBe(false);
+	expect((await manager.registerSlot("agent", "Control+Shift+Space", openChat)).success).toBe(true);
+	expect(list()).toBe(`['${FOLDER}/custom0/', '${FOLDER}/orvasi/', '${FOLDER}/orvasi-agent/']`);
+
+	for (const path of ["orvasi", "orvasi-agent"]) {
+		const binding = `${KEYS}.custom-keybinding:${FOLDER}/${path}/`;
+		execFileSync("sh", ["-c", gsettings("get", binding, "command").slice(1, -1)], { env });
+	}
+	await vi.waitFor(() => expect([dictate, openChat].map((call) => call.mock.calls.length)).toEqual([1, 1]));
+
+	writeTool("gsettings", "exit 1"); // the list can't be read: then it isn't written either
+	expect((await manager.updateHotkey("F9", dictate)).success).toBe(false);
+	rmSync(join(tools, "gsettings"));
+	expect(gsettings("get", `${KEYS}.custom-keybinding:${FOLDER}/orvasi/`, "binding")).toBe("'F8'");
+	await manager.unregisterAll();
+	expect(list()).toBe(usersOwn);
+});
+
+test("Hyprland: a refused binding brings the former one back", async () => {
+	const calls = join(desktop.env.HOME, "hyprctl.log");
+	writeTool("hyprctl", `echo "$*" >> ${calls}\ncase "$3" in *F9,*) exit 1;; esac`);
+	const env = session({ XDG_SESSION_TYPE: "wayland", HYPRLAND_INSTANCE_SIGNATURE: "1" });
+	const backend = (await createHotkeyBackend(env, log)) as HotkeyBackend;
+	expect(backend.name).toBe("Hyprland");
+	const bind = (hotkey: string) => backend.registerKeybinding(hotkey, "dictation", () => {});
+	expect([await bind("Control+Super"), await bind("F9"), await bind("Up")]).toEqual([true, false, false]);
+	await backend.close();
+	const toggle =
+		"dbus-send --session --type=method_call --dest=com.orvasi.App /com/orvasi/App com.orvasi.App.Toggle";
+	expect(readFileSync(calls, "utf8").trim().split("\n")).toEqual([
+		"version",
+		`keyword bind CTRL, Super_L, exec, ${toggle}`,
+		"keyword unbind CTRL, Super_L",
+		`keyword bind , F9, exec, ${toggle}`,
+		`keyword bind CTRL, Super_L, exec, ${toggle}`,
+		"keyword unbind CTRL, Super_L",
+	]);
+});
+
+/** KDE's service as far as it is asked: one key belongs to another program, one is given away at the last moment. */
+class FakeAccelerators extends BusInterface {
+	readonly calls: unknown[][] = [];
+	globalShortcutsByKey([code]: number[]): string[][] {
+		return code === 0x01000038 ? [["kwin"]] : [["orvasi"]];
+	}
+	doRegister([, slot]: string[]): void {
+		this.calls.push(["doRegister", slot]);
+	}
+	unRegister([, slot]: string[]): void {
+		this.calls.push(["unRegister", slot]);
+	}
+	setShortcut(id: string[], keys: number[], flags: number): number[] {
+		this.calls.push(["setShortcut", id, keys, flags]);
+		return keys[0] === 0x01000039 ? [0x41] : keys;
+	}
+}
+FakeAccelerators.configureMembers({
+	methods: {
+		globalShortcutsByKey: { inSignature: "aii", outSignature: "aas" },
+		doRegister: { inSignature: "as", outSignature: "" },
+		unRegister: { inSignature: "as", outSignature: "" },
+		setShortcut: { inSignature: "asaiu", outSignature: "ai" },
+	},
+});
+class FakeComponent extends BusInterface {
+	globalShortcutPressed(component: string, shortcut: string): [string, string, bigint] {
+		return [component, shortcut, 0n];
+	}
+}
+FakeComponent.configureMembers({ signals: { globalShortcutPressed: { signature: "ssx" } } });
+
+test("KDE: keys are bound by number, and a lost race leaves the former key", async () => {
+	const accelerators = new FakeAccelerators("org.kde.KGlobalAccel");
+	const component = new FakeComponent("org.kde.kglobalaccel.Component");
+	const service = new SessionBus(sessionBusAddress(desktop.env), log);
+	const named = new Promise((resolve) => {
+		service.whenConnected((bus) => {
+			bus.export("/kglobalaccel", accelerators);
+			bus.export("/component/orvasi", component);
+			resolve(bus.requestName("org.kde.kglobalaccel", 0));
+		});
+	});
+	await service.connect();
+	await named;
+
+	const backend = (await createHotkeyBackend(session({ XDG_CURRENT_DESKTOP: "KDE" }), log)) as HotkeyBackend;
+	const openChat = vi.fn();
+	const bind = (hotkey: string) => backend.registerKeybinding(hotkey, "agent", openChat);
+	expect(await bind("Control+Shift+F8")).toBe(true);
+	const bound = accelerators.calls.splice(0);
+	expect(bound.at(-1)).toEqual([
+		"setShortcut",
+		["orvasi", "agent", "Corvalen", "Corvalen agent"],
+		[0x07000037],
+		0x02,
+	]);
+	expect([await bind("Control+Super"), await bind("F9"), await bind("RightControl")]).toEqual([
+		"modifier-only",
+		"conflict",
+		false,
+	]);
+	expect(accelerators.calls).toEqual([]);
+	expect(await bind("F10")).toBe("conflict");
+	expect(accelerators.calls.at(-1)).toEqual(bound.at(-1));
+
+	component.globalShortcutPressed("orvasi", "Corvalen agent");
+	await vi.waitFor(() => expect(openChat).toHaveBeenCalledOnce());
+	await backend.close();
+	expect(accelerators.calls.at(-1)).toEqual(["unRegister", "agent"]);
+	service.close();
+});
