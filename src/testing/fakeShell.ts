@@ -38,7 +38,6 @@ export function fakeShell({ displays = [display()], dataPath = "" } = {}) {
 		shortcuts: new FakeShortcuts(),
 	};
 }
-export type FakeShell = ReturnType<typeof fakeShell>;
 
 /** A listener that fails fails the test. */
 const rethrow = (error: unknown) => {
@@ -273,7 +272,7 @@ export class FakeWindows implements ShellWindows {
 	}
 }
 
-export class FakeApp implements Pick<ShellApp, "on" | "quit" | "showDock" | "hideDock"> {
+class FakeApp implements Pick<ShellApp, "on" | "quit" | "showDock" | "hideDock"> {
 	readonly events = new Emitter<AppEvents>(rethrow);
 	readonly appPath = "/opt/corvalen";
 	isDockVisible = true;
@@ -295,7 +294,7 @@ export class FakeApp implements Pick<ShellApp, "on" | "quit" | "showDock" | "hid
 }
 
 /** Lets a test ask as a page does. */
-export class FakeMessages implements ShellMessages {
+class FakeMessages implements ShellMessages {
 	private readonly handlers = new Map<string, RequestHandler>();
 	private readonly listeners = new Emitter<Record<string, never[]>>(rethrow);
 
@@ -333,7 +332,7 @@ export const display = ({
 	isPrimary: x === 0 && y === 0,
 });
 
-export class FakeScreen implements ShellScreen {
+class FakeScreen implements ShellScreen {
 	/** A test moves the pointer by writing it. */
 	pointer: Point = { x: 0, y: 0 };
 
@@ -361,7 +360,7 @@ export class FakeScreen implements ShellScreen {
 	}
 }
 
-export class FakeDialogs implements ShellDialogs {
+class FakeDialogs implements ShellDialogs {
 	readonly shown: MessageBoxOptions[] = [];
 
 	async errorBox(title: string, message: string): Promise<void> {
@@ -382,7 +381,7 @@ export class FakeDialogs implements ShellDialogs {
 	}
 }
 
-export class FakeSystem implements Pick<ShellSystem, "openExternal"> {
+class FakeSystem implements Pick<ShellSystem, "openExternal"> {
 	readonly opened: string[] = [];
 
 	async openExternal(url: string): Promise<void> {
@@ -390,7 +389,7 @@ export class FakeSystem implements Pick<ShellSystem, "openExternal"> {
 	}
 }
 
-export class FakeShortcuts implements ShellShortcuts {
+class FakeShortcuts implements ShellShortcuts {
 	/** Keys that another program holds. */
 	readonly taken = new Set<string>();
 	private readonly held = new Map<string, () => void>();

@@ -19,7 +19,7 @@ export const RECORDING_NOTICE_LIVE_ROW_HEIGHT = 30;
 export const TRANSCRIPTION_PREVIEW_SIZE = { width: 460, height: 132 };
 export const TRANSCRIPTION_PREVIEW_SIZE_LIMITS = { width: [400, 640], height: [96, 520] } as const;
 export const NOTE_PICKER_SIZE = { width: 300, height: 400 };
-export const MODEL_WIZARD_SIZE = { width: 720, height: 640 };
+const MODEL_WIZARD_SIZE = { width: 720, height: 640 };
 export const CHAT_POPOUT_SIZE: PopoutSize = { width: 420, height: 560, minWidth: 340, minHeight: 420 };
 
 /** Painted before the page is, so that a light window never flashes dark. */

@@ -23,7 +23,7 @@ import { type NotePicker, notePicker } from "./small/notePicker.ts";
 import { type TranscriptionPreview, transcriptionPreview } from "./small/transcriptionPreview.ts";
 import { createWindowConfig } from "./windowConfig.ts";
 
-export interface WindowManagerParts {
+interface WindowManagerParts {
 	shell: WindowsShell;
 	hotkeyManager: HotkeyManager;
 	installAppMenu(menu: { windowManager: WindowManager }): void;

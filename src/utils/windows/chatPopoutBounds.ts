@@ -5,8 +5,8 @@ const TITLE_GRAB_PX = 32;
 const MIN_VISIBLE_PX = 120;
 const EDGE_GAP_PX = 24;
 /** From this width on, the chat shows the live transcript beside the conversation. */
-export const LIVE_SIDE_MIN_WIDTH = 680;
-export const LIVE_CALL_POPOUT_WIDTH = 760;
+const LIVE_SIDE_MIN_WIDTH = 680;
+const LIVE_CALL_POPOUT_WIDTH = 760;
 
 export interface StoredPopoutState extends Rect {
 	pinned: boolean;

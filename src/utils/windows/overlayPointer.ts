@@ -2,7 +2,7 @@ import type { OverlayHitRect, PanelStartPosition } from "#types/settings.ts";
 import type { Point, Rect } from "#types/shell.ts";
 
 /** The gap between two buttons of the pill must not read as outside. */
-export const HIT_SLOP_PX = 4;
+const HIT_SLOP_PX = 4;
 
 /**
  * Where the pill is on the screen. The page keeps it at the bottom and at the anchored side,

@@ -11,7 +11,7 @@ export interface OverlaySizeScale {
 	windowBase: Size;
 }
 
-export const OVERLAY_SIZE_SCALE: Readonly<Record<OverlaySize, OverlaySizeScale>> = {
+const OVERLAY_SIZE_SCALE: Readonly<Record<OverlaySize, OverlaySizeScale>> = {
 	small: { micPx: 44, iconIdlePx: 18, iconActivePx: 20, windowBase: { width: 120, height: 120 } },
 	medium: { micPx: 56, iconIdlePx: 24, iconActivePx: 26, windowBase: { width: 144, height: 144 } },
 	large: { micPx: 68, iconIdlePx: 28, iconActivePx: 30, windowBase: { width: 168, height: 168 } },

@@ -10,7 +10,7 @@ const detection = {
 	handleNotificationTimeout() {},
 };
 const commands = () =>
-	overlay.page.sent.map(([channel]) => channel).filter((name) => /-dictation$/.test(name));
+	overlay.page.sent.map(([channel]) => channel).filter((name) => name.endsWith("-dictation"));
 
 beforeEach(async () => {
 	vi.clearAllMocks();
