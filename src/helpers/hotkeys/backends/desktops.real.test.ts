@@ -45,7 +45,7 @@ test("GNOME: own shortcuts join the user's, call back over the bus and leave aga
 
 	const windows = new FakeWindows();
 	const overlay = windows.create({ width: 1, height: 1 });
-	const saveDictationKey = vi.fn(() => ({ success: true as const }));
+	const saveDictationKey = vi.fn<(key: string) => { success: true }>(() => ({ success: true }));
 	const environmentManager = { getDictationKey: () => "", saveDictationKey };
 	const manager = new HotkeyManager({
 		shortcuts: new FakeShortcuts(),
@@ -55,8 +55,8 @@ test("GNOME: own shortcuts join the user's, call back over the bus and leave aga
 		env,
 		log,
 	});
-	const dictate = vi.fn();
-	const openChat = vi.fn();
+	const dictate = vi.fn<() => void>();
+	const openChat = vi.fn<() => void>();
 	await manager.initializeHotkey(overlay, dictate);
 	await vi.waitFor(() => expect(manager.getCurrentHotkey()).toBe("F8"), { timeout: 10_000 });
 	expect(saveDictationKey.mock.calls).toEqual([["F8"]]);
@@ -153,7 +153,7 @@ test("KDE: keys are bound by number, and a lost race leaves the former key", asy
 	await named;
 
 	const backend = (await createHotkeyBackend(session({ XDG_CURRENT_DESKTOP: "KDE" }), log)) as HotkeyBackend;
-	const openChat = vi.fn();
+	const openChat = vi.fn<() => void>();
 	const bind = (hotkey: string) => backend.registerKeybinding(hotkey, "agent", openChat);
 	expect(await bind("Control+Shift+F8")).toBe(true);
 	const bound = accelerators.calls.splice(0);
