@@ -15,6 +15,7 @@ import type { WindowsContext } from "./context.ts";
 import type { ControlPanel } from "./controlPanel.ts";
 import type { RecordingNotice } from "./notices/recordingNotice.ts";
 import type { Pages } from "./pages.ts";
+import { pending } from "./pending.ts";
 import { sendEvent } from "./sendEvent.ts";
 import { KeptWindow } from "./small/keptWindow.ts";
 import { CHAT_POPOUT_SIZE } from "./windowConfig.ts";
@@ -35,9 +36,9 @@ export const chatPopout = (
 	let isPinned = true;
 	let saveTimer: NodeJS.Timeout | undefined;
 	let conversationId: number | null = null;
-	let popoutHandoff: ChatHandoff | null = null;
-	let panelHandoff: ChatHandoff | null = null;
-	let isLiveOpenPending = false;
+	const popoutHandoff = pending<ChatHandoff | null>(null);
+	const panelHandoff = pending<ChatHandoff | null>(null);
+	const liveOpen = pending(false);
 
 	const stateFile = () => join(shell.app.dataPath, "chat-popout-window.json");
 	const readState = (): SavedPopoutState => {
@@ -147,38 +148,30 @@ export const chatPopout = (
 		},
 
 		async openConversationInChatPopout(handoff: ChatHandoff | null): Promise<boolean> {
-			popoutHandoff = handoff ?? null;
+			popoutHandoff.put(handoff ?? null);
 			const isShown = await showChatPopout();
 			if (isShown) sendEvent(popout.live?.page, "chat-popout-handoff-pending");
 			return isShown;
 		},
-		consumeChatPopoutHandoff(): ChatHandoff | null {
-			const handoff = popoutHandoff;
-			popoutHandoff = null;
-			return handoff;
-		},
+		consumeChatPopoutHandoff: popoutHandoff.take,
 		/** The pop-out holds the live state of the chat, so it hands it back itself. */
 		requestChatPopoutHandBack(): void {
 			sendEvent(popout.live?.page, "chat-popout-hand-back");
 		},
 		async chatPopoutBackToApp(handoff: ChatHandoff | null): Promise<void> {
 			hideChatPopout();
-			if (handoff) panelHandoff = handoff;
+			if (handoff) panelHandoff.put(handoff);
 			await panel.createControlPanelWindow();
 			if (handoff) panel.sendToControlPanel("chat-panel-handoff-pending");
 		},
-		consumeChatPanelHandoff(): ChatHandoff | null {
-			const handoff = panelHandoff;
-			panelHandoff = null;
-			return handoff;
-		},
+		consumeChatPanelHandoff: panelHandoff.take,
 
 		async openLiveCallInChatPopout(): Promise<boolean> {
-			isLiveOpenPending = true;
+			liveOpen.put(true);
 			const isShown = await showChatPopout();
 			const window = popout.live;
 			if (!isShown || !window) {
-				isLiveOpenPending = false;
+				liveOpen.put(false);
 				return false;
 			}
 			const wider = widenForLiveCall(window.bounds, shell.screen.matching(window.bounds).workArea);
@@ -186,10 +179,6 @@ export const chatPopout = (
 			sendEvent(window.page, "chat-popout-live-open-pending");
 			return true;
 		},
-		consumeChatPopoutLiveOpen(): boolean {
-			const isPending = isLiveOpenPending;
-			isLiveOpenPending = false;
-			return isPending;
-		},
+		consumeChatPopoutLiveOpen: liveOpen.take,
 	};
 };

@@ -7,6 +7,7 @@ import type { ControlPanelSurface } from "#utils/windows/decideNotificationDeliv
 import { meetingModeBounds } from "#utils/windows/placement.ts";
 import type { WindowsContext } from "./context.ts";
 import type { Pages } from "./pages.ts";
+import { pending } from "./pending.ts";
 import { type EventValue, sendEvent } from "./sendEvent.ts";
 import { CONTROL_PANEL_MINIMUM, CONTROL_PANEL_SIZE, SPLASH_WINDOW_SIZE } from "./windowConfig.ts";
 
@@ -33,8 +34,8 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	/** The page hears nothing before its splash is over; this waits for it. Null once it listens. */
 	let outbox: (() => void)[] | null = null;
 	let preMeeting: { bounds: Rect; isMaximized: boolean } | null = null;
-	let pendingNavigation: MeetingNoteNavigation | null = null;
-	let isRecordingTogglePending = false;
+	const noteNavigation = pending<MeetingNoteNavigation | null>(null);
+	const recordingToggle = pending(false);
 
 	const loadControlPanel = async () => {
 		const window = manager.controlPanelWindow;
@@ -63,7 +64,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			setWorkspaceButtons(window, true);
 			window.setMinimumSize(CONTROL_PANEL_MINIMUM);
 			window.maximize();
-			window.focus();
+			if (window.isVisible && !window.isMinimized) window.focus(); // else the user has closed it meanwhile
 		}
 		for (const send of waiting) send();
 	};
@@ -206,26 +207,18 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 
 		/** The page takes what is pending when it begins and at each such message, so nothing is lost or done twice. */
 		async queueMeetingNoteNavigation(navigation: MeetingNoteNavigation): Promise<void> {
-			pendingNavigation = navigation;
+			noteNavigation.put(navigation);
 			await createControlPanelWindow();
 			sendToControlPanel("meeting-note-navigation-pending");
 		},
-		consumePendingMeetingNoteNavigation(): MeetingNoteNavigation | null {
-			const navigation = pendingNavigation;
-			pendingNavigation = null;
-			return navigation;
-		},
+		consumePendingMeetingNoteNavigation: noteNavigation.take,
 		/** An open control panel stays where it is: the hotkey is usually pressed during a call in another program. */
 		async queueNoteRecordingToggle(): Promise<void> {
-			isRecordingTogglePending = true;
+			recordingToggle.put(true);
 			if (!manager.controlPanelWindow) await createControlPanelWindow();
 			sendToControlPanel("note-recording-toggle-pending");
 		},
-		consumePendingNoteRecordingToggle(): boolean {
-			const isPending = isRecordingTogglePending;
-			isRecordingTogglePending = false;
-			return isPending;
-		},
+		consumePendingNoteRecordingToggle: recordingToggle.take,
 
 		async openSettings(): Promise<void> {
 			await createControlPanelWindow();
