@@ -7,7 +7,7 @@ export interface KeyPress {
 	shiftKey: boolean;
 	metaKey: boolean;
 }
-export type Modifier = "Control" | "Alt" | "Shift" | "Super";
+type Modifier = "Control" | "Alt" | "Shift" | "Super";
 export interface Accelerator {
 	modifiers: Modifier[];
 	/** "N", "F11", ",", "Escape". */

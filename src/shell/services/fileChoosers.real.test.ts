@@ -1,15 +1,14 @@
 import { Message, sessionBus, Variant } from "@jellybrick/dbus-next";
 import { expect, test } from "vitest";
+import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop } from "#testing/testDesktop.ts";
 import { type FileRequest, portalChooser } from "./fileChoosers.ts";
 import { SessionBus } from "./sessionBus.ts";
 
-const SILENT = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
-
 test("the desktop portal's dialog answers a path, a cancellation or a failure", async () => {
 	const desktop = await startDesktop({ hasCompositor: false });
 	const address = desktop.env.DBUS_SESSION_BUS_ADDRESS ?? "";
-	const bus = new SessionBus(address, SILENT);
+	const bus = new SessionBus(address, silentLog);
 	await bus.connect();
 	const choose = portalChooser(bus);
 	const request: FileRequest = { kind: "save", title: "Save", path: "/home/ü/My notes.md", filters: [] };

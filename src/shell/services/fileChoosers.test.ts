@@ -2,13 +2,13 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
+import { silentLog } from "#testing/silentLog.ts";
 import type { CommandResult } from "./commandRunner.ts";
 import { createDialogs, type DialogDeps } from "./dialogs.ts";
 import { SessionBus } from "./sessionBus.ts";
 
 const home = mkdtempSync(join(tmpdir(), "corvalen-files-"));
 afterAll(() => rmSync(home, { recursive: true }));
-const log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 const MISSING: CommandResult = { code: null, stdout: "", stderr: "ENOENT" };
 
 /** A system without a portal, on which some programs answer and windows answer with the given texts. */
@@ -23,8 +23,8 @@ function dialogsWith(
 	const deps: DialogDeps = {
 		platform: "linux",
 		env: { HOME: home, ...env },
-		bus: new SessionBus(null, log),
-		log,
+		bus: new SessionBus(null, silentLog),
+		log: silentLog,
 		commands: {
 			run: async (program, args) => {
 				calls.push([program, ...args]);

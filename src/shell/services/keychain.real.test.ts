@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop } from "#testing/testDesktop.ts";
 import { createKeychain } from "./keychain.ts";
 import { SessionBus } from "./sessionBus.ts";
 
-const SILENT = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 const ends: (() => unknown)[] = [];
 afterEach(async () => {
 	for (const end of ends.splice(0).reverse()) await end();
@@ -12,7 +12,7 @@ afterEach(async () => {
 
 async function startBus(address: string) {
 	vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", address); // the keyring's library finds the bus by itself
-	const bus = new SessionBus(address, SILENT);
+	const bus = new SessionBus(address, silentLog);
 	ends.push(() => bus.close());
 	await bus.connect();
 	return bus;
@@ -27,7 +27,7 @@ test("secrets are kept, and a locked keyring is not taken for an empty one", asy
 	await new Promise<void>((resolve) => {
 		bus.watchName("org.freedesktop.secrets", (isThere) => isThere && resolve());
 	});
-	const keychain = createKeychain({ platform: "linux", bus, log: SILENT });
+	const keychain = createKeychain({ platform: "linux", bus, log: silentLog });
 	expect(() => keychain.get("Corvalen", "key")).toThrow("not been opened yet");
 	await keychain.prepare();
 
@@ -52,7 +52,7 @@ test("a missing keyring and one that was never set up are unreadable and not emp
 	const desktop = await startDesktop({ hasCompositor: false });
 	ends.push(desktop.end);
 	const address = `unix:path=${desktop.env.HOME}/later`;
-	const keychain = createKeychain({ platform: "linux", bus: await startBus(address), log: SILENT });
+	const keychain = createKeychain({ platform: "linux", bus: await startBus(address), log: silentLog });
 	await keychain.prepare();
 	expect(() => keychain.get("Corvalen", "key")).toThrow("There is no session bus");
 

@@ -4,7 +4,7 @@ import type { AskInWindow } from "./askInWindow.ts";
 import { menuPage } from "./menuPage.ts";
 import { findByAccelerator, findById, type ReadyItem, readyMenu } from "./menuRules.ts";
 
-export type EditCommand = "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll";
+type EditCommand = "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll";
 /** What menu roles do to a window, beyond what the application itself may do with it. */
 export interface WindowCommands {
 	edit(window: ShellWindow, command: EditCommand): void;

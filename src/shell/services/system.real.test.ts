@@ -1,12 +1,11 @@
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop, until } from "#testing/testDesktop.ts";
 import { createCommandRunner } from "./commandRunner.ts";
 import { SessionBus } from "./sessionBus.ts";
 import { createSystem } from "./system.ts";
-
-const SILENT = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 
 test("addresses, files and folders open in the user's programs, letter for letter", async () => {
 	const desktop = await startDesktop({ hasCompositor: false });
@@ -26,7 +25,7 @@ test("addresses, files and folders open in the user's programs, letter for lette
 	const types = ["x-scheme-handler/https", "text/plain", "inode/directory"];
 	const defaults = ["[Default Applications]", ...types.map((type) => `${type}=opener.desktop`)];
 	writeFileSync(join(HOME, ".config/mimeapps.list"), `${defaults.join("\n")}\n`);
-	const bus = new SessionBus(desktop.env.DBUS_SESSION_BUS_ADDRESS ?? null, SILENT);
+	const bus = new SessionBus(desktop.env.DBUS_SESSION_BUS_ADDRESS ?? null, silentLog);
 	await bus.connect();
 	const system = createSystem({ platform: "linux", bus, commands: createCommandRunner(desktop.env) });
 	const openedBy = async (work: Promise<void>) => {

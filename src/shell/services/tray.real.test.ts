@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop, type TestDesktop } from "#testing/testDesktop.ts";
 import type { ShellImage } from "#types/shell.ts";
 import { SessionBus } from "./sessionBus.ts";
@@ -21,7 +22,6 @@ const PANEL = `<channel name="xfce4-panel" version="1.0">
 	</property>
 	<property name="plugins" type="empty"><property name="plugin-1" type="string" value="systray"/></property>
 </channel>`;
-const SILENT = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 const ICON = { x: 16, y: 15 };
 
 let desktop: TestDesktop;
@@ -48,12 +48,12 @@ test("a panel shows icon and menu, also one that starts later or again, and afte
 	desktop.env.DBUS_SESSION_BUS_ADDRESS = address;
 	const startBus = () => desktop.start("dbus-daemon", "--session", "--nofork", `--address=${address}`);
 	const firstBus = startBus();
-	const bus = new SessionBus(address, SILENT);
+	const bus = new SessionBus(address, silentLog);
 	await bus.connect();
 	const factory = createTrayFactory({
 		platform: "linux",
 		bus,
-		log: SILENT,
+		log: silentLog,
 		id: "corvalen",
 		title: "Corvalen",
 	});
