@@ -1,5 +1,5 @@
 import { resolve } from "node:path";
-import type { Shell, ShellSession } from "#types/shell.ts";
+import type { Shell, ShellDialogs, ShellSession } from "#types/shell.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { App } from "./app.ts";
 import { Browser } from "./browser/browser.ts";
@@ -11,9 +11,14 @@ import { createNoDesktop } from "./desktop/none.ts";
 import { createX11Desktop } from "./desktop/x11/createX11Desktop.ts";
 import { DesktopEntries } from "./desktopEntries.ts";
 import { Messages } from "./messages/messages.ts";
+import { createAsker } from "./services/askInWindow.ts";
 import { createCommandRunner } from "./services/commandRunner.ts";
+import { createServices } from "./services/createServices.ts";
 import { answerPages } from "./windows/pageRequests.ts";
+import { createWindowCommands } from "./windows/windowCommands.ts";
 import { Windows } from "./windows/windows.ts";
+
+const APP_NAME = "Corvalen";
 
 export interface ShellOptions {
 	platform: NodeJS.Platform;
@@ -70,11 +75,12 @@ export function createShell(options: ShellOptions): Shell {
 			exitProcess: options.exitProcess,
 			closeWindows: () => windows.closeAll(),
 			start: async () => {
-				desktop = await openDesktop();
+				[desktop] = await Promise.all([openDesktop(), services.start()]);
 				await browser.start();
 			},
 			end: async () => {
 				await browser.end();
+				services.close();
 				await desktop.close();
 			},
 			endNow: () => browser.endNow(),
@@ -123,22 +129,42 @@ export function createShell(options: ShellOptions): Shell {
 		onPage: (page) => app.events.emit("page-created", page),
 		onFocus: (window) => app.events.emit("window-focus", window),
 		onAllClosed: () => app.allWindowsClosed(),
-		askUser: async () => false,
+		askUser: (question) => askUser(services.dialogs, question),
 		log,
 	});
 
+	const services = createServices({
+		platform,
+		env: childEnvironment,
+		log,
+		commands,
+		appName: APP_NAME,
+		desktopEntry: () => entries.name,
+		version: options.version,
+		askInWindow: createAsker((window) => windows.createDialog(window)),
+		windowCommands: createWindowCommands(browser, () => desktop, log),
+		quit: () => app.quit(),
+		printError: (text) => void process.stderr.write(text),
+	});
 	answerPages({
 		messages,
 		windowOf: (page) => windows.of(page),
 		screen: () => desktop.screen,
-		pressKey: () => {},
+		pressKey: (window, press) => void services.menus.press(window, press),
 	});
 
+	const { tray, notifications, keychain, system, dialogs, menus } = services;
 	return {
 		app,
 		windows,
 		messages,
 		session,
+		tray,
+		notifications,
+		keychain,
+		system,
+		dialogs,
+		menus,
 		get screen() {
 			return desktop.screen;
 		},
@@ -151,5 +177,14 @@ export function createShell(options: ShellOptions): Shell {
 		get clipboard() {
 			return desktop.clipboard;
 		},
-	} as unknown as Shell; // the services of the desktop join here
+	};
+}
+
+/** `alert` only has something to say, `confirm` wants an answer. */
+async function askUser(
+	dialogs: ShellDialogs,
+	{ type, message }: { type: string; message: string },
+): Promise<boolean> {
+	const buttons = type === "alert" ? ["OK"] : ["OK", "Cancel"];
+	return (await dialogs.message({ title: APP_NAME, message, buttons, cancelId: buttons.length - 1 })) === 0;
 }

@@ -9,8 +9,8 @@ const SOCKET = "instance.socket";
 const HAND_OVER_LIMIT_MS = 5000;
 /** Connecting can't be waited for in one go here, so that a helper process does it. It removes what a crash left. */
 const HAND_OVER = `
-	const socket = require("node:net").connect(process.argv[1], () => socket.end(process.argv[2]));
-	socket.on("close", () => process.exit(0)).on("error", ({ code }) => {
+	const socket = require("node:net").connect(process.argv[1], () => socket.end(process.argv[2], () => process.exit(0)));
+	socket.on("error", ({ code }) => {
 		if (code === "ECONNREFUSED") require("node:fs").rmSync(process.argv[1], { force: true });
 		process.exit(1);
 	});`;

@@ -60,6 +60,7 @@ export async function startShell({
 		if (!desktop) await own.end();
 		throw error;
 	});
+	shell.app.on("window-all-closed", () => {}); // else the first test that closes its windows would end it
 	const end = async () => {
 		shell.app.quit();
 		await exited;

@@ -1,9 +1,9 @@
-import { type Edge, RESIZABLE_EVENT, SHELL_CHANNELS } from "#utils/ipc/wire.ts";
+import { type Grip, RESIZABLE_EVENT, SHELL_CHANNELS } from "#utils/ipc/wire.ts";
 import type { PageTransport } from "./pageTransport.ts";
 
 /** How close to an edge the pointer pulls at it. */
 const EDGE_PIXELS = 5;
-const CURSORS: Record<Edge, string> = {
+const CURSORS: Record<Exclude<Grip, "whole">, string> = {
 	n: "ns-resize",
 	s: "ns-resize",
 	e: "ew-resize",
@@ -27,11 +27,13 @@ export function dragWindow(transport: PageTransport): void {
 			if (event.button !== 0 || !isDragRegion(event.target)) return;
 			event.preventDefault(); // no text selection
 			event.stopImmediatePropagation();
-			const channel = event.detail === 2 ? SHELL_CHANNELS.toggleMaximized : SHELL_CHANNELS.move;
-			transport.send(channel, []);
+			if (event.detail === 2) transport.send(SHELL_CHANNELS.toggleMaximized, []);
+			else transport.send(SHELL_CHANNELS.drag, ["whole", event.screenX, event.screenY]);
 		},
 		true,
 	);
+	// Heard also outside the window, since the button was pressed inside.
+	addEventListener("mouseup", () => transport.send(SHELL_CHANNELS.dragEnd, []), true);
 }
 
 /** The nearest element that says anything decides: buttons in a title bar are no handle. */
@@ -65,9 +67,8 @@ function makeGrips(transport: PageTransport): HTMLElement {
 		grip.style.setProperty("-webkit-app-region", "no-drag");
 		grip.addEventListener("pointerdown", (event) => {
 			grip.setPointerCapture(event.pointerId);
-			transport.send(SHELL_CHANNELS.resize, [edge]);
+			transport.send(SHELL_CHANNELS.drag, [edge, event.screenX, event.screenY]);
 		});
-		grip.addEventListener("lostpointercapture", () => transport.send(SHELL_CHANNELS.resizeEnd, []));
 		grips.append(grip);
 	}
 	return grips;

@@ -135,6 +135,13 @@ export class Browser {
 		return this.ask(`chrome.windows.update(${windowId}, ${JSON.stringify(changes)}).then(() => undefined)`);
 	}
 
+	/** For this window alone; the browser would otherwise enlarge every page of the same origin. */
+	setZoom(windowId: number, factor: number): Promise<void> {
+		return this.ask(`chrome.tabs.query({ windowId: ${windowId} })
+			.then(([{ id }]) => chrome.tabs.setZoomSettings(id, { scope: "per-tab" })
+				.then(() => chrome.tabs.setZoom(id, ${factor})))`);
+	}
+
 	async end(): Promise<void> {
 		this.isEnding = true;
 		await this.running?.end();

@@ -1,8 +1,8 @@
 import type { Messages } from "#shell/messages/messages.ts";
 import type { KeyPress } from "#shell/services/accelerators.ts";
 import type { ShellPage, ShellScreen, ShellWindow } from "#types/shell.ts";
-import { type Edge, SHELL_CHANNELS } from "#utils/ipc/wire.ts";
-import { resizeBounds } from "./resizeBounds.ts";
+import { type Grip, SHELL_CHANNELS } from "#utils/ipc/wire.ts";
+import { dragBounds } from "./dragBounds.ts";
 import type { Window } from "./window.ts";
 
 const FOLLOW_MS = 16;
@@ -25,7 +25,6 @@ export function answerPages(parts: {
 	on(SHELL_CHANNELS.openWindow, ({ page }, url: string) => page.wantsWindow(url));
 	on(SHELL_CHANNELS.leave, ({ page }, url: string) => page.wantsToLeave(url));
 	on(SHELL_CHANNELS.key, (window, press: KeyPress) => parts.pressKey(window, press));
-	on(SHELL_CHANNELS.move, (window) => window.startMove());
 	on(SHELL_CHANNELS.toggleMaximized, (window) => {
 		if (!window.isResizable) return;
 		if (window.isMaximized) window.unmaximize();
@@ -35,17 +34,19 @@ export function answerPages(parts: {
 		windowOf(page)?.page.filePaths(key, count),
 	);
 
-	let stopResizing = () => {};
-	on(SHELL_CHANNELS.resize, (window, edge: Edge) => {
-		stopResizing();
-		const start = { pointer: screen().cursor(), bounds: window.bounds };
-		const timer = setInterval(() => {
-			const { x, y } = screen().cursor();
-			const pull = { x: x - start.pointer.x, y: y - start.pointer.y };
-			if (window.isDestroyed) stopResizing();
-			else window.setBounds(resizeBounds(start.bounds, edge, pull, window.minimumSize));
-		}, FOLLOW_MS);
-		stopResizing = () => clearInterval(timer);
+	let stopDragging = () => {};
+	on(SHELL_CHANNELS.drag, (window, grip: Grip, x: number, y: number) => {
+		stopDragging();
+		const { bounds } = window;
+		screen().cursor(); // the first answer may be old
+		const follow = () => {
+			const cursor = screen().cursor();
+			const pull = { x: cursor.x - x, y: cursor.y - y };
+			if (window.isDestroyed) stopDragging();
+			else window.setBounds(dragBounds(bounds, grip, pull, window.minimumSize));
+		};
+		const timer = setInterval(follow, FOLLOW_MS);
+		stopDragging = () => clearInterval(timer);
 	});
-	on(SHELL_CHANNELS.resizeEnd, () => stopResizing());
+	on(SHELL_CHANNELS.dragEnd, () => stopDragging());
 }

@@ -6,7 +6,8 @@ const FEED_MS = 40;
 /** Tells a page where the pointer is while its window lets everything through and hears nothing by itself. */
 export class PointerFeed {
 	private timer: NodeJS.Timeout | null = null;
-	private last: Point | null = null;
+	/** Null outside the window; undefined as long as the page may believe anything. */
+	private last: Point | null | undefined;
 
 	constructor(
 		private readonly page: Page,
@@ -18,7 +19,7 @@ export class PointerFeed {
 		if (on === (this.timer !== null)) return;
 		if (this.timer) clearInterval(this.timer);
 		this.timer = on ? setInterval(() => this.feed(), FEED_MS).unref() : null;
-		this.last = null;
+		this.last = undefined;
 	}
 
 	private feed(): void {
@@ -26,7 +27,7 @@ export class PointerFeed {
 		const { x, y, width, height } = this.bounds();
 		const place = { x: cursor.x - x, y: cursor.y - y };
 		const isInside = place.x >= 0 && place.y >= 0 && place.x < width && place.y < height;
-		if (!isInside && !this.last) return;
+		if (!isInside && this.last === null) return;
 		if (isInside && this.last?.x === place.x && this.last.y === place.y) return;
 		this.last = isInside ? place : null;
 		// A place outside is how the page learns that the pointer has left.

@@ -26,6 +26,7 @@ export interface WindowParts {
 		options: NativeWindowOptions,
 	): Promise<{ surface: NativeWindow; opened: BrowserWindow }>;
 	closeTarget(targetId: string): void;
+	setZoom(windowId: number, factor: number): Promise<void>;
 	onFocus(window: Window): void;
 	onClosed(window: Window): void;
 	/** Remembers which window of another program has the keyboard, and gives it back. */
@@ -52,7 +53,9 @@ export class Window implements ShellWindow {
 	private title: string;
 	private isClickThrough = false;
 	private readonly pointer: PointerFeed;
+	readonly hasDevTools: boolean;
 	private isFullscreenable: boolean;
+	private isFullscreen = false;
 	private readonly native: NativeWindowOptions;
 	private surface: NativeWindow | null = null;
 	private opened: BrowserWindow | null = null;
@@ -69,6 +72,7 @@ export class Window implements ShellWindow {
 		this.events = new Emitter(parts.onFault);
 		this.isTransparent = options.transparent ?? false;
 		this.isFullscreenable = options.fullscreenable ?? true;
+		this.hasDevTools = options.devTools ?? false;
 		this.title = options.title ?? "";
 		this.minimumSize = { width: options.minWidth ?? 0, height: options.minHeight ?? 0 };
 		const { width, height } = options;
@@ -184,8 +188,13 @@ export class Window implements ShellWindow {
 		this.isMaximized = false;
 		this.surface?.setMaximized(false);
 	}
-	setFullscreen(on: boolean): void {
-		if (this.isFullscreenable) this.surface?.setFullscreen(on);
+	toggleFullscreen(): void {
+		if (!this.isFullscreenable) return;
+		this.isFullscreen = !this.isFullscreen;
+		this.surface?.setFullscreen(this.isFullscreen);
+	}
+	async setZoom(factor: number): Promise<void> {
+		if (this.opened) await this.parts.setZoom(this.opened.windowId, factor);
 	}
 	center(): void {
 		this.setBounds(this.centred(this.bounds));
@@ -271,9 +280,6 @@ export class Window implements ShellWindow {
 	}
 	private feedPointer(): void {
 		this.pointer.isRunning = this.isClickThrough && this.isVisible;
-	}
-	startMove(): void {
-		this.surface?.startMove();
 	}
 	private configure(change: Partial<NativeWindowOptions>): void {
 		Object.assign(this.native, change);

@@ -1,34 +1,211 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { until } from "#testing/testDesktop.ts";
 import { startShell, type TestShell } from "#testing/testShell.ts";
+import type { ShellWindow, WindowOptions } from "#types/shell.ts";
+
+const PILL = `<!doctype html><title>Pill</title><body style="margin:0;background:transparent">
+	<button style="position:absolute;left:50px;top:50px;width:100px;height:40px;border:0;background:rgb(0,128,0)"
+		onmouseenter="appBridge.tell('enter')" onmouseleave="appBridge.tell('leave')"
+		onclick="appBridge.tell('click')"></button><input style="position:absolute;left:60px;top:60px;width:50px">`;
+const PANEL = `<!doctype html><title>Panel</title><body style="margin:0;background:rgb(0,0,255)">
+	<header style="height:40px;-webkit-app-region:drag"><button id="b" style="-webkit-app-region:no-drag">b</button></header>
+	<a href="https://elsewhere.example/" style="position:absolute;left:20px;top:100px">out</a>
+	<a href="https://elsewhere.example/new" target="_blank" style="position:absolute;left:20px;top:140px">new</a>
+	<a href="mailto:a@b.example" style="position:absolute;left:20px;top:180px">mail</a>`;
+
+const BLUE = "0000FF";
+const GREEN = "008000";
 
 let running: TestShell;
+const told: unknown[] = [];
 beforeAll(async () => {
-	running = await startShell({
-		pages: {
-			"pill.html": `<!doctype html><title>Pill</title><body style="margin:0;background:transparent">
-				<button style="position:absolute;left:50px;top:50px;width:100px;height:40px;border:0;background:rgb(0,128,0)" onclick="appBridge.tell('clicked')"></button>`,
+	running = await startShell({ pages: { "pill.html": PILL, "panel.html": PANEL } });
+	running.shell.messages.on("test-tell", (_page, value) => void told.push(value));
+});
+afterAll(async () => {
+	expect(running.complaints).toEqual([]);
+	await running.end();
+});
+
+const open = async (options: Partial<WindowOptions> & { url?: string } = {}): Promise<ShellWindow> => {
+	const window = running.shell.windows.create({ x: 0, y: 0, width: 600, height: 400, ...options });
+	await window.page.load(`https://app.invalid/${options.url ?? "panel.html"}`);
+	return window;
+};
+const run = (program: string, ...args: string[]) => running.desktop.run(program, ...args);
+const activeTitle = () => run("xdotool", "getactivewindow", "getwindowname");
+const colourAt = async (x: number, y: number) =>
+	/#([0-9A-F]{6})/.exec(
+		await run("import", "-window", "root", "-crop", `1x1+${x}+${y}`, "-depth", "8", "txt:-"),
+	)?.[1];
+
+test("a window is created hidden, shown without the focus, and keeps its title", async () => {
+	const front = await open({ title: "In front" });
+	front.show();
+	await until(async () => (await activeTitle()) === "In front");
+	const notice = await open({ x: 700, y: 50, width: 300, height: 90, title: "Notice", skipTaskbar: true });
+	expect(await run("wmctrl", "-l")).not.toContain("Notice");
+	for (const _time of ["first", "again after hiding"]) {
+		notice.showWithoutFocus();
+		await until(async () => (await colourAt(900, 120)) === BLUE);
+		expect(await activeTitle()).toBe("In front");
+		notice.hide();
+		await until(async () => (await colourAt(900, 120)) !== BLUE);
+	}
+	notice.page.reload();
+	await new Promise<void>((loaded) => void notice.page.once("loaded", loaded));
+	await until(async () => (await notice.page.run("document.title")) === "Notice");
+	front.destroy();
+	notice.destroy();
+});
+
+test("options and bounds are the window's own and the page's", async () => {
+	const window = await open({ minWidth: 300, minHeight: 200, resizable: true });
+	window.show();
+	window.setBounds({ x: 200, y: 100, width: 100, height: 350 });
+	expect(window.bounds).toEqual({ x: 200, y: 100, width: 300, height: 350 });
+	await until(async () => String(await window.page.run("[innerWidth, innerHeight]")) === "300,350");
+	const minimized = new Promise<void>((resolve) => void window.once("minimize", resolve));
+	window.minimize();
+	await minimized;
+	window.restore();
+	await until(() => !window.isMinimized);
+	window.maximize();
+	await until(() => window.isMaximized && window.bounds.width === 1600);
+	window.unmaximize();
+	await until(() => window.bounds.width === 300);
+	window.destroy();
+	expect([window.isDestroyed, window.isVisible]).toEqual([true, false]);
+	expect(running.shell.windows.all()).not.toContain(window);
+});
+
+test("closing by the window manager can be refused", async () => {
+	const window = await open({ title: "Stays" });
+	window.show();
+	await until(async () => (await activeTitle()) === "Stays");
+	const refused = new Promise<void>((resolve) => {
+		window.once("close", (event) => {
+			event.preventDefault();
+			resolve();
+		});
+	});
+	await run("wmctrl", "-c", "Stays");
+	await refused;
+	expect(await window.page.run("document.title")).toBe("Stays");
+	const closed = new Promise<void>((resolve) => void window.once("closed", resolve));
+	await run("wmctrl", "-c", "Stays");
+	await closed;
+	expect(window.isDestroyed).toBe(true);
+});
+
+test("a transparent window shows what is below it, takes clicks and never the focus", async () => {
+	const panel = await open({ title: "Below" });
+	panel.show();
+	await until(async () => (await activeTitle()) === "Below");
+	const pill = await open({
+		url: "pill.html",
+		x: 100,
+		y: 100,
+		width: 200,
+		height: 140,
+		transparent: true,
+		focusable: false,
+	});
+	pill.showWithoutFocus();
+	await until(async () => (await colourAt(155, 155)) === GREEN);
+	expect(await colourAt(110, 110)).toBe(BLUE);
+	await run("xdotool", "mousemove", "240", "185", "click", "1");
+	await until(() => told.includes("click"));
+	expect(await activeTitle()).toBe("Below");
+
+	told.length = 0;
+	pill.setClickThrough(true);
+	await run("xdotool", "mousemove", "20", "300");
+	await until(() => told.at(-1) === "leave");
+	await run("xdotool", "mousemove", "240", "185");
+	await until(() => told.at(-1) === "enter");
+	await run("xdotool", "click", "1", "mousemove", "20", "300");
+	await until(() => told.at(-1) === "leave");
+	expect(told).not.toContain("click");
+
+	pill.setClickThrough(false);
+	pill.setFocusable(true);
+	pill.focus();
+	await until(() => pill.isFocused);
+	await run("xdotool", "mousemove", "175", "170", "click", "1", "type", "ab");
+	await until(async () => (await pill.page.run("document.querySelector('input').value")) === "ab");
+	expect([await colourAt(110, 110), await colourAt(240, 185)]).toEqual([BLUE, GREEN]);
+	pill.setFocusable(false);
+	pill.blur();
+	await until(async () => (await activeTitle()) === "Below");
+	pill.destroy();
+	panel.destroy();
+});
+
+test("drag regions move the window, buttons in them don't, a double click maximises", async () => {
+	const window = await open({ title: "Dragged" });
+	window.show();
+	await until(async () => (await activeTitle()) === "Dragged");
+	const drag = async (x: number, y: number) => {
+		await run("xdotool", "mousemove", `${x}`, `${y}`, "mousedown", "1", "sleep", "0.1");
+		await run("xdotool", "mousemove", `${x + 50}`, `${y + 30}`, "sleep", "0.1", "mouseup", "1");
+	};
+	await drag(300, 20);
+	await until(() => window.bounds.x === 50 && window.bounds.y === 30);
+	await drag(55, 35);
+	expect(window.bounds).toMatchObject({ x: 50, y: 30 });
+	await drag(649, 200); // the right edge
+	await until(() => window.bounds.width === 650);
+	await run("xdotool", "mousemove", "300", "50", "click", "--repeat", "2", "--delay", "50", "1");
+	await until(() => window.isMaximized);
+	window.destroy();
+});
+
+test("links leave through the guard and the page stays", async () => {
+	const window = await open({ title: "Links" });
+	const asked: string[] = [];
+	window.page.guard({
+		navigate: (url) => {
+			asked.push(`navigate ${url}`);
+			return "cancel";
+		},
+		newWindow: (url) => {
+			asked.push(`window ${url}`);
+			return "deny";
 		},
 	});
+	await window.page.run(
+		"document.querySelectorAll('a').forEach((link) => link.click()); open('https://elsewhere.example/script')",
+	);
+	await until(() => asked.length === 4);
+	expect(asked.sort()).toEqual([
+		"navigate https://elsewhere.example/",
+		"navigate mailto:a@b.example",
+		"window https://elsewhere.example/new",
+		"window https://elsewhere.example/script",
+	]);
+	expect(await window.page.run("location.href")).toBe("https://app.invalid/panel.html");
+	window.destroy();
 });
-afterAll(() => running.end());
 
-test("look", async () => {
-	const { shell, desktop, complaints } = running;
-	const back = shell.windows.create({ width: 800, height: 600, x: 0, y: 0, title: "Back" });
-	await back.page.loadApp();
-	back.show();
-	const ready = performance.now();
-	const pill = shell.windows.create({ width: 200, height: 140, x: 100, y: 100, transparent: true, focusable: false, alwaysOnTop: true, type: "toolbar" });
-	pill.once("ready-to-show", () => console.log("ready to show", performance.now() - ready));
-	await pill.page.load("https://app.invalid/pill.html");
-	console.log("loaded");
-	pill.showWithoutFocus();
-	await new Promise((r) => setTimeout(r, 800));
-	await desktop.run("import", "-window", "root", "-crop", "900x700+0+0", "/tmp/shot.png");
-	const told: unknown[] = [];
-	shell.messages.on("test-tell", (_p, v) => void told.push(v));
-	await desktop.run("xdotool", "mousemove", "200", "170", "click", "1");
-	await new Promise((r) => setTimeout(r, 300));
-	console.log(told, back.isFocused, pill.isFocused);
-	console.log(complaints);
+test("browser shortcuts reach only the page, and what it leaves over the application menu", async () => {
+	const window = await open({ title: "Keys" });
+	window.show();
+	await until(async () => (await activeTitle()) === "Keys");
+	const chosen: string[] = [];
+	running.shell.menus.setApplicationMenu([
+		{ label: "New", accelerator: "CmdOrCtrl+N", click: () => void chosen.push("New") },
+		{ label: "Tab", accelerator: "CmdOrCtrl+T", click: () => void chosen.push("Tab") },
+	]);
+	await window.page.run(`window.keys = [];
+		addEventListener("keydown", (event) => { keys.push(event.key, event.defaultPrevented); if (event.key === "t") event.preventDefault(); })`);
+	await run("xdotool", "key", "ctrl+t", "ctrl+n", "F12", "ctrl+shift+n", "alt+Left");
+	await until(async () => String(await window.page.run("keys")).includes("ArrowLeft"));
+	await until(() => chosen.length > 0);
+	expect(chosen).toEqual(["New"]);
+	expect(await window.page.run("keys.includes(true)")).toBe(false);
+	expect(await run("wmctrl", "-l")).toMatch(/^.*Keys$/);
+	expect(await window.page.run("location.pathname")).toBe("/panel.html");
+	running.shell.menus.setApplicationMenu(null);
+	window.destroy();
 });

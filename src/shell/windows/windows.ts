@@ -27,12 +27,13 @@ export interface WindowsParts {
 	onFocus(window: ShellWindow): void;
 	onAllClosed(): void;
 	/** `alert` and `confirm` of a page, which stands still until they are answered. */
-	askUser(window: ShellWindow, question: { type: string; message: string }): Promise<boolean>;
+	askUser(question: { type: string; message: string }): Promise<boolean>;
 	log: Log;
 }
 
 export class Windows implements ShellWindows {
 	private readonly open = new Set<Window>();
+	private readonly dialogs = new Set<Window>();
 	private focusBefore: number | null = null;
 	private bridgeScript: string | null = null;
 
@@ -57,6 +58,15 @@ export class Windows implements ShellWindows {
 	}
 
 	create(options: WindowOptions): ShellWindow {
+		return this.add(options, { isDialog: false });
+	}
+
+	/** A window of the shell's own: the application neither lists it nor lives on because of it. */
+	createDialog(options: WindowOptions): ShellWindow {
+		return this.add(options, { isDialog: true });
+	}
+
+	private add(options: WindowOptions, { isDialog }: { isDialog: boolean }): Window {
 		const { browser, session, messages, log } = this.parts;
 		this.bridgeScript ??= readFileSync(this.parts.bridgeFile, "utf8");
 		const onFault = (error: unknown) => log.error("A window failed", error);
@@ -76,18 +86,23 @@ export class Windows implements ShellWindows {
 			className: this.parts.className(),
 			open: (target, native) => this.openSurface(target, native),
 			closeTarget: (targetId) => void browser.call("Target.closeTarget", { targetId }).catch(() => {}), // closed already
-			onFocus: this.parts.onFocus,
+			setZoom: (windowId, factor) => browser.setZoom(windowId, factor),
+			onFocus: (focused) => {
+				if (!isDialog) this.parts.onFocus(focused);
+			},
 			onClosed: (closed) => {
 				this.open.delete(closed);
-				if (this.open.size === 0) this.parts.onAllClosed();
+				this.dialogs.delete(closed);
+				if (!isDialog && this.all().length === 0) this.parts.onAllClosed();
 			},
 			rememberFocus: () => inBackground(log, "Remembering the focus", () => this.rememberFocus()),
 			returnFocus: () => inBackground(log, "Returning the focus", () => this.returnFocus()),
 			onFault,
 		};
-		this.parts.onPage(page);
+		if (!isDialog) this.parts.onPage(page);
 		const window: Window = new Window(options, page, parts);
 		this.open.add(window);
+		if (isDialog) this.dialogs.add(window);
 		page.signals.on("dialog", (dialog) =>
 			inBackground(log, "A page's question", this.answer(window, dialog)),
 		);
@@ -95,13 +110,13 @@ export class Windows implements ShellWindows {
 	}
 
 	all(): ShellWindow[] {
-		return [...this.open];
+		return [...this.open].filter((window) => !this.dialogs.has(window));
 	}
 	of(page: ShellPage): Window | null {
 		return [...this.open].find((window) => window.page === page) ?? null;
 	}
 	focused(): ShellWindow | null {
-		return [...this.open].find((window) => window.isFocused) ?? null;
+		return this.all().find((window) => window.isFocused) ?? null;
 	}
 
 	/** Closes one after the other, up to the first that refuses. */
@@ -151,7 +166,7 @@ export class Windows implements ShellWindows {
 	private async answer(window: Window, dialog: { type: string; message: string }): Promise<void> {
 		const reply = (accept: boolean) => window.page.call("Page.handleJavaScriptDialog", { accept });
 		if (dialog.type !== "beforeunload") {
-			await reply(await this.parts.askUser(window, dialog));
+			await reply(await this.parts.askUser(dialog));
 			return;
 		}
 		const { isLeaving } = window.page;

@@ -11,7 +11,8 @@ export const SEND_GLOBAL = "__corvalenSend";
 /** Taken away by the main process as soon as the page exists. */
 export const RECEIVE_GLOBAL = "__corvalenReceive";
 
-export type Edge = "n" | "ne" | "e" | "se" | "s" | "sw" | "w" | "nw";
+/** Where the pointer holds a window: at one of its edges, or to move it. */
+export type Grip = "n" | "ne" | "e" | "se" | "s" | "sw" | "w" | "nw" | "whole";
 /** What the bridge script itself tells the shell. No member of `appBridge` leads here. */
 export const SHELL_CHANNELS = {
 	/** (url): a link or script that would open a window. */
@@ -20,11 +21,10 @@ export const SHELL_CHANNELS = {
 	leave: "shell:leave",
 	/** (press): a key with a modifier that the page left over. */
 	key: "shell:key",
-	move: "shell:move",
 	toggleMaximized: "shell:toggle-maximized",
-	/** (edge): the pointer pulls at an edge of the window, until `resizeEnd`. */
-	resize: "shell:resize",
-	resizeEnd: "shell:resize-end",
+	/** (grip, x, y on the screen): the window follows the pointer until `dragEnd`. */
+	drag: "shell:drag",
+	dragEnd: "shell:drag-end",
 	/** Request (key): the paths of files that the page keeps under the key. */
 	filePaths: "shell:file-paths",
 } as const;
