@@ -146,7 +146,7 @@ export function HotkeyInput(props: HotkeyInputProps) {
 				{isCapturing ? (
 					<Listening labels={labels} isGlobeDown={capture.isGlobeDown} isHero={variant === "hero"} />
 				) : (
-					<Chosen hotkey={value} isHero={variant === "hero"} />
+					<Chosen hotkey={value} isHero={variant === "hero"} canChange={!disabled} />
 				)}
 			</button>
 			{message && (
@@ -185,7 +185,12 @@ function Listening({
 	);
 }
 
-function Chosen({ hotkey, isHero }: { hotkey: HotkeyString | null; isHero: boolean }) {
+interface ChosenProps {
+	hotkey: HotkeyString | null;
+	isHero: boolean;
+	canChange: boolean;
+}
+function Chosen({ hotkey, isHero, canChange }: ChosenProps) {
 	const { t } = useTranslation();
 	if (!hotkey) return <span className="muted">{t("hotkeyInput.clickToSet")}</span>;
 	return (
@@ -200,7 +205,7 @@ function Chosen({ hotkey, isHero }: { hotkey: HotkeyString | null; isHero: boole
 			) : (
 				<KeyCaps keys={formatHotkeyLabel(hotkey).split("+")} isJoined />
 			)}
-			<span className="hint">{t("hotkeyInput.clickToChange")}</span>
+			{canChange && <span className="hint">{t("hotkeyInput.clickToChange")}</span>}
 		</>
 	);
 }

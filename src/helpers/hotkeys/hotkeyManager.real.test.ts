@@ -1,0 +1,45 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startX11 } from "#shell/desktop/x11/testX11.ts";
+import { FakeWindows } from "#testing/fakeShell.ts";
+import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { HotkeyManager } from "./hotkeyManager.ts";
+
+const log: Log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
+let machine: TestDesktop;
+beforeAll(async () => {
+	machine = await startDesktop({ hasCompositor: false });
+});
+afterAll(() => machine.end());
+
+test("on X11 a press counts once in front of any program, and a key that another one holds changes nothing", async () => {
+	const ours = await startX11(machine);
+	const other = await startX11(machine);
+	expect(await other.shortcuts.register("F10", () => {})).toBe(true);
+	const windows = new FakeWindows();
+	const manager = new HotkeyManager({
+		shortcuts: ours.shortcuts,
+		windows,
+		environmentManager: { getDictationKey: () => "F9", saveDictationKey: () => ({ success: true }) },
+		env: { XDG_SESSION_TYPE: "x11" },
+		log,
+	});
+	let presses = 0;
+	const dictate = () => void presses++;
+	await manager.initializeHotkey(windows.create({ width: 1, height: 1 }), dictate);
+	machine.start("xterm", "-T", "letter");
+	await until(async () => (await machine.run("xdotool", "getactivewindow", "getwindowname")) === "letter");
+
+	expect(await manager.updateHotkey("F10", dictate)).toEqual({
+		success: false,
+		message: 'Could not register "F10". It may be in use by another application. Try: F8, F9, Pause',
+		suggestions: ["F8", "F9", "Pause"],
+	});
+	await machine.run("xdotool", "keydown", "F9", "sleep", "1", "keyup", "F9"); // the keyboard repeats it
+	await until(() => presses > 0);
+	await machine.run("xdotool", "key", "F9");
+	await until(() => presses > 1);
+	expect(presses).toBe(2);
+	await ours.close();
+	await other.close();
+});
