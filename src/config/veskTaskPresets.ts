@@ -18,11 +18,11 @@ export interface VeskTaskPreset {
  * Raise it by one when presets are appended, and give those the new number: installations then receive just these,
  * and none that the user deleted.
  */
-export const VESK_TASK_SEED_GENERATION = 3;
+const VESK_TASK_SEED_GENERATION = 3;
 /** Presets and their markers begin with this generation. */
 const FIRST_SEED_GENERATION = 2;
 
-export const seedMarkerFor = (generation: number): string => `vesk_tasks_builtin_v${generation}`;
+const seedMarkerFor = (generation: number): string => `vesk_tasks_builtin_v${generation}`;
 export const VESK_TASK_SEED_MARKER = seedMarkerFor(VESK_TASK_SEED_GENERATION);
 
 /** The newest generation that was seeded, 0 when none was. */

@@ -32,7 +32,7 @@ import { type RecordingMovesStore, recordingMovesStore } from "./recordings/reco
 import { type TranscriptionsStore, transcriptionsStore } from "./recordings/transcriptions.ts";
 import { migrate } from "./schema/migrate.ts";
 
-export interface StoreOptions {
+interface StoreOptions {
 	/** The database file, or ":memory:". */
 	file: string;
 	log: StoreLog;
@@ -116,10 +116,11 @@ export class DatabaseManager implements MirroredPreferences {
 			cloudSyncStore(ctx, this),
 			preferencesStore(ctx, this),
 		);
-		this._open();
+		this.initDatabase();
 	}
 
-	private _open(): void {
+	/** Opens the file and brings it up to date; a file that can't be used stops the application's start. */
+	initDatabase(): true {
 		const { file, log } = this.options;
 		try {
 			this.db = new BetterSqlite(file);
@@ -127,6 +128,7 @@ export class DatabaseManager implements MirroredPreferences {
 			this.db.pragma("foreign_keys = OFF"); // dependants are moved and cleared by the operations
 			migrate(this.db, log);
 			this.loadPreferences();
+			return true;
 		} catch (error) {
 			log.error("Database initialization failed", { error: errorMessage(error) }, "database");
 			throw error;

@@ -1,7 +1,7 @@
 import type { NestRefusalReason, NoteItem } from "#types/store.ts";
 
 /** Root, child and grandchild. */
-export const MAX_NOTE_DEPTH = 3;
+const MAX_NOTE_DEPTH = 3;
 const DEEPEST = MAX_NOTE_DEPTH - 1;
 /** Ends every walk along parent links, so that damaged rows can't make one loop. */
 const MAX_STEPS = MAX_NOTE_DEPTH + 2;
@@ -51,7 +51,7 @@ function childrenOf<T extends TreeNote>(index: Index<T>): Index<T[]> {
 }
 
 /** 0 for a root; a chain that doesn't end counts as far as the walk goes. */
-export function depthOf<T extends TreeNote>(index: Index<T>, id: AnyId): number {
+function depthOf<T extends TreeNote>(index: Index<T>, id: AnyId): number {
 	let depth = 0;
 	let note = at(index, id);
 	while (note && depth < MAX_STEPS) {

@@ -1,4 +1,4 @@
-export const MIN_AUDIO_RETENTION_DAYS = 1;
+const MIN_AUDIO_RETENTION_DAYS = 1;
 export const MAX_AUDIO_RETENTION_DAYS = 7;
 /** What the settings offer. */
 export const AUDIO_RETENTION_DAY_OPTIONS = [1, 3, 7] as const;

@@ -23,7 +23,7 @@ export const normalizeTranscriptText = (text: string | null | undefined): string
  * The first run of lines that holds exactly the given text. Claimed lines belong to someone else: a run neither
  * begins with one nor crosses it.
  */
-export function findMatchingSegmentRange(
+function findMatchingSegmentRange(
 	segments: readonly StoredSegment[],
 	text: string | null | undefined,
 	isClaimed: (position: number) => boolean = () => false,
@@ -103,7 +103,7 @@ export function resolveNoteTranscriptExtraction(
 }
 
 /** Ascending positions as the runs that they form. */
-export function indicesToRanges(positions: readonly number[]): SegmentRange[] {
+function indicesToRanges(positions: readonly number[]): SegmentRange[] {
 	const ranges: SegmentRange[] = [];
 	for (const position of positions) {
 		const last = ranges.at(-1);

@@ -1,13 +1,13 @@
 /** A unit that stands this often in a row is a decoder's loop, not speech. */
-export const REPEAT_LIMIT = 5;
+const REPEAT_LIMIT = 5;
 /** What is left of a loop. */
-export const KEEP_REPEATS = 3;
+const KEEP_REPEATS = 3;
 /** The longest unit within a line, in words; lines and segments loop in units of up to three. */
-export const MAX_UNIT_TOKENS = 40;
+const MAX_UNIT_TOKENS = 40;
 const MAX_UNIT_LINES = 3;
 const MAX_COLLAPSE_PASSES = 5;
-export const DEGENERATE_MIN_WORDS = 200;
-export const DEGENERATE_DISTINCT_RATIO = 0.1;
+const DEGENERATE_MIN_WORDS = 200;
+const DEGENERATE_DISTINCT_RATIO = 0.1;
 
 export interface RepetitionCollapse {
 	text: string;

@@ -7,7 +7,10 @@ import type { NotesStore } from "./notes.ts";
 export type NoteTreeStore = ReturnType<typeof noteTreeStore>;
 
 export const noteTreeStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" | "saveNote">) => {
-	/** All that the rules look at: the live notes above the new parent, and those below the note. */
+	/**
+	 * All that the rules look at: the live notes above the new parent, and those below the note. CROSS JOIN looks up just
+	 * these; left to itself, SQLite reads the index of all notes.
+	 */
 	const relativesOf = (noteId: number | null, parentId: number): TreeNote[] =>
 		ctx
 			.sql<TreeNote>(
@@ -18,8 +21,9 @@ export const noteTreeStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNot
 					SELECT ? UNION SELECT n.id FROM notes n JOIN below ON n.parent_note_id = below.id
 					WHERE n.deleted_at IS NULL
 				)
-				SELECT id, parent_note_id, folder_id FROM notes
-				WHERE id IN (SELECT id FROM above UNION SELECT id FROM below) AND deleted_at IS NULL ORDER BY id`,
+				SELECT n.id, n.parent_note_id, n.folder_id
+				FROM (SELECT id FROM above UNION SELECT id FROM below) relative CROSS JOIN notes n ON n.id = relative.id
+				WHERE n.deleted_at IS NULL ORDER BY n.id`,
 			)
 			.all(parentId, noteId);
 	const isLive = (note: NoteItem | null): note is NoteItem => note !== null && note.deleted_at === null;

@@ -53,7 +53,7 @@ export const notesStore = (
 					SELECT id FROM notes WHERE parent_note_id = ? AND deleted_at IS NULL
 					UNION
 					SELECT n.id FROM notes n JOIN below ON n.parent_note_id = below.id WHERE n.deleted_at IS NULL
-				) SELECT id, parent_note_id, folder_id FROM notes WHERE id IN below ORDER BY id`,
+				) SELECT n.id, n.parent_note_id, n.folder_id FROM below CROSS JOIN notes n ON n.id = below.id ORDER BY n.id`,
 			)
 			.all(id);
 		return descendantsOf(rows, id).filter((note) => note.id !== id);

@@ -46,20 +46,21 @@ export const searchStore = (ctx: StoreContext) => {
 		/** Ids from three sources for the notes agent, which ranks them itself. */
 		searchNotesForAgent: ctx.attempt("Error in agent note search", "database", (search: AgentSearch) => {
 			const { match, folderId = null, noteId = null, limit = 30 } = search;
-			const patterns = JSON.stringify((search.likePatterns ?? []).flatMap(withCapital));
+			const patterns = (search.likePatterns ?? []).flatMap(withCapital);
 			const scope = [
 				"n.deleted_at IS NULL",
 				...(folderId === null ? [] : ["n.folder_id = :folderId"]),
 				...(noteId === null ? [] : ["n.id = :noteId"]),
 			].join(" AND ");
 			const matches = (column: string) =>
-				`EXISTS (SELECT 1 FROM json_each(:patterns) p WHERE ${column} LIKE p.value ESCAPE '\\')`;
+				`(${patterns.map((_pattern, index) => `${column} LIKE :like${index} ESCAPE '\\'`).join(" OR ")})`;
+			const values = Object.fromEntries(patterns.map((pattern, index) => [`like${index}`, pattern]));
 			const ids = (query: string): number[] =>
 				ctx
 					.sql<{ id: number }>(`SELECT n.id FROM ${query} LIMIT :limit`)
-					.all({ folderId, noteId, limit, match, patterns })
+					.all({ folderId, noteId, limit, match, ...values })
 					.map(({ id }) => id);
-			const hasPatterns = patterns !== "[]";
+			const hasPatterns = patterns.length > 0;
 			return {
 				fts: match
 					? ids(
@@ -68,7 +69,7 @@ export const searchStore = (ctx: StoreContext) => {
 					: [],
 				brews: hasPatterns
 					? ids(
-							`note_brews b JOIN notes n ON n.id = b.note_id WHERE ${scope} AND ${matches("b.content")}
+							`note_brews b CROSS JOIN notes n ON n.id = b.note_id WHERE ${matches("b.content")} AND ${scope}
 							GROUP BY n.id ORDER BY max(b.created_at) DESC`,
 						)
 					: [],

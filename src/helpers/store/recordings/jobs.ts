@@ -2,8 +2,8 @@ import type { StoreContext } from "#helpers/store/context.ts";
 import type { TranscriptionJob, TranscriptionJobEngine, TranscriptionJobKind } from "#types/store.ts";
 
 /** How often a job that a start found unfinished is tried again. */
-export const MAX_JOB_ATTEMPTS = 3;
-export const TRANSCRIPTION_JOB_RETENTION_DAYS = 30;
+const MAX_JOB_ATTEMPTS = 3;
+const TRANSCRIPTION_JOB_RETENTION_DAYS = 30;
 
 const updatableColumns = [
 	"status",

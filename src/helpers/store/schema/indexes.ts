@@ -25,6 +25,7 @@ export const indexes: Record<string, string> = {
 	idx_notes_action: "notes (attached_action_id, deleted_at) WHERE attached_action_id IS NOT NULL",
 	idx_notes_review: "notes (speaker_review_state) WHERE speaker_review_state IS NOT NULL",
 	idx_notes_without_folder: "notes (id) WHERE folder_id IS NULL",
+	idx_transcriptions_group: "transcriptions (group_id, deleted_at, timestamp) WHERE group_id IS NOT NULL",
 	idx_transcriptions_processing: "transcriptions (status) WHERE status = 'processing'",
 };
 
