@@ -6,6 +6,7 @@ export default defineConfig({
 			{
 				test: {
 					name: "fast",
+					silent: "passed-only",
 					include: ["src/**/*.test.{ts,tsx}"],
 					exclude: ["**/*.real.test.ts"],
 				},

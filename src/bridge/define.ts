@@ -6,7 +6,7 @@ import type { ShellPage } from "#types/shell.ts";
  */
 declare const carried: unique symbol;
 interface Carries<T> {
-	readonly [carried]?: T;
+	readonly [carried]?: { types: T };
 }
 /** Types without a value: `as<(id: number) => NoteItem | null>()`. */
 export const as = <T>(): Carries<T> => ({});

@@ -60,8 +60,14 @@ export class DesktopEntries {
 	}
 }
 
-/** In these files a command is quoted like in a shell, a percent sign is doubled, and a backslash is escaped once more. */
+/**
+ * In these files a command is quoted like in a shell, a percent sign is doubled, and a backslash is escaped once more.
+ * What needs no quotes gets none: `xdg-open` doesn't understand them on desktops without an opener of their own.
+ */
 export const execLine = (command: string[]): string =>
 	command
-		.map((part) => `"${part.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%")}"`.replaceAll("\\", "\\\\"))
+		.map((part) => part.replaceAll("%", "%%"))
+		.map((part) =>
+			/^[\w@%+=:,./-]+$/.test(part) ? part : `"${part.replace(/["`$\\]/g, "\\$&")}"`.replaceAll("\\", "\\\\"),
+		)
 		.join(" ");

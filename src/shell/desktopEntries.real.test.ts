@@ -1,0 +1,46 @@
+import { chmodSync, existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { createCommandRunner } from "./services/commandRunner.ts";
+import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
+import { DesktopEntries } from "./desktopEntries.ts";
+
+let desktop: TestDesktop;
+beforeAll(async () => {
+	desktop = await startDesktop({ hasCompositor: false });
+});
+afterAll(() => desktop.end());
+
+const ADDRESS = "corvalen-test://auth?code=1&state=$(id)";
+
+test.each([
+	["xdg-open", [], "program", []],
+	["gio", ["open"], "a program", ["100% $HOME", 'back\\slash "quoted"']],
+])("%s hands an address of our scheme to our command", async (opener, options, name, args) => {
+	const { HOME } = desktop.env;
+	const program = join(HOME, name);
+	const output = join(HOME, "output");
+	rmSync(output, { force: true });
+	writeFileSync(
+		program,
+		`#!/bin/sh\nprintf '%s\\n' "$@" > "${output}.part"; mv "${output}.part" "${output}"\n`,
+	);
+	chmodSync(program, 0o755);
+	const commands = createCommandRunner(desktop.env);
+	const entries = new DesktopEntries({
+		platform: "linux",
+		environment: desktop.env,
+		command: [program, ...args],
+		icon: null,
+		run: (tool, toolArgs) => commands.runSync(tool, toolArgs, 3000).code,
+	});
+	expect(entries.registerScheme("corvalen-test", null)).toBe(true);
+	await commands.launch(opener, [...options, ADDRESS]);
+	expect(await until(() => readFileSync(output, "utf8"))).toBe(`${[...args, ADDRESS].join("\n")}\n`);
+
+	expect(entries.opensAtLogin()).toBe(false);
+	entries.setLogin(true);
+	expect(existsSync(join(HOME, ".config/autostart/corvalen.desktop"))).toBe(true);
+	entries.setLogin(false);
+	expect(entries.opensAtLogin()).toBe(false);
+});
