@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { cancellable, Emitter } from "#shell/browser/emitter.ts";
 import type {
 	AppEvents,
@@ -23,11 +26,14 @@ import type {
 	WindowOptions,
 } from "#types/shell.ts";
 
+const scratch = mkdtempSync(join(tmpdir(), "corvalen-fake-"));
+process.once("exit", () => rmSync(scratch, { recursive: true, force: true }));
+
 /**
  * The desktop without a desktop, for tests of what steers it: windows keep the state they were given,
  * pages what they were sent. A test plays the user's part through `events`.
  */
-export function fakeShell({ displays = [display()], dataPath = "" } = {}) {
+export function fakeShell({ displays = [display()], dataPath = scratch } = {}) {
 	return {
 		app: new FakeApp(dataPath),
 		windows: new FakeWindows(),
