@@ -1,4 +1,5 @@
 import type { hotkeys } from "#bridge/contract/hotkeys.ts";
+import type { keys } from "#bridge/contract/keys.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import { CHAT_POPOUT_ENABLED, MEETINGS_ENABLED } from "#config/productFeatures.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
@@ -131,3 +132,10 @@ export const hotkeysHandlers = (hub: HotkeysNeeds) => {
 		},
 	} satisfies Partial<HandlersOf<typeof hotkeys>>;
 };
+
+/** The dictation key in force, which stands beside the stored ones in the contract. */
+export const dictationKeyHandlers = ({ hotkeyManager }: Pick<HotkeysNeeds, "hotkeyManager">) =>
+	({
+		getActiveDictationKey: () => hotkeyManager.getCurrentHotkey(),
+		getEffectiveDefaultHotkey: () => hotkeyManager.getEffectiveDefaultHotkey(),
+	}) satisfies Partial<HandlersOf<typeof keys>>;

@@ -7,7 +7,7 @@ export const FALLBACK_HOTKEYS: readonly HotkeyString[] = ["F8", "F9", "Control+S
 export const DEFAULT_CHAT_HOTKEY = "CommandOrControl+Shift+Space";
 export const DEFAULT_RECORD_HOTKEY = "CommandOrControl+Shift+R";
 /** An empty value would read as "never set" and bring the default back. */
-export const RECORD_HOTKEY_OFF = "off";
+const RECORD_HOTKEY_OFF = "off";
 
 export const getDefaultHotkeyForPlatform = (platform: string): HotkeyString =>
 	platform === "darwin" ? "GLOBE" : DEFAULT_HOTKEY;

@@ -17,7 +17,7 @@ export const isModifierOnlyHotkey = (hotkey: Text): boolean =>
 	isCompoundHotkey(hotkey) &&
 	(hotkey ?? "").split("+").every((part) => MODIFIER_NAMES.has(part.toLowerCase()));
 
-export const isCompoundHotkey = (hotkey: Text): boolean => (hotkey ?? "").includes("+");
+const isCompoundHotkey = (hotkey: Text): boolean => (hotkey ?? "").includes("+");
 export function parseHotkey(hotkey: Text): { modifiers: string[]; baseKey: string } {
 	const parts = (hotkey ?? "").split("+");
 	return { modifiers: parts.slice(0, -1), baseKey: parts.at(-1) ?? "" };

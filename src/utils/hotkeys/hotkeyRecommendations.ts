@@ -1,6 +1,7 @@
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { Platform } from "#types/platform.ts";
 
+/** @public */
 export const VALIDATION_RULES = [
 	"Uses three keys or fewer",
 	"Includes at least one modifier or non-alphanumeric key",
@@ -42,5 +43,6 @@ const EXAMPLES: Record<Platform, HotkeyString[]> = {
 		"Control+Super+M",
 	],
 };
+/** @public */
 export const getRecommendedPatterns = (platform: Platform): readonly string[] => PATTERNS[platform] ?? [];
 export const getValidExamples = (platform: Platform): readonly HotkeyString[] => EXAMPLES[platform] ?? [];

@@ -4,7 +4,12 @@ import type { Platform } from "#types/platform.ts";
 import { FALLBACK_HOTKEYS, getDefaultHotkeyForPlatform } from "./hotkeyDefaults.ts";
 import { getHotkeyErrorMessage, validateHotkeyForSlot } from "./hotkeyErrors.ts";
 import { getValidExamples } from "./hotkeyRecommendations.ts";
-import { getReservedShortcuts, getValidationMessage, normalizeHotkey } from "./hotkeyValidator.ts";
+import {
+	ALL_HOTKEY_ERROR_CODES,
+	getReservedShortcuts,
+	getValidationMessage,
+	normalizeHotkey,
+} from "./hotkeyValidator.ts";
 
 const { t } = createTranslator("en", { returnEmptyString: false });
 const PLATFORMS: Platform[] = ["darwin", "win32", "linux"];
@@ -60,11 +65,13 @@ test("the keys that the application proposes itself are valid, and each system's
 			expect(getValidationMessage(hotkey, platform)).toBeUndefined();
 });
 
-test("a refusal names the other slot, or the key as it stands on the keyboard", () => {
+test("each refusal has words of its own, and names the other slot or the key as it stands on the keyboard", () => {
 	const others = { "settingsPage.general.recordHotkey.title": "CommandOrControl+Shift+R" } as const;
 	const refusal = (platform: Platform) => validateHotkeyForSlot("Control+Shift+R", others, t, platform);
 	expect(refusal("linux")).toBe("This hotkey is already used for Recording Shortcut.");
 	expect(refusal("darwin")).toBeUndefined();
+	const messages = ALL_HOTKEY_ERROR_CODES.map((code) => getHotkeyErrorMessage(code, t));
+	expect(new Set(messages).size).toBe(ALL_HOTKEY_ERROR_CODES.length);
 	expect(getHotkeyErrorMessage("RESERVED", t, "Command+C", "darwin")).toBe(
 		'"Cmd+C" may be reserved by your desktop environment.',
 	);

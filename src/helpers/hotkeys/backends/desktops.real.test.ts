@@ -37,7 +37,9 @@ const FOLDER = "/org/gnome/settings-daemon/plugins/media-keys/custom-keybindings
 
 test("GNOME: own shortcuts join the user's, call back over the bus and leave again", async () => {
 	const env = session({ XDG_CURRENT_DESKTOP: "ubuntu:GNOME", GSETTINGS_BACKEND: "keyfile" });
-	const gsettings = (...args: string[]) => execFileSync("gsettings", args, { env, encoding: "utf8" }).trim();
+	const run = (program: string, ...args: string[]) =>
+		execFileSync(program, args, { env, encoding: "utf8" }).trim();
+	const gsettings = (...args: string[]) => run("gsettings", ...args);
 	const list = () => gsettings("get", KEYS, "custom-keybindings");
 	const usersOwn = `['${FOLDER}/custom0/']`;
 	gsettings("set", KEYS, "custom-keybindings", usersOwn);
@@ -73,7 +75,7 @@ test("GNOME: own shortcuts join the user's, call back over the bus and leave aga
 
 	for (const path of ["orvasi", "orvasi-agent"]) {
 		const binding = `${KEYS}.custom-keybinding:${FOLDER}/${path}/`;
-		execFileSync("sh", ["-c", gsettings("get", binding, "command").slice(1, -1)], { env });
+		run("sh", "-c", gsettings("get", binding, "command").slice(1, -1));
 	}
 	await vi.waitFor(() => expect([dictate, openChat].map((call) => call.mock.calls.length)).toEqual([1, 1]));
 

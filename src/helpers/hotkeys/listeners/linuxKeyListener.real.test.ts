@@ -11,7 +11,8 @@ type KeyName = keyof typeof CODES;
 const home = mkdtempSync(join(tmpdir(), "corvalen-keys-"));
 const program = join(home, "listener");
 beforeAll(() => {
-	execFileSync("gcc", ["-Wall", "-Werror", "-o", program, "resources/native/linux-key-listener.c"]);
+	const compiler = "gcc";
+	execFileSync(compiler, ["-Wall", "-Werror", "-o", program, "resources/native/linux-key-listener.c"]);
 });
 afterAll(() => rmSync(home, { recursive: true }));
 
