@@ -1,6 +1,8 @@
 import type { StoreContext } from "#helpers/store/context.ts";
 import type { NotesStore } from "#helpers/store/notes/notes.ts";
-import type { NoteBrew } from "#types/store.ts";
+import type { Failure } from "#types/result.ts";
+import type { NoteBrew, NoteItem } from "#types/store.ts";
+import type { BrewCreateResult, NoteRepairPreview, NoteRepairResult } from "#types/storeResults.ts";
 import { stripForgedBrewChips } from "#utils/brews/brewChipMarkdown.ts";
 import { planNoteRepetitionRepair } from "#utils/transcript/noteRepetitionRepair.ts";
 import { serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
@@ -36,7 +38,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 		const note = notes.getNote(noteId);
 		return note && planNoteRepetitionRepair(note, getBrewsForNote(noteId));
 	};
-	const failed = (error: string) => ({ success: false as const, error });
+	const failed = (error: string): Failure => ({ success: false, error });
 	const about = (noteId: number) => ({ noteId });
 
 	return {
@@ -50,7 +52,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 				content: string | null,
 				sourceContentHash: string | null = null,
 				sourceTranscriptionId: number | null = null,
-			) => {
+			): BrewCreateResult => {
 				const answer = String(content ?? "").trim();
 				if (!answer) return failed("Brew content is required");
 				const brew = ctx
@@ -66,7 +68,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 						sourceContentHash,
 						sourceTranscriptionId,
 					);
-				return { success: true as const, brew: brew as NoteBrew };
+				return { success: true, brew: brew as NoteBrew };
 			},
 		),
 
@@ -110,12 +112,12 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			"Failed to preview note repair",
 			"notes",
 			failed,
-			(noteId: number) => {
+			(noteId: number): NoteRepairPreview => {
 				const plan = planRepair(noteId);
 				if (!plan) return failed("Note not found");
 				const { repairable, removedChars, diagnosis, transcript } = plan;
 				return {
-					success: true as const,
+					success: true,
 					noteId,
 					repairable,
 					removedChars,
@@ -131,10 +133,10 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			"Failed to repair note",
 			"notes",
 			failed,
-			(noteId: number) => {
+			(noteId: number): NoteRepairResult => {
 				const plan = planRepair(noteId);
 				if (!plan) return failed("Note not found");
-				if (!plan.repairable) return { success: true as const, noteId, repaired: false, removedChars: 0 };
+				if (!plan.repairable) return { success: true, noteId, repaired: false, removedChars: 0 };
 				const { transcript, enhancedContent, removedChars } = plan;
 				const changes = {
 					...(transcript && {
@@ -152,8 +154,8 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 				});
 				const brewsRepaired = plan.brews.length;
 				ctx.log.info("Repaired repeated text in note", { noteId, removedChars, brewsRepaired }, "notes");
-				const note = notes.getNote(noteId);
-				return { success: true as const, noteId, repaired: true, removedChars, brewsRepaired, note };
+				const note = notes.getNote(noteId) as NoteItem;
+				return { success: true, noteId, repaired: true, removedChars, brewsRepaired, note };
 			},
 			about,
 		),
