@@ -25,7 +25,9 @@ test("on X11 a press counts once in front of any program, and a key that another
 		log,
 	});
 	let presses = 0;
-	const dictate = () => void presses++;
+	const dictate = () => {
+		presses += 1;
+	};
 	await manager.initializeHotkey(windows.create({ width: 1, height: 1 }), dictate);
 	machine.start("xterm", "-T", "letter");
 	await until(async () => (await machine.run("xdotool", "getactivewindow", "getwindowname")) === "letter");

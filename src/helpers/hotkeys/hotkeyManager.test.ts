@@ -51,10 +51,16 @@ const active = (hotkey: string) => ["dictation-key-active", hotkey];
 test.each<[string, Partial<Situation>, string, string, unknown[]]>([
 	["fresh on macOS", { platform: "darwin" }, "GLOBE", "GLOBE", []],
 	["fresh on Windows", { platform: "win32" }, "Control+Shift+Super", "", []],
-	["fresh on X11", {}, "F8", "", []],
+	["fresh on X11", {}, "F8", "", [active("F8")]],
 	["stored", { stored: "F9" }, "F9", "F9", []],
 	["chosen before the configuration knew it", { chosen: "F7" }, "F7", "F7", [active("F7")]],
-	["stored, but taken by another program", { stored: "F9", foreign: ["F9"] }, "F8", "F9", [failed("F9")]],
+	[
+		"stored, but taken by another program",
+		{ stored: "F9", foreign: ["F9"] },
+		"F8",
+		"F9",
+		[failed("F9"), active("F8")],
+	],
 	[
 		"fresh, with the default taken",
 		{ foreign: ["F8"] },

@@ -12,7 +12,11 @@ import type {
 } from "#types/hotkeys.ts";
 import type { ActivationMode } from "#types/settings.ts";
 import type { ShellShortcuts, ShellWindow, ShellWindows } from "#types/shell.ts";
-import { DEFAULT_HOTKEY, FALLBACK_HOTKEYS } from "#utils/hotkeys/hotkeyDefaults.ts";
+import {
+	DEFAULT_HOTKEY,
+	FALLBACK_HOTKEYS,
+	getDefaultHotkeyForPlatform,
+} from "#utils/hotkeys/hotkeyDefaults.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
@@ -88,6 +92,11 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 	}
 	getCurrentHotkey(): HotkeyString | null {
 		return this.slots.hotkeyOf("dictation");
+	}
+
+	/** The dictation key that works now; null while none is held, as before the first one is settled. */
+	getActiveHotkey(): HotkeyString | null {
+		return this.slots.isHeld("dictation") ? this.getCurrentHotkey() : null;
 	}
 
 	isUsingNativeShortcut(): boolean {
@@ -214,6 +223,8 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 		const result = await this.slots.bind("dictation", standard, callback);
 		if (result.success) {
 			if (standard === "GLOBE") this.needs.environmentManager.saveDictationKey(standard);
+			// Windows assume the platform's usual key and would show one that does nothing.
+			if (standard !== getDefaultHotkeyForPlatform(this.platform)) this._notifyActiveHotkey(standard);
 			return;
 		}
 		if (!(await this._useFallback(standard, callback))) this._notifyHotkeyFailure(standard, result);

@@ -136,6 +136,6 @@ export const hotkeysHandlers = (hub: HotkeysNeeds) => {
 /** The dictation key in force, which stands beside the stored ones in the contract. */
 export const dictationKeyHandlers = ({ hotkeyManager }: Pick<HotkeysNeeds, "hotkeyManager">) =>
 	({
-		getActiveDictationKey: () => hotkeyManager.getCurrentHotkey(),
+		getActiveDictationKey: () => hotkeyManager.getActiveHotkey(),
 		getEffectiveDefaultHotkey: () => hotkeyManager.getEffectiveDefaultHotkey(),
 	}) satisfies Partial<HandlersOf<typeof keys>>;
