@@ -1,0 +1,170 @@
+import { execFileSync } from "node:child_process";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { installStandInWhisper, type StandInWhisper, speak } from "#testing/standInWhisper.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { pcm16ToWav } from "#utils/speech/wav.ts";
+import { sanitizeWhisperVadConfig } from "#utils/speech/whisperVad.ts";
+import { FFmpegUtils } from "./ffmpegUtils.ts";
+import { WhisperManager } from "./whisperManager.ts";
+
+const SENTENCE = "we need to buy new chairs for the office";
+const silentLog = { trace: () => {}, debug: () => {}, info: () => {}, warn: () => {}, error: () => {} };
+const vad = { vadEnabled: true, vadConfig: sanitizeWhisperVadConfig() };
+
+let engine: StandInWhisper;
+let manager: WhisperManager;
+beforeEach(() => {
+	engine = installStandInWhisper();
+	manager = new WhisperManager({
+		app: engine.app,
+		modelsDir: engine.modelsDir,
+		ffmpeg: new FFmpegUtils(engine.app, silentLog),
+		pidFile: new SidecarPidFile(engine.app.dataPath),
+		log: silentLog,
+	});
+});
+afterEach(async () => {
+	await manager.dispose();
+	engine.remove();
+});
+
+/** A soft tone of a length by which the engine recognises it. */
+const tone = (seconds: number) =>
+	pcm16ToWav(
+		new Uint8Array(Int16Array.from({ length: seconds * 16_000 }, (_, at) => 3000 * Math.sin(at / 5)).buffer),
+	);
+const isAlive = (pid: number) => {
+	try {
+		return process.kill(pid, 0);
+	} catch {
+		return false;
+	}
+};
+
+test("a dictation uses the server that was started for it", async () => {
+	const startup = { localTranscriptionProvider: "whisper", whisperModel: "base", ...vad };
+	await manager.initializeAtStartup(startup);
+	const result = await manager.transcribeLocalWhisper(speak(SENTENCE), { ...vad, wantSegments: true });
+	expect(result).toMatchObject({ success: true, text: SENTENCE });
+	expect(result.segments?.[0]?.end).toBeGreaterThan(1.5);
+	const [started, ...others] = engine.starts();
+	expect(others).toEqual([]);
+	expect(manager.getServerStatus()).toMatchObject({ running: true, modelName: "base" });
+
+	const changed = { ...vad, vadConfig: { ...vad.vadConfig, threshold: 0.95 } };
+	await manager.transcribeLocalWhisper(speak(SENTENCE), changed);
+	expect(engine.starts()[1]?.start?.join(" ")).toContain("--vad-threshold 0.95");
+	expect(isAlive(started?.pid ?? 0)).toBe(false);
+});
+
+test("a phone's recording, whose index stands at its end", async () => {
+	const folder = engine.modelsDir;
+	writeFileSync(join(folder, "voice.wav"), speak(SENTENCE));
+	const args = ["-v", "error", "-i", join(folder, "voice.wav"), "-af", "apad=whole_dur=30", "-c:a", "aac"];
+	execFileSync("ffmpeg", [...args, join(folder, "voice.m4a")]);
+	const result = await manager.transcribeLocalWhisper(readFileSync(join(folder, "voice.m4a")));
+	expect(result).toEqual({ success: true, text: SENTENCE });
+});
+
+test("a server that is killed while it decodes loses nothing", async () => {
+	engine.script({ answers: [{ seconds: 2, hangs: true }] });
+	const result = manager.transcribeLocalWhisper(tone(2));
+	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1), 10_000);
+	engine.script({ answers: [{ seconds: 2, text: "hello" }] });
+	process.kill(engine.requests()[0]?.pid ?? 0, "SIGKILL");
+	expect(await result).toEqual({ success: true, text: "hello" });
+	expect(engine.requests()).toHaveLength(2);
+	expect(engine.starts()).toHaveLength(2);
+});
+
+test.each([
+	["it crashes on a clip without speech", vad, { crashes: true }, /"message":"No audio detected"/, 1],
+	["it crashes for another reason", {}, { crashes: true }, /socket hang up|ECONNRESET/, 2],
+	["decoding fails", {}, { status: 500 }, /returned status 500: .*failed to process audio/, 1],
+	["unreadable audio", {}, { body: '{"error":"failed to read audio data"}' }, /returned status 200/, 1],
+	["nonsense", {}, { body: "<html>" }, /Failed to parse whisper-server response/, 1],
+])("the server fails: %s", async (_case, options, answer, expected, requests) => {
+	engine.script({ answers: [{ seconds: 2, ...answer }] });
+	const result = await settle(manager.transcribeLocalWhisper(tone(2), options));
+	expect(JSON.stringify(result)).toMatch(expected);
+	expect(engine.requests()).toHaveLength(requests);
+});
+
+test("a stop by the application is no silence: the clip is tried again", async () => {
+	engine.script({ answers: [{ seconds: 2, hangs: true }] });
+	const result = manager.transcribeLocalWhisper(tone(2), vad);
+	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1), 10_000);
+	engine.script({ answers: [{ seconds: 2, text: "hello" }] });
+	await manager.stopServer();
+	expect(await result).toEqual({ success: true, text: "hello" });
+});
+
+test("a silent clip never reaches the server while it looks for voices", async () => {
+	const silence = pcm16ToWav(new Uint8Array(64_000));
+	expect(await manager.transcribeLocalWhisper(silence, vad)).toEqual({
+		success: false,
+		message: "No audio detected",
+	});
+	expect(engine.requests()).toEqual([]);
+	engine.script({ answers: [{ seconds: 2, text: "hum" }] });
+	expect(await manager.transcribeLocalWhisper(silence)).toEqual({ success: true, text: "hum" });
+});
+
+test("a cancelled request leaves the server to the next one", async () => {
+	const controller = new AbortController();
+	engine.script({ answers: [{ seconds: 2, hangs: true }] });
+	const cancelled = settle(manager.transcribeLocalWhisper(tone(2), { signal: controller.signal }));
+	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1), 10_000);
+	controller.abort();
+	expect(await cancelled).toEqual({ success: false, error: "Transcription cancelled" });
+	engine.script({ answers: [{ seconds: 2, text: "next" }] });
+	expect(await manager.transcribeLocalWhisper(tone(2))).toEqual({ success: true, text: "next" });
+	expect(engine.starts()).toHaveLength(1);
+});
+
+test("a recording of an hour goes to the server in pieces", async () => {
+	const progress = vi.fn<(done: number, total: number) => void>();
+	const recording = pcm16ToWav(new Uint8Array(32_000 * 660));
+	expect(await manager.transcribeLocalWhisper(recording, { onProgress: progress })).toMatchObject({
+		success: false,
+	});
+	expect(progress.mock.calls).toEqual([
+		[1, 2],
+		[2, 2],
+	]);
+	const lengths = engine.requests().map(({ seconds }) => seconds ?? 0);
+	expect(lengths.reduce((sum, seconds) => sum + seconds)).toBeCloseTo(660);
+});
+
+test("without a working graphics driver the processor takes over", async () => {
+	engine.installCuda({ dies: { code: 1, errors: "no CUDA device" } });
+	const onFallback = vi.fn<() => void>();
+	manager.serverManager.on("cuda-fallback", onFallback);
+	expect(await manager.startServer("base", { useCuda: true })).toMatchObject({ success: true });
+	expect(onFallback).toHaveBeenCalledOnce();
+	expect(manager.getServerStatus().running).toBe(true);
+	expect(engine.starts()).toHaveLength(2);
+});
+
+test("quitting ends a server that is still starting, and nothing starts another", async () => {
+	engine.installCuda({ neverReady: true });
+	const start = manager.startServer("base", { useCuda: true });
+	await vi.waitFor(() => expect(engine.starts()).toHaveLength(1), 10_000);
+	await manager.dispose();
+	expect(await start).toEqual({ success: false, reason: "whisper-server is not running" });
+	await expect(manager.transcribeLocalWhisper(tone(2))).rejects.toThrow("whisper-server is not running");
+	expect(engine.starts().filter(({ pid }) => isAlive(pid))).toEqual([]);
+	expect(engine.starts()).toHaveLength(1);
+});
+
+test.each([
+	["no model", "tiny", 'Whisper model "tiny" not downloaded. Please download it from Settings.'],
+	["a name that isn't in the catalogue", "../x", "Invalid model name: ../x. Valid models: tiny, base"],
+])("refused at once: %s", async (_case, model, message) => {
+	await expect(manager.transcribeLocalWhisper(tone(2), { model })).rejects.toThrow(message);
+	await expect(manager.transcribeLocalWhisper(new Uint8Array())).rejects.toThrow("Audio buffer is empty");
+	expect(engine.starts()).toEqual([]);
+});

@@ -1,0 +1,324 @@
+import { existsSync } from "node:fs";
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
+import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import type { WhisperModelInfo } from "#models/modelRegistry.ts";
+import registry from "#models/modelRegistryData.json";
+import type {
+	AudioDiagnosticsResult,
+	CancelDownloadResult,
+	FFmpegAvailabilityResult,
+	LocalTranscriptionOptions,
+	ServerStartResult,
+	SpeechModelDownloadResult,
+	SpeechModelsDeleteResult,
+	WhisperCheckResult,
+	WhisperModelDeleteResult,
+	WhisperModelResult,
+	WhisperModelsListResult,
+	WhisperServerStatus,
+	WhisperTranscriptionResult,
+} from "#types/engines.ts";
+import type { ShellApp } from "#types/shell.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import {
+	isWhisperServerCrashedMidRequest,
+	isWhisperServerGoneError,
+} from "#utils/speech/localSpeechFailures.ts";
+import { joinWhisperResults, parseWhisperResult } from "#utils/speech/parseWhisperResult.ts";
+import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
+import type { WhisperVadOptions } from "#utils/speech/whisperVad.ts";
+import type { FFmpegUtils } from "./ffmpegUtils.ts";
+import {
+	deleteModelFile,
+	deleteModelFiles,
+	describeModelFile,
+	getModelsDirForService,
+	toAudioBytes,
+} from "./modelFiles.ts";
+import {
+	type WhisperInferenceOptions,
+	WhisperServerManager,
+	type WhisperStartOptions,
+} from "./whisperServer.ts";
+
+const FFMPEG_ANSWER_TTL_MS = 30_000;
+const VAD_MODEL = join("whisper-vad", "ggml-silero-v5.1.2.bin");
+const BINARY_NOT_FOUND = "whisper-server binary not found";
+const scope = "whisper";
+
+export interface WhisperManagerNeeds {
+	app: Pick<ShellApp, "appPath" | "resourcesPath" | "dataPath" | "packaged">;
+	ffmpeg: Pick<FFmpegUtils, "getFFmpegPath" | "toSpeechWav" | "clearCache">;
+	pidFile: Pick<SidecarPidFile, "write" | "clear" | "readAll">;
+	/** Hidden ones included: a retired model that is installed goes on working. */
+	getWhisperModels?: () => Record<string, WhisperModelInfo>;
+	modelsDir?: string;
+	log?: Log;
+	now?: () => number;
+}
+export interface WhisperStartupOptions extends Partial<WhisperVadOptions> {
+	localTranscriptionProvider?: string;
+	whisperModel?: string;
+	useCuda?: boolean;
+}
+export interface WhisperTranscriptionOptions
+	extends LocalTranscriptionOptions,
+		Partial<WhisperVadOptions>,
+		Pick<WhisperInferenceOptions, "signal" | "wantSegments"> {
+	/** A long recording is recognised piece by piece. */
+	onProgress?: (done: number, total: number) => void;
+}
+
+/** Speech recognition by whisper.cpp on this machine: its models, its server and what it answers. */
+export class WhisperManager {
+	readonly serverManager: WhisperServerManager;
+	/** The model that the server was last started with. */
+	currentServerModel: string | null = null;
+	private readonly log: Log;
+	private readonly now: () => number;
+	private readonly modelsDir: string;
+	private readonly getWhisperModels: () => Record<string, WhisperModelInfo>;
+	private ffmpegAnswer: { result: FFmpegAvailabilityResult; expiresAt: number } | null = null;
+
+	constructor(private readonly needs: WhisperManagerNeeds) {
+		this.log = needs.log ?? debugLogger;
+		this.now = needs.now ?? Date.now;
+		this.modelsDir = needs.modelsDir ?? getModelsDirForService("whisper");
+		this.getWhisperModels = needs.getWhisperModels ?? (() => registry.whisperModels);
+		this.serverManager = new WhisperServerManager({ ...needs, log: this.log });
+	}
+
+	// ---- recognition
+
+	async transcribeLocalWhisper(
+		audio: unknown,
+		options: WhisperTranscriptionOptions = {},
+	): Promise<WhisperTranscriptionResult> {
+		if (!this.serverManager.isAvailable()) {
+			throw new Error(`${BINARY_NOT_FOUND}. Please ensure the app is installed correctly.`);
+		}
+		const model = options.model || "base";
+		const modelPath = this.getModelPath(model);
+		if (!existsSync(modelPath)) {
+			throw new Error(`Whisper model "${model}" not downloaded. Please download it from Settings.`);
+		}
+		return this.transcribeViaServer(audio, model, options);
+	}
+
+	async transcribeViaServer(
+		audio: unknown,
+		model: string,
+		options: WhisperTranscriptionOptions = {},
+	): Promise<WhisperTranscriptionResult> {
+		const { signal, onProgress } = options;
+		// Before its turn: a slow conversion keeps nobody else waiting.
+		const wav = await this.needs.ffmpeg.toSpeechWav(toAudioBytes(audio), signal);
+		const pieces = splitLongSpeech(wav);
+		const results = [];
+		for (const { start, wav: piece } of pieces) {
+			const reply = await this.serverManager.runExclusive(() => this._transcribePiece(piece, model, options));
+			results.push({ start, result: parseWhisperResult(reply) });
+			if (pieces.length > 1) onProgress?.(results.length, pieces.length);
+		}
+		return joinWhisperResults(results);
+	}
+
+	/** One exclusive step: a server with these settings, the request, and one more try if the server went away. */
+	private async _transcribePiece(
+		wav: Uint8Array,
+		model: string,
+		options: WhisperTranscriptionOptions,
+	): Promise<object> {
+		const { signal } = options;
+		const vad = this._vadArguments(options);
+		for (let attempt = 0; ; attempt++) {
+			if (signal?.aborted) throw new Error("Transcription cancelled");
+			try {
+				const useCuda = this.serverManager.useCuda; // whichever build works here
+				await this.serverManager.start(this.getModelPath(model), { ...vad, useCuda });
+				this.currentServerModel = model;
+				return await this.serverManager.transcribe(wav, options);
+			} catch (error) {
+				if (signal?.aborted || !isWhisperServerGoneError(error)) throw error;
+				await this.serverManager.stop(); // the lost connection is noticed before the end of the process
+				const hasCrashed = isWhisperServerCrashedMidRequest(error) && this.serverManager.hasCrashed;
+				if (hasCrashed && vad.vadModelPath) {
+					// What it does with a clip in which its voice detection finds nothing; a second one would crash too.
+					this.log.warn("whisper-server crashed on a clip with no detectable speech", undefined, scope);
+					return { text: "", segments: [] };
+				}
+				if (attempt > 0) throw error;
+				this.log.warn("whisper-server was gone; restarting and retrying once", undefined, scope);
+			}
+		}
+	}
+
+	private _vadArguments({ vadEnabled, vadConfig }: Partial<WhisperVadOptions>) {
+		const vadModelPath = vadEnabled === true ? this.getVadModelPath() : null;
+		if (vadEnabled && !vadModelPath) {
+			const message = "VAD requested but ggml-silero model not found; running without VAD";
+			this.log.warn(message, undefined, scope);
+		}
+		return { vadEnabled: vadEnabled === true, vadModelPath, vadConfig };
+	}
+
+	/** A whisper-server on another machine. */
+	async transcribeViaLan(
+		audio: unknown,
+		serverUrl: string,
+		{ language, initialPrompt }: LocalTranscriptionOptions = {},
+	): Promise<WhisperTranscriptionResult> {
+		const bytes = toAudioBytes(audio);
+		const reply = await this.serverManager.runExclusive(async () => {
+			await this.serverManager.connectRemote(serverUrl);
+			return this.serverManager.transcribe(bytes, { language, initialPrompt });
+		});
+		return parseWhisperResult(reply);
+	}
+
+	// ---- server
+
+	/** Starts the server before it is asked for, with the settings of the first dictation. Never fails. */
+	async initializeAtStartup(options: WhisperStartupOptions = {}): Promise<void> {
+		const startedAt = this.now();
+		const { localTranscriptionProvider, whisperModel, useCuda } = options;
+		const skip = (reason: string) => this.log.debug("Skipping server pre-warm", { reason }, scope);
+		try {
+			if (localTranscriptionProvider !== "whisper") skip("provider not whisper");
+			else if (!whisperModel) skip("no model selected");
+			else if (!this.serverManager.isAvailable()) skip("server binary not available");
+			else if (!existsSync(this.getModelPath(whisperModel))) skip("model not downloaded");
+			else {
+				const wishes = { ...this._vadArguments(options), useCuda: useCuda === true };
+				const result = await this.startServer(whisperModel, wishes);
+				if (result.success) this.log.info("whisper-server pre-warmed successfully", result, scope);
+				else this.log.warn("Server pre-warm failed (will start on first use)", result, scope);
+			}
+			this.logDependencyStatus();
+		} catch (error) {
+			this.log.warn("Whisper initialization error", { error: errorMessage(error) }, scope);
+		}
+		const { running } = this.getServerStatus();
+		this.log.info("Whisper initialization complete", { ms: this.now() - startedAt, running }, scope);
+	}
+
+	async startServer(model: string, options: WhisperStartOptions = {}): Promise<ServerStartResult> {
+		const modelPath = this.getModelPath(model);
+		if (!this.serverManager.isAvailable()) return { success: false, reason: BINARY_NOT_FOUND };
+		if (!existsSync(modelPath)) return { success: false, reason: `Model "${model}" not downloaded` };
+		try {
+			await this.serverManager.runExclusive(() => this.serverManager.start(modelPath, options));
+			this.currentServerModel = model;
+			return { success: true, port: this.getServerStatus().port ?? 0 };
+		} catch (error) {
+			this.log.error("Failed to start whisper-server", { error: errorMessage(error) }, scope);
+			return { success: false, reason: errorMessage(error) };
+		}
+	}
+	async stopServer(): Promise<void> {
+		await this.serverManager.stop();
+		this.currentServerModel = null;
+	}
+	/** When the application quits: nothing starts the server again. */
+	async dispose(): Promise<void> {
+		await this.serverManager.dispose();
+	}
+	getServerStatus(): WhisperServerStatus {
+		return this.serverManager.getStatus();
+	}
+	async checkWhisperInstallation(): Promise<WhisperCheckResult> {
+		const path = this.serverManager.getServerBinaryPath();
+		return path ? { installed: true, working: true, path } : { installed: false, working: false };
+	}
+
+	// ---- models
+
+	getModelsDir(): string {
+		return this.modelsDir;
+	}
+	/** Only names of the catalogue ever become part of a path. */
+	validateModelName(model: string): true {
+		const valid = Object.keys(this.getWhisperModels());
+		if (valid.includes(model)) return true;
+		throw new Error(`Invalid model name: ${model}. Valid models: ${valid.join(", ")}`);
+	}
+	getModelPath(model: string): string {
+		this.validateModelName(model);
+		return join(this.modelsDir, this.getWhisperModels()[model]?.fileName ?? "");
+	}
+	getVadModelPath(): string | null {
+		return resolveBinaryPath(VAD_MODEL, this.needs.app);
+	}
+	async checkModelStatus(model: string): Promise<WhisperModelResult> {
+		return describeModelFile(model, this.getModelPath(model));
+	}
+	async listWhisperModels(): Promise<WhisperModelsListResult> {
+		const names = Object.keys(this.getWhisperModels());
+		const models = names.map((name) => describeModelFile(name, this.getModelPath(name)));
+		return { models, cache_dir: this.modelsDir, success: true };
+	}
+	/** This build has no downloads: a missing model has to be put into its folder. */
+	async downloadWhisperModel(model: string): Promise<SpeechModelDownloadResult> {
+		const path = this.getModelPath(model);
+		const status = describeModelFile(model, path);
+		if (status.downloaded) return status;
+		const error = `Models can't be downloaded yet. Please put the model file here: ${path}`;
+		return { success: false, error, code: "DOWNLOADS_UNAVAILABLE" };
+	}
+	async cancelDownload(): Promise<CancelDownloadResult> {
+		return { success: false, error: "No active download to cancel" };
+	}
+	async deleteWhisperModel(model: string): Promise<WhisperModelDeleteResult> {
+		return deleteModelFile(model, this.getModelPath(model));
+	}
+	deleteAllWhisperModels(): Promise<SpeechModelsDeleteResult> {
+		return deleteModelFiles(this.modelsDir, ".bin");
+	}
+
+	// ---- diagnostics
+
+	async checkFFmpegAvailability(): Promise<FFmpegAvailabilityResult> {
+		if (!this.ffmpegAnswer || this.ffmpegAnswer.expiresAt <= this.now()) {
+			const path = this.needs.ffmpeg.getFFmpegPath();
+			const result = path ? { available: true, path } : { available: false, error: "FFmpeg not found" };
+			this.ffmpegAnswer = { result, expiresAt: this.now() + FFMPEG_ANSWER_TTL_MS };
+		}
+		return this.ffmpegAnswer.result;
+	}
+	async getDiagnostics(): Promise<AudioDiagnosticsResult> {
+		const { app, ffmpeg } = this.needs;
+		ffmpeg.clearCache();
+		const ffmpegPath = ffmpeg.getFFmpegPath();
+		const serverPath = this.serverManager.getServerBinaryPath();
+		const files = await readdir(this.modelsDir).catch(() => []);
+		return {
+			platform: process.platform,
+			arch: process.arch,
+			resourcesPath: app.resourcesPath,
+			isPackaged: app.packaged,
+			ffmpeg: { available: ffmpegPath !== null, path: ffmpegPath, error: ffmpegPath ? null : "Not found" },
+			whisperServer: { available: serverPath !== null, path: serverPath },
+			modelsDir: this.modelsDir,
+			models: files.flatMap((file) => /^ggml-(.*)\.bin$/.exec(file)?.[1] ?? []),
+		};
+	}
+	logDependencyStatus(): void {
+		const program = (path: string | null) => ({ available: path !== null, path });
+		const whisperServer = program(this.serverManager.getServerBinaryPath());
+		const ffmpeg = program(this.needs.ffmpeg.getFFmpegPath());
+		const models = Object.keys(this.getWhisperModels())
+			.map((name) => describeModelFile(name, this.getModelPath(name)))
+			.filter(({ downloaded }) => downloaded)
+			.map(({ model, size_mb }) => ({ name: model, size: `${size_mb}MB` }));
+		this.log.info("Corvalen dependency check", { whisperServer, ffmpeg, models });
+		const found = ({ path }: { path: string | null }) => (path ? `✓ ${path}` : "✗ Not found");
+		this.log.info(`[Dependencies] whisper-server: ${found(whisperServer)}`);
+		this.log.info(`[Dependencies] FFmpeg: ${found(ffmpeg)}`);
+		const list = models.map(({ name, size }) => `${name} (${size})`).join(", ");
+		this.log.info(`[Dependencies] Models: ${list || "None downloaded"}`);
+	}
+}

@@ -1,0 +1,326 @@
+import { EventEmitter } from "node:events";
+import { existsSync } from "node:fs";
+import { cpus } from "node:os";
+import { basename, delimiter, dirname, join } from "node:path";
+import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
+import { findAvailablePort } from "#helpers/app/processes/ports.ts";
+import { getSafeTempDir } from "#helpers/app/processes/safeTempDir.ts";
+import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import type { WhisperServerStatus } from "#types/engines.ts";
+import type { ShellApp } from "#types/shell.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { isSilentWav } from "#utils/speech/wav.ts";
+import {
+	buildWhisperServerArgs,
+	getVadSignature,
+	resolveWhisperThreads,
+	type VadArguments,
+} from "#utils/speech/whisperServerArgs.ts";
+import { EngineProcess } from "./engineProcess.ts";
+import type { FFmpegUtils } from "./ffmpegUtils.ts";
+import { IdleError, requestLocal } from "./localRequest.ts";
+import { SingleStart } from "./singleStart.ts";
+
+const PORT_RANGE_START = 8178;
+const PORT_RANGE_END = 8199;
+const HEALTH_CHECK_INTERVAL_MS = 5000;
+const HEALTH_CHECK_TIMEOUT_MS = 2000;
+const REQUEST_IDLE_LIMIT_MS = 300_000;
+const LOCALHOST = "127.0.0.1";
+const NOT_RUNNING = "whisper-server is not running";
+const CANCELLED = "Transcription cancelled";
+const scope = "whisper";
+
+export interface WhisperStartOptions extends VadArguments {
+	useCuda?: boolean;
+	/** As many as suit this machine when absent. */
+	threads?: number;
+	language?: string;
+}
+export interface WhisperInferenceOptions {
+	language?: string;
+	initialPrompt?: string;
+	signal?: AbortSignal;
+	/** Asks for the times, which also places line breaks differently. */
+	wantSegments?: boolean;
+}
+export interface WhisperServerNeeds {
+	app: Pick<ShellApp, "appPath" | "resourcesPath" | "dataPath">;
+	ffmpeg: Pick<FFmpegUtils, "getFFmpegPath" | "toSpeechWav">;
+	pidFile: Pick<SidecarPidFile, "write" | "clear" | "readAll">;
+	log: Log;
+}
+
+/** What a server was started with; another wish means another server. */
+interface Configuration {
+	modelPath: string;
+	vadSignature: string;
+	threads: number;
+	useCuda: boolean;
+}
+interface Server {
+	/** null: it runs on another machine, with settings of its own. */
+	run: { process: EngineProcess; configuration: Configuration } | null;
+	hostname: string;
+	port: number;
+	isReady: boolean;
+}
+
+/** whisper.cpp's server as a child process. It decodes one request at a time. */
+export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> {
+	/** Whether the last start asked for the CUDA build, which a failure of it takes back. */
+	useCuda = false;
+	private server: Server | null = null;
+	private lastProcess: EngineProcess | null = null;
+	private readonly starts = new SingleStart(NOT_RUNNING);
+	private healthCheckInterval: NodeJS.Timeout | undefined;
+	private exclusiveTail: Promise<unknown> = Promise.resolve();
+
+	constructor(private readonly needs: WhisperServerNeeds) {
+		super();
+	}
+
+	isAvailable(): boolean {
+		return this.getServerBinaryPath() !== null;
+	}
+
+	getServerBinaryPath({ preferCuda = false } = {}): string | null {
+		const { app } = this.needs;
+		const suffix = process.platform === "win32" ? ".exe" : "";
+		const name = `whisper-server-${process.platform}-${process.arch}`;
+		const cudaBuild = join(app.dataPath, "bin", `${name}-cuda${suffix}`);
+		if (preferCuda && existsSync(cudaBuild)) return cudaBuild;
+		return resolveBinaryPath(`${name}${suffix}`, app) ?? resolveBinaryPath(`whisper-server${suffix}`, app);
+	}
+
+	/** True once the last server has ended by a fault of its own. */
+	get hasCrashed(): boolean {
+		return this.lastProcess?.hasCrashed === true;
+	}
+
+	/**
+	 * One step after another: a start and its request belong together, or the next caller's restart takes the server
+	 * away from under them. A step must not wait for another one.
+	 */
+	runExclusive<T>(step: () => Promise<T>): Promise<T> {
+		const result = this.exclusiveTail.then(step);
+		this.exclusiveTail = result.catch(() => {}); // its caller hears of it
+		return result;
+	}
+
+	/** Leaves a running server alone when it was started with the same wishes. */
+	start(modelPath: string, options: WhisperStartOptions = {}): Promise<void> {
+		return this.starts.run(async (cancelled) => {
+			const wanted: Configuration = {
+				modelPath,
+				vadSignature: getVadSignature(options),
+				threads: options.threads ?? resolveWhisperThreads(cpus().length),
+				useCuda: options.useCuda === true,
+			};
+			if (this._isReady() && isSame(this.server?.run?.configuration, wanted)) return;
+			await this._stopServer();
+			cancelled.throwIfAborted();
+			await this._launch(wanted, options, cancelled);
+		});
+	}
+
+	private async _launch(
+		wanted: Configuration,
+		options: WhisperStartOptions,
+		cancelled: AbortSignal,
+	): Promise<void> {
+		const { log, pidFile } = this.needs;
+		const { modelPath, threads, useCuda } = wanted;
+		const command = this.getServerBinaryPath({ preferCuda: useCuda });
+		if (!command) throw new Error("whisper-server binary not found");
+		if (!existsSync(modelPath)) throw new Error(`Model file not found: ${modelPath}`);
+		const port = await findAvailablePort(PORT_RANGE_START, PORT_RANGE_END);
+		cancelled.throwIfAborted();
+
+		const args = buildWhisperServerArgs({ ...options, modelPath, port, threads });
+		const env = this._environment(command, useCuda);
+		const child = new EngineProcess(
+			{ title: "whisper-server", name: "whisper", command, args, env },
+			pidFile,
+			log,
+		);
+		const server: Server = {
+			run: { process: child, configuration: wanted },
+			hostname: LOCALHOST,
+			port,
+			isReady: false,
+		};
+		this.server = server;
+		this.lastProcess = child;
+		this.useCuda = useCuda;
+		try {
+			await child.waitForReady(() => isAnswering(server), cancelled);
+		} catch (error) {
+			if (cancelled.aborted || !useCuda || !child.hasFailedEarly) throw error;
+			log.warn("CUDA whisper-server failed, falling back to CPU", child.failure, scope);
+			this.emit("cuda-fallback");
+			return this._launch({ ...wanted, useCuda: false }, options, cancelled);
+		}
+		server.isReady = true;
+		this._startHealthCheck(server);
+		log.info("whisper-server started successfully", { port, model: basename(modelPath), useCuda }, scope);
+	}
+
+	private _environment(command: string, useCuda: boolean): NodeJS.ProcessEnv {
+		const ffmpegPath = this.needs.ffmpeg.getFFmpegPath();
+		if (!ffmpegPath) {
+			const consequence = "whisper-server will only accept 16kHz mono WAV";
+			this.needs.log.warn(`FFmpeg not found - ${consequence}`, undefined, scope);
+		}
+		const folders = [...(ffmpegPath ? [dirname(ffmpegPath)] : []), dirname(command), process.env.PATH ?? ""];
+		const gpu = process.env.TRANSCRIPTION_GPU_INDEX;
+		return {
+			...process.env,
+			PATH: folders.join(delimiter),
+			...(process.platform === "win32" && { TEMP: getSafeTempDir(), TMP: getSafeTempDir() }),
+			...(useCuda && gpu && { CUDA_VISIBLE_DEVICES: gpu }),
+		};
+	}
+
+	private _startHealthCheck(server: Server): void {
+		clearInterval(this.healthCheckInterval);
+		const check = async () => {
+			const isHealthy = await isAnswering(server);
+			if (this.server !== server || isHealthy === server.isReady) return;
+			server.isReady = isHealthy; // an unready one is replaced by the next start
+			if (!isHealthy) this.needs.log.warn("whisper-server health check failed", undefined, scope);
+		};
+		this.healthCheckInterval = setInterval(() => {
+			if (server.run?.process.hasEnded) clearInterval(this.healthCheckInterval);
+			else void check();
+		}, HEALTH_CHECK_INTERVAL_MS).unref();
+	}
+
+	private _isReady(): boolean {
+		return this.server?.isReady === true && this.server.run?.process.hasEnded !== true;
+	}
+	private _readyServer(): Server {
+		if (!this.server || !this._isReady()) throw new Error(NOT_RUNNING);
+		return this.server;
+	}
+
+	/** The server's reply as it came. Takes audio in any form that FFmpeg reads. */
+	async transcribe(audio: Uint8Array, options: WhisperInferenceOptions = {}): Promise<object> {
+		const { signal } = options;
+		this._readyServer();
+		if (signal?.aborted) throw new Error(CANCELLED);
+		const wav = await this.needs.ffmpeg.toSpeechWav(audio, signal);
+		if (signal?.aborted) throw new Error(CANCELLED);
+		const server = this._readyServer(); // it may have ended meanwhile
+		const vadSignature = server.run?.configuration.vadSignature ?? "vad:off";
+		if (vadSignature !== "vad:off" && isSilentWav(wav)) {
+			// The server would crash: its voice detection hands the decoder an empty clip.
+			this.needs.log.debug("Silent clip answered without whisper-server", undefined, scope);
+			return { text: "", segments: [] };
+		}
+		if (options.initialPrompt) this.needs.log.info("Using custom dictionary prompt", undefined, scope);
+		return this._infer(server, inferenceForm(wav, options), signal);
+	}
+
+	private async _infer(
+		{ hostname, port }: Server,
+		body: { type: string; bytes: Uint8Array },
+		signal?: AbortSignal,
+	): Promise<object> {
+		const target = { hostname, port, path: "/inference", idleLimitMs: REQUEST_IDLE_LIMIT_MS };
+		const { status, text } = await requestLocal({ ...target, body, signal }).catch((error: unknown) => {
+			if (signal?.aborted) throw new Error(CANCELLED);
+			if (error instanceof IdleError) throw new Error("whisper-server request timed out");
+			throw new Error(`whisper-server request failed: ${errorMessage(error)}`);
+		});
+		const failed = () => new Error(`whisper-server returned status ${status}: ${text}`);
+		if (status !== 200) throw failed();
+		const reply = parseReply(text);
+		if ("error" in reply && !("text" in reply)) throw failed(); // it reports unreadable audio as a success
+		return reply;
+	}
+
+	/** Also calls off a start. Waits for no request. */
+	async stop(): Promise<void> {
+		this.starts.cancel();
+		await this._stopServer();
+	}
+	/** The application quits: no later start leaves a server behind. */
+	async dispose(): Promise<void> {
+		this.starts.close();
+		await this._stopServer();
+	}
+	private async _stopServer(): Promise<void> {
+		clearInterval(this.healthCheckInterval);
+		const { server } = this;
+		if (!server) return;
+		server.isReady = false;
+		await server.run?.process.stop();
+		if (this.server === server) this.server = null;
+	}
+
+	getStatus(): WhisperServerStatus {
+		const { server } = this;
+		const modelPath = server?.run?.configuration.modelPath ?? null;
+		return {
+			available: this.isAvailable(),
+			running: this._isReady(),
+			port: server?.port ?? null,
+			hostname: server?.hostname ?? LOCALHOST,
+			isRemote: server !== null && server.run === null,
+			modelPath,
+			modelName: modelPath && basename(modelPath, ".bin").replace("ggml-", ""),
+		};
+	}
+
+	/** A whisper-server on another machine, until the next start. */
+	async connectRemote(address: string): Promise<void> {
+		const { hostname, port, protocol } = new URL(address);
+		const remote = { hostname, port: Number(port) || (protocol === "https:" ? 443 : 80) };
+		const server: Server = { ...remote, run: null, isReady: true };
+		if (!(await isAnswering(server))) {
+			throw new Error(`Remote whisper-server unreachable at ${hostname}:${server.port}`);
+		}
+		await this.stop();
+		this.server = server;
+		this._startHealthCheck(server);
+	}
+}
+
+const isSame = (one: Configuration | undefined, other: Configuration) =>
+	JSON.stringify(one) === JSON.stringify(other);
+
+const isAnswering = ({ hostname, port }: Pick<Server, "hostname" | "port">): Promise<boolean> =>
+	requestLocal({ hostname, port, path: "/", idleLimitMs: HEALTH_CHECK_TIMEOUT_MS }).then(
+		() => true,
+		() => false,
+	);
+
+function parseReply(text: string): object {
+	try {
+		const reply: unknown = JSON.parse(text);
+		return reply instanceof Object ? reply : {};
+	} catch (error) {
+		throw new Error(`Failed to parse whisper-server response: ${errorMessage(error)}`);
+	}
+}
+
+function inferenceForm(wav: Uint8Array, options: WhisperInferenceOptions) {
+	const { language, initialPrompt, wantSegments } = options;
+	const boundary = `----WhisperBoundary${Date.now()}`;
+	const part = (name: string, value: string) =>
+		`--${boundary}\r\nContent-Disposition: form-data; name="${name}"\r\n\r\n${value}\r\n`;
+	const file = `Content-Disposition: form-data; name="file"; filename="audio.wav"\r\nContent-Type: audio/wav`;
+	const fields = [
+		part("language", language || "auto"),
+		initialPrompt ? part("prompt", initialPrompt) : "",
+		part("response_format", wantSegments ? "verbose_json" : "json"),
+	];
+	const bytes = Buffer.concat([
+		Buffer.from(`--${boundary}\r\n${file}\r\n\r\n`),
+		wav,
+		Buffer.from(`\r\n${fields.join("")}--${boundary}--\r\n`),
+	]);
+	return { type: `multipart/form-data; boundary=${boundary}`, bytes };
+}

@@ -1,0 +1,47 @@
+import { pcm16ToWav, readSpeechPcm, SPEECH_SAMPLE_RATE } from "./wav.ts";
+
+/** Up to this length a recording is recognised in one piece. */
+const LONG_SECONDS = 600;
+const PIECE_SECONDS = 300;
+/** How far from the wanted place a pause is looked for. */
+const SEARCH_SECONDS = 15;
+const FRAME_SECONDS = 0.2;
+const BYTES_PER_SECOND = SPEECH_SAMPLE_RATE * 2;
+
+export interface SpeechPiece {
+	/** Seconds from the start of the recording. */
+	start: number;
+	wav: Uint8Array;
+}
+
+/**
+ * Cuts a long recording at the quietest place near every five minutes: an engine says nothing until a piece is done,
+ * and whoever dictates meanwhile waits for one piece, not for a whole meeting.
+ */
+export function splitLongSpeech(wav: Uint8Array): SpeechPiece[] {
+	const pcm = readSpeechPcm(wav);
+	if (!pcm || pcm.length <= LONG_SECONDS * BYTES_PER_SECOND) return [{ start: 0, wav }];
+	const pieces: SpeechPiece[] = [];
+	let from = 0;
+	while (from < pcm.length) {
+		const isLast = pcm.length - from < PIECE_SECONDS * 1.5 * BYTES_PER_SECOND;
+		const to = isLast ? pcm.length : findPause(pcm, from + PIECE_SECONDS * BYTES_PER_SECOND);
+		pieces.push({ start: from / BYTES_PER_SECOND, wav: pcm16ToWav(pcm.subarray(from, to)) });
+		from = to;
+	}
+	return pieces;
+}
+
+/** The middle of the quietest moment around a place; the first of equally quiet ones. */
+function findPause(pcm: Uint8Array, near: number): number {
+	const view = new DataView(pcm.buffer, pcm.byteOffset, pcm.byteLength);
+	const frame = FRAME_SECONDS * BYTES_PER_SECOND;
+	const margin = SEARCH_SECONDS * BYTES_PER_SECOND;
+	let quietest = { at: near, loudness: Number.POSITIVE_INFINITY };
+	for (let at = near - margin; at < near + margin; at += frame) {
+		let loudness = 0;
+		for (let sample = at; sample < at + frame; sample += 2) loudness += Math.abs(view.getInt16(sample, true));
+		if (loudness < quietest.loudness) quietest = { at: at + frame / 2, loudness };
+	}
+	return quietest.at;
+}
