@@ -39,11 +39,7 @@ import {
 	getModelsDirForService,
 	toAudioBytes,
 } from "./modelFiles.ts";
-import {
-	type WhisperInferenceOptions,
-	WhisperServerManager,
-	type WhisperStartOptions,
-} from "./whisperServer.ts";
+import { type WhisperInferenceOptions, WhisperServerManager } from "./whisperServer.ts";
 
 const FFMPEG_ANSWER_TTL_MS = 30_000;
 const VAD_MODEL = join("whisper-vad", "ggml-silero-v5.1.2.bin");
@@ -185,7 +181,7 @@ export class WhisperManager {
 	/** Starts the server before it is asked for, with the settings of the first dictation. Never fails. */
 	async initializeAtStartup(options: WhisperStartupOptions = {}): Promise<void> {
 		const startedAt = this.now();
-		const { localTranscriptionProvider, whisperModel, useCuda } = options;
+		const { localTranscriptionProvider, whisperModel } = options;
 		const skip = (reason: string) => this.log.debug("Skipping server pre-warm", { reason }, scope);
 		try {
 			if (localTranscriptionProvider !== "whisper") skip("provider not whisper");
@@ -193,8 +189,7 @@ export class WhisperManager {
 			else if (!this.serverManager.isAvailable()) skip("server binary not available");
 			else if (!existsSync(this.getModelPath(whisperModel))) skip("model not downloaded");
 			else {
-				const wishes = { ...this._vadArguments(options), useCuda: useCuda === true };
-				const result = await this.startServer(whisperModel, wishes);
+				const result = await this.startServer(whisperModel, options);
 				if (result.success) this.log.info("whisper-server pre-warmed successfully", result, scope);
 				else this.log.warn("Server pre-warm failed (will start on first use)", result, scope);
 			}
@@ -206,12 +201,16 @@ export class WhisperManager {
 		this.log.info("Whisper initialization complete", { ms: this.now() - startedAt, running }, scope);
 	}
 
-	async startServer(model: string, options: WhisperStartOptions = {}): Promise<ServerStartResult> {
+	async startServer(
+		model: string,
+		options: Partial<WhisperVadOptions> & { useCuda?: boolean } = {},
+	): Promise<ServerStartResult> {
 		const modelPath = this.getModelPath(model);
 		if (!this.serverManager.isAvailable()) return { success: false, reason: BINARY_NOT_FOUND };
 		if (!existsSync(modelPath)) return { success: false, reason: `Model "${model}" not downloaded` };
 		try {
-			await this.serverManager.runExclusive(() => this.serverManager.start(modelPath, options));
+			const wishes = { ...this._vadArguments(options), useCuda: options.useCuda };
+			await this.serverManager.runExclusive(() => this.serverManager.start(modelPath, wishes));
 			this.currentServerModel = model;
 			return { success: true, port: this.getServerStatus().port ?? 0 };
 		} catch (error) {

@@ -1,0 +1,127 @@
+import { mkdir, readFile, stat } from "node:fs/promises";
+import type { diagnostics } from "#bridge/contract/diagnostics.ts";
+import type { engines } from "#bridge/contract/engines.ts";
+import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { getCacheRoot } from "#helpers/speech/modelFiles.ts";
+import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { LocalTranscriptionOptions, LocalTranscriptionResult } from "#types/engines.ts";
+import type { ShellDialogs, ShellPage, ShellSystem } from "#types/shell.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { describeLocalSpeechFailure, NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
+
+const AUDIO_EXTENSIONS = ["mp3", "wav", "m4a", "webm", "ogg", "oga", "flac", "aac"];
+const done = { success: true } as const;
+
+export interface EnginesNeeds {
+	whisperManager: WhisperManager;
+	parakeetManager: ParakeetManager;
+	speechSettings: SpeechSettings;
+	dialogs: Pick<ShellDialogs, "openFile">;
+}
+
+/** A window may choose these and nothing else. */
+const chosen = ({ model, language, initialPrompt }: LocalTranscriptionOptions = {}) => ({
+	model,
+	language,
+	initialPrompt,
+});
+
+/** Answers what the engine answers; a failure that people can do something about is an answer too. */
+async function recognise(
+	page: ShellPage,
+	engine: "whisper" | "parakeet",
+	work: Promise<LocalTranscriptionResult>,
+): Promise<LocalTranscriptionResult> {
+	try {
+		const result = await work;
+		if (!result.success && result.message === NO_AUDIO_DETECTED) sendEvent(page, "no-audio-detected");
+		return result;
+	} catch (error) {
+		const known = describeLocalSpeechFailure(engine, error);
+		if (known) return known;
+		throw error;
+	}
+}
+
+export const enginesHandlers = ({ whisperManager, parakeetManager, speechSettings, dialogs }: EnginesNeeds) =>
+	({
+		transcribeLocalWhisper: fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) => {
+			const vad = speechSettings.getWhisperVadOptionsForContext("dictation");
+			const work = whisperManager.transcribeLocalWhisper(audio, { ...chosen(options), ...vad });
+			return recognise(page, "whisper", work);
+		}),
+		checkWhisperInstallation: () => whisperManager.checkWhisperInstallation(),
+		downloadWhisperModel: (model) => whisperManager.downloadWhisperModel(model),
+		checkModelStatus: (model) => whisperManager.checkModelStatus(model),
+		listWhisperModels: () => whisperManager.listWhisperModels(),
+		deleteWhisperModel: (model) => whisperManager.deleteWhisperModel(model),
+		deleteAllWhisperModels: () => whisperManager.deleteAllWhisperModels(),
+		cancelWhisperDownload: () => whisperManager.cancelDownload(),
+		checkFFmpegAvailability: () => whisperManager.checkFFmpegAvailability(),
+		getAudioDiagnostics: () => whisperManager.getDiagnostics(),
+		whisperServerStart: (model) => {
+			// With the wishes of the next dictation, which would else start it again.
+			const vad = speechSettings.getWhisperVadOptionsForContext("dictation");
+			return whisperManager.startServer(model, { ...vad, useCuda: whisperManager.serverManager.useCuda });
+		},
+		whisperServerStop: () => whisperManager.stopServer(),
+		whisperServerStatus: () => whisperManager.getServerStatus(),
+
+		transcribeLocalParakeet: fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) =>
+			recognise(page, "parakeet", parakeetManager.transcribeLocalParakeet(audio, chosen(options))),
+		),
+		checkParakeetInstallation: () => parakeetManager.checkParakeetInstallation(),
+		downloadParakeetModel: (model) => parakeetManager.downloadParakeetModel(model),
+		checkParakeetModelStatus: (model) => parakeetManager.checkModelStatus(model),
+		listParakeetModels: () => parakeetManager.listParakeetModels(),
+		deleteParakeetModel: (model) => parakeetManager.deleteParakeetModel(model),
+		deleteAllParakeetModels: () => parakeetManager.deleteAllParakeetModels(),
+		cancelParakeetDownload: () => parakeetManager.cancelDownload(),
+		getParakeetDiagnostics: () => parakeetManager.getDiagnostics(),
+		parakeetServerStart: (model) => parakeetManager.startServer(model),
+		parakeetServerStop: () => parakeetManager.stopServer(),
+		parakeetServerStatus: () => parakeetManager.getServerStatus(),
+
+		selectAudioFile: async () => {
+			const filters = [{ name: "Audio Files", extensions: AUDIO_EXTENSIONS }];
+			const filePath = await dialogs.openFile({ filters });
+			return filePath ? { canceled: false, filePath } : { canceled: true };
+		},
+		getFileSize: (filePath) =>
+			stat(filePath).then(
+				({ size }) => size,
+				() => 0,
+			),
+		transcribeAudioFile: async (filePath, options) => {
+			try {
+				const audio = await readFile(filePath);
+				if (options?.provider === "nvidia") {
+					return await parakeetManager.transcribeLocalParakeet(audio, chosen(options));
+				}
+				const vad = speechSettings.getWhisperVadOptionsForContext("noteRecording");
+				return await whisperManager.transcribeLocalWhisper(audio, { ...chosen(options), ...vad });
+			} catch (error) {
+				debugLogger.error("Failed to transcribe an audio file", errorMessage(error));
+				return { success: false, error: errorMessage(error) };
+			}
+		},
+	}) satisfies Partial<HandlersOf<typeof engines>>;
+
+export const modelsFolderHandlers = ({ system }: { system: Pick<ShellSystem, "openPath"> }) =>
+	({
+		openWhisperModelsFolder: async () => {
+			try {
+				const folder = getCacheRoot();
+				await mkdir(folder, { recursive: true });
+				await system.openPath(folder);
+				return done;
+			} catch (error) {
+				debugLogger.error("Failed to open the models folder", errorMessage(error));
+				return { success: false, error: errorMessage(error) };
+			}
+		},
+	}) satisfies Partial<HandlersOf<typeof diagnostics>>;

@@ -1,0 +1,191 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { LocalTranscriptionResult } from "#types/engines.ts";
+import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
+import {
+	CANCELLED_MESSAGE,
+	type JobQueueNeeds,
+	type JobResult,
+	type JobSettings,
+	type TranscriptionJobOutcome,
+	TranscriptionJobQueue,
+} from "./transcriptionJobQueue.ts";
+
+const NO_AUDIO = "Audio file not found";
+const scope = "audio-storage";
+
+export interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
+	databaseManager: JobQueueNeeds["databaseManager"] &
+		Pick<
+			DatabaseManager,
+			| "getActiveTranscriptionJobForTranscription"
+			| "getTranscriptionById"
+			| "updateTranscriptionText"
+			| "updateTranscriptionStatus"
+			| "updateTranscriptionAudio"
+			| "replaceRecordingTranscriptInNote"
+		>;
+	audioStorageManager: { getAudioBuffer(transcriptionId: number): Uint8Array | null };
+	whisperManager: Pick<WhisperManager, "transcribeLocalWhisper">;
+	parakeetManager: Pick<ParakeetManager, "transcribeLocalParakeet">;
+	speechSettings: Pick<SpeechSettings, "getWhisperVadOptionsForContext" | "getSttNormalizeOptions">;
+	/** Windows know already; search, copies and brews of the note follow. */
+	onTranscriptRewritten: (note: NoteItem) => void;
+	log?: Pick<Log, "info" | "warn" | "error">;
+}
+interface QueuedJob {
+	success: true;
+	jobId: number;
+	job: TranscriptionJob;
+	/** It still waits. */
+	queued: boolean;
+}
+type Refusal = { success: false; error: string };
+
+/** Recognises stored recordings again, with the engine that the user has chosen now. */
+export class Retranscription {
+	readonly queue: TranscriptionJobQueue;
+	private readonly log: Pick<Log, "info" | "warn" | "error">;
+
+	constructor(private readonly needs: RetranscriptionNeeds) {
+		this.log = needs.log ?? debugLogger;
+		this.queue = new TranscriptionJobQueue({
+			...needs,
+			executeJob: (job, settings, signal) => this._executeRetranscribeJob(job, settings, signal),
+		});
+	}
+
+	/** Answers at the end of the work. */
+	async retry(transcriptionId: number, settings?: JobSettings) {
+		const queued = this.enqueue(transcriptionId, settings, "retry");
+		if (!queued.success) return queued;
+		const { jobId } = queued;
+		const { success, transcription, note, notice, error, code } = await this.queue.waitForJob(jobId);
+		if (!success) return { success, jobId, error: error || "Retranscribe failed", code };
+		const stored = transcription ?? this.needs.databaseManager.getTranscriptionById(transcriptionId);
+		return { success, jobId, transcription: stored ?? undefined, note, notice };
+	}
+
+	/** One job for each recording: who asks meanwhile joins it. Nothing waits in here, so two requests can't both start one. */
+	enqueue(
+		transcriptionId: number,
+		settings: JobSettings = {},
+		kind: TranscriptionJobKind = "retranscribe",
+	): QueuedJob | Refusal {
+		const { databaseManager, audioStorageManager } = this.needs;
+		if (!audioStorageManager.getAudioBuffer(transcriptionId)) return { success: false, error: NO_AUDIO };
+		const active = this._activeJob(transcriptionId);
+		if (active) return { success: true, jobId: active.id, job: active, queued: true };
+		const noteId = databaseManager.getTranscriptionById(transcriptionId)?.note_id ?? null;
+		const inserted = this.queue.enqueue({ transcriptionId, noteId, kind, settings });
+		const job = databaseManager.getTranscriptionJobById(inserted.id) ?? inserted;
+		return { success: true, jobId: job.id, job, queued: job.status === "queued" };
+	}
+
+	private _activeJob(transcriptionId: number): TranscriptionJob | null {
+		const { databaseManager } = this.needs;
+		const job = databaseManager.getActiveTranscriptionJobForTranscription(transcriptionId);
+		// A capture works on its own row, outside the queue.
+		const isOrphan = job?.status === "processing" && job.kind !== "initial" && !this.queue.isRunning(job.id);
+		if (!job || !isOrphan) return job;
+		this.queue.discardOrphan(job.id);
+		return null;
+	}
+
+	private async _executeRetranscribeJob(
+		job: TranscriptionJob,
+		settings: JobSettings,
+		signal: AbortSignal,
+	): Promise<JobResult> {
+		const id = job.transcription_id;
+		if (!id) return { success: false, error: "Missing transcription_id" };
+		if (signal.aborted) return { success: false, error: CANCELLED_MESSAGE };
+		const audio = this.needs.audioStorageManager.getAudioBuffer(id);
+		if (!audio) return { success: false, error: NO_AUDIO };
+		try {
+			const answer = await this._recognise(audio, job, settings, signal);
+			if (signal.aborted) return { success: false, error: CANCELLED_MESSAGE };
+			const normalized = normalizeProviderSttResult(
+				answer,
+				this.needs.speechSettings.getSttNormalizeOptions(),
+			);
+			if (!normalized.success) return { success: false, error: normalized.message, code: normalized.code };
+			return this._store(id, job, normalized.text, normalized.uncutText ?? normalized.text);
+		} catch (error) {
+			const about = {
+				transcriptionId: id,
+				jobId: job.id,
+				error: errorMessage(error),
+				code: errorCode(error),
+			};
+			this.log.error("Retranscribe job failed", about, scope);
+			return { success: false, error: about.error, code: about.code };
+		}
+	}
+
+	private _recognise(
+		audio: Uint8Array,
+		job: TranscriptionJob,
+		settings: JobSettings,
+		signal: AbortSignal,
+	): Promise<LocalTranscriptionResult> {
+		const { whisperManager, parakeetManager, speechSettings } = this.needs;
+		if (!settings.useLocalWhisper) {
+			throw new Error(
+				"Only local speech models can transcribe this again so far. Please choose one in Settings.",
+			);
+		}
+		if (settings.localTranscriptionProvider === "nvidia") {
+			return parakeetManager.transcribeLocalParakeet(audio, { model: settings.parakeetModel, signal });
+		}
+		const { preferredLanguage } = settings;
+		return whisperManager.transcribeLocalWhisper(audio, {
+			...speechSettings.getWhisperVadOptionsForContext("noteRecording"),
+			model: settings.whisperModel,
+			language: preferredLanguage === "auto" ? undefined : preferredLanguage?.split("-")[0],
+			signal,
+			onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
+		});
+	}
+
+	/** The row and its words in the note change in one go: nothing may come between reading the old text and replacing it. */
+	private _store(id: number, job: TranscriptionJob, text: string, rawText: string): JobResult {
+		const { databaseManager } = this.needs;
+		const before = databaseManager.getTranscriptionById(id);
+		if (!before || before.deleted_at) throw new Error("Recording not found");
+		databaseManager.updateTranscriptionText(id, text, rawText);
+		databaseManager.updateTranscriptionStatus(id, "completed");
+		const audioDurationMs = before.audio_duration_ms;
+		const audio = { hasAudio: 1, audioDurationMs, provider: "local", model: null } as const;
+		databaseManager.updateTranscriptionAudio(id, audio);
+		const transcription = databaseManager.getTranscriptionById(id) ?? before;
+		setImmediate(() => this.needs.broadcast("transcription-updated", transcription));
+		return { success: true, transcription, ...this._spliceNote(before, job, text) };
+	}
+
+	private _spliceNote(
+		{ id, note_id, text: oldText }: TranscriptionItem,
+		job: TranscriptionJob,
+		text: string,
+	): Pick<TranscriptionJobOutcome, "note" | "notice"> {
+		const noteId = note_id ?? job.note_id;
+		if (!noteId || !oldText.trim()) return {};
+		const result = this.needs.databaseManager.replaceRecordingTranscriptInNote(noteId, oldText, text, id);
+		if ("skippedNoteTranscript" in result) {
+			const notice = result.reason || "note_transcript_unchanged";
+			this.log.info("Retranscribe left note transcript unchanged", { noteId, jobId: job.id, notice }, scope);
+			return { notice };
+		}
+		const { note } = result;
+		if (!result.success || !note) return {};
+		setImmediate(() => this.needs.broadcast("note-updated", note));
+		this.needs.onTranscriptRewritten(note);
+		return { note };
+	}
+}

@@ -1,0 +1,115 @@
+import { beforeEach, expect, test } from "vitest";
+import { openTestStore } from "#helpers/store/openTestStore.ts";
+import type { TranscriptionJob } from "#types/store.ts";
+import { type JobResult, TranscriptionJobQueue } from "./transcriptionJobQueue.ts";
+
+let opened: ReturnType<typeof openTestStore>;
+let queue: TranscriptionJobQueue;
+/** Jobs that are being worked on; the test ends them. */
+let work: Map<number, { end: (result: JobResult) => void; signal: AbortSignal }>;
+/** What windows hear: id and status. */
+let heard: string[];
+
+const createQueue = () =>
+	new TranscriptionJobQueue({
+		databaseManager: opened.store,
+		broadcast: (_channel, job) => {
+			const { id, status } = job as TranscriptionJob;
+			heard.push(`${id} ${status}`);
+		},
+		executeJob: ({ id }, _settings, signal) =>
+			new Promise((resolve) => {
+				const end = (result: JobResult) => {
+					work.delete(id);
+					resolve(result);
+				};
+				work.set(id, { end, signal });
+			}),
+		log: { info: () => {}, error: () => {} },
+	});
+beforeEach(() => {
+	opened = openTestStore();
+	work = new Map();
+	heard = [];
+	queue = createQueue();
+});
+
+const local = { settings: { useLocalWhisper: true } };
+const end = (id: number, result: JobResult = { success: true }) => work.get(id)?.end(result);
+
+test("one local and two cloud jobs run at once, the oldest of each kind first", async () => {
+	for (const options of [{}, {}, {}, local, local]) queue.enqueue(options);
+	expect(new Set(work.keys())).toEqual(new Set([1, 2, 4]));
+	const done = queue.waitForJob(4);
+	end(4);
+	await done;
+	await new Promise(setImmediate);
+	expect(new Set(work.keys())).toEqual(new Set([1, 2, 5]));
+	expect(heard.filter((entry) => entry.startsWith("4"))).toEqual(["4 queued", "4 processing", "4 completed"]);
+});
+
+test("everybody who waits gets the result, whoever comes later only the row", async () => {
+	const { id } = queue.enqueue(local);
+	const waiting = [queue.waitForJob(id), queue.waitForJob(id)];
+	end(id, { success: false, error: "No speech detected", code: "NO_SPEECH_DETECTED" });
+	const outcome = {
+		success: false,
+		error: "No speech detected",
+		job: { status: "failed", progress_total: 1 },
+	};
+	for (const answer of await Promise.all(waiting)) {
+		expect(answer).toMatchObject({ ...outcome, code: "NO_SPEECH_DETECTED" });
+	}
+	expect(await queue.waitForJob(id)).toMatchObject(outcome);
+	expect(await queue.waitForJob(99)).toEqual({ success: false, error: "Job not found" });
+});
+
+test("a cancelled job ends as cancelled, even if its work succeeds", async () => {
+	const running = queue.enqueue(local).id;
+	const waiting = queue.enqueue(local).id;
+	const outcomes = [queue.waitForJob(running), queue.waitForJob(waiting)];
+	expect(queue.cancel(waiting)).toMatchObject({ success: true, job: { error_message: "Cancelled" } });
+	expect(queue.cancel(waiting)).toEqual({ success: false, error: "Job not found or not cancellable" });
+	expect(queue.cancel(running)).toEqual({ success: true, cancelling: true });
+	expect(queue.cancel(running)).toEqual({ success: true, cancelling: true, alreadyRequested: true });
+	expect(work.get(running)?.signal.aborted).toBe(true);
+	end(running);
+	for (const outcome of await Promise.all(outcomes)) {
+		expect(outcome).toMatchObject({ success: false, error: "Cancelled", job: { status: "failed" } });
+	}
+});
+
+test.each([
+	[3, 8, [3, 8]],
+	[7, 5, [5, 5]],
+	[1, 0, [0, 1]],
+	[Number.NaN, 4, [0, 1]],
+])("progress: %d of %d", (current, total, stored) => {
+	const { id } = queue.enqueue(local);
+	queue.reportProgress(id, current, total);
+	const row = opened.store.getTranscriptionJobById(id);
+	expect([row?.progress_current, row?.progress_total]).toEqual(stored);
+});
+
+test("what a crash left is taken up by the next run", () => {
+	const { id: recording } = opened.store.createPendingTranscription();
+	const { id } = queue.enqueue({ ...local, transcriptionId: recording });
+	work.clear();
+	queue = createQueue();
+	queue.start();
+	queue.start();
+	expect([...work.keys()]).toEqual([id]);
+	expect(opened.store.getTranscriptionJobById(id)).toMatchObject({ status: "processing", attempts: 1 });
+	expect(opened.store.getTranscriptionById(recording)).toMatchObject({
+		status: "failed",
+		error_message: "Interrupted",
+	});
+});
+
+test("a store that fails at the end leaves nobody waiting", async () => {
+	const { id } = queue.enqueue(local);
+	const outcome = queue.waitForJob(id);
+	opened.store.db?.close();
+	end(id);
+	expect(await outcome).toMatchObject({ success: false, error: "The database connection is not open" });
+});

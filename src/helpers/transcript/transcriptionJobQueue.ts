@@ -1,0 +1,243 @@
+import type { BridgeEvents } from "#bridge/appBridge.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { JobFilter, NewJob } from "#helpers/store/recordings/jobs.ts";
+import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
+import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobEngine } from "#types/store.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+
+/** Jobs that run at once. */
+const SLOTS: Record<TranscriptionJobEngine, number> = { local: 1, cloud: 2 };
+/** Windows compare against it and stay silent. */
+export const CANCELLED_MESSAGE = "Cancelled";
+const scope = "transcription-jobs";
+
+export type JobSettings = Partial<TranscriptionSettingsSnapshot>;
+export interface JobResult {
+	success: boolean;
+	transcription?: TranscriptionItem;
+	note?: NoteItem;
+	notice?: string;
+	error?: string;
+	code?: string;
+}
+export interface TranscriptionJobOutcome extends JobResult {
+	/** As it was stored in the end. */
+	job?: TranscriptionJob;
+}
+export type JobExecutor = (
+	job: TranscriptionJob,
+	settings: JobSettings,
+	signal: AbortSignal,
+) => Promise<JobResult>;
+export interface JobQueueNeeds {
+	databaseManager: Pick<
+		DatabaseManager,
+		| "createTranscriptionJob"
+		| "getTranscriptionJobById"
+		| "listTranscriptionJobs"
+		| "updateTranscriptionJob"
+		| "claimNextTranscriptionJob"
+		| "cancelQueuedTranscriptionJob"
+		| "resetStuckTranscriptionJobs"
+		| "resetStuckTranscriptions"
+		| "clearAllSpeakerReviewHolds"
+		| "pruneTranscriptionJobs"
+	>;
+	broadcast: <C extends keyof BridgeEvents>(channel: C, value: BridgeEvents[C]) => void;
+	executeJob: JobExecutor;
+	log?: Pick<Log, "info" | "error">;
+}
+
+export const resolveJobEngine = (settings: JobSettings | null | undefined): TranscriptionJobEngine =>
+	settings?.useLocalWhisper ? "local" : "cloud";
+
+/** As the store writes it: UTC. */
+const storedNow = () => new Date().toISOString().slice(0, 19).replace("T", " ");
+
+/** Work on stored recordings, oldest first for each kind of engine. It outlives a restart, and every window sees it. */
+export class TranscriptionJobQueue {
+	/** Only what this run started: a row alone doesn't prove that anybody works on it. */
+	private readonly running = new Map<number, { engine: TranscriptionJobEngine; abort: AbortController }>();
+	private readonly waiters = new Map<number, ((outcome: TranscriptionJobOutcome) => void)[]>();
+	private readonly log: Pick<Log, "info" | "error">;
+	private hasStarted = false;
+	private isDraining = false;
+
+	constructor(private readonly needs: JobQueueNeeds) {
+		this.log = needs.log ?? debugLogger;
+	}
+
+	/** Takes up what the last run left. Comes after every request handler is there. */
+	start(): void {
+		if (this.hasStarted) return;
+		this.hasStarted = true;
+		const { databaseManager: store } = this.needs;
+		const steps: [message: string, run: () => number][] = [
+			["Reset stuck transcription jobs to queued", () => store.resetStuckTranscriptionJobs()],
+			["Marked interrupted transcriptions as failed", () => store.resetStuckTranscriptions("Interrupted")],
+			["Released stale speaker-labeling brew holds", () => store.clearAllSpeakerReviewHolds()],
+			["Pruned old transcription job rows", () => store.pruneTranscriptionJobs()],
+		];
+		this._attempt("Failed to reset stuck transcription jobs", () => {
+			for (const [message, run] of steps) {
+				const count = run();
+				if (count > 0) this.log.info(message, { count }, scope);
+			}
+		});
+		this.drain();
+	}
+
+	/** The job may run already when this returns: who reports its state reads the row again. */
+	enqueue({ settings = null, engine, ...job }: NewJob & { settings?: JobSettings | null }): TranscriptionJob {
+		const row = this.needs.databaseManager.createTranscriptionJob({
+			...job,
+			settings,
+			engine: engine ?? resolveJobEngine(settings),
+		});
+		this._emit(row);
+		this.drain();
+		return row;
+	}
+
+	list(filter: JobFilter = {}): TranscriptionJob[] {
+		return this.needs.databaseManager.listTranscriptionJobs(filter);
+	}
+	isRunning(jobId: number): boolean {
+		return this.running.has(jobId);
+	}
+
+	/** Starts as many jobs as there are free slots. */
+	drain(): void {
+		if (this.isDraining) return;
+		this.isDraining = true;
+		this._attempt("Failed to start queued transcription jobs", () => {
+			for (const engine of ["local", "cloud"] as const) {
+				while (this._countRunning(engine) < SLOTS[engine]) {
+					const job = this.needs.databaseManager.claimNextTranscriptionJob(engine);
+					if (!job) break;
+					this._startJob(job);
+				}
+			}
+		});
+		this.isDraining = false;
+	}
+	private _countRunning(engine: TranscriptionJobEngine): number {
+		return [...this.running.values()].filter((entry) => entry.engine === engine).length;
+	}
+
+	private _startJob(job: TranscriptionJob): void {
+		this._emit(job);
+		const abort = new AbortController();
+		this.running.set(job.id, { engine: job.engine, abort });
+		const run = this._runJob(job, abort.signal).catch((error: unknown) => {
+			this.log.error("Transcription job crashed", { jobId: job.id, error: errorMessage(error) }, scope);
+			this._settleWaiters(job.id, { success: false, job, error: errorMessage(error) });
+		});
+		void run.finally(() => {
+			this.running.delete(job.id);
+			this.drain();
+		});
+	}
+
+	private async _runJob(job: TranscriptionJob, signal: AbortSignal): Promise<void> {
+		let result: JobResult;
+		try {
+			result = await this.needs.executeJob(job, parseSettings(job.settings_json), signal);
+		} catch (error) {
+			const code = errorCode(error);
+			const message = errorMessage(error) || "Transcription job failed";
+			result = { success: false, error: message, ...(code !== undefined && { code }) };
+		}
+		// Work that is called off fails in any way, or is done all the same.
+		if (signal.aborted) result = { success: false, error: CANCELLED_MESSAGE };
+		const stored = this.needs.databaseManager.updateTranscriptionJob(job.id, {
+			status: result.success ? "completed" : "failed",
+			progress_current: 1,
+			progress_total: 1,
+			finished_at: storedNow(),
+			error_message: result.success ? null : result.error || "Job failed",
+			notice: result.notice ?? null,
+		});
+		this._emit(stored);
+		this._settleWaiters(job.id, { ...result, ...(stored && { job: stored }) });
+	}
+
+	reportProgress(jobId: number, current: number, total: number): void {
+		if (!Number.isFinite(current) || !Number.isFinite(total) || total <= 0) return;
+		const progress_total = Math.round(total);
+		const progress_current = Math.min(progress_total, Math.max(0, Math.round(current)));
+		this._attempt("Failed to record transcription job progress", () => {
+			const progress = { progress_current, progress_total };
+			this._emit(this.needs.databaseManager.updateTranscriptionJob(jobId, progress));
+		});
+	}
+
+	/** Any number of callers may wait for one job. */
+	async waitForJob(jobId: number): Promise<TranscriptionJobOutcome> {
+		const job = this.needs.databaseManager.getTranscriptionJobById(jobId);
+		if (!job) return { success: false, error: "Job not found" };
+		if (job.status === "completed") return { success: true, job };
+		if (job.status === "failed") return { success: false, job, error: job.error_message || "Job failed" };
+		return new Promise((resolve) => {
+			this.waiters.set(jobId, [...(this.waiters.get(jobId) ?? []), resolve]);
+		});
+	}
+	/** Also for rows that somebody else closes. */
+	_settleWaiters(jobId: number, outcome: TranscriptionJobOutcome): void {
+		const waiting = this.waiters.get(jobId) ?? [];
+		this.waiters.delete(jobId);
+		for (const answer of waiting) answer(outcome);
+	}
+
+	cancel(jobId: number) {
+		const running = this.running.get(jobId);
+		if (running?.abort.signal.aborted) {
+			return { success: true as const, cancelling: true, alreadyRequested: true };
+		}
+		if (running) {
+			this.log.info("Cancelling running transcription job", { jobId }, scope);
+			running.abort.abort();
+			return { success: true as const, cancelling: true };
+		}
+		const result = this.needs.databaseManager.cancelQueuedTranscriptionJob(jobId);
+		if (result.success) this._announceFailure(result.job);
+		return result;
+	}
+
+	/** A row that says "processing" though nobody works on it. */
+	discardOrphan(jobId: number): void {
+		this.log.info("Discarding orphaned transcription job", { jobId }, scope);
+		const end = { status: "failed", finished_at: storedNow(), error_message: "Interrupted" } as const;
+		const job = this.needs.databaseManager.updateTranscriptionJob(jobId, end);
+		if (job) this._announceFailure(job);
+	}
+	private _announceFailure(job: TranscriptionJob): void {
+		this._emit(job);
+		this._settleWaiters(job.id, { success: false, job, error: job.error_message ?? undefined });
+	}
+
+	private _emit(job: TranscriptionJob | null): void {
+		if (!job) return;
+		this._attempt("Failed to broadcast transcription job update", () =>
+			this.needs.broadcast("transcription-job-updated", job),
+		);
+	}
+	private _attempt(failure: string, run: () => void): void {
+		try {
+			run();
+		} catch (error) {
+			this.log.error(failure, { error: errorMessage(error) }, scope);
+		}
+	}
+}
+
+function parseSettings(stored: string | null): JobSettings {
+	try {
+		const settings: unknown = JSON.parse(stored ?? "");
+		return settings instanceof Object ? settings : {};
+	} catch {
+		return {}; // a capture's row has none
+	}
+}
