@@ -7,6 +7,7 @@ import type {
 	CloudTranscription,
 } from "#types/cloudSync.ts";
 import type { NoteItem, TranscriptionItem, WorkspaceItem } from "#types/store.ts";
+import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import type { StoreContext } from "./context.ts";
 import type { MirroredPreferences } from "./preferences.ts";
 
@@ -226,6 +227,6 @@ export const cloudSyncStore = (
 
 /** The cloud writes ISO text. Lists sort by the text of a time, so all have the store's own form. */
 function toStoredTime(time?: string | null): string {
-	const parsed = new Date(time ? (/[zZ]|[+-]\d\d:?\d\d$/.test(time) ? time : `${time}Z`) : Date.now());
+	const parsed = time ? parseStoreTime(time) : new Date();
 	return parsed.toISOString().slice(0, 19).replace("T", " ");
 }

@@ -1,0 +1,9 @@
+/** A note's Markdown without its marks, for a text file. Marks are dropped wherever they stand, also inside words. */
+export const plainNoteText = (markdown: string | null | undefined): string =>
+	(markdown ?? "")
+		.replace(/#{1,6}\s+/g, "")
+		.replace(/[*_~`]+/g, "")
+		.replace(/!\[([^\]]*)\]\([^)]*\)/g, "$1")
+		.replace(/\[([^\]]+)\]\([^)]*\)/g, "$1")
+		.replace(/^>[^\S\n]*/gm, "")
+		.trim();

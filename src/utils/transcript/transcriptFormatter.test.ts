@@ -1,0 +1,88 @@
+import { expect, test } from "vitest";
+import type { StoredSegment } from "#types/transcript.ts";
+import { formatJson, formatMd, formatSrt, formatTxt } from "./transcriptFormatter.ts";
+
+const began = Date.UTC(2025, 2, 14, 9, 5);
+const at = (
+	seconds: number,
+	text: string,
+	speaker?: string,
+	more?: Partial<StoredSegment>,
+): StoredSegment => ({
+	text,
+	source: speaker === "you" ? "mic" : "system",
+	timestamp: began + seconds * 1000,
+	speaker,
+	...more,
+});
+const segments = [
+	at(0, " Hello ", "you"),
+	at(1.5, "there", "you"),
+	at(3.4, "everybody.", "you"),
+	at(62.5, "Hi.", "speaker_2"),
+	at(62.6, "", "speaker_2"),
+	at(70, "Who?", "speaker_0", { speakerName: "Guess", speakerIsPlaceholder: true }),
+	at(70.1, "Me.", "speaker_1", { speakerName: "Grace" }),
+	at(71, "Noise"),
+	at(71, "Noise"),
+];
+const labels = { names: new Map([["speaker_0", "Ada"]]), numbered: (number: number) => `Speaker ${number}` };
+const note = {
+	title: "Plan",
+	created_at: "2025-03-14 09:05:00",
+	participants: JSON.stringify([
+		{ email: "ada@example.com", displayName: "Ada" },
+		{ email: "b@example.com" },
+	]),
+};
+const local = new Date(began);
+const date = `${local.toLocaleDateString(undefined, { dateStyle: "long" })} ${local.toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" })}`;
+
+test("plain text", () => {
+	expect(formatTxt(note, segments.slice(0, 4), labels)).toBe(`Plan
+${date}
+Participants: Ada, b@example.com
+
+──────────────────────────────────
+
+[00:00:03]
+Hello there everybody.
+
+[00:01:02] Speaker 3:
+Hi.
+`);
+});
+
+test("Markdown", () => {
+	expect(formatMd({ ...note, participants: "Ada" }, segments.slice(2, 4), labels)).toBe(`# Plan
+
+**Date:** ${date}
+
+---
+
+\`00:00:00\`
+everybody.
+
+**Speaker 3** \`00:00:59\`
+Hi.
+`);
+});
+
+test("subtitles", () => {
+	expect(formatSrt([at(0, "One", "you"), at(62.5, "Two", "speaker_0")], labels)).toBe(
+		"1\n00:00:00,000 --> 00:01:02,500\nOne\n\n2\n00:01:02,500 --> 00:01:05,500\nAda: Two\n",
+	);
+	expect(formatSrt([], labels)).toBe("");
+});
+
+test("JSON names each speaker once and none for the owner", () => {
+	expect(JSON.parse(formatJson(note, segments, labels))).toMatchObject({
+		metadata: { title: "Plan", date, duration_seconds: 71, speaker_count: 3, segment_count: 6 },
+		speakers: ["Speaker 3", "Ada", "Grace"],
+		segments: [{ speaker: null, timestamp: 3.4 }, {}, {}, {}, { text: "Noise" }, { text: "Noise" }],
+	});
+	expect(JSON.parse(formatJson(note, [], labels))).toMatchObject({
+		metadata: { duration_seconds: 0 },
+		speakers: [],
+	});
+});

@@ -1,0 +1,149 @@
+import type { CalendarAttendee } from "#types/calendar.ts";
+import type { NoteItem } from "#types/store.ts";
+import type { StoredSegment } from "#types/transcript.ts";
+import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
+import { OWNER_SPEAKER_ID } from "./storedTranscript.ts";
+
+type ExportedNote = Pick<NoteItem, "title" | "created_at" | "participants">;
+export interface SpeakerLabels {
+	/** What people called the speakers of this note, by speaker id. */
+	names: ReadonlyMap<string, string>;
+	/** "Speaker 3" in the language of the interface. */
+	numbered(number: number): string;
+}
+
+interface ExportLine {
+	/** Since the transcript began; of the last piece that was joined. */
+	seconds: number;
+	speaker?: string;
+	label: string | null;
+	text: string;
+}
+/** Pieces of one speaker that follow each other faster are one line. */
+const JOIN_SECONDS = 2;
+
+function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels): ExportLine[] {
+	const origin = segments.find(({ timestamp }) => timestamp)?.timestamp ?? 0;
+	const lines: ExportLine[] = [];
+	for (const segment of segments) {
+		const text = (segment.text ?? "").trim();
+		if (!text) continue;
+		const seconds = segment.timestamp ? Math.max(0, (segment.timestamp - origin) / 1000) : 0;
+		const last = lines.at(-1);
+		// Lines without a speaker may be of different people, so they never join.
+		if (last && last.speaker === (segment.speaker ?? "") && seconds - last.seconds < JOIN_SECONDS) {
+			last.text += ` ${text}`;
+			last.seconds = seconds;
+		} else lines.push({ seconds, speaker: segment.speaker, label: labelOf(segment, labels), text });
+	}
+	return lines;
+}
+
+function labelOf(segment: StoredSegment, { names, numbered }: SpeakerLabels): string | null {
+	const { speaker = "", speakerName, speakerIsPlaceholder } = segment;
+	if (speakerName && speakerIsPlaceholder !== true) return speakerName;
+	const name = names.get(speaker);
+	if (name) return name;
+	if (speaker === OWNER_SPEAKER_ID) return null;
+	const number = Number.parseInt(speaker.replace("speaker_", ""), 10);
+	return Number.isNaN(number) ? null : numbered(number + 1);
+}
+
+const padded = (value: number, digits = 2) => String(value).padStart(digits, "0");
+const clock = (seconds: number): string =>
+	[seconds / 3600, (seconds / 60) % 60, seconds % 60].map((part) => padded(Math.floor(part))).join(":");
+function subtitleClock(seconds: number): string {
+	const milliseconds = Math.round(seconds * 1000);
+	return `${clock(milliseconds / 1000)},${padded(milliseconds % 1000, 3)}`;
+}
+
+const titleOf = (note: ExportedNote) => note.title || "Untitled";
+function dateOf(note: ExportedNote): string {
+	const created = parseStoreTime(note.created_at);
+	const date = created.toLocaleDateString(undefined, { year: "numeric", month: "long", day: "numeric" });
+	return `${date} ${created.toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" })}`;
+}
+function participantsOf({ participants }: ExportedNote): string[] {
+	let people: unknown;
+	try {
+		people = JSON.parse(participants ?? "[]");
+	} catch {
+		return []; // typed by hand in earlier days
+	}
+	const attendees = (Array.isArray(people) ? people : []) as (Partial<CalendarAttendee> | null)[];
+	return attendees.flatMap((person) => person?.displayName || person?.email || []);
+}
+
+export function formatTxt(
+	note: ExportedNote,
+	segments: readonly StoredSegment[],
+	labels: SpeakerLabels,
+): string {
+	const participants = participantsOf(note);
+	const lines = exportLines(segments, labels).flatMap(({ seconds, label, text }) => [
+		`[${clock(seconds)}]${label ? ` ${label}:` : ""}`,
+		text,
+		"",
+	]);
+	return [
+		titleOf(note),
+		dateOf(note),
+		...(participants.length > 0 ? [`Participants: ${participants.join(", ")}`] : []),
+		"",
+		"─".repeat(34),
+		"",
+		...lines,
+	].join("\n");
+}
+
+export function formatSrt(segments: readonly StoredSegment[], labels: SpeakerLabels): string {
+	return exportLines(segments, labels)
+		.flatMap(({ seconds, label, text }, index, lines) => [
+			String(index + 1),
+			`${subtitleClock(seconds)} --> ${subtitleClock(lines[index + 1]?.seconds ?? seconds + 3)}`,
+			label ? `${label}: ${text}` : text,
+			"",
+		])
+		.join("\n");
+}
+
+export function formatMd(
+	note: ExportedNote,
+	segments: readonly StoredSegment[],
+	labels: SpeakerLabels,
+): string {
+	const participants = participantsOf(note);
+	const lines = exportLines(segments, labels).flatMap(({ seconds, label, text }) => [
+		`${label ? `**${label}** ` : ""}\`${clock(seconds)}\``,
+		text,
+		"",
+	]);
+	return [
+		`# ${titleOf(note)}`,
+		"",
+		`**Date:** ${dateOf(note)}`,
+		...(participants.length > 0 ? [`**Participants:** ${participants.join(", ")}`] : []),
+		"",
+		"---",
+		"",
+		...lines,
+	].join("\n");
+}
+
+export function formatJson(
+	note: ExportedNote,
+	segments: readonly StoredSegment[],
+	labels: SpeakerLabels,
+): string {
+	const lines = exportLines(segments, labels);
+	const speakers = [...new Set(lines.flatMap(({ label }) => label ?? []))];
+	const metadata = {
+		title: titleOf(note),
+		date: dateOf(note),
+		duration_seconds: Math.round(lines.at(-1)?.seconds ?? 0),
+		speaker_count: speakers.length,
+		segment_count: lines.length,
+	};
+	const exported = lines.map(({ label, seconds, text }) => ({ speaker: label, timestamp: seconds, text }));
+	return JSON.stringify({ metadata, speakers, segments: exported }, null, 2);
+}
