@@ -18,18 +18,21 @@ let engine: StandInWhisper;
 let manager: WhisperManager;
 beforeEach(() => {
 	engine = installStandInWhisper();
-	manager = new WhisperManager({
-		app: engine.app,
-		modelsDir: engine.modelsDir,
-		ffmpeg: new FFmpegUtils(engine.app, silentLog),
-		pidFile: new SidecarPidFile(engine.app.dataPath),
-		log: silentLog,
-	});
+	manager = createManager();
 });
 afterEach(async () => {
 	await manager.dispose();
 	engine.remove();
 });
+
+const createManager = (dataPath = engine.app.dataPath) =>
+	new WhisperManager({
+		app: engine.app,
+		modelsDir: engine.modelsDir,
+		ffmpeg: new FFmpegUtils(engine.app, silentLog),
+		pidFile: new SidecarPidFile(dataPath),
+		log: silentLog,
+	});
 
 /** A soft tone of a length by which the engine recognises it. */
 const tone = (seconds: number) =>
@@ -125,7 +128,7 @@ test("a cancelled request leaves the server to the next one", async () => {
 	expect(engine.starts()).toHaveLength(1);
 });
 
-test("a recording of an hour goes to the server in pieces", async () => {
+test("a long recording goes to the server in pieces", async () => {
 	const progress = vi.fn<(done: number, total: number) => void>();
 	const recording = pcm16ToWav(new Uint8Array(32_000 * 660));
 	expect(await manager.transcribeLocalWhisper(recording, { onProgress: progress })).toMatchObject({
@@ -158,6 +161,20 @@ test("quitting ends a server that is still starting, and nothing starts another"
 	await expect(manager.transcribeLocalWhisper(tone(2))).rejects.toThrow("whisper-server is not running");
 	expect(engine.starts().filter(({ pid }) => isAlive(pid))).toEqual([]);
 	expect(engine.starts()).toHaveLength(1);
+});
+
+test("a server on another machine is asked until the next local start", async () => {
+	const other = createManager(engine.modelsDir);
+	await other.startServer("base");
+	const address = `http://127.0.0.1:${other.getServerStatus().port}`;
+	expect(await manager.transcribeViaLan(speak(SENTENCE), address)).toEqual({ success: true, text: SENTENCE });
+	expect(manager.getServerStatus()).toMatchObject({ isRemote: true, running: true });
+	await manager.startServer("base");
+	expect(manager.getServerStatus()).toMatchObject({ isRemote: false, modelName: "base" });
+	await Promise.all([manager.stopServer(), other.dispose()]);
+	await expect(manager.transcribeViaLan(speak(SENTENCE), address)).rejects.toThrow(
+		"Remote whisper-server unreachable",
+	);
 });
 
 test.each([

@@ -26,11 +26,7 @@ export interface TranscriptionJobOutcome extends JobResult {
 	/** As it was stored in the end. */
 	job?: TranscriptionJob;
 }
-export type JobExecutor = (
-	job: TranscriptionJob,
-	settings: JobSettings,
-	signal: AbortSignal,
-) => Promise<JobResult>;
+type JobExecutor = (job: TranscriptionJob, settings: JobSettings, signal: AbortSignal) => Promise<JobResult>;
 export interface JobQueueNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
@@ -50,7 +46,7 @@ export interface JobQueueNeeds {
 	log?: Pick<Log, "info" | "error">;
 }
 
-export const resolveJobEngine = (settings: JobSettings | null | undefined): TranscriptionJobEngine =>
+const resolveJobEngine = (settings: JobSettings | null | undefined): TranscriptionJobEngine =>
 	settings?.useLocalWhisper ? "local" : "cloud";
 
 /** As the store writes it: UTC. */

@@ -35,7 +35,7 @@ export function parseWhisperResult(reply: unknown): WhisperTranscriptionResult {
 }
 
 /** Seconds from the start of the clip. What has no words or no place is left out. */
-export function parseServerSegments(segments: unknown): TimedText[] {
+function parseServerSegments(segments: unknown): TimedText[] {
 	if (!Array.isArray(segments)) return [];
 	return segments.flatMap((segment: { start?: unknown; end?: unknown } | null) => {
 		const text = normalizeWhitespace(textOf(segment));

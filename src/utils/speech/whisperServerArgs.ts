@@ -5,7 +5,7 @@ import { sanitizeWhisperVadConfig } from "./whisperVad.ts";
  * How much earlier text whisper sees while it decodes the next window: enough for names and punctuation,
  * too little for a loop to feed itself.
  */
-export const MAX_CONTEXT_TOKENS = 64;
+const MAX_CONTEXT_TOKENS = 64;
 
 export interface VadArguments {
 	vadEnabled?: boolean;

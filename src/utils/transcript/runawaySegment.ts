@@ -2,7 +2,7 @@
  * Finds decoder loops that no exact comparison sees: those that drift by a word each time, and whole lines in
  * languages without blanks. Short texts pass, since people do repeat themselves.
  */
-export const MIN_RUNAWAY_CHARS = 2000;
+const MIN_RUNAWAY_CHARS = 2000;
 const WINDOW_WORDS = 400;
 const MAX_UNIQUE_RATIO = 0.1;
 const MIN_LINES_FOR_LINE_SIGNAL = 50;
