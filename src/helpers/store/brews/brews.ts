@@ -1,5 +1,6 @@
 import type { StoreContext } from "#helpers/store/context.ts";
 import type { NotesStore } from "#helpers/store/notes/notes.ts";
+import { BREWS_COPIED_MARKER } from "#helpers/store/schema/migrate.ts";
 import type { Failure } from "#types/result.ts";
 import type { NoteBrew, NoteItem } from "#types/store.ts";
 import type { BrewCreateResult, NoteRepairPreview, NoteRepairResult } from "#types/storeResults.ts";
@@ -55,6 +56,8 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			): BrewCreateResult => {
 				const answer = String(content ?? "").trim();
 				if (!answer) return failed("Brew content is required");
+				// From now on a note without a brew is one whose brew was deleted: the next start must not bring it back.
+				ctx.sql("INSERT OR IGNORE INTO app_meta (key, value) VALUES (?, 'done')").run(BREWS_COPIED_MARKER);
 				const brew = ctx
 					.sql<NoteBrew>(
 						`INSERT INTO note_brews (note_id, action_id, action_name, content, source_content_hash,

@@ -125,6 +125,16 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 			},
 		),
 
+		/** Only these recordings still have sound. */
+		clearAudioFlagsExcept: ctx.attempt(
+			"Error clearing audio flags",
+			"database",
+			(ids: readonly number[]): number =>
+				ctx
+					.sql(`UPDATE transcriptions SET has_audio = 0 WHERE has_audio = 1 AND id NOT ${IN_LIST}`)
+					.run(idList(ids)).changes,
+		),
+
 		getTranscriptions: ctx.attempt("Error getting transcriptions", "database", (limit: number = 50) =>
 			ctx
 				.sql<TranscriptionItem>(

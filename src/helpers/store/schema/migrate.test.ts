@@ -69,6 +69,17 @@ test("later starts change nothing, and bring back nothing that the user deleted"
 	expect(third.store.searchNotes("summ")).toHaveLength(1);
 });
 
+test("a brew deleted in the very first run doesn't come back", () => {
+	const file = temporaryStoreFile();
+	const { store } = openTestStore({ file });
+	const { note } = store.saveNote("Plan", "words");
+	store.updateNote(note.id, { enhanced_content: "Summary" });
+	store.createBrew(note.id, null, "Summary", "Summary");
+	for (const { id } of store.getBrewsForNote(note.id)) store.deleteBrew(id);
+	store.db?.close();
+	expect(openTestStore({ file }).store.getBrewsForNote(note.id)).toEqual([]);
+});
+
 test("a file of an early release gets its new shape, keeps its rows and is mended once", () => {
 	const file = olderFile(`
 		CREATE TABLE notes (id INTEGER PRIMARY KEY AUTOINCREMENT, title TEXT NOT NULL, content TEXT NOT NULL DEFAULT '',

@@ -80,10 +80,13 @@ function fillSearchIndex(db: Database, once: Once): void {
 	once("notes_fts_rebuild_v1", () => db.exec("INSERT INTO notes_fts (notes_fts) VALUES ('rebuild')"));
 }
 
+/** Set by the first brew of a new file as well. */
+export const BREWS_COPIED_MARKER = "note_brews_enhanced_content_backfill_v1";
+
 /** Once, or brews that the user deleted would come back. */
 function copyEnhancedContent(db: Database, once: Once, log: StoreLog): void {
 	if (!hasNotes(db)) return;
-	once("note_brews_enhanced_content_backfill_v1", () => {
+	once(BREWS_COPIED_MARKER, () => {
 		const { changes } = db
 			.prepare(
 				`INSERT INTO note_brews (note_id, action_id, action_name, content, source_content_hash, created_at, seen_at)

@@ -1,0 +1,206 @@
+import {
+	copyFileSync,
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	renameSync,
+	rmSync,
+	statSync,
+	writeFileSync,
+} from "node:fs";
+import { extname, join } from "node:path";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
+import type { DatabaseManager } from "./databaseManager.ts";
+
+const MIME_BY_EXTENSION: Record<string, string> = {
+	webm: "audio/webm",
+	wav: "audio/wav",
+	mp3: "audio/mpeg",
+	m4a: "audio/mp4",
+	mp4: "audio/mp4",
+	ogg: "audio/ogg",
+	flac: "audio/flac",
+};
+const DAY_MS = 86_400_000;
+
+type AudioSaved = { success: true; path: string } | { success: false };
+interface AudioFile {
+	name: string;
+	path: string;
+	/** The recording's id; other text for files that somebody put there. */
+	id: string;
+}
+
+const extensionOf = (name: string) => extname(name).slice(1).toLowerCase();
+/** Other kinds are kept too, under the name of the usual one. */
+function storedExtension(extension: string): string {
+	const plain = extension.toLowerCase().replace(/[^a-z0-9]/g, "");
+	return plain in MIME_BY_EXTENSION ? plain : "webm";
+}
+
+/**
+ * The sound of each recording: one file, named by the time and the id of its row. The id stands last, so that 4 never
+ * finds what belongs to 14; files of early releases are named by the id alone.
+ */
+export class AudioStorageManager {
+	private readonly folder: string;
+
+	constructor(
+		dataPath: string,
+		private readonly log: Log = debugLogger,
+	) {
+		this.folder = join(dataPath, "audio");
+		this.attempt("Failed to create audio directory", undefined, () => {
+			mkdirSync(this.folder, { recursive: true });
+			// Left behind by a crash while they were written.
+			for (const name of readdirSync(this.folder))
+				if (name.endsWith(".part")) rmSync(join(this.folder, name));
+		});
+	}
+
+	saveAudio(id: number, bytes: Uint8Array, timestamp?: string | null, extension = "webm"): AudioSaved {
+		return this.save("Failed to save audio", id, timestamp, extension, (part) => writeFileSync(part, bytes));
+	}
+
+	saveAudioFromFile(id: number, sourcePath: string, timestamp?: string | null): AudioSaved {
+		if (!sourcePath || !existsSync(sourcePath)) return { success: false };
+		return this.save("Failed to save audio from file", id, timestamp, extensionOf(sourcePath), (part) =>
+			copyFileSync(sourcePath, part),
+		);
+	}
+
+	getAudioPath(id: number): string | null {
+		return this.newestOf(id)?.path ?? null;
+	}
+	getAudioMime(id: number): string | null {
+		const file = this.newestOf(id);
+		return file ? (MIME_BY_EXTENSION[extensionOf(file.name)] ?? null) : null;
+	}
+	getAudioBuffer(id: number): Uint8Array | null {
+		const path = this.getAudioPath(id);
+		return path ? this.attempt("Failed to read audio", { id }, () => readFileSync(path)) : null;
+	}
+
+	/** Success also when there was nothing to delete. */
+	deleteAudio(id: number): { success: boolean } {
+		return { success: this.deleteAudioOf([id]) };
+	}
+	/** False when a file is still there. */
+	deleteAudioOf(ids: readonly number[]): boolean {
+		const wanted = new Set(ids.map(String));
+		const files = this.list().filter((file) => wanted.has(file.id));
+		return this.remove(files, "Failed to delete audio").length === files.length;
+	}
+
+	/** What resisted is still there and isn't counted. */
+	deleteAllAudio(): { deleted: number } {
+		const deleted = this.remove(this.list(), "Failed to delete audio file").length;
+		this.log.info("All audio deleted", { deleted }, "audio-storage");
+		return { deleted };
+	}
+
+	/** The recordings that have sound. */
+	storedIds(): number[] {
+		return this.list().flatMap(({ id }) => (/^\d+$/.test(id) ? Number(id) : []));
+	}
+
+	getStorageUsage(): { fileCount: number; totalBytes: number } {
+		const files = this.list();
+		const sizes = files.map(({ path }) => statSync(path, { throwIfNoEntry: false })?.size ?? 0);
+		return { fileCount: files.length, totalBytes: sizes.reduce((sum, size) => sum + size, 0) };
+	}
+
+	/** No recording outlives the retention, whatever a caller asks for. Its row stays and says that the sound is gone. */
+	cleanupExpiredAudio(
+		days: unknown,
+		databaseManager?: Pick<DatabaseManager, "clearAudioFlags">,
+	): { deleted: number; kept: number } {
+		const retentionDays = clampAudioRetentionDays(days);
+		const cutoff = Date.now() - retentionDays * DAY_MS;
+		const files = this.list();
+		const expired = files.filter(({ path }) => {
+			const stats = statSync(path, { throwIfNoEntry: false });
+			return stats !== undefined && stats.mtimeMs < cutoff;
+		});
+		const removed = this.remove(expired, "Failed to process audio file during cleanup");
+		const left = new Set(files.filter((file) => !removed.includes(file)).map(({ id }) => id));
+		const silent = removed.map(({ id }) => id).filter((id) => !left.has(id));
+		if (silent.length > 0) {
+			this.attempt("Audio cleanup failed", undefined, () => databaseManager?.clearAudioFlags(silent));
+		}
+		const result = { deleted: removed.length, kept: files.length - expired.length };
+		this.log.info("Audio cleanup complete", { ...result, retentionDays }, "audio-storage");
+		return result;
+	}
+
+	private save(
+		failure: string,
+		id: number,
+		timestamp: string | null | undefined,
+		extension: string,
+		write: (part: string) => void,
+	): AudioSaved {
+		const name = fileName(Number(id), timestamp, storedExtension(extension));
+		const path = join(this.folder, name);
+		const part = `${path}.part`;
+		const isSaved = this.attempt(failure, { id }, () => {
+			try {
+				write(part);
+				renameSync(part, path); // a full disk leaves the recording as it was
+			} finally {
+				rmSync(part, { force: true });
+			}
+			return true;
+		});
+		if (!isSaved) return { success: false };
+		const older = this.list().filter((file) => file.id === String(id) && file.name !== name);
+		this.remove(older, "Failed to delete audio");
+		this.log.debug("Audio saved", { id, name }, "audio-storage");
+		return { success: true, path };
+	}
+
+	private newestOf(id: number): AudioFile | undefined {
+		const changed = ({ path }: AudioFile) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+		const files = this.list().filter((file) => file.id === String(id));
+		return files.length > 1 ? files.toSorted((a, b) => changed(b) - changed(a))[0] : files[0];
+	}
+
+	private list(): AudioFile[] {
+		const names = this.attempt("Failed to list audio", undefined, () => readdirSync(this.folder)) ?? [];
+		return names
+			.filter((name) => extensionOf(name) in MIME_BY_EXTENSION)
+			.map((name) => {
+				const id = name.slice(0, name.lastIndexOf(".")).replace(/^.*-/, "");
+				return { name, path: join(this.folder, name), id };
+			});
+	}
+
+	/** Answers the files that are gone. */
+	private remove(files: readonly AudioFile[], failure: string): AudioFile[] {
+		return files.filter((file) =>
+			this.attempt(failure, { file: file.name }, () => {
+				rmSync(file.path, { force: true });
+				return true;
+			}),
+		);
+	}
+
+	private attempt<T>(failure: string, about: object | undefined, run: () => T): T | null {
+		try {
+			return run();
+		} catch (error) {
+			this.log.error(failure, { ...about, error: errorMessage(error) }, "audio-storage");
+			return null;
+		}
+	}
+}
+
+/** The digits of the row's own time, which is UTC: the same name in every time zone. */
+function fileName(id: number, timestamp: string | null | undefined, extension: string): string {
+	const digits = /^(\d{4}-\d\d-\d\d)[ T](\d\d):(\d\d):(\d\d)/.exec(timestamp ?? "")?.slice(1) ?? [];
+	return `${["Corvalen", ...digits, id].join("-")}.${extension}`;
+}
