@@ -1,0 +1,89 @@
+import { expect, test } from "vitest";
+import { isBuiltInMicrophone } from "./builtInMicrophone.ts";
+import { chooseRoute, type RouteSettings } from "./chooseRoute.ts";
+import { detectAgentName } from "./detectAgentName.ts";
+import {
+	describeMicrophoneError,
+	getRecordingErrorDescription,
+	getRecordingErrorTitle,
+	type RecordingError,
+} from "./recordingErrors.ts";
+
+test.each([
+	["MacBook Pro Microphone", true],
+	["BUILT-IN MIC", true],
+	["Integrated Webcam Audio", true],
+	["Microphone Array (High Definition Audio)", true],
+	["Microphone (USB Audio Device)", false],
+	["iPhone Microphone", false],
+	["Line In", false],
+	["", false],
+])("a microphone named %j is built in: %s", (label, isBuiltIn) => {
+	expect(isBuiltInMicrophone(label)).toBe(isBuiltIn);
+});
+
+const local: RouteSettings = {
+	useLocalWhisper: true,
+	localTranscriptionProvider: "whisper",
+	cloudTranscriptionProvider: "openai",
+	cloudTranscriptionMode: "orvasi",
+	isSignedIn: true,
+};
+test.each<[string, Partial<RouteSettings>, string]>([
+	["on this machine", {}, "whisper"],
+	["by the other engine", { localTranscriptionProvider: "nvidia" }, "parakeet"],
+	["by the account's cloud", { useLocalWhisper: false }, "account"],
+	["signed out", { useLocalWhisper: false, isSignedIn: false }, "ownKey"],
+	["with the own key", { useLocalWhisper: false, cloudTranscriptionMode: "byok" }, "ownKey"],
+	["by a key-only provider", { useLocalWhisper: false, cloudTranscriptionProvider: "groq" }, "ownKey"],
+])("recognised %s", (_case, change, route) => {
+	expect(chooseRoute({ ...local, ...change })).toBe(route);
+});
+
+const key = (text: string) => `<${text}>`;
+const noSpeech = ["<dictation.noSpeech.title>", "<dictation.noSpeech.description>"];
+test.each<[string, RecordingError, string[]]>([
+	["silence", { code: "NO_SPEECH_DETECTED", title: "x", description: "y" }, noSpeech],
+	[
+		"silence by its keys",
+		{ title: "dictation.noSpeech.title", messageKey: "dictation.noSpeech.description" },
+		noSpeech,
+	],
+	[
+		"no network",
+		{ code: "NETWORK_ERROR", title: "a.title", messageKey: "a.text" },
+		["<a.title>", "<a.text>"],
+	],
+	[
+		"an expired session",
+		{ code: "AUTH_REQUIRED", title: "x" },
+		["<hooks.audioRecording.errorTitles.sessionExpired>", ""],
+	],
+	["a failed paste", { title: "Paste Error", description: "Failed" }, ["Paste Error", "Failed"]],
+	["a strange code", { code: "toString", title: "Odd" }, ["Odd", ""]],
+	[
+		"a missing microphone",
+		describeMicrophoneError("NotFoundError", ""),
+		["No Microphone Found", "No microphone was detected. Please connect a microphone and try again."],
+	],
+	[
+		"an unknown microphone error",
+		describeMicrophoneError("AbortError", "gone"),
+		["Recording Error", "Failed to access microphone: gone"],
+	],
+])("what people read of %s", (_case, error, texts) => {
+	expect([getRecordingErrorTitle(error, key), getRecordingErrorDescription(error, key)]).toEqual(texts);
+});
+
+test.each([
+	["Hey, Nova! Write a letter", "Nova", true],
+	["the novation was fine", "Nova", false],
+	["no va write a letter", "Nova", true],
+	["hey corvallen write", "Corvalen", true],
+	["core valen write", "Corvalen", true],
+	["C13PO come here", "C.3PO", false],
+	["a b c", "b", false],
+	["write a letter to the office", "Corvalen", false],
+])("%j names %s: %s", (text, name, isNamed) => {
+	expect(detectAgentName(text, name)).toBe(isNamed);
+});
