@@ -28,6 +28,11 @@ export const foldersStore = (ctx: StoreContext) => {
 				.all(),
 		),
 
+		/** Where a note's files go; those without a folder are personal. */
+		getFolderName: ctx.attempt("Error getting folder name", "notes", (id: number | null): string =>
+			id ? (find(id)?.name ?? "Personal") : "Personal",
+		),
+
 		createFolder: ctx.attempt("Error creating folder", "notes", (name: string | null): FolderAnswer => {
 			const trimmed = String(name ?? "").trim();
 			const refusal = refuseName(trimmed, null);

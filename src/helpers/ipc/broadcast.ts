@@ -1,0 +1,18 @@
+import type { BridgeEvents } from "#bridge/appBridge.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { EventValue } from "#helpers/windows/sendEvent.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+
+type Broadcast = <C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>) => void;
+
+/** How handlers tell every window of a change, the one that asked included. */
+export interface Broadcasting {
+	broadcastToWindows: Broadcast;
+	/** Once the caller has its answer. */
+	broadcastNextTurn: Broadcast;
+}
+
+/** What else follows a request once it is answered, in the order in which it was asked for. */
+export const afterAnswer = (label: string, run: () => unknown): void => {
+	setImmediate(inBackground, debugLogger, label, run);
+};

@@ -1,0 +1,83 @@
+import type { conversations } from "#bridge/contract/conversations.ts";
+import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { ConversationChange, ConversationWithMessages } from "#types/chat.ts";
+import type { ShellPage, ShellWindows } from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+
+/** After so many messages a conversation's place in the index is brought up to date. */
+const INDEX_EVERY = 3;
+
+export interface ConversationsNeeds {
+	databaseManager: DatabaseManager;
+	windows: Pick<ShellWindows, "all">;
+	/** Search by meaning; does nothing until it is ready. */
+	conversationIndex?: {
+		upsertConversation(conversation: ConversationWithMessages): Promise<unknown>;
+		deleteConversation(id: number): Promise<unknown>;
+	} | null;
+}
+
+/** Chats with the notes agent, which can be open in two windows at once. */
+export const conversationsHandlers = (hub: ConversationsNeeds) => {
+	const { databaseManager: store } = hub;
+
+	/** The window that made the change shows it already. */
+	const tellOthers = (sender: ShellPage, id: number, change: ConversationChange["change"]) => {
+		const conversationId = Number.isInteger(Number(id)) && Number(id) > 0 ? Number(id) : null;
+		for (const { page } of hub.windows.all()) {
+			if (page !== sender) sendEvent(page, "agent-conversation-changed", { conversationId, change });
+		}
+	};
+	const changing = <A extends [id: number, ...rest: unknown[]], R>(
+		change: ConversationChange["change"],
+		run: (...args: A) => R,
+	) =>
+		fromPage((page, ...args: A) => {
+			const answer = run(...args);
+			tellOthers(page, args[0], change);
+			return answer;
+		});
+
+	return {
+		getAgentConversations: store.getAgentConversations,
+		getAgentConversation: store.getAgentConversation,
+		getAgentMessages: store.getAgentMessages,
+		getAgentConversationsWithPreview: store.getAgentConversationsWithPreview,
+		searchAgentConversations: store.searchAgentConversations,
+		getConversationsForNote: store.getConversationsForNote,
+		updateAgentConversationCloudId: store.updateAgentConversationCloudId,
+
+		createAgentConversation: fromPage((page, title, noteId) => {
+			const conversation = store.createAgentConversation(title, noteId);
+			tellOthers(page, conversation.id, "created");
+			return conversation;
+		}),
+		updateAgentConversationTitle: changing("renamed", store.updateAgentConversationTitle),
+		archiveAgentConversation: changing("archived", store.archiveAgentConversation),
+		unarchiveAgentConversation: changing("unarchived", store.unarchiveAgentConversation),
+		deleteAgentConversation: changing("deleted", (id: number) => {
+			const deleted = store.deleteAgentConversation(id);
+			inBackground(debugLogger, "Taking a chat out of the index", () =>
+				hub.conversationIndex?.deleteConversation(id),
+			);
+			return deleted;
+		}),
+		addAgentMessage: changing("message", (...message: Parameters<typeof store.addAgentMessage>) => {
+			const stored = store.addAgentMessage(...message);
+			if (hub.conversationIndex) {
+				const conversation = store.getAgentConversation(stored.conversation_id);
+				if (conversation && conversation.messages.length % INDEX_EVERY === 0) {
+					inBackground(
+						debugLogger,
+						"Indexing a chat",
+						hub.conversationIndex.upsertConversation(conversation),
+					);
+				}
+			}
+			return stored;
+		}),
+	} satisfies Partial<HandlersOf<typeof conversations>>;
+};

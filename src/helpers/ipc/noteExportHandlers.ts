@@ -1,0 +1,76 @@
+import { writeFile } from "node:fs/promises";
+import type { notes } from "#bridge/contract/notes.ts";
+import type { HandlersOf } from "#bridge/define.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { speakerLabels } from "#helpers/store/speakerLabels.ts";
+import type { Outcome } from "#types/result.ts";
+import type { ShellDialogs } from "#types/shell.ts";
+import type { NoteItem } from "#types/store.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { fileTitle } from "#utils/notes/fileTitle.ts";
+import { plainNoteText } from "#utils/notes/plainNoteText.ts";
+import { existingSegmentsFromNoteTranscript } from "#utils/transcript/storedTranscript.ts";
+import { formatJson, formatMd, formatSrt, formatTxt } from "#utils/transcript/transcriptFormatter.ts";
+
+const NAMES = { md: "Markdown", txt: "Text", srt: "SubRip Subtitles", json: "JSON" };
+type Format = keyof typeof NAMES;
+const filtersOf = (...formats: Format[]) =>
+	formats.map((format) => ({ name: NAMES[format], extensions: [format] }));
+const NOTE_FILTERS = filtersOf("md", "txt");
+const TRANSCRIPT_FILTERS = filtersOf("txt", "srt", "json", "md");
+
+export interface NoteExportNeeds {
+	databaseManager: Pick<DatabaseManager, "getNote" | "getSpeakerMappings">;
+	dialogs: Pick<ShellDialogs, "save">;
+}
+
+/** Notes and transcripts as files, where the user wants them. */
+export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds) => {
+	/** The text is made first: the file holds the note as it was when the user asked. */
+	const save = async (
+		failure: string,
+		noteId: number,
+		format: Format,
+		filters: typeof NOTE_FILTERS,
+		textOf: (note: NoteItem) => string | null,
+	): Promise<Outcome> => {
+		try {
+			const note = databaseManager.getNote(noteId);
+			if (!note) return { success: false, error: "Note not found" };
+			const text = textOf(note);
+			if (text === null) return { success: false, error: "No transcript available" };
+			const path = await dialogs.save({ defaultName: `${fileTitle(note.title)}.${format}`, filters });
+			if (!path) return { success: false };
+			await writeFile(path, text);
+			return { success: true };
+		} catch (error) {
+			debugLogger.error(failure, { error: errorMessage(error) }, "notes");
+			return { success: false, error: errorMessage(error) };
+		}
+	};
+
+	const transcriptText = (note: NoteItem, format: Format): string | null => {
+		const segments = existingSegmentsFromNoteTranscript(note.transcript);
+		if (segments.length === 0) return null;
+		const labels = speakerLabels(databaseManager, note.id);
+		if (format === "srt") return formatSrt(segments, labels);
+		const write = { txt: formatTxt, md: formatMd, json: formatJson }[format];
+		return write(note, segments, labels);
+	};
+
+	return {
+		exportNote: (noteId, wanted) => {
+			const format = wanted === "txt" ? "txt" : "md";
+			return save("Error exporting note", noteId, format, NOTE_FILTERS, (note) =>
+				format === "txt" ? plainNoteText(note.content) : note.enhanced_content || note.content,
+			);
+		},
+		exportTranscript: (noteId, wanted) => {
+			const format = wanted in NAMES ? wanted : "json";
+			return save("Error exporting transcript", noteId, format, TRANSCRIPT_FILTERS, (note) =>
+				transcriptText(note, format),
+			);
+		},
+	} satisfies Partial<HandlersOf<typeof notes>>;
+};

@@ -1,0 +1,72 @@
+import { afterAnswer, type Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import type { NoteItem } from "#types/store.ts";
+import type { NoteDeleteResult } from "#types/storeResults.ts";
+
+/** Speaker names and repairs rewrite a transcript several times in a row; one brew comes after the last. */
+const REWRITE_BREW_DELAY_MS = 25_000;
+
+export interface NoteChangesNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
+	databaseManager: Pick<DatabaseManager, "deleteNote">;
+	noteFiles: Pick<NoteFiles, "write" | "remove">;
+	/** Search by meaning; does nothing until it is ready. */
+	vectorIndex?: { upsertNote(note: NoteItem): unknown; deleteNote(id: number): unknown } | null;
+	/** Runs only for notes that brew on their own, after its usual delay when none is given. */
+	autoBrewRunner?: { scheduleFromNote(note: NoteItem, delayMs?: number): unknown } | null;
+}
+
+/**
+ * What follows a written note, whoever wrote it: windows hear of it, search and note files are brought up to date, new
+ * words are brewed. All of it comes after the writer's answer and can't change it.
+ */
+export class NoteChanges {
+	constructor(private readonly hub: NoteChangesNeeds) {}
+
+	added(note: NoteItem): void {
+		this.hub.broadcastNextTurn("note-added", note);
+		this.refresh(note);
+	}
+	changed(note: NoteItem): void {
+		this.hub.broadcastNextTurn("note-updated", note);
+		this.refresh(note);
+	}
+	/** To another folder or parent; its words are the same. */
+	moved(note: NoteItem): void {
+		this.hub.broadcastNextTurn("note-updated", note);
+		this.copy(note);
+	}
+
+	/** Search and note files, where windows know already. */
+	refresh(note: NoteItem): void {
+		if (note.deleted_at) return;
+		afterAnswer("Indexing a note", () => this.hub.vectorIndex?.upsertNote(note));
+		this.copy(note);
+	}
+	/** After words were added; after the usual delay. */
+	brew(note: NoteItem, delayMs?: number): void {
+		if (!note.deleted_at) this.hub.autoBrewRunner?.scheduleFromNote(note, delayMs);
+	}
+	brewRewritten(note: NoteItem): void {
+		this.brew(note, REWRITE_BREW_DELAY_MS);
+	}
+
+	deleteNote(id: number): NoteDeleteResult {
+		const deleted = this.hub.databaseManager.deleteNote(id);
+		if (!deleted.success) return deleted;
+		this.hub.broadcastNextTurn("note-deleted", { id });
+		for (const child of deleted.promoted ?? []) this.moved(child);
+		this.forget([id]);
+		afterAnswer("Deleting a note's files", () => this.hub.noteFiles.remove(id));
+		return deleted;
+	}
+	/** Deleted notes are no longer found. */
+	forget(ids: readonly number[]): void {
+		for (const id of ids)
+			afterAnswer("Taking a note out of the index", () => this.hub.vectorIndex?.deleteNote(id));
+	}
+
+	private copy(note: NoteItem): void {
+		if (!note.deleted_at) afterAnswer("Writing a note's files", () => this.hub.noteFiles.write(note));
+	}
+}

@@ -1,0 +1,111 @@
+import { existsSync, mkdirSync, readdirSync, renameSync, rmdirSync, statSync } from "node:fs";
+import { dirname, join, resolve } from "node:path";
+import type { NoteItem } from "#types/store.ts";
+import { errorCode } from "#utils/lib/errorMessage.ts";
+import type { SpeakerLabels } from "#utils/transcript/transcriptFormatter.ts";
+import { isNamedLikeMirror, isWrittenByMirror, MirrorFiles } from "./mirrorFiles.ts";
+import { assertPathUnderBase } from "./noteFilesPath.ts";
+import { noteFileName, noteFileText, transcriptFileName, transcriptFileText } from "./noteFileText.ts";
+
+/**
+ * The notes as Markdown files, one directory for each folder, for other programs to read. Nothing is read back. The base
+ * may hold the user's own files, even be their home: only files that the mirror wrote are ever moved or deleted.
+ */
+export class MarkdownMirror {
+	private base: string | null = null;
+	private files = new MirrorFiles("");
+
+	/** Nothing is written before. */
+	init(base: string): void {
+		this.base = resolve(base);
+		this.files = new MirrorFiles(this.base);
+		mkdirSync(this.base, { recursive: true });
+	}
+	getBasePath(): string | null {
+		return this.base;
+	}
+
+	/** Under its present name and in its present folder, and nowhere else. */
+	writeNote(note: NoteItem, folderName = "Personal", parentTitle: string | null = null): void {
+		this.write(note, folderName, noteFileName(note), noteFileText(note, folderName, parentTitle));
+	}
+	writeTranscript(note: NoteItem, folderName: string, labels: SpeakerLabels): void {
+		if (!note.transcript?.trim()) return;
+		this.write(note, folderName, transcriptFileName(note), transcriptFileText(note, folderName, labels));
+	}
+	deleteNote(noteId: number): void {
+		if (this.base) this.files.remove(this.files.of([noteId]));
+	}
+
+	ensureFolder(name: string): void {
+		if (this.base) mkdirSync(this.folderPath(name), { recursive: true });
+	}
+
+	/** The directory moves whole when it holds nothing but note files; otherwise they leave the user's own behind. */
+	renameFolder(oldName: string, newName: string): void {
+		if (!this.base) return;
+		const [from, to] = [this.folderPath(oldName), this.folderPath(newName)];
+		if (!existsSync(from)) return;
+		const names = readdirSync(from);
+		const isFree = !existsSync(to) || identityOf(from) === identityOf(to); // another spelling of the same directory
+		if (isFree && names.every(isNamedLikeMirror)) {
+			renameSync(from, to);
+			return;
+		}
+		mkdirSync(to, { recursive: true });
+		for (const name of names) {
+			const [file, target] = [join(from, name), join(to, name)];
+			if (isWrittenByMirror(file) && !existsSync(target)) renameSync(file, target);
+		}
+		removeIfEmpty(from);
+	}
+
+	deleteFolder(name: string, noteIds: readonly number[]): void {
+		if (!this.base) return;
+		const folder = this.folderPath(name);
+		this.files.remove(this.files.of(noteIds));
+		if (existsSync(folder)) removeIfEmpty(folder);
+	}
+
+	getNotePath(noteId: number): string | null {
+		if (!this.base) return null;
+		// The transcript's name is the note's with an ending.
+		return this.files.of([noteId]).toSorted((a, b) => a.length - b.length)[0] ?? null;
+	}
+	getFolderPath(name: string): string | null {
+		const folder = this.base && this.folderPath(name);
+		return folder && existsSync(folder) ? folder : null;
+	}
+
+	private write(note: NoteItem, folderName: string, name: string, text: string): void {
+		if (!this.base) return;
+		const folder = this.folderPath(folderName);
+		mkdirSync(folder, { recursive: true });
+		this.files.write(join(folder, name), text);
+		// The old files go last, so that a full disk leaves the note with one.
+		const current = new Set([identityOf(join(folder, noteFileName(note)))]);
+		if (note.transcript?.trim()) current.add(identityOf(join(folder, transcriptFileName(note))));
+		this.files.remove(this.files.of([note.id]).filter((old) => !current.has(identityOf(old))));
+	}
+
+	/** Always a directory right below the base, never the base itself. */
+	private folderPath(name: string): string {
+		const folder = assertPathUnderBase(this.base, name === "." ? "_" : name);
+		if (dirname(folder) !== this.base) throw new Error("Path escapes note-files base directory");
+		return folder;
+	}
+}
+
+/** Some systems take "Work" and "work", or two spellings of "é", for the same file. */
+function identityOf(path: string): string | null {
+	const stats = statSync(path, { throwIfNoEntry: false, bigint: true });
+	return stats ? `${stats.dev}:${stats.ino}` : null;
+}
+
+function removeIfEmpty(folder: string): void {
+	try {
+		rmdirSync(folder);
+	} catch (error) {
+		if (!["ENOTEMPTY", "EEXIST"].includes(errorCode(error) ?? "")) throw error;
+	}
+}

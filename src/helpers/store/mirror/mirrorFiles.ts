@@ -1,0 +1,127 @@
+import {
+	closeSync,
+	type Dirent,
+	openSync,
+	readdirSync,
+	readSync,
+	renameSync,
+	rmSync,
+	statSync,
+	writeFileSync,
+} from "node:fs";
+import { basename, dirname, join } from "node:path";
+
+/** The number is the note's; files of early releases end with ".txt". */
+const OWN_NAME = /^(\d+)-.*(?:\.md|-transcript\.txt)$/;
+const noteIdOf = (name: string): number | null => {
+	const id = OWN_NAME.exec(name)?.[1];
+	return id === undefined ? null : Number(id);
+};
+
+type NamesByNote = Map<number, Set<string>>;
+interface Listing {
+	/** Somebody else has changed the folder since, when its time is another one. */
+	changedMs: number;
+	names: NamesByNote;
+}
+
+/**
+ * The files that the mirror wrote, by note. People keep their own files in these folders too, and listing a folder of 100,000
+ * files takes a sixth of a second, so it is read again only when it wasn't us who changed it.
+ */
+export class MirrorFiles {
+	private readonly listings = new Map<string, Listing>();
+
+	constructor(private readonly base: string) {}
+
+	/** In any folder. */
+	of(noteIds: readonly number[]): string[] {
+		return readable(this.base)
+			.filter((entry) => entry.isDirectory())
+			.flatMap(({ name }) => {
+				const folder = join(this.base, name);
+				const names = this.list(folder);
+				return noteIds.flatMap((id) => [...(names.get(id) ?? [])].map((file) => join(folder, file)));
+			})
+			.filter(isWrittenByMirror);
+	}
+
+	write(file: string, text: string): void {
+		this.list(dirname(file)); // what others changed would pass for our own change afterwards
+		const part = `${file}.part`;
+		try {
+			writeFileSync(part, text);
+			renameSync(part, file);
+		} finally {
+			rmSync(part, { force: true });
+		}
+		this.change(file, addTo);
+	}
+
+	/** Only files that `of` has just named. */
+	remove(files: readonly string[]): void {
+		for (const file of files) {
+			rmSync(file, { force: true });
+			this.change(file, (names, id, name) => names.get(id)?.delete(name));
+		}
+	}
+
+	private change(file: string, apply: (names: NamesByNote, id: number, name: string) => void): void {
+		const listing = this.listings.get(dirname(file));
+		const id = noteIdOf(basename(file));
+		if (!listing || id === null) return;
+		apply(listing.names, id, basename(file));
+		listing.changedMs = changedMs(dirname(file));
+	}
+
+	private list(folder: string): NamesByNote {
+		const changed = changedMs(folder);
+		const known = this.listings.get(folder);
+		if (known?.changedMs === changed) return known.names;
+		const names: NamesByNote = new Map();
+		for (const { name } of readable(folder)) {
+			const id = noteIdOf(name);
+			if (id !== null) addTo(names, id, name);
+		}
+		this.listings.set(folder, { changedMs: changed, names });
+		return names;
+	}
+}
+
+const changedMs = (folder: string): number => statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+
+const addTo = (names: NamesByNote, id: number, name: string): void => {
+	names.set(id, (names.get(id) ?? new Set()).add(name));
+};
+
+/** The base may be the user's home, with folders that are closed to us. */
+function readable(folder: string): Dirent[] {
+	try {
+		return readdirSync(folder, { withFileTypes: true });
+	} catch {
+		return []; // nothing of ours can be in there
+	}
+}
+
+export const isNamedLikeMirror = (name: string): boolean => noteIdOf(name) !== null;
+
+/** The user's own "12-plan.md" is named like a file of note 12. Ours says whose it is in its second line. */
+export function isWrittenByMirror(file: string): boolean {
+	const name = basename(file);
+	const id = noteIdOf(name);
+	if (id === null) return false;
+	if (/-transcript\.(?:md|txt)$/.test(name)) return true;
+	const wanted = Buffer.from(`---\nid: ${id}\n`);
+	const start = Buffer.alloc(wanted.length);
+	try {
+		const descriptor = openSync(file, "r");
+		try {
+			readSync(descriptor, start);
+		} finally {
+			closeSync(descriptor);
+		}
+	} catch {
+		return false; // gone or closed to us
+	}
+	return start.equals(wanted);
+}

@@ -1,0 +1,51 @@
+import type { NoteItem } from "#types/store.ts";
+import { fileTitle } from "#utils/notes/fileTitle.ts";
+import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import { formatMd, type SpeakerLabels } from "#utils/transcript/transcriptFormatter.ts";
+
+const MAX_SLUG_LENGTH = 60;
+const slug = (title: string | null | undefined): string =>
+	fileTitle(title)
+		.trim()
+		.replace(/\s+/g, "-")
+		.toLowerCase()
+		.slice(0, MAX_SLUG_LENGTH)
+		.replace(/[\uD800-\uDBFF]$/, ""); // half a character
+
+type Named = Pick<NoteItem, "id"> & { title?: string | null };
+export const noteFileName = ({ id, title }: Named): string => `${id}-${slug(title)}.md`;
+export const transcriptFileName = ({ id, title }: Named): string => `${id}-${slug(title)}-transcript.md`;
+
+/** Other programs read these lines: a title must not be able to add some of its own. */
+function quoted(value: string): string {
+	if (value !== "" && !/[:#{}[\],&*?|>!%@`"'\r\n]/.test(value)) return value;
+	return `"${value.replace(/[\\"]/g, "\\$&").replace(/\r\n?|\n/g, "\\n")}"`;
+}
+
+const frontMatter = (note: NoteItem, folderName: string, parentFile: string | null): string =>
+	[
+		"---",
+		`id: ${note.id}`,
+		`title: ${quoted(note.title ?? "")}`,
+		`type: ${note.note_type || "personal"}`,
+		`folder: ${quoted(folderName)}`,
+		...(parentFile ? [`parent: ${quoted(parentFile)}`] : []),
+		`created: ${note.created_at ?? new Date().toISOString()}`,
+		`updated: ${note.updated_at ?? new Date().toISOString()}`,
+		"---",
+		"",
+		"",
+	].join("\n");
+
+export function noteFileText(note: NoteItem, folderName: string, parentTitle: string | null): string {
+	const parent = note.parent_note_id && noteFileName({ id: note.parent_note_id, title: parentTitle });
+	return frontMatter(note, folderName, parent || null) + (note.enhanced_content || note.content || "");
+}
+
+export function transcriptFileText(note: NoteItem, folderName: string, labels: SpeakerLabels): string {
+	const transcript = (note.transcript ?? "").trim();
+	const segments = parseTranscriptSegments(transcript);
+	if (segments.length > 0) return formatMd(note, segments, labels);
+	const parent = note.parent_note_id ? `${note.parent_note_id}.md` : null;
+	return `${frontMatter(note, folderName, parent)}${transcript}\n`;
+}

@@ -1,0 +1,126 @@
+import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { speakerLabels } from "#helpers/store/speakerLabels.ts";
+import type { NoteItem } from "#types/store.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { MarkdownMirror } from "./markdownMirror.ts";
+import { assertValidNoteFilesPath } from "./noteFilesPath.ts";
+
+/** So many notes are written before others get their turn. */
+const BATCH = 50;
+
+interface NoteFilesNeeds {
+	databaseManager: Pick<
+		DatabaseManager,
+		"getNote" | "getNotesAfter" | "getFolderName" | "getSpeakerMappings"
+	>;
+	dataPath: string;
+	log?: Log;
+}
+
+/**
+ * Keeps the Markdown files in step with the store while the user wants them. A failed file never fails the note: each
+ * change is logged and answers whether it worked.
+ */
+export class NoteFiles {
+	/** Off until a window says what the user has set. Changes made meanwhile reach the files with the next rebuild. */
+	isEnabled = false;
+	readonly defaultPath: string;
+	private readonly mirror = new MarkdownMirror();
+	private readonly store: NoteFilesNeeds["databaseManager"];
+	private readonly log: Log;
+
+	constructor({ databaseManager, dataPath, log = debugLogger }: NoteFilesNeeds) {
+		this.store = databaseManager;
+		this.defaultPath = join(dataPath, "notes");
+		this.log = log;
+	}
+
+	async setEnabled(isEnabled: boolean, customPath?: string, { skipRebuild = false } = {}): Promise<void> {
+		this.isEnabled = isEnabled;
+		if (!isEnabled) return;
+		this.mirror.init(this.checked(customPath || this.defaultPath));
+		if (!skipRebuild) await this.rebuild();
+	}
+
+	async setPath(path: string): Promise<void> {
+		this.assertEnabled();
+		this.mirror.init(this.checked(path));
+		await this.rebuild();
+	}
+
+	/** Writes every note; deletes nothing. Rejects when one could not be written, after trying them all. */
+	async rebuild(): Promise<void> {
+		this.assertEnabled();
+		let count = 0;
+		let failure: unknown;
+		let last: NoteItem | undefined;
+		do {
+			const notes = this.store.getNotesAfter(last?.id ?? 0, BATCH);
+			for (const note of notes) failure = this.write(note) ?? failure;
+			count += notes.length;
+			last = notes.at(-1);
+			await nextTurn();
+		} while (last && this.isEnabled);
+		if (failure) throw failure;
+		this.log.info("Markdown mirror rebuild complete", { count }, "note-files");
+	}
+
+	/** Answers the failure, if there was one. */
+	write(note: NoteItem): unknown {
+		const { id, folder_id, parent_note_id, transcript } = note;
+		return this.attempt("Failed to write note files", { id }, () => {
+			const folder = this.store.getFolderName(folder_id);
+			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
+			this.mirror.writeNote(note, folder, parent?.title);
+			if (transcript) this.mirror.writeTranscript(note, folder, speakerLabels(this.store, id));
+		});
+	}
+	remove(id: number): void {
+		this.attempt("Failed to delete note files", { id }, () => this.mirror.deleteNote(id));
+	}
+	createFolder(name: string): void {
+		this.attempt("Failed to create note files folder", { name }, () => this.mirror.ensureFolder(name));
+	}
+	renameFolder(oldName: string, newName: string): void {
+		this.attempt("Failed to rename note files folder", { oldName, newName }, () =>
+			this.mirror.renameFolder(oldName, newName),
+		);
+	}
+	removeFolder(name: string, noteIds: readonly number[]): void {
+		this.attempt("Failed to delete note files folder", { name }, () =>
+			this.mirror.deleteFolder(name, noteIds),
+		);
+	}
+
+	/** Also while switched off: the files are still there. */
+	pathOf(noteId: number): string | null {
+		return this.mirror.getNotePath(noteId);
+	}
+	folderPath(name: string): string | null {
+		return this.mirror.getFolderPath(name);
+	}
+
+	private attempt(failure: string, about: object, run: () => void): unknown {
+		if (!this.isEnabled) {
+			this.log.debug("Skipped: note files are switched off", about, "note-files");
+			return undefined;
+		}
+		try {
+			run();
+			return undefined;
+		} catch (error) {
+			this.log.error(failure, { ...about, error: errorMessage(error) }, "note-files");
+			return error;
+		}
+	}
+	private checked(path: string): string {
+		return assertValidNoteFilesPath(path, { approvedPath: this.mirror.getBasePath() ?? this.defaultPath });
+	}
+	private assertEnabled(): void {
+		if (!this.isEnabled) throw new Error("Note files not enabled");
+	}
+}

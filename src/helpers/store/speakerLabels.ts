@@ -1,0 +1,16 @@
+import { i18nMain } from "#helpers/app/i18nMain.ts";
+import type { SpeakerLabels } from "#utils/transcript/transcriptFormatter.ts";
+import type { DatabaseManager } from "./databaseManager.ts";
+
+/** What the speakers of a note are called in its files and exports. */
+export const speakerLabels = (
+	databaseManager: Pick<DatabaseManager, "getSpeakerMappings">,
+	noteId: number,
+): SpeakerLabels => ({
+	names: new Map(
+		databaseManager
+			.getSpeakerMappings(noteId)
+			.map(({ speaker_id, display_name }) => [speaker_id, display_name]),
+	),
+	numbered: (number) => i18nMain.t("transcript.speaker.numbered", { number }),
+});
