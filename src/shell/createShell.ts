@@ -91,7 +91,11 @@ export function createShell(options: ShellOptions): Shell {
 		},
 	);
 	const openDesktop = async (): Promise<Desktop> => {
-		if (platform !== "linux" || !environment.DISPLAY) return createNoDesktop();
+		if (platform !== "linux") return createNoDesktop();
+		if (!environment.DISPLAY && !environment.WAYLAND_DISPLAY) {
+			throw new Error("There is no screen: neither DISPLAY nor WAYLAND_DISPLAY is set.");
+		}
+		if (!environment.DISPLAY) return createNoDesktop();
 		return createX11Desktop({ log, display: environment.DISPLAY, onLost: () => app.quit() });
 	};
 

@@ -1,9 +1,9 @@
 import { chmodSync, existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { createCommandRunner } from "./services/commandRunner.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
 import { DesktopEntries } from "./desktopEntries.ts";
+import { createCommandRunner } from "./services/commandRunner.ts";
 
 let desktop: TestDesktop;
 beforeAll(async () => {

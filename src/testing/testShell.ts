@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { createShell, type ShellOptions } from "#shell/createShell.ts";
 import type { Shell } from "#types/shell.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { buildPageScript } from "./buildPageScript.ts";
+import { buildPageScript } from "./buildScripts.ts";
 import { startDesktop, type TestDesktop } from "./testDesktop.ts";
 
 export interface TestShell {
@@ -24,10 +24,12 @@ const PAGES: Record<string, string> = {
 export async function startShell({
 	pages = {},
 	desktop,
+	dataPath,
 	...options
 }: Partial<ShellOptions> & {
 	pages?: Record<string, string>;
 	desktop?: TestDesktop;
+	dataPath?: string;
 } = {}): Promise<TestShell> {
 	const own = desktop ?? (await startDesktop());
 	const folder = mkdtempSync(join(own.env.HOME, "app-"));
@@ -56,6 +58,7 @@ export async function startShell({
 		exitProcess: exit,
 		...options,
 	});
+	if (dataPath) shell.app.dataPath = dataPath;
 	await shell.app.whenReady().catch(async (error: unknown) => {
 		if (!desktop) await own.end();
 		throw error;

@@ -55,7 +55,9 @@ const REPORT_WINDOWS = `
 export class Browser {
 	readonly events: Emitter<BrowserEvents>;
 	private running: RunningBrowser | null = null;
+	/** The session of the worker through which windows are opened. */
 	private extension: string | null = null;
+	private extensionLoading: Promise<string> | null = null;
 	private isEnding = false;
 	private lastWindow = 0;
 	private failures = 0;
@@ -94,6 +96,8 @@ export class Browser {
 			waitForDebuggerOnStart: true,
 			flatten: true,
 		});
+		// Only so are crashes of pages reported with their reason.
+		await this.call("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] });
 		await this.options.prepare(this);
 	}
 
@@ -156,14 +160,20 @@ export class Browser {
 
 	/** Windows without the browser's own furniture can only be opened from an extension. */
 	private async ask<T>(expression: string): Promise<T> {
-		this.extension ??= await this.loadExtension();
+		this.extensionLoading ??= this.loadExtension();
+		const session = await this.extensionLoading;
 		const { result, exceptionDetails } = await this.call<EvaluateResult<T>>(
 			"Runtime.evaluate",
 			{ expression, awaitPromise: true, returnByValue: true },
-			{ session: this.extension },
+			{ session },
 		);
 		if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
 		return result.value;
+	}
+
+	private forgetExtension(): void {
+		this.extension = null;
+		this.extensionLoading = null;
 	}
 
 	private async loadExtension(): Promise<string> {
@@ -180,6 +190,7 @@ export class Browser {
 		const worker = new Promise<string>((resolve) => this.expected.set("worker.js", resolve));
 		await this.call("Extensions.loadUnpacked", { path });
 		const session = await worker;
+		this.extension = session;
 		await this.call("Runtime.enable", {}, { session });
 		await this.call("Runtime.addBinding", { name: REPORT }, { session });
 		await this.call("Runtime.evaluate", { expression: REPORT_WINDOWS }, { session });
@@ -198,7 +209,7 @@ export class Browser {
 	}
 
 	private detached({ sessionId }: { sessionId: string }): void {
-		if (sessionId === this.extension) this.extension = null;
+		if (sessionId === this.extension) this.forgetExtension();
 		this.events.emit("detached", sessionId);
 	}
 
@@ -226,7 +237,7 @@ export class Browser {
 	private async lose(lost: RunningBrowser, startedAt: number): Promise<void> {
 		if (this.running !== lost) return;
 		this.running = null;
-		this.extension = null;
+		this.forgetExtension();
 		if (this.isEnding) return;
 		this.events.emit("lost");
 		const failures = Date.now() - startedAt < CALM_MS ? this.failures : 0;

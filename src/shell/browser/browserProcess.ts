@@ -124,7 +124,8 @@ async function tryProgram(
 			pid: child.pid ?? 0,
 			pipe,
 			end: () => endBrowser(child, pipe, exited),
-			endNow: () => void child.kill(), // it takes this signal as the end of the session
+			// Small enough to be in the pipe when this process ends. A signal would lose what pages have just stored.
+			endNow: () => void pipe.call("Browser.close").catch(() => {}),
 		};
 	} catch (error) {
 		child.kill("SIGKILL");

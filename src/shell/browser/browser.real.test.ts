@@ -1,0 +1,122 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { until } from "#testing/testDesktop.ts";
+import { startShell, type TestShell } from "#testing/testShell.ts";
+
+let running: TestShell;
+beforeAll(async () => {
+	running = await startShell({
+		pages: { "inline.html": "<!doctype html><title>Inline</title><script>document.title = 'ran'</script>" },
+	});
+});
+afterAll(() => running.end());
+
+const open = async (path = "") => {
+	const window = running.shell.windows.create({ x: 100, y: 80, width: 300, height: 200 });
+	await window.page.load(`https://app.invalid/${path}`);
+	return window;
+};
+const browserPid = async () => {
+	const { HOME } = running.desktop.env;
+	const found = await running.desktop.run("pgrep", "-f", `chromium.*--remote-debugging-pipe.*=${HOME}`);
+	return Number(found.split("\n")[0]);
+};
+
+test("a killed browser comes back with its windows, their places, pages and storage", async () => {
+	const shown = await open("?panel=true");
+	const hidden = await open("?hidden");
+	shown.show();
+	shown.setBounds({ x: 333, y: 222 });
+	await shown.page.run("localStorage.kept = 'yes'; 0");
+	const storage = join(running.shell.app.dataPath, "browser", "Default", "Local Storage");
+	await until(() => running.desktop.run("grep", "-rl", "kept", storage)); // written within some seconds
+	const loaded = Promise.all(
+		[shown, hidden].map(({ page }) => new Promise<void>((done) => void page.once("loaded", done))),
+	);
+	process.kill(await browserPid(), "SIGKILL");
+	await loaded;
+	expect(await shown.page.run("location.search + localStorage.kept")).toBe("?panel=trueyes");
+	expect(shown).toMatchObject({ isVisible: true, bounds: { x: 333, y: 222, width: 300, height: 200 } });
+	expect(hidden.isVisible).toBe(false);
+	const answer = running.shell.messages.handle("test-ask", () => "still here");
+	expect(await hidden.page.run("appBridge.ask()")).toBe("still here");
+	answer();
+	expect(running.complaints.splice(0)).toHaveLength(1);
+});
+
+test("a crashed page says so and comes back by itself", async () => {
+	const { page } = await open();
+	const gone = new Promise<{ reason: string }>((resolve) => void page.once("process-gone", resolve));
+	const loaded = new Promise<void>((resolve) => void page.once("loaded", resolve));
+	const { call } = page as unknown as { call(method: string): Promise<unknown> };
+	call
+		.bind(page)("Page.crash")
+		.catch(() => {}); // never answered
+	expect((await gone).reason).toMatch(/crashed|killed/);
+	await loaded;
+	expect(await page.run("typeof appBridge")).toBe("object");
+});
+
+test("the policy holds for our pages, and only files of the page's folder are served", async () => {
+	const { session } = running.shell;
+	session.setContentSecurityPolicy("default-src 'self'; connect-src 'self' http://127.0.0.1:*");
+	const { page } = await open("inline.html");
+	expect(await page.run("document.title")).toBe("Inline");
+	const status = (path: string) => page.run(`fetch(${JSON.stringify(path)}).then(({ status }) => status)`);
+	expect([await status("/"), await status("/..%2fbridge.js"), await status("/none.js")]).toEqual([
+		200, 404, 404,
+	]);
+});
+
+test("a failed load rejects and is reported", async () => {
+	const { page } = await open();
+	const failures: unknown[] = [];
+	page.on("load-failed", (failure) => void failures.push(failure));
+	await expect(page.load("http://127.0.0.1:9/")).rejects.toThrow("ERR_");
+	expect(failures).toEqual([expect.objectContaining({ url: "http://127.0.0.1:9/", isMainFrame: true })]);
+});
+
+test("a page learns the path of a chosen or dropped file, not of one it made itself", async () => {
+	const window = await open();
+	const { page } = window;
+	const file = join(running.desktop.env.HOME, "grüße.txt");
+	writeFileSync(file, "hello");
+	await page.run(`document.body.innerHTML = '<input type="file">';
+		window.paths = [];
+		const note = (files) => paths.push(...[...files].map(appBridge.getPathForFile));
+		document.querySelector("input").addEventListener("change", (event) => note(event.target.files));
+		addEventListener("dragover", (event) => event.preventDefault());
+		addEventListener("drop", (event) => { event.preventDefault(); note(event.dataTransfer.files); });
+		note([new File(["a"], "made.txt")]);`);
+	const { call } = page as unknown as {
+		call(method: string, params?: object): Promise<{ root: { nodeId: number }; nodeId: number }>;
+	};
+	const ask = call.bind(page);
+	const { root } = await ask("DOM.getDocument");
+	const { nodeId } = await ask("DOM.querySelector", { nodeId: root.nodeId, selector: "input" });
+	await ask("DOM.setFileInputFiles", { nodeId, files: [file] });
+	await until(async () => String(await page.run("paths.length")) === "2");
+	const data = { items: [], files: [file], dragOperationsMask: 1 };
+	for (const type of ["dragEnter", "dragOver", "drop"])
+		await ask("Input.dispatchDragEvent", { type, x: 50, y: 100, data });
+	await until(async () => String(await page.run("paths.length")) === "3");
+	expect(await page.run("paths")).toEqual(["", file, file]);
+	expect(readFileSync(file, "utf8")).toBe("hello");
+});
+
+test("our pages use the microphone, the clipboard and sound without a question", async () => {
+	const window = await open();
+	window.show();
+	window.focus();
+	await until(() => window.isFocused);
+	expect(
+		await window.page.run(`(async () => {
+			const names = ["microphone", "clipboard-read", "clipboard-write"];
+			const states = await Promise.all(names.map(async (name) => (await navigator.permissions.query({ name })).state));
+			const audio = new AudioContext();
+			await audio.resume();
+			return [...states, audio.state, isSecureContext];
+		})()`),
+	).toEqual(["granted", "granted", "granted", "running", true]);
+});
