@@ -1,0 +1,5 @@
+/** Corrections of a pasted text aren't watched yet. */
+export class TextEditMonitor {
+	captureTargetPid(): void {}
+	stopMonitoring(): void {}
+}

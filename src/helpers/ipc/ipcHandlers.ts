@@ -1,0 +1,143 @@
+import { randomUUID } from "node:crypto";
+import { type BridgeEvents, contract } from "#bridge/appBridge.ts";
+import type { FromPage, Row } from "#bridge/define.ts";
+import { BundleMigration } from "#helpers/app/bundleMigration.ts";
+import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import type { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
+import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
+import type { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
+import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
+import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
+import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
+import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
+import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
+import { Retranscription } from "#helpers/transcript/retranscription.ts";
+import { type EventValue, sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { TrayManager } from "#helpers/windows/trayManager.ts";
+import type { WindowManager } from "#helpers/windows/windowManager.ts";
+import type { RequestHandler, Shell } from "#types/shell.ts";
+import { appHandlers } from "./appHandlers.ts";
+import { autoStartHandlers } from "./autoStartHandlers.ts";
+import { chatPopoutHandlers } from "./chatPopoutHandlers.ts";
+import { diagnosticsHandlers } from "./diagnosticsHandlers.ts";
+import { dictationPreviewHandlers } from "./dictationPreviewHandlers.ts";
+import { enginesHandlers, modelsFolderHandlers } from "./enginesHandlers.ts";
+import { healthHandlers } from "./healthHandlers.ts";
+import { dictationKeyHandlers, hotkeysHandlers } from "./hotkeysHandlers.ts";
+import { keysHandlers } from "./keysHandlers.ts";
+import { noticeWindowsHandlers } from "./noticeWindowsHandlers.ts";
+import { settingFanoutHandlers } from "./settingFanoutHandlers.ts";
+import { smallWindowsHandlers } from "./smallWindowsHandlers.ts";
+import { speechSettingsHandlers } from "./speechSettingsHandlers.ts";
+import { transcriptionJobsHandlers } from "./transcriptionJobsHandlers.ts";
+import { overlayHandlers, windowsHandlers } from "./windowsHandlers.ts";
+
+/** Everything that handlers work with, under the name that they know it by. */
+export interface HubParts extends Shell {
+	environmentManager: EnvironmentManager;
+	secretCrypto: SecretCrypto;
+	databaseManager: DatabaseManager;
+	ffmpeg: FFmpegUtils;
+	whisperManager: WhisperManager;
+	parakeetManager: ParakeetManager;
+	modelManager: ModelManager;
+	hotkeyManager: HotkeyManager;
+	slotActions: SlotActions;
+	linuxKeyManager: LinuxKeyManager;
+	windowManager: WindowManager;
+	/** Null until the windows are open. */
+	getTrayManager: () => TrayManager | null;
+	oauthProtocolRegistered: boolean;
+	oauthProtocol: string;
+	getOAuthRedirectUrl: () => string;
+}
+type Handlers = Record<string, ((...args: never[]) => unknown) | FromPage<never[], unknown>>;
+
+const ROWS: Readonly<Record<string, Row>> = Object.assign({}, ...Object.values(contract));
+
+// oxlint-disable-next-line typescript/no-unsafe-declaration-merging -- the constructor assigns the parts
+export interface IPCHandlers extends HubParts {}
+
+/** Where the requests of all windows arrive, and from where all windows hear of changes. It answers nothing itself. */
+// oxlint-disable-next-line typescript/no-unsafe-declaration-merging -- the constructor assigns the parts
+export class IPCHandlers {
+	/** Names this run in requests to the cloud. */
+	readonly sessionId: string = randomUUID();
+	readonly bundleMigration: BundleMigration;
+	readonly audioStorageManager: AudioStorageManager;
+	readonly speechSettings: SpeechSettings;
+	readonly dictationPreview: DictationPreview;
+	readonly retranscription: Retranscription;
+
+	constructor(parts: HubParts) {
+		Object.assign(this, parts);
+		this.bundleMigration = new BundleMigration(parts.app.dataPath);
+		this.audioStorageManager = new AudioStorageManager(parts.app.dataPath);
+		this.speechSettings = new SpeechSettings(parts.databaseManager);
+		this.dictationPreview = new DictationPreview(this);
+		this.retranscription = new Retranscription({
+			...this,
+			broadcast: this.broadcastToWindows.bind(this),
+			onTranscriptRewritten: () => {}, // nothing is made of transcripts yet
+		});
+
+		startAudioCleanup(this.audioStorageManager, this.databaseManager);
+		this.setupHandlers();
+		this.retranscription.queue.start();
+		this.whisperManager.serverManager.on("cuda-fallback", () =>
+			this.broadcastToWindows("cuda-fallback-notification"),
+		);
+	}
+
+	/** Before any window has a page. Requests that nobody answers yet are refused. */
+	setupHandlers(): void {
+		this.register(windowsHandlers(this));
+		this.register(overlayHandlers(this));
+		this.register(keysHandlers(this));
+		this.register(dictationKeyHandlers(this));
+		this.register(hotkeysHandlers(this));
+		this.register(settingFanoutHandlers(this));
+		this.register(autoStartHandlers(this));
+		this.register(appHandlers(this));
+		this.register(diagnosticsHandlers(this));
+		this.register(enginesHandlers(this));
+		this.register(modelsFolderHandlers(this));
+		this.register(speechSettingsHandlers(this));
+		this.register(dictationPreviewHandlers(this));
+		this.register(transcriptionJobsHandlers(this));
+		this.register(healthHandlers({ ...this, getFFmpegPath: () => this.ffmpeg.getFFmpegPath() }));
+		this.register(chatPopoutHandlers(this));
+		this.register(smallWindowsHandlers(this));
+		this.register(noticeWindowsHandlers(this));
+	}
+
+	/** Handlers by their member's name; its row of the contract knows the channel. */
+	register(handlers: Handlers): void {
+		for (const [name, handler] of Object.entries(handlers)) {
+			const row = ROWS[name];
+			const answer: RequestHandler =
+				"fromPage" in handler ? handler.fromPage : (_page, ...args) => handler(...args);
+			if (row?.kind === "request") this.messages.handle(row.channel, answer);
+			else if (row?.kind === "send") this.messages.on(row.channel, answer);
+			else throw new Error(`No window can ask for "${name}"`);
+		}
+	}
+
+	async completeSlackOAuth(_deepLinkUrl: string): Promise<void> {
+		throw new Error("Slack can't be connected yet");
+	}
+
+	/** To every window, also to the one that caused it. */
+	broadcastToWindows<C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): void {
+		for (const { page } of this.windows.all()) sendEvent(page, channel, ...value);
+	}
+	/** For changes of the store: the answer to the window that made them leaves first. */
+	broadcastNextTurn<C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): void {
+		setImmediate(() => this.broadcastToWindows(channel, ...value));
+	}
+}

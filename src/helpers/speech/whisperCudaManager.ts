@@ -1,0 +1,6 @@
+/** The build of whisper's server for NVIDIA cards can't be downloaded yet. */
+export class WhisperCudaManager {
+	isDownloaded(): boolean {
+		return false;
+	}
+}

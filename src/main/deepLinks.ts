@@ -1,0 +1,79 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { terminal } from "#helpers/app/terminal.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Managers } from "./managers.ts";
+
+/**
+ * Addresses of our own scheme, which a browser hands back to the application: a finished sign-in, an invitation,
+ * the answer of an integration. What comes before the windows are open waits for them.
+ */
+export class DeepLinks {
+	private waiting: string[] | null = [];
+	private signInReturn: string | null = null;
+
+	constructor(
+		private readonly protocol: string,
+		private readonly slots: Partial<Pick<Managers, "windowManager" | "ipcHandlers">>,
+	) {}
+
+	isOurs(text: string): boolean {
+		return text.startsWith(`${this.protocol}://`);
+	}
+
+	/** The first matching route wins; any other address of ours only brings an open control panel forward. */
+	open(url: string): void {
+		if (!this.isOurs(url)) return;
+		if (this.waiting) this.waiting.push(url);
+		else if (url.includes("/invitations/")) this.openInvitation(url);
+		else if (url.includes("auth/callback")) this.handleSupabaseAuthCallback(url);
+		else if (url.includes("/integrations/slack")) this.handleSlackOAuthCallback(url);
+		else this.raisePanel();
+	}
+	openFirstOf(argv: readonly string[]): void {
+		const url = argv.find((argument) => this.isOurs(argument));
+		if (url) this.open(url);
+	}
+
+	windowsAreOpen(): void {
+		const urls = this.waiting ?? [];
+		this.waiting = null;
+		for (const url of urls) this.open(url);
+	}
+
+	/** The window manager calls it whenever the control panel appears or has loaded. */
+	flushPendingSupabaseCallback(): void {
+		if (this.signInReturn === null) return;
+		const { windowManager } = this.slots;
+		if (windowManager?.sendToControlPanel("supabase-auth-callback", this.signInReturn))
+			this.signInReturn = null;
+	}
+
+	private handleSupabaseAuthCallback(url: string): void {
+		this.signInReturn = url; // kept until there is a panel to take it
+		this.showPanel();
+	}
+
+	private openInvitation(url: string): void {
+		const token = /invitations\/([^/?#]+)/.exec(url)?.[1];
+		if (!token) return;
+		this.showPanel();
+		this.slots.windowManager?.sendToControlPanel("workspace-invitation-token", token);
+	}
+
+	/** Of a failure only its name is written: the rest may contain what the browser brought. */
+	private handleSlackOAuthCallback(url: string): void {
+		this.slots.ipcHandlers?.completeSlackOAuth(url).catch((error: unknown) => {
+			terminal.warn("[Slack] OAuth callback failed:", (error instanceof Error && error.name) || "unknown");
+		});
+		this.raisePanel();
+	}
+
+	private raisePanel(): void {
+		if (this.slots.windowManager?.controlPanelWindow) this.showPanel();
+	}
+	private showPanel(): void {
+		const { windowManager } = this.slots;
+		if (windowManager)
+			inBackground(debugLogger, "Opening the control panel", windowManager.createControlPanelWindow());
+	}
+}

@@ -1,0 +1,97 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { loadEnvFile } from "#helpers/app/configuration/envFile.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { childEnvironment } from "#helpers/app/processes/processUtils.ts";
+import { terminal } from "#helpers/app/terminal.ts";
+import { createShell } from "#shell/createShell.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { appDataFolder } from "./appDataFolder.ts";
+import { registerAppEvents } from "./appEvents.ts";
+import { applyMacBranding } from "./branding.ts";
+import { DeepLinks } from "./deepLinks.ts";
+import { relaunchOnX11, setDesktopSwitches } from "./desktopSwitches.ts";
+import { factories } from "./factories.ts";
+import type { Managers } from "./managers.ts";
+import { configureChannelUserDataPath, resolveStartupChannel } from "./releaseChannel.ts";
+import { acquireChannelInstanceLock, onSecondInstance } from "./singleInstance.ts";
+import type { Start } from "./start.ts";
+import { startApp } from "./startApp.ts";
+import { trustSystemCertificates } from "./trustStore.ts";
+import { getOAuthProtocol, registerCorvalenProtocol } from "./urlScheme.ts";
+
+/** This file lies two folders below the application's, in the sources as well as built. */
+const appPath = fileURLToPath(new URL("../..", import.meta.url));
+
+relaunchOnX11();
+loadEnvFile(join(appPath, ".env"), process.env, { overrides: false });
+trustSystemCertificates();
+const shell = createShell({
+	platform: process.platform,
+	environment: process.env,
+	argv: process.argv,
+	version: (JSON.parse(readFileSync(join(appPath, "package.json"), "utf8")) as { version: string }).version,
+	packaged: process.env.CORVALEN_PACKAGED === "true",
+	paths: {
+		app: appPath,
+		resources: join(appPath, "resources"),
+		appData: appDataFolder(),
+		page: join(appPath, "dist", "page"),
+		bridge: join(appPath, "dist", "bridge", "page.js"),
+	},
+	...(process.env.CORVALEN_DEV_SERVER && { devServer: process.env.CORVALEN_DEV_SERVER }),
+	log: debugLogger,
+	withoutSecrets: childEnvironment,
+	exitProcess: process.exit,
+});
+debugLogger.attachShell(shell.app);
+
+const channel = resolveStartupChannel(shell.app);
+process.env.CORVALEN_CHANNEL = channel;
+configureChannelUserDataPath(shell.app, channel);
+loadEnvFile(join(shell.app.dataPath, ".env"), process.env, { overrides: false });
+setDesktopSwitches(shell.app, channel);
+
+const protocol = getOAuthProtocol();
+const isProtocolRegistered = registerCorvalenProtocol(protocol, shell.app);
+const hasLock = acquireChannelInstanceLock(shell.app, channel);
+applyMacBranding(shell);
+
+process.on("uncaughtException", (error) => {
+	terminal.error("Uncaught Exception:", error);
+	if (errorCode(error) !== "EPIPE") terminal.error("Error stack:", error.stack);
+});
+process.on("unhandledRejection", (reason, promise) => {
+	terminal.error("Unhandled Rejection at:", promise, "reason:", reason);
+});
+
+const made = {} as Managers;
+const links = new DeepLinks(protocol, made);
+const start: Start = { shell, factories, links, protocol, isProtocolRegistered, made, slots: made };
+shell.app.on("open-url", (event, url) => {
+	event.preventDefault();
+	links.open(url);
+});
+
+// From a terminal, or when the session ends.
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => shell.app.quit());
+
+if (hasLock) {
+	links.openFirstOf(process.argv); // a link can also be what starts the application
+	registerAppEvents(start);
+	onSecondInstance(start);
+	runWhenReady().catch(async (error: unknown) => {
+		terminal.error("Failed to start app:", error);
+		const message = i18nMain.t("startup.error.message", { error: errorMessage(error) });
+		await shell.dialogs.errorBox(i18nMain.t("startup.error.title"), message);
+		shell.app.exit(1);
+	});
+}
+
+async function runWhenReady(): Promise<void> {
+	await shell.app.whenReady();
+	applyMacBranding(shell);
+	await startApp(start);
+}

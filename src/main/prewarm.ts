@@ -1,0 +1,28 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Managers } from "./managers.ts";
+
+type Engines = Pick<Managers, "whisperManager" | "whisperCudaManager" | "modelManager" | "ipcHandlers">;
+
+/** Starts the engines that the next dictation will ask for, so that it doesn't wait for them. */
+export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.env): void {
+	const warm = (engine: string, starting: Promise<unknown>) => {
+		starting.catch((error: unknown) => {
+			debugLogger.debug(`${engine} (non-fatal)`, errorMessage(error));
+		});
+	};
+	const { whisperManager, whisperCudaManager, modelManager } = made;
+	const whisper = whisperManager.initializeAtStartup({
+		localTranscriptionProvider: env.LOCAL_TRANSCRIPTION_PROVIDER ?? "",
+		...(env.LOCAL_WHISPER_MODEL && { whisperModel: env.LOCAL_WHISPER_MODEL }),
+		useCuda: env.WHISPER_CUDA_ENABLED === "true" && whisperCudaManager.isDownloaded(),
+	});
+	warm("Whisper startup init error", whisper);
+
+	const isCleanupLocal = (env.CLEANUP_PROVIDER || env.REASONING_PROVIDER) === "local";
+	const cleanupModel = isCleanupLocal && (env.LOCAL_CLEANUP_MODEL || env.LOCAL_REASONING_MODEL);
+	if (cleanupModel) warm("llama-server pre-warm error", modelManager.prewarmServer(cleanupModel));
+	const agentModel = env.DICTATION_AGENT_PROVIDER === "local" && env.LOCAL_DICTATION_AGENT_MODEL;
+	if (agentModel && agentModel !== cleanupModel)
+		warm("dictation-agent llama-server pre-warm error", modelManager.prewarmServer(agentModel));
+}

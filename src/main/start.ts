@@ -1,0 +1,23 @@
+import type { Shell } from "#types/shell.ts";
+import type { DeepLinks } from "./deepLinks.ts";
+import type { Managers } from "./managers.ts";
+
+export type Factories = { [K in keyof Managers]: (made: Managers, start: Start) => Managers[K] };
+
+/** A start of the application: what it began with, and what it has made so far. */
+export interface Start {
+	shell: Shell;
+	factories: Factories;
+	links: DeepLinks;
+	/** The scheme of our own addresses, and whether the system hands them to us. */
+	protocol: string;
+	isProtocolRegistered: boolean;
+	/** Complete once the application has started. Events can come earlier, so that they look into `slots`. */
+	made: Managers;
+	slots: Partial<Managers>;
+}
+
+/** Each factory finds what was made before it. */
+export function make(start: Start, ...names: (keyof Managers)[]): void {
+	for (const name of names) Object.assign(start.made, { [name]: start.factories[name](start.made, start) });
+}

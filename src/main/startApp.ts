@@ -1,0 +1,86 @@
+import { setTimeout as pause } from "node:timers/promises";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
+import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
+import { pushDictationTarget } from "#helpers/ipc/settingFanoutHandlers.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { initializeCoreManagers, registerSidecars } from "./coreManagers.ts";
+import { initializeDeferredManagers } from "./deferredManagers.ts";
+import { wireKeyListener, wireMacKeys } from "./keyWiring.ts";
+import { guardNavigation } from "./navigationGuard.ts";
+import { prewarmEngines } from "./prewarm.ts";
+import { make, type Start } from "./start.ts";
+import { prepareWebSession } from "./webSession.ts";
+
+/** On Linux, transparent windows need the compositor's visual, which may come a moment after the desktop. */
+const COMPOSITOR_DELAY_MS = 300;
+
+/** From a desktop that is ready to a running application. What must work is awaited and ends the start when it fails. */
+export async function startApp(start: Start): Promise<void> {
+	const { shell, made } = start;
+	const compositor = pause(shell.app.platform === "linux" ? COMPOSITOR_DELAY_MS : 0);
+	reapStaleSidecars(new SidecarPidFile(shell.app.dataPath));
+	initializeCoreManagers(start);
+	await made.environmentManager.init();
+	registerSidecars(start);
+	serveCommandLine(start);
+
+	prepareWebSession(shell);
+	guardNavigation(shell.app, made.windowManager);
+	await compositor;
+	await openWindows(start);
+	await registerStoredHotkeys(made.hotkeyManager, made.environmentManager, made.slotActions);
+
+	initializeDeferredManagers(start);
+	followCalendar(start);
+	prewarmEngines(made);
+	await wireTray(start);
+	made.updateManager.checkForUpdatesOnStartup();
+	wireKeys(start);
+}
+
+function serveCommandLine(start: Start): void {
+	make(start, "cliBridge");
+	start.made.cliBridge.start().catch((error: unknown) => {
+		debugLogger.error("CLI bridge failed to start", error);
+		delete start.slots.cliBridge;
+	});
+}
+
+async function openWindows({ made, links }: Start): Promise<void> {
+	const { windowManager, environmentManager } = made;
+	windowManager.setActivationModeCache(environmentManager.getActivationMode());
+	windowManager.setFloatingIconAutoHide(environmentManager.getFloatingIconAutoHide());
+	windowManager.setPanelStartPosition(environmentManager.getPanelStartPosition());
+	windowManager.setOverlaySize(environmentManager.getOverlaySize());
+
+	const isMinimized = environmentManager.getStartMinimized();
+	debugLogger.info("Start minimized", { enabled: isMinimized });
+	await windowManager.createMainWindow();
+	if (!isMinimized) await windowManager.createControlPanelWindow();
+	links.windowsAreOpen();
+}
+
+function followCalendar({ shell, made }: Start): void {
+	shell.app.on("window-focus", () => made.googleCalendarManager.syncOnFocus());
+	shell.app.on("resume", () => made.googleCalendarManager.onWakeFromSleep());
+}
+
+async function wireTray({ made }: Start): Promise<void> {
+	const { trayManager, windowManager, ipcHandlers } = made;
+	windowManager.pushDictationTarget = (noteId, options) => pushDictationTarget(ipcHandlers, noteId, options);
+	windowManager.hasTrayIcon = () => trayManager.hasIcon();
+	await trayManager.createTray();
+}
+
+function wireKeys({ shell, made }: Start): void {
+	const { hotkeyManager, windowManager, linuxKeyManager, windowsKeyManager, globeKeyManager } = made;
+	const needs = { hotkeyManager, windows: windowManager, controls: windowManager, activation: windowManager };
+	if (shell.app.platform === "darwin") {
+		const check = () => void checkAccessibility(shell.system, windowManager);
+		return wireMacKeys({ ...needs, globeKeyManager, checkAccessibility: check });
+	}
+	const keyManager = shell.app.platform === "win32" ? windowsKeyManager : linuxKeyManager;
+	wireKeyListener({ ...needs, keyManager });
+}
