@@ -89,8 +89,17 @@ export const foldersHandlers = (hub: FoldersNeeds) => {
 				return { canceled: true };
 			}
 		},
-		showNoteFile: (noteId) => show("Failed to show note file", () => noteFiles.pathOf(noteId), (path) => system.reveal(path)),
+		showNoteFile: (noteId) =>
+			show(
+				"Failed to show note file",
+				() => noteFiles.pathOf(noteId),
+				(path) => system.reveal(path),
+			),
 		showFolderInExplorer: (name) =>
-			show("Failed to show folder", () => noteFiles.folderPath(name), (path) => system.openPath(path)),
+			show(
+				"Failed to show folder",
+				() => noteFiles.folderPath(name),
+				(path) => system.openPath(path),
+			),
 	} satisfies HandlersOf<typeof folders>;
 };

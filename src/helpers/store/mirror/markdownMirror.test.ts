@@ -1,0 +1,147 @@
+import {
+	existsSync,
+	mkdirSync,
+	mkdtempSync,
+	readdirSync,
+	readFileSync,
+	statSync,
+	writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { openTestStore } from "#helpers/store/openTestStore.ts";
+import type { NoteItem } from "#types/store.ts";
+import { MarkdownMirror } from "./markdownMirror.ts";
+import { assertValidNoteFilesPath } from "./noteFilesPath.ts";
+
+const labels = { names: new Map<string, string>(), numbered: (number: number) => `Speaker ${number}` };
+let base: string;
+let mirror: MarkdownMirror;
+let note: NoteItem;
+beforeEach(() => {
+	base = mkdtempSync(join(tmpdir(), "mirror-"));
+	mirror = new MarkdownMirror();
+	mirror.init(base);
+	note = { ...openTestStore().store.saveNote("Plan", "Body").note, id: 12 };
+});
+
+/** Everything below the base, as "folder/file". */
+const files = () =>
+	readdirSync(base, { recursive: true, encoding: "utf8" })
+		.filter((name) => statSync(join(base, name)).isFile())
+		.sort();
+const write = (changes: Partial<NoteItem> = {}, folder = "Work") => {
+	const changed = { ...note, ...changes };
+	mirror.writeNote(changed, folder);
+	mirror.writeTranscript(changed, folder, labels);
+};
+const putOwn = (name: string) => {
+	mkdirSync(join(base, "Work"), { recursive: true });
+	writeFileSync(join(base, "Work", name), "the user's own");
+};
+
+test("the note's file begins with its facts, which a title can't forge", () => {
+	const title = 'Q3: "a\\b"\nid: 99';
+	const times = { created_at: "2025-01-01 00:00:00", updated_at: "2025-01-02 00:00:00" };
+	mirror.writeNote({ ...note, title, ...times, parent_note_id: 3 }, "Work", "Top / All");
+	expect(readFileSync(join(base, files()[0] ?? ""), "utf8")).toBe(`---
+id: 12
+title: "Q3: \\"a\\\\b\\"\\nid: 99"
+type: personal
+folder: Work
+parent: 3-top---all.md
+created: 2025-01-01 00:00:00
+updated: 2025-01-02 00:00:00
+---
+
+Body`);
+});
+
+test.each([
+	[
+		"another title",
+		() => write({ title: "Q3: Plan / Review", transcript: "words" }),
+		["Work/12-q3--plan---review-transcript.md", "Work/12-q3--plan---review.md"],
+	],
+	[
+		"another folder",
+		() => write({ transcript: "words" }, "Home"),
+		["Home/12-plan-transcript.md", "Home/12-plan.md"],
+	],
+	["no transcript any more", () => write({ transcript: "" }), ["Work/12-plan.md"]],
+	[
+		"a title like a transcript's file",
+		() => write({ title: "My transcript", transcript: "words" }),
+		["Work/12-my-transcript-transcript.md", "Work/12-my-transcript.md"],
+	],
+	[
+		"a title cut in the middle of a character",
+		() => write({ title: `${"a".repeat(59)}😀`, transcript: "" }),
+		[`Work/12-${"a".repeat(59)}.md`],
+	],
+	["a folder named like the base", () => write({}, "."), ["_/12-plan.md"]],
+	["its deletion", () => mirror.deleteNote(12), []],
+])("after %s no other file of the note is left", (_case, change, expected) => {
+	write({ transcript: "words" });
+	change();
+	expect(files()).toEqual(expected);
+});
+
+test("lines of a transcript are readable, plain text keeps its facts", () => {
+	write({ transcript: '[{"text":"Hi","source":"system","speaker":"speaker_0"}]' });
+	const transcript = join(base, "Work/12-plan-transcript.md");
+	expect(readFileSync(transcript, "utf8")).toContain("**Speaker 1** `00:00:00`\nHi\n");
+	write({ transcript: "[not] lines " });
+	expect(readFileSync(transcript, "utf8")).toMatch(/^---\nid: 12\n[^]*---\n\n\[not\] lines\n$/);
+});
+
+test("the user's own files survive whatever happens to note and folder", () => {
+	putOwn("12-budget.md");
+	putOwn("letter.txt");
+	write();
+	write({ title: "New" });
+	expect(files()).toEqual(["Work/12-budget.md", "Work/12-new.md", "Work/letter.txt"]);
+	mirror.renameFolder("Work", "Office");
+	expect(files()).toEqual(["Office/12-new.md", "Work/12-budget.md", "Work/letter.txt"]);
+	mirror.deleteFolder("Office", [12]);
+	mirror.deleteFolder("Work", [12]);
+	expect(files()).toEqual(["Work/12-budget.md", "Work/letter.txt"]);
+	expect(existsSync(join(base, "Office"))).toBe(false);
+});
+
+test("a directory of nothing but notes is renamed as it is", () => {
+	write();
+	mirror.renameFolder("Work", "Office");
+	expect(files()).toEqual(["Office/12-plan.md"]);
+	expect(mirror.getNotePath(12)).toBe(join(base, "Office/12-plan.md"));
+});
+
+test("files that others put there are seen", () => {
+	write();
+	const copy = readFileSync(join(base, "Work/12-plan.md"));
+	writeFileSync(join(base, "Work/12-copy.md"), copy);
+	mirror.writeNote({ ...note, id: 13 }, "Work"); // its own change must not hide the other one
+	write();
+	expect(files()).toEqual(["Work/12-plan.md", "Work/13-plan.md"]);
+});
+
+test("no name leads out of the base", () => {
+	for (const name of ["..", "../x", "a/b", "", "/etc"])
+		expect(() => mirror.getFolderPath(name)).toThrow("escapes");
+});
+
+test.each([
+	["nothing", " ", "Note files path is required"],
+	["a relative path", "notes", "Note files path must be absolute"],
+	["a way up", "/home/ada/x/../../bob", "Note files path must not contain '..'"],
+	["another home", "/home/adam", "Note files path must be under the home directory"],
+])("as base %s is refused", (_case, path, refusal) => {
+	expect(() => assertValidNoteFilesPath(path, { homeDir: "/home/ada" })).toThrow(refusal);
+});
+
+test("the home itself may be the base, and so may the folder in use", () => {
+	const options = { homeDir: "/home/ada", approvedPath: "/data/notes" };
+	for (const path of ["/home/ada", "/data/notes/old"])
+		expect(assertValidNoteFilesPath(path, options)).toBe(path);
+});
