@@ -1,0 +1,34 @@
+import type { ClipboardFormat, ClipboardSelection, ShellPage } from "#types/shell.ts";
+import type { CopiedText, DesktopClipboard } from "./desktopClipboard.ts";
+
+/** A selection that holds our text for the time of a paste, and then what it held before. */
+export class BorrowedSelection {
+	private saved: ClipboardFormat[] | null = null;
+	private copied: CopiedText | null = null;
+
+	constructor(
+		private readonly clipboard: DesktopClipboard,
+		private readonly selection: ClipboardSelection,
+		private readonly text: string,
+		/** Without `isReturned`, the text stays. */
+		private readonly options: { isReturned: boolean; page?: ShellPage },
+	) {}
+
+	/** Called again, it puts the text there once more. */
+	async fill(): Promise<void> {
+		const { clipboard, selection, options } = this;
+		if (options.isReturned && !this.copied) this.saved = await clipboard.read(selection);
+		this.copied = await clipboard.writeText(this.text, selection, options.page);
+	}
+
+	/** Resolves once an application has taken the text; never, while there is none to take. */
+	fetched(timeoutMs: number): Promise<unknown> {
+		return this.copied?.fetched(timeoutMs) ?? new Promise(() => {});
+	}
+
+	/** What the user has copied meanwhile is newer than what we keep. */
+	async giveBack(): Promise<void> {
+		if (this.saved && (await this.copied?.isStillThere()))
+			await this.clipboard.write(this.saved, this.selection);
+	}
+}

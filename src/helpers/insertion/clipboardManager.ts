@@ -1,0 +1,159 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { AppFolders } from "#helpers/hotkeys/listeners/listenerProcess.ts";
+import type { PasteToolsResult, Platform } from "#types/platform.ts";
+import type { Outcome } from "#types/result.ts";
+import type { Shell, ShellPage } from "#types/shell.ts";
+import { toPlatform } from "#utils/app/staticCapabilities.ts";
+import { getLinuxSessionInfo } from "#utils/insertion/linuxSession.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { BorrowedSelection } from "./borrowedSelection.ts";
+import { type DesktopClipboard, SystemClipboard, WaylandClipboard } from "./desktopClipboard.ts";
+import { LinuxPaste } from "./paste/linuxPaste.ts";
+import { MacPaste } from "./paste/macPaste.ts";
+import { PasteHelper } from "./paste/pasteHelper.ts";
+import type { Pasted, PastePlatform, Wait } from "./paste/pastePlatform.ts";
+import { Commands, createRunTool, type RunTool } from "./paste/runTool.ts";
+import { WindowsPaste } from "./paste/windowsPaste.ts";
+
+/** An application that is busy for longer has lost the text; the user's clipboard must not stay away for ever. */
+const FETCH_LIMIT_MS = 5000;
+
+export interface PasteTextOptions {
+	/** The text came from a streaming engine: the target is ready sooner. */
+	fromStreaming?: boolean;
+	/** Only false leaves the text on the clipboard. */
+	restoreClipboard?: boolean;
+	/** Without permission to paste, leaving the text on the clipboard counts as done. */
+	allowClipboardFallback?: boolean;
+	/** The window that asked; under Wayland it can write the clipboard where we can't. */
+	senderPage?: ShellPage;
+}
+export interface ClipboardNeeds {
+	/** Its clipboard and input are others once the desktop is open, so nobody keeps them. */
+	shell: Pick<Shell, "clipboard" | "input" | "system">;
+	app: AppFolders;
+	platform?: string;
+	env?: NodeJS.ProcessEnv;
+	log?: Log;
+	run?: RunTool;
+	wait?: Wait;
+}
+
+/** Puts text into whichever application has the keyboard, by way of the clipboard, which then gets back what it held. */
+export class ClipboardManager {
+	private readonly clipboard: DesktopClipboard;
+	private readonly platform: PastePlatform;
+	private readonly wait: Wait;
+	private readonly log: Log;
+	/** Resolves once the clipboard holds the user's own content again. */
+	private returned: Promise<unknown> = Promise.resolve();
+
+	constructor(needs: ClipboardNeeds) {
+		const { shell, app, env = process.env, log = debugLogger, wait = sleep } = needs;
+		const platform = toPlatform(needs.platform ?? process.platform);
+		const run = needs.run ?? createRunTool(env);
+		const commands = new Commands(env);
+		const session = getLinuxSessionInfo(platform === "linux" ? env : {});
+		this.wait = wait;
+		this.log = log;
+		this.clipboard = session.isWayland
+			? new WaylandClipboard(shell, run, commands, session.isKde)
+			: new SystemClipboard(shell);
+		const helper = (...names: string[]) => new PasteHelper(names, app);
+		const platforms: Record<Platform, () => PastePlatform> = {
+			darwin: () =>
+				new MacPaste({ run, wait, log, helper: helper("macos-fast-paste"), system: () => shell.system }),
+			win32: () => new WindowsPaste({ run, wait, log, helper: helper("windows-fast-paste.exe") }),
+			linux: () => {
+				const names = [`linux-fast-paste-${process.arch}`, "linux-fast-paste"];
+				return new LinuxPaste({ shell, session, run, commands, wait, log, env, helper: helper(...names) });
+			},
+		};
+		this.platform = platforms[platform]();
+	}
+
+	/**
+	 * Resolves once the paste keys are pressed. Rejects with a message for the user; the text then stays on the
+	 * clipboard. One paste at a time: the next one begins when the clipboard is the user's again, or it would
+	 * replace a text that its application has yet to fetch.
+	 */
+	pasteText(text: string, options: PasteTextOptions = {}): Promise<void> {
+		const pasting = this.returned.then(() => this._paste(text, options));
+		this.returned = pasting.then(
+			({ returned }) => returned,
+			() => {},
+		);
+		return pasting.then(() => {});
+	}
+
+	readClipboard(): Promise<string> {
+		return this.clipboard.readText();
+	}
+
+	async writeClipboard(text: string, senderPage?: ShellPage): Promise<Outcome> {
+		try {
+			await this.clipboard.writeText(text, "clipboard", senderPage);
+			return { success: true };
+		} catch (error) {
+			return { success: false, error: errorMessage(error) };
+		}
+	}
+
+	checkPasteTools(): Promise<PasteToolsResult> {
+		return this.platform.checkPasteTools();
+	}
+
+	/** True where the system asks for no such permission. */
+	checkAccessibilityPermissions(silent = false): boolean {
+		return this.platform.checkAccessibilityPermissions?.(silent) ?? true;
+	}
+
+	preWarmAccessibility(): void {
+		this.platform.preWarm();
+	}
+
+	/** The promise comes in a record: the caller doesn't wait for it. */
+	private async _paste(text: string, options: PasteTextOptions): Promise<{ returned: Promise<void> | null }> {
+		const startedAt = performance.now();
+		const borrowing = { isReturned: options.restoreClipboard !== false, page: options.senderPage };
+		const clipboard = new BorrowedSelection(this.clipboard, "clipboard", text, borrowing);
+		const primary = new BorrowedSelection(this.clipboard, "primary", text, borrowing);
+		const report = (result: object) => {
+			const details = {
+				...result,
+				elapsedMs: Math.round(performance.now() - startedAt),
+				length: text.length,
+			};
+			this.log.debug("Paste", details, "clipboard");
+		};
+		try {
+			await clipboard.fill();
+			const pasted = await this.platform.paste({
+				text,
+				clipboard,
+				primary,
+				fromStreaming: options.fromStreaming === true,
+				allowClipboardFallback: options.allowClipboardFallback === true,
+			});
+			report({ method: pasted?.method ?? "copied only" });
+			return { returned: pasted && this._giveBack([clipboard, primary], pasted) };
+		} catch (error) {
+			report({ error: errorMessage(error) });
+			throw error;
+		}
+	}
+
+	private async _giveBack(selections: BorrowedSelection[], pasted: Pasted): Promise<void> {
+		try {
+			// Which of the two an application reads depends on the keys that it got.
+			if (pasted.isFetchSeen)
+				await Promise.race(selections.map((selection) => selection.fetched(FETCH_LIMIT_MS)));
+			await this.wait(pasted.restoreDelayMs);
+			for (const selection of selections) await selection.giveBack();
+		} catch (error) {
+			this.log.warn("The clipboard could not be restored", { error: errorMessage(error) }, "clipboard");
+		}
+	}
+}

@@ -1,0 +1,137 @@
+import { askTool, type Commands, type RunTool } from "#helpers/insertion/paste/runTool.ts";
+import type {
+	ClipboardFormat,
+	ClipboardOwnership,
+	ClipboardSelection,
+	Shell,
+	ShellPage,
+} from "#types/shell.ts";
+
+/** A large or slow clipboard must not hold up what the user has just said. */
+const READ_LIMITS = { maxBytes: 64 * 1024 * 1024, timeoutMs: 300 };
+const TEXT = "text/plain;charset=utf-8";
+const WRITE_LIMIT_MS = 50;
+const PASTE_LIMIT_MS = 200;
+
+/** Our text on the clipboard. */
+export interface CopiedText {
+	/** False once the user, or another program, has put something else there. */
+	isStillThere(): Promise<boolean>;
+	/** Resolves when a program has fetched it, or false after the time limit. */
+	fetched(timeoutMs: number): Promise<boolean>;
+}
+export interface DesktopClipboard {
+	read(selection: ClipboardSelection): Promise<ClipboardFormat[]>;
+	readText(): Promise<string>;
+	/** Rejects when the text is nowhere to be pasted from. */
+	writeText(text: string, selection: ClipboardSelection, page?: ShellPage): Promise<CopiedText>;
+	write(formats: ClipboardFormat[], selection: ClipboardSelection): Promise<void>;
+}
+type ClipboardShell = Pick<Shell, "clipboard">;
+
+/** The desktop's own clipboard, which is all there is to it outside Wayland. */
+export class SystemClipboard implements DesktopClipboard {
+	constructor(private readonly shell: ClipboardShell) {}
+
+	read(selection: ClipboardSelection): Promise<ClipboardFormat[]> {
+		return this.shell.clipboard.read({ selection, ...READ_LIMITS });
+	}
+	readText(): Promise<string> {
+		return this.shell.clipboard.readText();
+	}
+	async writeText(text: string, selection: ClipboardSelection): Promise<CopiedText> {
+		const ownership = await this.shell.clipboard.writeText(text, selection);
+		return {
+			isStillThere: async () => ownership.isHeld,
+			fetched: (timeoutMs) => ownership.fetched(timeoutMs),
+		};
+	}
+	async write(formats: ClipboardFormat[], selection: ClipboardSelection): Promise<void> {
+		await this.shell.clipboard.write(formats, { selection });
+	}
+}
+
+/**
+ * Under Wayland our own connection only reaches the clipboard of X11 applications. The compositor carries most
+ * things over, but not always and not everywhere, so the tools of Wayland come first.
+ */
+export class WaylandClipboard implements DesktopClipboard {
+	constructor(
+		private readonly shell: ClipboardShell,
+		private readonly run: RunTool,
+		private readonly commands: Commands,
+		/** There, what applications see is the clipboard of X11. */
+		private readonly isKde: boolean,
+	) {}
+
+	async read(selection: ClipboardSelection): Promise<ClipboardFormat[]> {
+		const { clipboard } = this.shell;
+		const formats = clipboard.isAvailable() ? await clipboard.read({ selection, ...READ_LIMITS }) : [];
+		if (formats.length > 0) return formats;
+		const text = await this._paste(selection);
+		return text ? [{ type: TEXT, bytes: Buffer.from(text) }] : [];
+	}
+
+	async readText(): Promise<string> {
+		const text = await this._paste("clipboard");
+		return text ?? (this.shell.clipboard.isAvailable() ? this.shell.clipboard.readText() : "");
+	}
+
+	async writeText(text: string, selection: ClipboardSelection, page?: ShellPage): Promise<CopiedText> {
+		const isCopied = await this._copy(text, selection);
+		const inPage = isCopied || selection === "primary" ? false : writeClipboardInRenderer(page, text);
+		const ownership = await this._writeInX11(text, selection);
+		if (!isCopied && !ownership && !(await inPage))
+			throw new Error("The text could not be copied to the clipboard.");
+		return {
+			isStillThere: async () => ownership?.isHeld ?? (await this.readText()) === text,
+			fetched: async (timeoutMs) => (await ownership?.fetched(timeoutMs)) ?? false,
+		};
+	}
+
+	async write(formats: ClipboardFormat[], selection: ClipboardSelection): Promise<void> {
+		const [first, ...others] = formats;
+		const isPlainText = first?.type === TEXT && others.length === 0;
+		if (isPlainText) await this.writeText(Buffer.from(first.bytes).toString(), selection);
+		else if (this.shell.clipboard.isAvailable()) await this.shell.clipboard.write(formats, { selection });
+	}
+
+	private async _copy(text: string, selection: ClipboardSelection): Promise<boolean> {
+		if (this._isLeftToX11("wl-copy")) return false;
+		// Without a type the tool starts another program to guess one, which takes longer than we can wait.
+		const args = [...toolSelection(selection), "--type", TEXT];
+		const run = this.run("wl-copy", args, { timeoutMs: WRITE_LIMIT_MS, input: text });
+		return run.then(
+			({ code }) => code === 0,
+			() => false,
+		);
+	}
+
+	private async _paste(selection: ClipboardSelection): Promise<string | null> {
+		if (this._isLeftToX11("wl-paste")) return null;
+		const args = [...toolSelection(selection), "--no-newline", "--type", "text"];
+		return askTool(this.run, "wl-paste", args, { timeoutMs: PASTE_LIMIT_MS, keepsSpace: true });
+	}
+
+	private _isLeftToX11(tool: string): boolean {
+		return (this.isKde && this.shell.clipboard.isAvailable()) || !this.commands.commandExists(tool);
+	}
+
+	private async _writeInX11(text: string, selection: ClipboardSelection): Promise<ClipboardOwnership | null> {
+		const { clipboard } = this.shell;
+		return clipboard.isAvailable() ? clipboard.writeText(text, selection).catch(() => null) : null;
+	}
+}
+
+const toolSelection = (selection: ClipboardSelection) => (selection === "primary" ? ["--primary"] : []);
+
+/** The last resort: a window of ours is a Wayland program and may write the clipboard. */
+async function writeClipboardInRenderer(page: ShellPage | undefined, text: string): Promise<boolean> {
+	if (!page || page.isDestroyed) return false;
+	try {
+		await page.run(`navigator.clipboard.writeText(${JSON.stringify(text)})`);
+		return true;
+	} catch {
+		return false;
+	}
+}

@@ -1,0 +1,159 @@
+import { execFileSync } from "node:child_process";
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Desktop } from "#shell/desktop/desktop.ts";
+import { startX11 } from "#shell/desktop/x11/testX11.ts";
+import { silentLog } from "#testing/silentLog.ts";
+import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
+import type { ClipboardFormat } from "#types/shell.ts";
+import { ClipboardManager, type ClipboardNeeds } from "./clipboardManager.ts";
+
+/** A text field like any other, except that each Control key keeps it busy for longer than a paste takes. */
+const TEXT_WINDOW = `
+	text .t; pack .t; focus -force .t; update
+	bind all <Control_L> { after 300 }
+	bind Text <<Paste>> { catch { %W delete sel.first sel.last }; %W insert insert [clipboard get -type UTF8_STRING]; break }
+	bind .t <<Modified>> {
+		set file [open [lindex $argv 0] w]
+		fconfigure $file -encoding utf-8 -translation lf
+		puts -nonewline $file [.t get 1.0 "end - 1 chars"]
+		close $file
+		.t edit modified 0
+	}
+`;
+const OLD_CLIPBOARD: ClipboardFormat[] = [
+	{ type: "text/plain;charset=utf-8", bytes: Buffer.from("alt") },
+	{ type: "text/html", bytes: Buffer.from("<b>alt</b>") },
+	{ type: "image/png", bytes: Buffer.from([0x89, 0x50, 0x4e, 0x47, 0, 255]) },
+];
+
+let machine: TestDesktop;
+let shell: Desktop;
+/** Another program, with which the user copies. */
+let user: Desktop;
+let files = 0;
+
+beforeAll(async () => {
+	machine = await startDesktop({ hasCompositor: false });
+	[shell, user] = await Promise.all([startX11(machine), startX11(machine)]);
+	const programs = join(machine.env.HOME, "resources", "bin");
+	mkdirSync(programs, { recursive: true });
+	const program = join(programs, `linux-fast-paste-${process.arch}`);
+	execFileSync("gcc", [
+		"-Wall",
+		"-Werror",
+		"-o",
+		program,
+		"resources/native/linux-fast-paste.c",
+		"-lX11",
+		"-lXtst",
+	]);
+	await user.clipboard.write(OLD_CLIPBOARD);
+});
+afterAll(async () => {
+	await Promise.all([shell.close(), user.close()]);
+	await machine.end();
+});
+
+const newFile = () => join(machine.env.HOME, `file-${++files}`);
+const createManager = (needs: Partial<ClipboardNeeds> = {}) =>
+	new ClipboardManager({
+		shell: { ...shell, system: { trustedForAccessibility: () => true } as never },
+		app: { appPath: machine.env.HOME, resourcesPath: null },
+		env: machine.env,
+		log: silentLog,
+		...needs,
+	});
+
+async function waitForFocus(className: string): Promise<void> {
+	await until(async () => (await shell.input.activeWindow())?.classNames.includes(className), className);
+}
+async function openTextWindow() {
+	const [script, content] = [newFile(), newFile()];
+	writeFileSync(script, TEXT_WINDOW);
+	const { pid } = machine.start("wish", script, content, "-name", `field${files}`);
+	await waitForFocus(`field${files}`);
+	return { pid, read: () => (existsSync(content) ? readFileSync(content, "utf8") : "") };
+}
+async function openTerminal() {
+	machine.start("xterm", "-e", "bash", "--norc");
+	await waitForFocus("XTerm");
+}
+
+test("text arrives as it was said, and the clipboard comes back with all its formats", async () => {
+	const field = await openTextWindow();
+	await createManager().pasteText("Grüße 👋\nzwei");
+	await until(() => field.read() === "Grüße 👋\nzwei");
+	await until(async () => (await user.clipboard.readText()) === "alt");
+	expect(await user.clipboard.read()).toEqual(OLD_CLIPBOARD);
+});
+
+test("selected text is replaced, by each of two pastes in a row", async () => {
+	const field = await openTextWindow();
+	const manager = createManager();
+	await manager.pasteText("weg");
+	await until(() => field.read() === "weg");
+	await machine.run("xdotool", "key", "ctrl+slash"); // selects everything
+	await Promise.all([manager.pasteText("eins "), manager.pasteText("zwei")]);
+	await until(() => field.read() === "eins zwei");
+	await until(async () => (await user.clipboard.readText()) === "alt");
+});
+
+test("what the user copies meanwhile stays, and so does a text that is meant to", async () => {
+	const field = await openTextWindow();
+	let waits = 0;
+	const wait = async () => void (++waits === 1 && (await user.clipboard.writeText("neu")));
+	const manager = createManager({ wait });
+	await manager.pasteText("eins ");
+	await manager.pasteText("zwei ");
+	await until(async () => (await user.clipboard.readText()) === "neu");
+	await manager.pasteText("drei", { restoreClipboard: false });
+	await until(() => field.read() === "eins zwei drei");
+	await until(() => waits === 3);
+	expect(await user.clipboard.readText()).toBe("drei");
+	await user.clipboard.write(OLD_CLIPBOARD);
+});
+
+test("keys of the hotkey that are still down don't change the paste keys", async () => {
+	const field = await openTextWindow();
+	await machine.run("xdotool", "keydown", "shift");
+	await createManager({ wait: () => machine.run("xdotool", "keyup", "shift") }).pasteText("eins");
+	await until(() => field.read() === "eins");
+});
+
+test("a terminal gets keys of its own", async () => {
+	await openTerminal();
+	const made = newFile();
+	await createManager().pasteText(`touch ${made}`);
+	await machine.run("xdotool", "key", "Return");
+	await until(() => existsSync(made));
+	await until(async () => (await user.clipboard.readText()) === "alt");
+});
+
+test("where no key gets through, nothing that was said is run", async () => {
+	const tools = join(machine.env.HOME, "tools");
+	mkdirSync(tools);
+	// Presses no keys, but types.
+	const xdotool =
+		'#!/bin/sh\ncase "$*" in *" key "*) echo "no keys" >&2; exit 1;; esac\nexec /usr/bin/xdotool "$@"\n';
+	writeFileSync(join(tools, "xdotool"), xdotool);
+	chmodSync(join(tools, "xdotool"), 0o755);
+	const env = { ...machine.env, PATH: `${tools}:${machine.env.PATH}` };
+	const manager = createManager({ env, app: { appPath: "/nowhere", resourcesPath: null } });
+	await openTerminal();
+	const [unwanted, wanted] = [newFile(), newFile()];
+
+	const failure: unknown = await manager.pasteText(`ls\ntouch ${unwanted}`).catch((error: unknown) => error);
+	expect(failure).toMatchObject({
+		code: "PASTE_SIMULATION_FAILED",
+		message:
+			"Clipboard copied, but paste simulation failed on X11. Please install xdotool or paste manually with Ctrl+V.\n\nAttempted tools: xdotool (xdotool exited with code 1: no keys)",
+	});
+	expect(await user.clipboard.readText()).toBe(`ls\ntouch ${unwanted}`);
+
+	await manager.pasteText(`touch ${wanted}`);
+	await machine.run("xdotool", "key", "Return");
+	await until(() => existsSync(wanted));
+	expect(existsSync(unwanted)).toBe(false);
+});

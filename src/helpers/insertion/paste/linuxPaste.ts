@@ -1,0 +1,197 @@
+import { constants } from "node:fs";
+import type { PasteToolsResult } from "#types/platform.ts";
+import type { LinuxPasteTarget, PasteKeys } from "#utils/insertion/linuxPasteTarget.ts";
+import {
+	describePasteFailure,
+	describePasteTools,
+	type FailedAttempt,
+	focusArguments,
+	orderPasteTools,
+	pasteToolArguments,
+	type UsableTools,
+} from "#utils/insertion/linuxPasteTools.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { detectLinuxTarget, type TargetNeeds } from "./linuxTarget.ts";
+import type { PasteHelper } from "./pasteHelper.ts";
+import type { Pasted, PastePlatform, PasteRequest } from "./pastePlatform.ts";
+import { PortalPaste } from "./portalPaste.ts";
+import { hasAccess, ToolTimeout } from "./runTool.ts";
+import { Ydotool } from "./ydotool.ts";
+
+const TOOL_DELAY_MS = 50;
+const TOOL_LIMIT_MS = 2000;
+const RESTORE_DELAY_MS = 200;
+const KDE_RESTORE_DELAY_MS = 600;
+/** With the hotkey still down, "Ctrl+V" would reach the application as another key. */
+const MODIFIERS_LIMIT_MS = 1000;
+const MODIFIERS_POLL_MS = 15;
+const MODE_FLAGS: Record<PasteKeys, string[]> = {
+	"shift+Insert": ["--shift-insert"],
+	"ctrl+shift+v": ["--terminal"],
+	"ctrl+v": [],
+};
+
+/** Carries the attempts, so that a report says more than that nothing worked. */
+export class PasteSimulationError extends Error {
+	readonly code = "PASTE_SIMULATION_FAILED";
+
+	constructor(
+		message: string,
+		readonly failedAttempts: readonly FailedAttempt[],
+	) {
+		super(message);
+	}
+}
+
+interface LinuxNeeds extends TargetNeeds {
+	env: NodeJS.ProcessEnv;
+	helper: PasteHelper;
+}
+interface Rung {
+	method: string;
+	press: () => Promise<unknown>;
+}
+
+/** Linux has no one way to press keys in other applications: the ways are tried in turn until one works. */
+export class LinuxPaste implements PastePlatform {
+	private readonly portal: PortalPaste;
+	private readonly ydotool: Ydotool;
+
+	constructor(private readonly needs: LinuxNeeds) {
+		this.portal = new PortalPaste(needs);
+		this.ydotool = new Ydotool(needs);
+	}
+
+	async paste({ text, primary }: PasteRequest): Promise<Pasted> {
+		const { isWayland, isKde } = this.needs.session;
+		await this._waitForModifiers();
+		const target = await detectLinuxTarget(this.needs);
+		if (target.inTerminal || target.pasteKeys === "shift+Insert") await primary.fill();
+		const method = await this._climb(target, text);
+		return {
+			method,
+			restoreDelayMs: isKde ? KDE_RESTORE_DELAY_MS : RESTORE_DELAY_MS,
+			isFetchSeen: !isWayland && method !== "xdotool-type",
+		};
+	}
+
+	async checkPasteTools(): Promise<PasteToolsResult> {
+		const { session, helper } = this.needs;
+		const { usable } = await this._findTools();
+		const hasUinput = hasAccess("/dev/uinput", constants.W_OK);
+		return describePasteTools({ session, usable, hasNativeBinary: helper.path !== null, hasUinput });
+	}
+
+	preWarm(): void {
+		void this.needs.helper.path;
+	}
+
+	private async _waitForModifiers(): Promise<void> {
+		const { shell, wait } = this.needs;
+		if (!shell.input.isAvailable()) return;
+		for (let waited = 0; waited < MODIFIERS_LIMIT_MS; waited += MODIFIERS_POLL_MS) {
+			if ((await shell.input.heldModifiers()).length === 0) return;
+			await wait(MODIFIERS_POLL_MS);
+		}
+	}
+
+	private async _findTools(): Promise<{ usable: UsableTools; daemon: NodeJS.ProcessEnv | null }> {
+		const { commands } = this.needs;
+		const daemon = await this.ydotool.findDaemon();
+		const usable = {
+			xdotool: commands.commandExists("xdotool"),
+			wtype: commands.commandExists("wtype"),
+			ydotool: daemon !== null,
+		};
+		return { usable, daemon };
+	}
+
+	/** Answers the name of the way that worked. */
+	private async _climb(target: LinuxPasteTarget, text: string): Promise<string> {
+		const { session, commands, log } = this.needs;
+		for (const { method, press } of this._helperRungs(target)) {
+			try {
+				await press();
+				return method;
+			} catch (error) {
+				log.warn("linux-fast-paste failed", { method, error: errorMessage(error) }, "clipboard");
+			}
+		}
+
+		const { usable, daemon } = await this._findTools();
+		const attempts: FailedAttempt[] = [];
+		const attempt = async (name: string, args: string[], press: () => Promise<unknown>) => {
+			try {
+				await press();
+				return true;
+			} catch (error) {
+				attempts.push({ tool: name, args, error: errorMessage(error) });
+				log.warn("Paste tool failed", attempts.at(-1), "clipboard");
+				return false;
+			}
+		};
+		for (const tool of orderPasteTools(session, usable)) {
+			const isYdotoolLegacy = tool === "ydotool" && (await this.ydotool.isLegacy());
+			const args = pasteToolArguments(tool, target, { isYdotoolLegacy });
+			const env = tool === "ydotool" && daemon ? daemon : undefined;
+			if (await attempt(tool, args, () => this._runTool(tool, args, { env }))) return tool;
+		}
+
+		// A line break would be typed as Return, and the terminal would run what was said.
+		const canType = target.inTerminal && !session.isWayland && usable.xdotool && !/\p{Cc}/u.test(text);
+		const typing = [...focusArguments(target.windowId), "type", "--clearmodifiers", "--file", "-"];
+		const type = () => this._runTool("xdotool", typing, { input: text });
+		if (canType && (await attempt("xdotool type", typing, type))) return "xdotool-type";
+
+		const hasYdotool = commands.commandExists("ydotool");
+		const message = describePasteFailure(session, { usable, hasYdotool }, attempts);
+		log.error("No way to paste worked", { ...session, attempts }, "clipboard");
+		throw new PasteSimulationError(message, attempts);
+	}
+
+	private _helperRungs({ pasteKeys, windowId, skipsFastPaste }: LinuxPasteTarget): Rung[] {
+		const { helper, session } = this.needs;
+		const { path } = helper;
+		if (!path || skipsFastPaste) return [];
+		const flags = MODE_FLAGS[pasteKeys];
+		const press = (...args: string[]) => this._run(path, "linux-fast-paste", args, {});
+		const aim = windowId === null ? [] : ["--window", String(windowId)];
+		const xtest = (method: string): Rung => ({ method, press: () => press(...aim, ...flags) });
+		if (!session.isWayland) return [xtest("xtest")];
+
+		const uinput: Rung = { method: "uinput", press: () => press("--uinput", ...flags) };
+		const portal: Rung = { method: "portal", press: () => this.portal.paste(path, flags) };
+		const mayAsk = !this.portal.isDenied;
+		return [
+			// KDE hands the clipboard of X11 to its applications; keys of a virtual keyboard come before it.
+			...(session.isKde && mayAsk ? [portal] : []),
+			uinput,
+			// GNOME's portal can stall for ten seconds.
+			...(session.isGnome && mayAsk ? [portal] : []),
+			...(session.xwaylandAvailable ? [xtest("xtest-xwayland")] : []),
+		];
+	}
+
+	private async _runTool(
+		tool: string,
+		args: readonly string[],
+		options: { input?: string; env?: NodeJS.ProcessEnv },
+	): Promise<void> {
+		if (!this.needs.session.isWayland) await this.needs.wait(TOOL_DELAY_MS);
+		await this._run(tool, tool, args, options);
+	}
+
+	private async _run(
+		program: string,
+		name: string,
+		args: readonly string[],
+		options: { input?: string; env?: NodeJS.ProcessEnv },
+	): Promise<void> {
+		const running = this.needs.run(program, args, { ...options, timeoutMs: TOOL_LIMIT_MS });
+		const { code, stderr } = await running.catch((error: unknown) => {
+			throw error instanceof ToolTimeout ? new Error(`Paste with ${name} timed out`) : error;
+		});
+		const details = stderr.trim();
+		if (code !== 0) throw new Error(`${name} exited with code ${code}${details && `: ${details}`}`);
+	}
+}
