@@ -1,0 +1,73 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import { getCurrentTranscriptionSettings } from "#renderer/dictation/transcriptionSettings.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import {
+	getRecordingErrorDescription,
+	getRecordingErrorTitle,
+	type RecordingError,
+} from "#utils/dictation/recordingErrors.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
+
+export type ShowToast = (options: ToastOptions) => void;
+
+const texts = "hooks.audioRecording";
+export const noAudioNotice = (): ToastOptions => ({
+	title: i18n.t(`${texts}.noAudio.title`),
+	description: i18n.t(`${texts}.noAudio.description`),
+});
+export const noTargetNotice = (): ToastOptions => ({
+	title: i18n.t(`${texts}.noTargetNote.title`),
+	description: i18n.t(`${texts}.noTargetNote.description`),
+	duration: 8000,
+});
+export const appendFailedNotice = (error?: string): ToastOptions => ({
+	title: i18n.t(`${texts}.appendFailed.title`),
+	description: error || i18n.t(`${texts}.appendFailed.description`),
+	variant: "destructive",
+});
+export const fallbackNotice = (): ToastOptions => ({
+	title: i18n.t(`${texts}.fallback.title`),
+	description: i18n.t(`${texts}.fallback.description`),
+});
+export const repairNotice = (kind: "transcriptionLooped" | "repetitionCleaned"): ToastOptions => ({
+	title: i18n.t(`${texts}.${kind}.title`),
+	description: i18n.t(`${texts}.${kind}.description`),
+});
+
+/** Errors name their texts by keys that only they know. */
+const findText = (key: string) => i18n.t(key as "dictation.noSpeech.title");
+
+export function errorNotice(
+	error: RecordingError,
+	bridge: Partial<AppBridge>,
+	show: ShowToast,
+): ToastOptions {
+	const isNoSpeech = error.code === NO_SPEECH_CODE;
+	const { transcriptionId } = error;
+	const canRetry = isNoSpeech && typeof transcriptionId === "number" && bridge.retryTranscription;
+	return {
+		title: getRecordingErrorTitle(error, findText),
+		description: getRecordingErrorDescription(error, findText),
+		variant: isNoSpeech ? "default" : "destructive",
+		duration: error.code === "AUTH_EXPIRED" ? 8000 : isNoSpeech ? 10_000 : undefined,
+		action: canRetry && (
+			<Button size="sm" onClick={() => void retry(transcriptionId, bridge, show)}>
+				{i18n.t("dictation.noSpeech.retry")}
+			</Button>
+		),
+	};
+}
+
+/** With the engine that is chosen when the button is pressed. */
+async function retry(id: number, bridge: Partial<AppBridge>, show: ShowToast): Promise<void> {
+	const request = bridge.retryTranscription?.(id, getCurrentTranscriptionSettings());
+	const answer = request && (await settle(request));
+	if (answer?.success) show({ title: i18n.t("controlPanel.history.retrySuccess"), variant: "success" });
+	else {
+		const title = i18n.t("controlPanel.history.retryError");
+		show({ title, description: answer?.error, variant: "destructive" });
+	}
+}

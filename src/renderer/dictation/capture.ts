@@ -1,0 +1,67 @@
+import { logger } from "#renderer/app/logger.ts";
+import type { DictationDestination } from "#types/settings.ts";
+import type { AudioMetadata } from "#types/storeResults.ts";
+import { type CaptureEvent, type CapturePhase, nextPhase } from "#utils/dictation/capturePhases.ts";
+import type { LocalSpeechGateState } from "#utils/dictation/localSpeechGate.ts";
+import { Disposables } from "#utils/lib/disposables.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+
+/** Where the text goes. Without a note: into the application that has the focus. */
+export interface CaptureTarget {
+	destination: DictationDestination;
+	noteId: number | null;
+}
+
+/**
+ * One dictation, from the press of the key to the last word on its row. All that belongs to it hangs here: an older
+ * capture may still finish while the next one runs, and touches only its own. After each wait, whoever works on a
+ * capture asks whether its phase still allows going on.
+ */
+export class Capture {
+	phase: CapturePhase = "starting";
+	/** Its text isn't wanted any more, whatever comes. */
+	isCancelled = false;
+	/** Frozen at the start: text must not follow the user to another note. */
+	target: CaptureTarget = { destination: "paste", noteId: null };
+	/** Null when nothing measures. */
+	gate: LocalSpeechGateState | null = null;
+	/** Once it records. Its last slice comes afterwards. */
+	stopRecorder: () => void = () => {};
+	startedAt = 0;
+	durationMs: number | null = null;
+	slices: Blob[] = [];
+	audio: Blob | null = null;
+	metadata: AudioMetadata = {};
+	/** Its row, once it is known whether there is one. */
+	row: Promise<CaptureRow | null> = Promise.resolve(null);
+	private readonly held = new Disposables();
+	isReleased = false;
+
+	constructor(private readonly onPhase: (capture: Capture) => void) {}
+
+	/** Answers whether this moved it on. */
+	advance(event: CaptureEvent): boolean {
+		const next = nextPhase(this.phase, event);
+		if (next === this.phase) return false;
+		this.phase = next;
+		if (next === "givenUp" || next === "failed") this.release();
+		this.onPhase(this);
+		return true;
+	}
+	/** What has to end with the recording, whichever way that comes. What opens too late ends at once. */
+	hold(release: () => void): void {
+		this.held.add(release);
+		if (this.isReleased) this.release();
+	}
+	release(): void {
+		this.isReleased = true;
+		inBackground(logger, "Releasing the microphone", this.held.dispose());
+	}
+}
+
+export interface CaptureRow {
+	id: number;
+	hasAudio: boolean;
+	/** Its outcome is written. */
+	isClosed: boolean;
+}

@@ -1,0 +1,43 @@
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import {
+	type LoopTruncationNotice,
+	NO_SPEECH_CODE,
+	type RepetitionNotice,
+} from "#utils/speech/normalizeSttResult.ts";
+
+/** What a recognition route made of a recording. */
+export interface DictationResult {
+	/** To be delivered; empty when nothing was said. */
+	text: string;
+	/** As it was recognised, before any cleanup. */
+	rawText: string;
+	/** The route that answered: "local", "local-parakeet", "openai-fallback" … */
+	source: string;
+	timings?: { transcriptionProcessingDurationMs: number; reasoningProcessingDurationMs?: number };
+	repetitionCollapsed?: RepetitionNotice;
+	loopTruncated?: LoopTruncationNotice;
+	/** The id under which the account's cloud keeps it. */
+	clientTranscriptionId?: string;
+}
+
+interface FailureDetails {
+	code?: string;
+	messageKey?: string;
+	/** Recognition worked, and the text is worth keeping. */
+	stage?: "cleanup";
+	rawText?: string;
+}
+/** Why a route has no result. */
+export class DictationFailure extends Error {
+	constructor(
+		message: string,
+		readonly details: FailureDetails = {},
+	) {
+		super(message);
+	}
+}
+
+/** Engines say it in their own words. */
+export const isNoSpeechError = (error: unknown): boolean =>
+	(error instanceof DictationFailure && error.details.code === NO_SPEECH_CODE) ||
+	/no (?:speech|audio) detected|no text transcribed/i.test(errorMessage(error));

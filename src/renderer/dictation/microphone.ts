@@ -1,0 +1,56 @@
+import { logger } from "#renderer/app/logger.ts";
+import type { MicrophoneChoice } from "#types/settings.ts";
+import { isBuiltInMicrophone } from "#utils/dictation/builtInMicrophone.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+
+/** The engines want the sound as it is, and two channels: speech may be on the right one. */
+const REQUEST = {
+	echoCancellation: false,
+	noiseSuppression: false,
+	autoGainControl: false,
+	channelCount: 2,
+} satisfies MediaTrackConstraints;
+
+const openDevice = (deviceId: string | undefined) =>
+	navigator.mediaDevices.getUserMedia({
+		audio: { ...REQUEST, ...(deviceId && { deviceId: { exact: deviceId } }) },
+	});
+
+export class Microphone {
+	/** Looked up once: the list of devices takes time that a start doesn't have. */
+	private builtInId: string | undefined;
+
+	constructor(private readonly settings: () => MicrophoneChoice) {}
+
+	async open(): Promise<MediaStream> {
+		const deviceId = await this.choose();
+		try {
+			return await openDevice(deviceId);
+		} catch (error) {
+			// Unplugged, or behind a closed lid: the default one is better than none.
+			if (!deviceId || !(error instanceof Error) || error.name !== "OverconstrainedError") throw error;
+			logger.debug("The chosen microphone is gone, using the default one", {}, "audio");
+			this.builtInId = undefined;
+			return openDevice(undefined);
+		}
+	}
+
+	/** The built-in microphone where it is preferred, else the selected one; undefined stands for the system's default. */
+	private async choose(): Promise<string | undefined> {
+		const { preferBuiltInMic, selectedMicDeviceId } = this.settings();
+		if (!preferBuiltInMic) return selectedMicDeviceId || undefined;
+		this.builtInId ??= await findBuiltIn();
+		return this.builtInId;
+	}
+}
+
+async function findBuiltIn(): Promise<string | undefined> {
+	try {
+		const devices = await navigator.mediaDevices.enumerateDevices();
+		return devices.find(({ kind, label }) => kind === "audioinput" && isBuiltInMicrophone(label))?.deviceId;
+	} catch (error) {
+		const details = { error: errorMessage(error) };
+		logger.debug("Failed to enumerate devices for built-in mic detection", details, "audio");
+		return undefined;
+	}
+}

@@ -1,0 +1,41 @@
+import { logger } from "#renderer/app/logger.ts";
+import type { Capture } from "./capture.ts";
+import type { Microphone } from "./microphone.ts";
+import { startSpeechGate } from "./speechGateNode.ts";
+
+const RECORDER_OPTIONS = { audioBitsPerSecond: 64_000 };
+const RECORDER_TIMESLICE_MS = 1000;
+
+/**
+ * Opens the microphone and records. Answers null when the capture was given up meanwhile. `onClosed` runs once the
+ * recorder has handed over everything, also when the device went away.
+ */
+export async function startRecorder(
+	capture: Capture,
+	microphone: Microphone,
+	onClosed: () => void,
+): Promise<MediaStream | null> {
+	const stream = await microphone.open();
+	capture.hold(() => {
+		for (const track of stream.getTracks()) track.stop();
+	});
+	if (capture.phase !== "starting") return null;
+
+	const recorder = new MediaRecorder(stream, RECORDER_OPTIONS);
+	recorder.ondataavailable = ({ data }) => capture.slices.push(data);
+	recorder.onstop = () => {
+		capture.audio = new Blob(capture.slices, { type: recorder.mimeType || "audio/webm" });
+		capture.slices = [];
+		onClosed();
+	};
+	capture.stopRecorder = () => recorder.state !== "inactive" && recorder.stop();
+	recorder.start(RECORDER_TIMESLICE_MS);
+	capture.startedAt = Date.now();
+	startSpeechGate(capture, stream);
+
+	const [track] = stream.getAudioTracks();
+	const { deviceId = "", sampleRate, channelCount } = track?.getSettings() ?? {};
+	const details = { label: track?.label, deviceId: `${deviceId.slice(0, 20)}...`, sampleRate, channelCount };
+	logger.info("Recording started with microphone", details, "audio");
+	return stream;
+}
