@@ -62,7 +62,6 @@ function performSyncTeardown({ shell, slots }: Pick<Start, "shell" | "slots">): 
 		() => slots.audioTapManager?.stop(),
 		() => slots.linuxPortalAudioManager?.stop(),
 		() => slots.meetingAecManager?.stop(),
-		() => slots.textEditMonitor?.stopMonitoring(),
 		() => slots.updateManager?.cleanup(),
 		// Plain settings are in the environment at once, and in the file only after a while.
 		() => slots.environmentManager?.saveAllKeysToEnvFile(),

@@ -8,6 +8,7 @@ import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import type { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
 import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
+import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
@@ -15,6 +16,7 @@ import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
 import { Retranscription } from "#helpers/transcript/retranscription.ts";
 import { type EventValue, sendEvent } from "#helpers/windows/sendEvent.ts";
@@ -23,18 +25,29 @@ import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { RequestHandler, Shell } from "#types/shell.ts";
 import { appHandlers } from "./appHandlers.ts";
 import { autoStartHandlers } from "./autoStartHandlers.ts";
+import { brewsHandlers } from "./brewsHandlers.ts";
+import type { Broadcasting } from "./broadcast.ts";
 import { chatPopoutHandlers } from "./chatPopoutHandlers.ts";
+import { contactsHandlers } from "./contactsHandlers.ts";
+import { conversationsHandlers } from "./conversationsHandlers.ts";
 import { diagnosticsHandlers } from "./diagnosticsHandlers.ts";
 import { dictationPreviewHandlers } from "./dictationPreviewHandlers.ts";
+import { dictionaryHandlers } from "./dictionaryHandlers.ts";
 import { enginesHandlers, modelsFolderHandlers } from "./enginesHandlers.ts";
+import { foldersHandlers } from "./foldersHandlers.ts";
 import { healthHandlers } from "./healthHandlers.ts";
 import { dictationKeyHandlers, hotkeysHandlers } from "./hotkeysHandlers.ts";
 import { keysHandlers } from "./keysHandlers.ts";
+import { noteExportHandlers } from "./noteExportHandlers.ts";
+import { notesHandlers } from "./notesHandlers.ts";
 import { noticeWindowsHandlers } from "./noticeWindowsHandlers.ts";
+import { recordedAudioHandlers } from "./recordedAudioHandlers.ts";
 import { settingFanoutHandlers } from "./settingFanoutHandlers.ts";
 import { smallWindowsHandlers } from "./smallWindowsHandlers.ts";
 import { speechSettingsHandlers } from "./speechSettingsHandlers.ts";
+import { transcriptionGroupsHandlers } from "./transcriptionGroupsHandlers.ts";
 import { transcriptionJobsHandlers } from "./transcriptionJobsHandlers.ts";
+import { transcriptionsHandlers } from "./transcriptionsHandlers.ts";
 import { overlayHandlers, windowsHandlers } from "./windowsHandlers.ts";
 
 /** Everything that handlers work with, under the name that they know it by. */
@@ -65,30 +78,40 @@ export interface IPCHandlers extends HubParts {}
 
 /** Where the requests of all windows arrive, and from where all windows hear of changes. It answers nothing itself. */
 // oxlint-disable-next-line typescript/no-unsafe-declaration-merging -- the constructor assigns the parts
-export class IPCHandlers {
+export class IPCHandlers implements Broadcasting {
 	/** Names this run in requests to the cloud. */
 	readonly sessionId: string = randomUUID();
+	/** Brews wait until these are recorded to their end. */
+	readonly activeRecordingNoteIds = new Set<number>();
 	readonly bundleMigration: BundleMigration;
 	readonly audioStorageManager: AudioStorageManager;
+	readonly noteFiles: NoteFiles;
+	readonly noteChanges: NoteChanges;
 	readonly speechSettings: SpeechSettings;
 	readonly dictationPreview: DictationPreview;
 	readonly retranscription: Retranscription;
 
 	constructor(parts: HubParts) {
 		Object.assign(this, parts);
-		this.bundleMigration = new BundleMigration(parts.app.dataPath);
-		this.audioStorageManager = new AudioStorageManager(parts.app.dataPath);
+		const { dataPath } = parts.app;
+		this.bundleMigration = new BundleMigration(dataPath);
+		this.audioStorageManager = new AudioStorageManager(dataPath);
+		this.noteFiles = new NoteFiles({ databaseManager: parts.databaseManager, dataPath });
+		this.noteChanges = new NoteChanges(this);
 		this.speechSettings = new SpeechSettings(parts.databaseManager);
 		this.dictationPreview = new DictationPreview(this);
 		this.retranscription = new Retranscription({
 			...this,
 			broadcast: this.broadcastToWindows.bind(this),
-			onTranscriptRewritten: () => {}, // nothing is made of transcripts yet
+			onTranscriptRewritten: (note) => {
+				this.noteChanges.refresh(note);
+				this.noteChanges.brewRewritten(note);
+			},
 		});
 
 		startAudioCleanup(this.audioStorageManager, this.databaseManager);
 		this.setupHandlers();
-		this.retranscription.queue.start();
+		this.retranscription.queue.start(); // its jobs may ask for anything above
 		this.whisperManager.serverManager.on("cuda-fallback", () =>
 			this.broadcastToWindows("cuda-fallback-notification"),
 		);
@@ -98,26 +121,40 @@ export class IPCHandlers {
 	setupHandlers(): void {
 		this.register(windowsHandlers(this));
 		this.register(overlayHandlers(this));
-		this.register(keysHandlers(this));
-		this.register(dictationKeyHandlers(this));
-		this.register(hotkeysHandlers(this));
-		this.register(settingFanoutHandlers(this));
-		this.register(autoStartHandlers(this));
-		this.register(appHandlers(this));
-		this.register(diagnosticsHandlers(this));
+
+		this.register(transcriptionsHandlers(this));
+		this.register(transcriptionGroupsHandlers(this));
+		this.register(recordedAudioHandlers(this));
+		this.register(transcriptionJobsHandlers(this));
+		this.register(dictionaryHandlers(this));
+		this.register(notesHandlers(this));
+		this.register(foldersHandlers(this));
+		this.register(brewsHandlers(this));
+		this.register(conversationsHandlers(this));
+		this.register(noteExportHandlers(this));
+		this.register(contactsHandlers(this));
+
 		this.register(enginesHandlers(this));
 		this.register(modelsFolderHandlers(this));
 		this.register(speechSettingsHandlers(this));
 		this.register(dictationPreviewHandlers(this));
-		this.register(transcriptionJobsHandlers(this));
+
+		this.register(keysHandlers(this));
+		this.register(hotkeysHandlers(this));
+		this.register(dictationKeyHandlers(this));
+		this.register(settingFanoutHandlers(this));
+		this.register(autoStartHandlers(this));
+		this.register(appHandlers(this));
+		this.register(diagnosticsHandlers(this));
 		this.register(healthHandlers({ ...this, getFFmpegPath: () => this.ffmpeg.getFFmpegPath() }));
+
 		this.register(chatPopoutHandlers(this));
 		this.register(smallWindowsHandlers(this));
 		this.register(noticeWindowsHandlers(this));
 	}
 
 	/** Handlers by their member's name; its row of the contract knows the channel. */
-	register(handlers: Handlers): void {
+	private register(handlers: Handlers): void {
 		for (const [name, handler] of Object.entries(handlers)) {
 			const row = ROWS[name];
 			const answer: RequestHandler =
@@ -132,11 +169,9 @@ export class IPCHandlers {
 		throw new Error("Slack can't be connected yet");
 	}
 
-	/** To every window, also to the one that caused it. */
 	broadcastToWindows<C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): void {
 		for (const { page } of this.windows.all()) sendEvent(page, channel, ...value);
 	}
-	/** For changes of the store: the answer to the window that made them leaves first. */
 	broadcastNextTurn<C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): void {
 		setImmediate(() => this.broadcastToWindows(channel, ...value));
 	}
