@@ -5,7 +5,7 @@ const EPOCH_MS_THRESHOLD = 1e9;
 
 type Timed = Partial<Pick<TranscriptSegment, "source" | "timestamp">>;
 
-export const isEpochMsOrigin = (origin: number | null | undefined): origin is number =>
+const isEpochMsOrigin = (origin: number | null | undefined): origin is number =>
 	Number.isFinite(origin) && (origin as number) > EPOCH_MS_THRESHOLD;
 
 /** When the audio began: as it was noted, else the first line from the system's audio, else the first of all. */

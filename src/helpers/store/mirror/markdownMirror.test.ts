@@ -110,6 +110,15 @@ test("the user's own files survive whatever happens to note and folder", () => {
 	expect(existsSync(join(base, "Office"))).toBe(false);
 });
 
+test("a file of the user that has the note's very name is set aside", () => {
+	putOwn("12-plan.md");
+	write();
+	write();
+	const [plan = "", aside = "", ...others] = files();
+	expect([plan, others]).toEqual(["Work/12-plan.md", []]);
+	expect(readFileSync(join(base, aside), "utf8")).toBe("the user's own");
+});
+
 test("a directory of nothing but notes is renamed as it is", () => {
 	write();
 	mirror.renameFolder("Work", "Office");

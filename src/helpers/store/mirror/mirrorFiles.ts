@@ -47,9 +47,14 @@ export class MirrorFiles {
 	}
 
 	write(file: string, text: string): void {
-		this.list(dirname(file)); // what others changed would pass for our own change afterwards
+		// Listed before: what others changed would pass for our own change afterwards.
+		const isTaken = this.list(dirname(file))
+			.get(noteIdOf(basename(file)) ?? 0)
+			?.has(basename(file));
 		const part = `${file}.part`;
 		try {
+			// By chance the user has a file of that very name.
+			if (isTaken && !isWrittenByMirror(file)) renameSync(file, `${file}.${Date.now()}.bak`);
 			writeFileSync(part, text);
 			renameSync(part, file);
 		} finally {
