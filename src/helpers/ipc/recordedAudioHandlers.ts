@@ -51,8 +51,12 @@ export const recordedAudioHandlers = (hub: RecordedAudioNeeds) => {
 		showAudioInFolder: async (id) => {
 			const path = audio.getAudioPath(id);
 			if (!path) return { success: false };
-			await hub.system.reveal(path);
-			return { success: true };
+			try {
+				await hub.system.reveal(path);
+				return { success: true };
+			} catch (error) {
+				return { success: false, error: errorMessage(error) };
+			}
 		},
 		getAudioStorageUsage: () => audio.getStorageUsage(),
 
