@@ -4,10 +4,12 @@ import type { FromPage, Row } from "#bridge/define.ts";
 import { BundleMigration } from "#helpers/app/bundleMigration.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import type { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import { resetEverything } from "#helpers/app/fullReset.ts";
 import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import type { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
 import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
+import type { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
@@ -59,6 +61,7 @@ export interface HubParts extends Shell {
 	whisperManager: WhisperManager;
 	parakeetManager: ParakeetManager;
 	modelManager: ModelManager;
+	googleCalendarManager: GoogleCalendarManager;
 	hotkeyManager: HotkeyManager;
 	slotActions: SlotActions;
 	linuxKeyManager: LinuxKeyManager;
@@ -145,6 +148,7 @@ export class IPCHandlers implements Broadcasting {
 		this.register(settingFanoutHandlers(this));
 		this.register(autoStartHandlers(this));
 		this.register(appHandlers(this));
+		this.register({ cleanupApp: () => resetEverything(this) });
 		this.register(diagnosticsHandlers(this));
 		this.register(healthHandlers({ ...this, getFFmpegPath: () => this.ffmpeg.getFFmpegPath() }));
 

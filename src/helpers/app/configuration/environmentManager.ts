@@ -39,6 +39,8 @@ export class EnvironmentManager extends WithSettingMethods {
 	private readonly envPath: string;
 	private readonly secretFolder: string;
 	private readonly sentinel: string;
+	/** Secrets have left the `.env` file. That stays true when a reset removes the sentinel. */
+	private isMigrated = false;
 
 	constructor(
 		folders: AppFolders,
@@ -64,6 +66,7 @@ export class EnvironmentManager extends WithSettingMethods {
 			for (const name of typed) rmSync(this._secretFile(name), { force: true });
 			this._rewriteOrLog();
 		}
+		this.isMigrated = existsSync(this.sentinel);
 		for (const name of SECRET_KEYS) if (!typed.includes(name)) this._loadSecretKey(name);
 	}
 
@@ -229,7 +232,7 @@ export class EnvironmentManager extends WithSettingMethods {
 
 	/** A secret leaves the file only when its encrypted copy exists; one that has none yet gets it here. */
 	private _isKeptEncrypted(name: SecretKey, value: string): boolean {
-		if (!existsSync(this.sentinel) || !this.secrets.isAvailable()) return false;
+		if (!(this.isMigrated || existsSync(this.sentinel)) || !this.secrets.isAvailable()) return false;
 		if (existsSync(this._secretFile(name))) return true;
 		try {
 			this._saveVerified(name, value);
