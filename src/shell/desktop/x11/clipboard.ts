@@ -8,7 +8,7 @@ import type {
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { EventMask, type XConnection } from "./connection.ts";
-import { OwnedSelection } from "./ownedSelection.ts";
+import { answerRequest, OwnedSelection } from "./ownedSelection.ts";
 import { readSelection } from "./selectionReader.ts";
 import { TEXT_TYPE } from "./selectionTargets.ts";
 
@@ -122,15 +122,10 @@ export class X11Clipboard implements ShellClipboard {
 			// Our own newer content may already stand in the place of what was lost.
 			const isLost = (this.owned.get(event.selection)?.time ?? 0) <= event.time;
 			if (event.owner === this.owner && isLost) this._lose(event.selection);
-		} else if (event.name === "SelectionRequest") {
+		} else if (event.name === "SelectionRequest" && event.owner === this.owner) {
 			const content = this.owned.get(event.selection);
 			if (content) inBackground(this.log, "Handing out the clipboard", content.answer(event));
-			else
-				this.connection.x.SendEvent(event.requestor, 0, 0, {
-					...event,
-					name: "SelectionNotify",
-					property: 0,
-				});
+			else answerRequest(this.connection, event, 0);
 		} else if (event.name === "SelectionNotify" && event.requestor === this.owner) this.onHandedOver();
 	}
 }

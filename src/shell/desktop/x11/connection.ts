@@ -28,13 +28,14 @@ const ATOMS = [
 	"WM_NORMAL_HINTS",
 	"WM_PROTOCOLS",
 	"WM_SIZE_HINTS",
-	"WM_STATE",
 	"WM_TAKE_FOCUS",
 	"WM_TRANSIENT_FOR",
 	"_MOTIF_WM_HINTS",
 	"_NET_ACTIVE_WINDOW",
 	"_NET_CLIENT_LIST",
 	"_NET_CURRENT_DESKTOP",
+	"_NET_FRAME_EXTENTS",
+	"_NET_REQUEST_FRAME_EXTENTS",
 	"_NET_SUPPORTING_WM_CHECK",
 	"_NET_WM_CM_S0",
 	"_NET_WM_DESKTOP",
@@ -78,6 +79,9 @@ export const XErrorCode = { badWindow: 3, badMatch: 8, badDrawable: 9, badAccess
 /** Windows of other programs, and the browser's, may go at any moment: requests that come too late are normal. */
 const LATE: (number | undefined)[] = [XErrorCode.badWindow, XErrorCode.badMatch, XErrorCode.badDrawable];
 
+/** Up to here, atoms have the same number everywhere. */
+const LAST_FIXED_ATOM = 68;
+
 /** The one connection to the X server. When the server goes, what waits for it rejects and later requests do nothing. */
 export class XConnection {
 	isOpen = true;
@@ -112,6 +116,11 @@ export class XConnection {
 	) {
 		this.x = display.client;
 		this.root = display.screen[0]?.root ?? 0;
+		// The library keeps the atoms of all connections in one table, but each server numbers its own.
+		this.x.atoms = Object.fromEntries(
+			Object.entries(this.x.atoms).filter(([, atom]) => atom <= LAST_FIXED_ATOM),
+		);
+		this.x.atom_names = Object.fromEntries(Object.entries(this.x.atoms).map(([name, atom]) => [atom, name]));
 		this.x.on("event", (event) => {
 			if (event.name === "DestroyNotify") this.masks.delete(event.wid);
 			for (const listener of this.listeners) listener(event);

@@ -9,6 +9,7 @@ import { PaintedWindows } from "./paintedWindows.ts";
 import { Pointer } from "./pointer.ts";
 import { X11Screen } from "./screen.ts";
 import { X11Shortcuts } from "./shortcuts.ts";
+import { WindowManager } from "./windowManager.ts";
 
 export interface X11DesktopOptions {
 	log: Log;
@@ -30,6 +31,7 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 		connection.extension("fixes"),
 		connection.extension("randr"),
 	]);
+	const manager = new WindowManager(connection);
 	const pointer = new Pointer(connection);
 	const screen = new X11Screen(connection, randr, pointer, log);
 	const shortcuts = new X11Shortcuts(connection, log);
@@ -41,8 +43,8 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 		screen,
 		shortcuts,
 		clipboard,
-		input: new X11Input(connection),
-		nativeWindows: new X11Windows({ connection, shape, pointer, log, icon }, resources, painted),
+		input: new X11Input(connection, manager),
+		nativeWindows: new X11Windows({ connection, manager, shape, pointer, log, icon }, resources, painted),
 		close: async () => {
 			await clipboard.handOver();
 			pointer.stop();

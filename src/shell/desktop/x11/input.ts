@@ -1,6 +1,6 @@
 import type { ForeignWindow, ShellInput } from "#types/shell.ts";
-import { activate } from "./activate.ts";
 import type { XConnection } from "./connection.ts";
+import type { WindowManager } from "./windowManager.ts";
 
 const ACTIVATE_LIMIT_MS = 500;
 const MODIFIERS = [
@@ -12,7 +12,10 @@ const MODIFIERS = [
 
 /** The keyboard focus, as the window manager reports it. */
 export class X11Input implements ShellInput {
-	constructor(private readonly connection: XConnection) {}
+	constructor(
+		private readonly connection: XConnection,
+		private readonly manager: WindowManager,
+	) {}
 
 	isAvailable(): boolean {
 		return this.connection.isOpen;
@@ -47,7 +50,7 @@ export class X11Input implements ShellInput {
 		});
 		const limit = setTimeout(() => finish(false), ACTIVATE_LIMIT_MS);
 		try {
-			await activate(connection, window);
+			await this.manager.activate(window);
 			await check();
 			return await changed;
 		} finally {

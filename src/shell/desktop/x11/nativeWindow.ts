@@ -3,14 +3,15 @@ import type { NativeWindow, NativeWindowOptions, NativeWindowState } from "#shel
 import type { Rect, Remover, Size } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { activate } from "./activate.ts";
 import { EventMask, type XConnection } from "./connection.ts";
 import type { Pointer } from "./pointer.ts";
 import { type ShapeExtension, setInputRegion, setShape } from "./shape.ts";
 import { fitSize, stateAtoms, writeHints } from "./windowHints.ts";
+import type { WindowManager } from "./windowManager.ts";
 
 export interface NativeWindowTools {
 	connection: XConnection;
+	manager: WindowManager;
 	shape: ShapeExtension;
 	pointer: Pointer;
 	log: Log;
@@ -22,7 +23,6 @@ export interface NativeWindowTools {
  * and would wipe what we write for the next time.
  */
 type Place = "parked" | "hidden" | "shown" | "leaving";
-const DELETED = 1;
 
 const isSame = (a: Rect, b: Rect) =>
 	a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
@@ -39,7 +39,6 @@ export class X11Window implements NativeWindow {
 	private isFullscreen = false;
 	private place: Place;
 	private isMapped = false;
-	private isKnownToManager = false;
 	private showAgain: (() => void) | null = null;
 
 	constructor(
@@ -54,7 +53,7 @@ export class X11Window implements NativeWindow {
 		this.state = { bounds, isVisible: false, isFocused: false, isMinimized: false, isMaximized: false };
 		connection.select(id, EventMask.structure | EventMask.propertyChange | EventMask.focusChange);
 		this.stopListening = connection.onEvent((event) => this._onEvent(event));
-		this.place = leaveParking ? "parked" : "hidden";
+		this.place = "parked";
 		if (!leaveParking) this._withdraw();
 		this._dress();
 		connection.x.ConfigureWindow(id, bounds);
@@ -102,7 +101,7 @@ export class X11Window implements NativeWindow {
 
 	focus(): void {
 		if (this.place !== "shown" || !this.options.focusable) return;
-		inBackground(this.tools.log, "Focusing a window", activate(this.tools.connection, this.id));
+		inBackground(this.tools.log, "Focusing a window", this.tools.manager.activate(this.id));
 	}
 
 	minimize(): void {
@@ -193,7 +192,8 @@ export class X11Window implements NativeWindow {
 			EventMask.substructure | EventMask.substructureRedirect,
 			notice,
 		);
-		this.place = this.isKnownToManager ? "leaving" : "hidden";
+		this.place = "leaving";
+		inBackground(this.tools.log, "Hiding a window", this._leave());
 	}
 
 	private _dress(bounds = this.state.bounds): void {
@@ -236,23 +236,19 @@ export class X11Window implements NativeWindow {
 		if (event.name === "ConfigureNotify") this._onConfigured(event);
 		else if (event.name === "MapNotify" || event.name === "UnmapNotify") {
 			this.isMapped = event.name === "MapNotify";
-			if (this.isMapped && this.place === "shown") this._onShown();
+			if (this.isMapped) inBackground(this.tools.log, "Reading a window's place", this._readBounds());
 		} else if (event.name === "FocusIn" || event.name === "FocusOut") {
 			// Grabs (every hotkey press is one) and the pointer's mere presence are no change of focus.
 			const isGrab = event.mode === 1 || event.mode === 2;
 			const isElsewhere = event.detail === 2 || event.detail === 5;
 			if (!isGrab && !isElsewhere) this._change({ isFocused: event.name === "FocusIn" });
-		} else if (event.name === "PropertyNotify") {
-			if (event.atom === this._atom("_NET_WM_STATE") && this.place === "shown")
-				inBackground(this.tools.log, "Reading a window's state", this._readState());
-			else if (event.atom === this._atom("WM_STATE")) this._onManagerMark(event.state === DELETED);
+		} else if (event.name === "PropertyNotify" && event.atom === this._atom("_NET_WM_STATE")) {
+			if (this.place === "shown") inBackground(this.tools.log, "Reading a window's state", this._readState());
 		}
 	}
 
-	/** The window manager's own note on the window: it comes when it is shown and changes last when it is hidden. */
-	private _onManagerMark(isDeleted: boolean): void {
-		this.isKnownToManager = !isDeleted && this.place !== "leaving";
-		if (this.place !== "leaving") return;
+	private async _leave(): Promise<void> {
+		await this.tools.manager.catchUp();
 		this.place = "hidden";
 		this.showAgain?.();
 		this.showAgain = null;
@@ -263,15 +259,9 @@ export class X11Window implements NativeWindow {
 		if (this.place !== "shown") return; // hiding clears the property, not what we remember
 		const isMaximized = states.includes(this._atom("_NET_WM_STATE_MAXIMIZED_VERT"));
 		if (isMaximized) this.boundsBeforeMaximize ??= this.state.bounds;
-		else this.boundsBeforeMaximize = null;
+		else if (this.state.isMaximized) this.boundsBeforeMaximize = null; // else our own request is still under way
 		this.isFullscreen = states.includes(this._atom("_NET_WM_STATE_FULLSCREEN"));
 		this._change({ isMaximized, isMinimized: states.includes(this._atom("_NET_WM_STATE_HIDDEN")) });
-	}
-
-	private _onShown(): void {
-		// A window manager that was still busy forgetting the window has wiped the state that we wrote before.
-		this._tellState();
-		inBackground(this.tools.log, "Reading a window's place", this._readBounds());
 	}
 
 	private _onConfigured(event: Extract<XEvent, { name: "ConfigureNotify" }>): void {

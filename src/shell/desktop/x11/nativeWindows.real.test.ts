@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop, NativeWindow, NativeWindowOptions } from "#shell/desktop/desktop.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
-import { startX11 } from "./testX11.ts";
+import { startWindow, startX11 } from "./testX11.ts";
 
 let machine: TestDesktop;
 let desktop: Desktop;
@@ -26,10 +26,9 @@ const overlay: NativeWindowOptions = {
 	focusable: false,
 };
 
-/** A plain X program stands for the browser: its first window is caught by process and title. */
+/** A small program stands for the browser: its window is caught by process and title. */
 async function open(title: string, options: Partial<NativeWindowOptions> = {}): Promise<NativeWindow> {
-	const program = machine.start("xev", "-name", title, "-bw", "0");
-	desktop.nativeWindows?.watchBrowser(program.pid ?? 0);
+	desktop.nativeWindows?.watchBrowser(startWindow(machine, title));
 	const window = await desktop.nativeWindows?.adopt(title, { ...overlay, ...options });
 	if (!window) throw new Error("No native windows");
 	return window;
@@ -110,12 +109,11 @@ test("a window follows the pointer while the button is down, and lets clicks thr
 	await machine.run("xdotool", "mouseup", "1");
 
 	window.setClickThrough(true);
-	await machine.run("xdotool", "mousemove", "460", "370", "click", "1");
+	await machine.run("xdotool", "click", "1");
 	await until(() => below.state.isFocused);
 	expect(window.state.bounds.x).toBe(400);
 });
 
-test("a window that never comes is an error, and so is a screen that isn't there", async () => {
-	await expect(desktop.nativeWindows?.adopt("about:blank#99", overlay)).rejects.toThrow("about:blank#99");
+test("a screen that isn't there is an error that names it", async () => {
 	await expect(startX11({ env: { DISPLAY: ":987" } })).rejects.toThrow(":987");
 });

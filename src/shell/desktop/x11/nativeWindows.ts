@@ -11,14 +11,22 @@ import { EventMask } from "./connection.ts";
 import { type NativeWindowTools, X11Window } from "./nativeWindow.ts";
 
 const ADOPT_LIMIT_MS = 5000;
+const MAP_LIMIT_MS = 300;
 const PROCESS_ID = 2;
+const MOST_TRIES = 5;
+
+interface ParkedWindow {
+	/** The browser has finished it, and the window manager has let go of it. */
+	isReady: boolean;
+	onMapped: () => void;
+}
 
 /** Catches the browser's new windows before anybody sees them, and hands them out by their first title. */
 export class X11Windows implements NativeWindows {
 	private browserPid: number | null = null;
 	/** Never mapped, so nothing inside it is seen. */
 	private readonly parkingLot: number;
-	private readonly parked = new Set<number>();
+	private readonly parked = new Map<number, ParkedWindow>();
 	private readonly awaited = new Map<string, (window: number) => void>();
 
 	constructor(
@@ -40,13 +48,11 @@ export class X11Windows implements NativeWindows {
 				// Menus and hints place themselves; windows of one pixel are never shown.
 				if (event.overrideRedirect || event.width <= 1) return;
 				this._inBackground(this._catch(event.wid));
-			} else if (event.name === "MapNotify" && event.event === event.wid && this.parked.has(event.wid))
-				this._inBackground(this._releaseDialog(event.wid));
-			else if (event.name === "ReparentNotify" && event.event === event.wid) {
-				// The window manager had begun to show it before we caught it.
-				const isTaken = this.parked.has(event.wid) && event.parent !== this.parkingLot;
-				if (isTaken) connection.x.ReparentWindow(event.wid, this.parkingLot, 0, 0);
-			} else if (event.name === "DestroyNotify") this.parked.delete(event.wid);
+			} else if (event.name === "MapNotify" && event.event === event.wid) {
+				this.parked.get(event.wid)?.onMapped();
+				if (this.parked.has(event.wid)) this._inBackground(this._releaseDialog(event.wid));
+			}
+			if (event.name === "DestroyNotify") this.parked.delete(event.wid);
 			else if (event.name === "PropertyNotify" && this.awaited.size > 0) this._onProperty(event);
 		});
 	}
@@ -65,7 +71,7 @@ export class X11Windows implements NativeWindows {
 				clearTimeout(limit);
 				resolve(found);
 			});
-			for (const parked of this.parked) this._inBackground(this._offer(parked));
+			for (const parked of this.parked.keys()) this._inBackground(this._offer(parked));
 			this._inBackground(this._offerManaged());
 		});
 		const isParked = this.parked.has(window);
@@ -83,16 +89,40 @@ export class X11Windows implements NativeWindows {
 	private async _catch(window: number): Promise<void> {
 		if (this.browserPid === null) return;
 		const { connection } = this.tools;
+		const parked: ParkedWindow = { isReady: false, onMapped: () => {} };
+		this.parked.set(window, parked);
 		const owners = await connection
 			.ask<{ value: number[] }[]>((done) =>
 				this.resources.QueryClientIds([{ client: window, mask: PROCESS_ID }], done),
 			)
 			.catch(() => []); // gone again
-		if (owners[0]?.value[0] !== this.browserPid) return;
-		this.parked.add(window);
+		if (owners[0]?.value[0] !== this.browserPid) return void this.parked.delete(window);
+		// The browser shows a window when it has written its own hints, which would replace ours.
+		const mapped = new Promise<void>((resolve) => {
+			const limit = setTimeout(resolve, MAP_LIMIT_MS);
+			parked.onMapped = () => {
+				clearTimeout(limit);
+				resolve();
+			};
+		});
 		connection.select(window, EventMask.structure | EventMask.propertyChange);
-		connection.x.ReparentWindow(window, this.parkingLot, 0, 0);
+		await this._park(window);
+		await mapped;
+		parked.isReady = true;
 		await this._offer(window);
+	}
+
+	/** A window manager that had already been asked to show the window takes it out again: it is caught anew. */
+	private async _park(window: number): Promise<void> {
+		const { connection, manager } = this.tools;
+		for (let tries = 0; tries < MOST_TRIES && this.parked.has(window); tries++) {
+			connection.x.ReparentWindow(window, this.parkingLot, 0, 0);
+			await manager.catchUp();
+			const inside = await connection.ask<{ children: number[] }>((done) =>
+				connection.x.QueryTree(this.parkingLot, done),
+			);
+			if (inside.children.includes(window)) return;
+		}
 	}
 
 	/** A file chooser or a question of the browser's own must be seen. */
@@ -120,7 +150,7 @@ export class X11Windows implements NativeWindows {
 	}
 
 	private async _offer(window: number): Promise<void> {
-		if (this.awaited.size === 0) return;
+		if (this.awaited.size === 0 || this.parked.get(window)?.isReady === false) return;
 		const title = await this.tools.connection.readTitle(window);
 		const take = this.awaited.get(title);
 		this.awaited.delete(title);

@@ -5,10 +5,17 @@ import type { Log } from "#utils/lib/log.ts";
 import { type AtomName, EventMask, type XConnection } from "./connection.ts";
 import { offeredTargets } from "./selectionTargets.ts";
 
-type SelectionRequest = Extract<XEvent, { name: "SelectionRequest" }>;
+export type SelectionRequest = Extract<XEvent, { name: "SelectionRequest" }>;
 /** More than this goes over in pieces, one each time the other program has taken the last. */
 const PIECE_BYTES = 200_000;
 const DELETED = 1;
+
+/** Says where the content has been put; 0 refuses. */
+export function answerRequest(connection: XConnection, request: SelectionRequest, property: number): void {
+	const { requestor, selection, target, time } = request;
+	const notice = { name: "SelectionNotify", requestor, selection, target, time, property };
+	connection.x.SendEvent(requestor, 0, 0, notice);
+}
 
 /** Content that other programs fetch from us for as long as nobody else owns the selection. */
 export class OwnedSelection implements ClipboardOwnership {
@@ -54,14 +61,13 @@ export class OwnedSelection implements ClipboardOwnership {
 
 	async answer(request: SelectionRequest): Promise<void> {
 		const { connection } = this;
-		const { requestor, target, selection, time } = request;
+		const { requestor, target } = request;
 		const property = request.property || target; // old programs name none
 		const isMultiple = target === connection.atom("MULTIPLE");
 		const isDone = isMultiple
 			? await this._convertAll(requestor, property)
 			: this._convert(requestor, target, property);
-		const notice = { name: "SelectionNotify", time, requestor, selection, target };
-		connection.x.SendEvent(requestor, 0, 0, { ...notice, property: isDone ? property : 0 });
+		answerRequest(connection, request, isDone ? property : 0);
 		const isContent = this.targets.has(target) || isMultiple;
 		if (isContent && this.transfers.size === 0) await this._noteFetch(requestor);
 	}

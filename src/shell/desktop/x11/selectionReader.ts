@@ -12,6 +12,8 @@ export async function readSelection(
 	selection: number,
 	limits: { maxBytes: number; timeoutMs: number; isWanted?: (type: string) => boolean },
 ): Promise<ClipboardFormat[]> {
+	const owner = await connection.ask((done: Done<number>) => connection.x.GetSelectionOwner(selection, done));
+	if (owner === 0) return [];
 	const end = Date.now() + limits.timeoutMs;
 	const convert = (target: number, maxBytes: number) =>
 		convertSelection(connection, { selection, target, maxBytes, timeoutMs: end - Date.now() });

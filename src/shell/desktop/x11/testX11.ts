@@ -3,14 +3,28 @@ import type { TestDesktop } from "#testing/testDesktop.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { createX11Desktop } from "./createX11Desktop.ts";
 
-/** The desktop under test. Anything it complains of fails the test that caused it. */
+/** A window that is shown a moment after its creation, as the browser does it. */
+const WINDOW_PROGRAM = `
+	require("x11").createClient((error, { client, screen: [{ root, white_pixel }] }) => {
+		const window = client.AllocID();
+		const look = { backgroundPixel: white_pixel, eventMask: 4 };
+		client.CreateWindow(window, root, 0, 0, 200, 150, 0, 0, 0, 0, look);
+		client.ChangeProperty(0, window, client.atoms.WM_NAME, client.atoms.STRING, 8, process.argv[1]);
+		setTimeout(() => client.MapWindow(window), 40);
+	});
+`;
+export const startWindow = (machine: TestDesktop, title: string): number =>
+	machine.start(process.execPath, "-e", WINDOW_PROGRAM, title).pid ?? 0;
+
+const fail = (message: string, meta?: unknown) => {
+	throw new Error(`${message}: ${JSON.stringify(meta)}`);
+};
+/** Whatever is complained of fails the test run. */
+export const strictLog: Log = { trace() {}, debug() {}, info() {}, warn: fail, error: fail };
+
 export function startX11(
 	machine: { env: Pick<TestDesktop["env"], "DISPLAY"> },
 	onLost = () => {},
 ): Promise<Desktop> {
-	const fail = (message: string, meta?: unknown) => {
-		throw new Error(`${message}: ${JSON.stringify(meta)}`);
-	};
-	const log: Log = { trace() {}, debug() {}, info() {}, warn: fail, error: fail };
-	return createX11Desktop({ display: machine.env.DISPLAY, log, onLost });
+	return createX11Desktop({ display: machine.env.DISPLAY, log: strictLog, onLost });
 }

@@ -33,7 +33,6 @@ declare module "x11" {
 				height: number;
 				overrideRedirect: boolean;
 		  }
-		| { name: "ReparentNotify"; event: number; wid: number; parent: number }
 		| { name: "DestroyNotify" | "MapNotify" | "UnmapNotify"; event: number; wid: number }
 		| {
 				name: "ConfigureNotify";
@@ -91,6 +90,8 @@ declare module "x11" {
 		on(event: "event", listener: (event: XEvent) => void): void;
 		on(event: "error", listener: (error: XError) => void): void;
 		on(event: "end", listener: () => void): void;
+		atoms: Record<string, number>;
+		atom_names: Record<number, string>;
 		AllocID(): number;
 		ReleaseID(id: number): void;
 		terminate(): void;
@@ -163,6 +164,7 @@ declare module "x11" {
 		): void;
 
 		QueryPointer(window: number, done: Done<PointerState>): void;
+		QueryTree(window: number, done: Done<{ parent: number; children: number[] }>): void;
 		GetGeometry(window: number, done: Done<{ width: number; height: number }>): void;
 		TranslateCoordinates(
 			from: number,

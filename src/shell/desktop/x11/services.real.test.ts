@@ -1,0 +1,172 @@
+import { createHash } from "node:crypto";
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Desktop } from "#shell/desktop/desktop.ts";
+import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
+import { X11Clipboard } from "./clipboard.ts";
+import { XConnection } from "./connection.ts";
+import { createX11Desktop } from "./createX11Desktop.ts";
+import { answerRequest, type SelectionRequest } from "./ownedSelection.ts";
+import { startWindow, startX11, strictLog } from "./testX11.ts";
+
+let machine: TestDesktop;
+let desktop: Desktop;
+beforeAll(async () => {
+	machine = await startDesktop({ hasCompositor: false });
+	desktop = await startX11(machine);
+});
+afterAll(async () => {
+	await desktop.close();
+	await machine.end();
+});
+
+test("a shortcut reports one press and one release, however long it is held and whatever is locked", async () => {
+	const { shortcuts } = desktop;
+	const heard: string[] = [];
+	const note = (what: string) => () => void heard.push(what);
+	expect(await shortcuts.register("Control+Shift+Space", note("press"), note("release"))).toBe(true);
+	await machine.run("xdotool", "keydown", "ctrl", "keydown", "shift", "keydown", "space", "sleep", "0.9");
+	expect(heard).toEqual(["press"]); // the server has repeated the key several times by now
+	await machine.run("xdotool", "keyup", "shift", "keyup", "ctrl", "keyup", "space");
+	await until(() => heard.length === 2);
+	await machine.run("xdotool", "key", "Num_Lock", "key", "Caps_Lock", "key", "ctrl+shift+space");
+	await machine.run("xdotool", "key", "Num_Lock", "key", "Caps_Lock", "key", "space");
+	await until(() => heard.length === 4);
+	expect(heard).toEqual(["press", "release", "press", "release"]);
+	await shortcuts.unregisterAll();
+});
+
+test("a key belongs to one holder, and is free again once it is let go", async () => {
+	const { shortcuts } = desktop;
+	const other = await startX11(machine);
+	expect(await shortcuts.register("Shift+Escape", () => {})).toBe(true);
+	expect(await shortcuts.register("Shift+Esc", () => {})).toBe(false);
+	expect(await other.shortcuts.register("Shift+Escape", () => {})).toBe(false);
+	expect(other.shortcuts.isRegistered("Shift+Escape")).toBe(false);
+	await shortcuts.unregister("Shift+Esc");
+	expect(shortcuts.isRegistered("Shift+Escape")).toBe(false);
+	expect(await other.shortcuts.register("Shift+Escape", () => {})).toBe(true);
+	await other.close();
+	await until(() => shortcuts.register("Shift+Escape", () => {}));
+	await expect(shortcuts.register("Control+Shift", () => {})).rejects.toThrow("names no key");
+});
+
+test("what we write is fetched by others in each of its forms, until somebody else writes", async () => {
+	const { clipboard } = desktop;
+	const paste = (target: string) =>
+		machine.run("xclip", "-selection", "clipboard", "-target", target, "-out");
+	const image = Buffer.alloc(3_000_000, "0123456789"); // goes over in pieces
+	const written = await clipboard.write([
+		{ type: "text/plain;charset=utf-8", bytes: Buffer.from("Grüße €") },
+		{ type: "text/html", bytes: Buffer.from("<b>Grüße</b>") },
+		{ type: "image/png", bytes: image },
+	]);
+	expect((await paste("TARGETS")).split("\n")).toEqual(expect.arrayContaining(["UTF8_STRING", "text/html"]));
+	expect(await written.fetched(0)).toBe(false); // looking at the list is not fetching
+	expect(await paste("UTF8_STRING")).toBe("Grüße €");
+	expect(await written.fetched(5000)).toBe(true);
+	expect(await paste("text/html")).toBe("<b>Grüße</b>");
+	const sum = "xclip -selection clipboard -target image/png -out | md5sum";
+	expect(await machine.run("sh", "-c", sum)).toContain(createHash("md5").update(image).digest("hex"));
+
+	machine.start("sh", "-c", "printf 'from elsewhere' | xclip -selection clipboard -in -quiet");
+	await until(() => !written.isHeld);
+	expect(await clipboard.readText()).toBe("from elsewhere");
+});
+
+test("another program's content is read within the limits, large content too", async () => {
+	const { clipboard } = desktop;
+	const file = join(machine.env.HOME, "picture");
+	const picture = Buffer.alloc(2_000_000, "abcdefg");
+	writeFileSync(file, picture);
+	machine.start("xclip", "-selection", "primary", "-target", "image/png", "-in", "-quiet", file);
+	await until(async () => (await clipboard.read({ selection: "primary" })).length > 0);
+	const [format] = await clipboard.read({ selection: "primary" });
+	expect(format?.type).toBe("image/png");
+	expect(picture.equals(format?.bytes ?? Buffer.alloc(0))).toBe(true);
+	expect(await clipboard.read({ selection: "primary", maxBytes: 1_000_000 })).toEqual([]);
+});
+
+/** A clipboard manager as small as can be: asked to save, it fetches all and becomes the owner. */
+async function startManager(): Promise<XConnection> {
+	const connection = await XConnection.open({
+		display: machine.env.DISPLAY,
+		log: strictLog,
+		onLost: () => {},
+	});
+	const { x, root } = connection;
+	const store = new X11Clipboard(connection, strictLog);
+	const window = x.AllocID();
+	x.CreateWindow(window, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
+	x.SetSelectionOwner(window, connection.atom("CLIPBOARD_MANAGER"), 0);
+	const save = async (request: SelectionRequest) => {
+		await store.write(await store.read());
+		answerRequest(connection, request, request.property);
+	};
+	connection.onEvent((event) => {
+		if (event.name === "SelectionRequest" && event.owner === window) void save(event);
+	});
+	return connection;
+}
+
+test("a clipboard manager keeps what we hold when we close", async () => {
+	const manager = await startManager();
+	const leaving = await startX11(machine);
+	const written = await leaving.clipboard.writeText("kept");
+	await leaving.close();
+	expect(written.isHeld).toBe(false);
+	expect(await desktop.clipboard.readText()).toBe("kept");
+	manager.close();
+});
+
+test("displays follow the system, and the active window and held keys are known", async () => {
+	const { input, screen } = desktop;
+	const whole = { x: 0, y: 0, width: 1600, height: 1000 };
+	expect(screen.displays()).toMatchObject([{ bounds: whole, workArea: whole, isPrimary: true }]);
+	startWindow(machine, "panel");
+	const strut = ["-f", "_NET_WM_STRUT", "32c", "-set", "_NET_WM_STRUT", "0, 0, 40, 0"];
+	await until(async () => (await input.activeWindow())?.title === "panel");
+	await machine.run("xprop", "-name", "panel", ...strut);
+	await until(() => screen.primary().workArea.y === 40);
+	await machine.run("xrandr", "--newmode", "small", ..."0 1200 0 0 1200 800 0 0 800".split(" "));
+	await machine.run("xrandr", "--addmode", "screen", "small");
+	await machine.run("xrandr", "--output", "screen", "--mode", "small");
+	await until(() => screen.primary().workArea.height === 760);
+	expect(screen.nearest({ x: 5000, y: 5000 }).bounds).toEqual({ ...whole, width: 1200, height: 800 });
+
+	startWindow(machine, "first");
+	await until(async () => (await input.activeWindow())?.title === "first");
+	const first = await input.activeWindow();
+	startWindow(machine, "second");
+	await until(async () => (await input.activeWindow())?.title === "second");
+	expect(await input.activate(first?.id ?? 0)).toBe(true);
+	expect(await input.activeWindow()).toEqual(first);
+	expect(await input.activate(0x7fffff)).toBe(false);
+
+	await machine.run("xdotool", "keydown", "ctrl", "keydown", "super");
+	expect(await input.heldModifiers()).toEqual(["Control", "Super"]);
+	await machine.run("xdotool", "keyup", "ctrl", "keyup", "super");
+	expect(await input.heldModifiers()).toEqual([]);
+});
+
+test("when the connection is lost it is said once, and nothing hangs or throws afterwards", async () => {
+	const complaints: string[] = [];
+	const error = (message: string) => void complaints.push(message);
+	let losses = 0;
+	const lost = await createX11Desktop({
+		display: machine.env.DISPLAY,
+		log: { ...strictLog, error },
+		onLost: () => losses++,
+	});
+	const window = await lost.nativeWindows?.createPainted({ x: 0, y: 0, width: 10, height: 10 });
+	await machine.run("xkill", "-id", String(window?.id));
+	await until(() => losses === 1);
+	window?.show();
+	window?.destroy();
+	await expect(lost.clipboard.readText()).rejects.toThrow("has ended");
+	await expect(lost.shortcuts.register("F9", () => {})).rejects.toThrow("has ended");
+	expect(lost.screen.cursor()).toEqual(expect.objectContaining({ x: expect.any(Number) }));
+	await lost.close();
+	expect([losses, complaints]).toEqual([1, ["The X server is gone"]]);
+});
