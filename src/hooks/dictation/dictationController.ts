@@ -4,6 +4,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { AudioManager, type EngineState } from "#renderer/dictation/audioManager.ts";
 import type { Capture } from "#renderer/dictation/capture.ts";
 import { playStartCue, playStopCue } from "#renderer/dictation/dictationCues.ts";
+import { tell } from "#renderer/dictation/tell.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
@@ -11,7 +12,7 @@ import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { errorNotice, noAudioNotice, noTargetNotice, type ShowToast } from "./dictationNotices.tsx";
-import { deliverDictation, logLater } from "./dictationOutcomes.ts";
+import { deliverDictation } from "./dictationOutcomes.ts";
 import { findMissingModel, findTarget } from "./startChecks.ts";
 
 export interface DictationActions {
@@ -38,18 +39,20 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 	// One after another: a very short capture would else leave the key taken from every other program.
 	let keyWork: Promise<unknown> = Promise.resolve();
 	const setCancelKey = (ask: () => Promise<unknown> | undefined) => {
-		keyWork = keyWork.then(ask).catch(logLater("The cancel hotkey could not be changed"));
+		const isDone = keyWork.then(ask);
+		tell("The cancel hotkey could not be changed", isDone);
+		keyWork = isDone.catch(() => {}); // told already
 	};
 
 	const onStateChange = (capture: Capture) => {
 		if (capture === audio.current) store.setState(audio.getState());
 		if (isBusyPhase(capture.phase) || !paused.delete(capture)) return;
-		bridge.resumeMediaPlayback?.().catch(logLater("Media could not be resumed"));
+		tell("Media could not be resumed", bridge.resumeMediaPlayback?.());
 	};
 	const onError = (error: RecordingError, capture: Capture) => {
 		// A failed paste comes after the preview has shown the text, an old failure after the next preview has opened.
 		if (error.title !== "Paste Error" && capture === audio.current) {
-			bridge.hideDictationPreview?.().catch(logLater("The preview could not be hidden"));
+			tell("The preview could not be hidden", bridge.hideDictationPreview?.());
 		}
 		show(errorNotice(error, bridge, show));
 	};
@@ -58,13 +61,13 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 		const { cancelKey, pauseMediaOnDictation } = getSettings();
 		if (pauseMediaOnDictation) {
 			paused.add(capture);
-			bridge.pauseMediaPlayback?.().catch(logLater("Media could not be paused"));
+			tell("Media could not be paused", bridge.pauseMediaPlayback?.());
 		}
 		setCancelKey(() => bridge.registerCancelHotkey?.(resolveCancelHotkey(cancelKey)));
 		capture.hold(() => setCancelKey(() => bridge.unregisterCancelHotkey?.()));
 		playStartCue();
 		const notice = { noteId: capture.target.noteId, systemAudioActive: false };
-		bridge.notifyRecordingStarted?.(notice).catch(logLater("The recording notice could not be shown"));
+		tell("The recording notice could not be shown", bridge.notifyRecordingStarted?.(notice));
 	};
 
 	/** Answers whether the capture may open the microphone. It may have been given up during any of the waits. */
@@ -83,11 +86,11 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 		}
 		if (!target) {
 			show(noTargetNotice());
-			bridge.showDictationNotePicker?.().catch(logLater("The note picker could not be shown"));
+			tell("The note picker could not be shown", bridge.showDictationNotePicker?.());
 			return false;
 		}
 		capture.target = target;
-		bridge.capturePasteTarget?.().catch(logLater("The paste target is unknown"));
+		tell("The paste target is unknown", bridge.capturePasteTarget?.());
 		return true;
 	};
 
@@ -96,7 +99,7 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 		const capture = audio.begin();
 		// The main process takes the hotkey for a dictation until it hears otherwise.
 		capture.hold(() => {
-			bridge.notifyRecordingStopped?.().catch(logLater("The recording notice could not be closed"));
+			tell("The recording notice could not be closed", bridge.notifyRecordingStopped?.());
 		});
 		try {
 			if (!(await prepare(capture)) || !(await audio.startRecording(capture))) return false;

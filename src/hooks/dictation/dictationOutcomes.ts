@@ -2,8 +2,8 @@ import { logger } from "#renderer/app/logger.ts";
 import type { AudioManager } from "#renderer/dictation/audioManager.ts";
 import type { Capture } from "#renderer/dictation/capture.ts";
 import type { DictationResult } from "#renderer/dictation/dictationResult.ts";
+import { tell } from "#renderer/dictation/tell.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { settle } from "#utils/lib/settle.ts";
 import {
 	appendFailedNotice,
@@ -25,7 +25,7 @@ export async function deliverDictation(
 	const complete = (text?: string) => {
 		if (audio.current !== capture) return;
 		const request = text ? bridge.completeDictationPreview?.({ text }) : bridge.hideDictationPreview?.();
-		request?.catch(logLater("The preview could not be completed"));
+		tell("The preview could not be completed", request);
 	};
 	const { text } = result;
 	if (!text.trim()) {
@@ -93,7 +93,3 @@ function tellRepairs({ source, repetitionCollapsed, loopTruncated }: DictationRe
 	if (loopTruncated) show(repairNotice("transcriptionLooped"));
 	else if (repetitionCollapsed) show(repairNotice("repetitionCleaned"));
 }
-
-/** For requests that nobody waits for: their failure changes nothing for the capture. */
-export const logLater = (message: string) => (error: unknown) =>
-	logger.debug(message, { error: errorMessage(error) }, "audio");

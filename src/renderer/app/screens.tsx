@@ -1,12 +1,18 @@
-import { type ComponentType, lazy } from "react";
+import { type ComponentType, lazy, Suspense } from "react";
 import type { WindowMarker } from "./windowKind.ts";
 
 /** Heavy screens are modules of their own, so that the overlay and the notices start without them. */
 const loadControlPanel = () => import("./EmptyPanel.tsx");
 
+const DictationOverlay = lazy(() => import("#renderer/dictation/overlay/DictationOverlayApp.tsx"));
+
 export const screens = {
 	ControlPanel: lazy(loadControlPanel),
-	Overlay: (): null => null,
+	Overlay: () => (
+		<Suspense>
+			<DictationOverlay />
+		</Suspense>
+	),
 };
 
 /** Fetched while the splash is up. A failure shows when the screen is drawn. */
@@ -14,5 +20,7 @@ export const warmUp = (): void => void loadControlPanel().catch(() => {});
 
 /** What each marked window shows. One without a screen stays empty. */
 export const markedScreens: Partial<Record<WindowMarker, ComponentType>> = {
+	"transcription-preview": lazy(() => import("#renderer/dictation/overlay/TranscriptionPreviewBubble.tsx")),
+	"note-picker": lazy(() => import("#renderer/dictation/overlay/DictationNotePickerPopup.tsx")),
 	widgets: lazy(() => import("#renderer/ui/gallery/WidgetPage.tsx")),
 };

@@ -16,6 +16,7 @@ function start(name: string) {
 		};
 	}
 	const registerProcessor = (processor: string, type: new () => Processor) => (processors[processor] = type);
+	// oxlint-disable-next-line typescript/no-implied-eval -- our own text; browsers run it on another thread
 	new Function("AudioWorkletProcessor", "registerProcessor", CAPTURE_WORKLETS)(
 		AudioWorkletProcessor,
 		registerProcessor,

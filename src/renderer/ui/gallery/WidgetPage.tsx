@@ -1,3 +1,4 @@
+import { OverlayGallery } from "#renderer/dictation/overlay/OverlayGallery.tsx";
 import { ChoicesPart } from "./ChoicesPart.tsx";
 import { FieldsPart } from "./FieldsPart.tsx";
 import { FloatingPart } from "./FloatingPart.tsx";
@@ -15,6 +16,7 @@ export default function WidgetPage() {
 				<MarksPart />
 				<FloatingPart />
 			</div>
+			<OverlayGallery />
 		</main>
 	);
 }

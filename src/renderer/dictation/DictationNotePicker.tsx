@@ -1,0 +1,138 @@
+import { Check, Plus, StickyNote, X } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { bridge } from "#renderer/app/bridge.ts";
+import { Button, IconButton, LinkButton } from "#renderer/ui/Button.tsx";
+import { classes } from "#renderer/ui/classes.ts";
+import { Input, SearchField } from "#renderer/ui/Field.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { createNotePicker } from "./notePicker.ts";
+
+const FOCUS_RETRY_MS = 50;
+const FOCUS_ATTEMPTS = 8;
+
+export interface DictationNotePickerProps {
+	selectedNoteId?: number | null;
+	/** With null the choice is cleared. */
+	onSelectNote: (noteId: number | null) => void;
+	/** The small form for menus. */
+	isCompact?: boolean;
+	autoFocusSearch?: boolean;
+	className?: string;
+}
+/** Chooses a note, or makes one. What the chosen note is for is its host's business. */
+export function DictationNotePicker(props: DictationNotePickerProps) {
+	const {
+		selectedNoteId = null,
+		onSelectNote,
+		isCompact = false,
+		autoFocusSearch = false,
+		className,
+	} = props;
+	const { t } = useTranslation();
+	const [store] = useState(() => createNotePicker(bridge));
+	const picker = useStore(store);
+	const searchField = useRef<HTMLInputElement>(null);
+	useEffect(() => {
+		void store.getState().loadRecent();
+		return () => store.getState().stop();
+	}, [store]);
+	useEffect(() => (autoFocusSearch ? keepFocusing(searchField.current) : undefined), [autoFocusSearch]);
+
+	const titleOf = (note: { title: string }) => note.title || t("dictationNotePicker.untitled");
+	const notes = picker.found ?? picker.recent;
+	const chosen = notes.find(({ id }) => id === selectedNoteId);
+	const create = async () => {
+		const note = await store.getState().create();
+		if (note) onSelectNote(note.id);
+	};
+	return (
+		<div className={classes("note-picker", className)}>
+			{!isCompact && chosen && (
+				<div className="chosen">
+					<Icon of={StickyNote} />
+					<span className="truncate">{titleOf(chosen)}</span>
+					<IconButton
+						icon={X}
+						label={t("dictationNotePicker.clearSelection")}
+						hasTip={false}
+						onClick={() => onSelectNote(null)}
+					/>
+				</div>
+			)}
+			<SearchField
+				ref={searchField}
+				data-dictation-search=""
+				placeholder={t("dictationNotePicker.searchPlaceholder")}
+				value={picker.query}
+				onChange={picker.search}
+			/>
+			{!isCompact && (
+				<div className="menu-label">
+					{t(picker.found ? "dictationNotePicker.searchResults" : "dictationNotePicker.recent")}
+				</div>
+			)}
+			<div className="notes scroll" data-grows="">
+				{picker.isSearching || notes.length === 0 ? (
+					<p className="muted small" role="status">
+						{t(picker.isSearching ? "dictationNotePicker.searching" : "dictationNotePicker.noNotes")}
+					</p>
+				) : (
+					notes.map((note) => (
+						<button
+							key={note.id}
+							type="button"
+							className="menu-item"
+							aria-pressed={note.id === selectedNoteId}
+							onClick={() => onSelectNote(note.id)}
+						>
+							<Icon of={StickyNote} />
+							<span className="truncate">{titleOf(note)}</span>
+							{note.id === selectedNoteId && (
+								<span className="end">
+									<Icon of={Check} size="sm" />
+								</span>
+							)}
+						</button>
+					))
+				)}
+			</div>
+			<form
+				className="create"
+				onSubmit={(event) => {
+					event.preventDefault();
+					void create();
+				}}
+			>
+				<Input
+					size="sm"
+					aria-label={t("dictationNotePicker.createNew")}
+					placeholder={t("dictationNotePicker.createNew")}
+					value={picker.newTitle}
+					onChange={(event) => picker.setNewTitle(event.target.value)}
+				/>
+				<Button type="submit" size="sm" icon={Plus} disabled={picker.isCreating}>
+					{t("dictationNotePicker.create")}
+				</Button>
+			</form>
+			{isCompact && selectedNoteId !== null && (
+				<LinkButton onClick={() => onSelectNote(null)}>{t("dictationNotePicker.clearSelection")}</LinkButton>
+			)}
+		</div>
+	);
+}
+
+/** A window that has just become focusable may not take the focus at the first attempt. */
+function keepFocusing(field: HTMLElement | null): () => void {
+	let attempts = 0;
+	const attempt = () => {
+		field?.focus();
+		if (++attempts >= FOCUS_ATTEMPTS || (document.activeElement === field && document.hasFocus())) {
+			clearInterval(timer);
+		}
+	};
+	const timer = setInterval(attempt, FOCUS_RETRY_MS);
+	attempt();
+	return () => clearInterval(timer);
+}

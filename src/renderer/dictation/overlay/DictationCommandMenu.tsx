@@ -1,0 +1,70 @@
+import { EyeOff, Mic, Pin, PinOff, Settings, Square, StickyNote } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { DictationNotePicker } from "#renderer/dictation/DictationNotePicker.tsx";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
+
+interface DictationCommandMenuProps {
+	/** Of the target note; null when there is none. */
+	noteTitle: string | null;
+	isBusy: boolean;
+	onToggleListening: () => void;
+	onClose: () => void;
+}
+export function DictationCommandMenu(props: DictationCommandMenuProps) {
+	const { noteTitle, isBusy, onToggleListening, onClose } = props;
+	const { t } = useTranslation();
+	const settings = useSettingsStore();
+	const { dictationTargetNoteId: target, dictationTargetPinned: isPinned } = settings;
+	const isNote = settings.dictationDestination === "note";
+	const hasTarget = isNote && target !== null;
+
+	const thenClose = (act: () => unknown) => () => {
+		onClose();
+		void act();
+	};
+	const choose = (noteId: number | null) => {
+		settings.setDictationTargetNoteId(noteId, { source: "explicit" });
+		if (noteId !== null) onClose();
+	};
+	const focusSearch = () => document.querySelector<HTMLElement>("[data-dictation-search]")?.focus();
+	return (
+		<div className="menu overlay-menu" role="menu" aria-label={t("app.commandMenu.menu")}>
+			<MenuItem icon={isBusy ? Square : Mic} onSelect={thenClose(onToggleListening)}>
+				{t(isBusy ? "app.commandMenu.stopListening" : "app.commandMenu.startListening")}
+			</MenuItem>
+			{isNote && (
+				<MenuItem
+					icon={StickyNote}
+					end={hasTarget && isPinned && <Icon of={Pin} size="sm" />}
+					onSelect={focusSearch}
+				>
+					{hasTarget ? noteTitle || t("dictationNotePicker.untitled") : t("app.commandMenu.selectNote")}
+				</MenuItem>
+			)}
+			{hasTarget && (
+				<MenuItem
+					icon={isPinned ? PinOff : Pin}
+					onSelect={() => settings.setDictationTargetPinned(!isPinned)}
+				>
+					{t(isPinned ? "statusBar.unpinDestination" : "statusBar.pinDestination")}
+				</MenuItem>
+			)}
+			<MenuItem icon={EyeOff} onSelect={thenClose(() => bridge.hideWindow?.())}>
+				{t("app.commandMenu.hideForNow")}
+			</MenuItem>
+			<MenuItem icon={Settings} onSelect={thenClose(() => bridge.openControlPanel?.())}>
+				{t("app.commandMenu.openSettings")}
+			</MenuItem>
+			{isNote && (
+				<>
+					<MenuLine />
+					{!hasTarget && <p className="menu-label">{t("app.overlay.chooseNote")}</p>}
+					<DictationNotePicker isCompact autoFocusSearch selectedNoteId={target} onSelectNote={choose} />
+				</>
+			)}
+		</div>
+	);
+}

@@ -1,0 +1,39 @@
+import "./overlay.css";
+import { X } from "lucide-react";
+import { useEffect } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { DictationNotePicker } from "#renderer/dictation/DictationNotePicker.tsx";
+import { shouldUseSpeakerDictation } from "#renderer/dictation/speakerDictation.ts";
+import { tell } from "#renderer/dictation/tell.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { IconButton } from "#renderer/ui/Button.tsx";
+
+const hide = () => tell("The note picker stays", bridge.hideDictationNotePicker?.());
+
+/** The window that asks for a note when a dictation has none to go to. */
+export default function DictationNotePickerPopup() {
+	const { t } = useTranslation();
+	const settings = useSettingsStore();
+	useEffect(() => {
+		const press = ({ key }: KeyboardEvent) => key === "Escape" && hide();
+		window.addEventListener("keydown", press);
+		return () => window.removeEventListener("keydown", press);
+	}, []);
+	const choose = (noteId: number | null) => {
+		settings.setDictationTargetNoteId(noteId);
+		if (noteId !== null) hide();
+	};
+	return (
+		<div className="floating-page">
+			<section className="menu note-picker-window">
+				<header>
+					<span className="truncate">{t("dictationNotePicker.popupTitle")}</span>
+					<IconButton icon={X} label={t("common.close")} hasTip={false} onClick={hide} />
+				</header>
+				<DictationNotePicker selectedNoteId={settings.dictationTargetNoteId} onSelectNote={choose} />
+				{shouldUseSpeakerDictation(settings) && <footer>{t("dictationNotePicker.speakerModeHint")}</footer>}
+			</section>
+		</div>
+	);
+}

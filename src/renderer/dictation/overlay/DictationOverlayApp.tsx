@@ -1,0 +1,125 @@
+import "./overlay.css";
+import { useCallback, useEffect, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useAudioRecording } from "#hooks/dictation/useAudioRecording.ts";
+import { useLiveCallRuns } from "#hooks/dictation/useLiveCallRuns.ts";
+import { useNoteTitle } from "#hooks/dictation/useNoteTitle.ts";
+import { useOverlayWindow } from "#hooks/dictation/useOverlayWindow.ts";
+import { useWindowDrag } from "#hooks/dictation/useWindowDrag.ts";
+import { useHotkey } from "#hooks/hotkeys/useHotkey.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { ensureAgentNameInDictionary } from "#renderer/dictation/agentName.ts";
+import { shouldUseSpeakerDictation } from "#renderer/dictation/speakerDictation.ts";
+import { tell } from "#renderer/dictation/tell.ts";
+import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
+import { onSettingsReady } from "#renderer/settings/neighbours.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { DictationCommandMenu } from "./DictationCommandMenu.tsx";
+import { DictationPill } from "./DictationPill.tsx";
+import { describeMic, resolveMicState } from "./micTip.ts";
+import { useOverlayToasts } from "./useOverlayToasts.tsx";
+
+const AUTO_HIDE_MS = 500;
+
+onSettingsReady("The agent's name in the dictionary", ensureAgentNameInDictionary);
+
+/** The overlay's window: the one place where dictation is captured. */
+export default function DictationOverlayApp() {
+	const { i18n } = useTranslation();
+	const settings = useSettingsStore();
+	const { toast, dismiss, toastCount } = useToast();
+	const [isMenuOpen, setIsMenuOpen] = useState(false);
+	const closeMenu = useCallback(() => setIsMenuOpen(false), []);
+	const dictation = useAudioRecording(toast, { onToggle: closeMenu });
+	const { isStarting, isRecording, isProcessing, cancelRecording, cancelProcessing } = dictation;
+	const isBusy = isStarting || isRecording || isProcessing;
+	const { isDragging, handleMouseDown } = useWindowDrag();
+	const overlay = useOverlayWindow({ isMenuOpen, isBusy, isDragging, toastCount });
+	const hasLiveTranscript = useLiveCallRuns();
+	const noteTitle = useNoteTitle(
+		settings.dictationDestination === "note" ? settings.dictationTargetNoteId : null,
+	);
+	const { hotkey } = useHotkey();
+	useOverlayToasts(toast, dismiss);
+	useAutoHide(settings.floatingIconAutoHide, isBusy || toastCount > 0);
+
+	useEffect(() => {
+		const press = ({ key, shiftKey }: KeyboardEvent) => {
+			if (key !== "Escape") return;
+			if (isMenuOpen) closeMenu();
+			else if (!isBusy) tell("The overlay stays", bridge.hideWindow?.());
+			else if (shiftKey) cancelProcessing();
+		};
+		// A press on a toast lands outside; the controls close the menu themselves.
+		const pressOutside = (event: PointerEvent) => {
+			if (event.target instanceof Element && !event.target.closest(".dictation-overlay")) closeMenu();
+		};
+		const stopCancelKey = bridge.onCancelHotkeyPressed?.(() => {
+			if (isRecording) cancelRecording();
+		});
+		window.addEventListener("keydown", press);
+		window.addEventListener("pointerdown", pressOutside);
+		return () => {
+			stopCancelKey?.();
+			window.removeEventListener("keydown", press);
+			window.removeEventListener("pointerdown", pressOutside);
+		};
+	}, [isMenuOpen, isBusy, isRecording, closeMenu, cancelRecording, cancelProcessing]);
+
+	const state = resolveMicState(dictation, overlay.isHovered);
+	const micTip = describeMic({
+		state,
+		destination: settings.dictationDestination,
+		noteTitle,
+		hasSpeakerLabels: shouldUseSpeakerDictation(settings),
+		activationMode: settings.activationMode,
+		hotkeyLabel: formatHotkeyLabel(hotkey),
+	});
+	return (
+		<div className="dictation-overlay" data-anchor={settings.panelStartPosition} lang={i18n.language}>
+			<DictationPill
+				ref={overlay.content}
+				anchor={settings.panelStartPosition}
+				size={settings.overlaySize}
+				state={state}
+				micTip={micTip}
+				isRecording={isRecording}
+				isExpanded={overlay.isHovered || isDragging}
+				isDragging={isDragging}
+				hasLiveTranscript={hasLiveTranscript}
+				menu={
+					isMenuOpen && (
+						<DictationCommandMenu
+							noteTitle={noteTitle}
+							isBusy={isBusy}
+							onToggleListening={dictation.toggleListening}
+							onClose={closeMenu}
+						/>
+					)
+				}
+				actions={dictation}
+				onOpenMenu={() => setIsMenuOpen(true)}
+				onCloseMenu={closeMenu}
+				onOpenLiveTranscript={() =>
+					tell("The live transcript could not be opened", bridge.liveCallOpenInChat?.())
+				}
+				onDragStart={handleMouseDown}
+				onFocusChange={overlay.setIsHovered}
+			/>
+		</div>
+	);
+}
+
+/** An overlay that hides itself waits until there is nothing to see. */
+function useAutoHide(isOn: boolean, isNeeded: boolean): void {
+	const wasOn = useRef(isOn);
+	useEffect(() => {
+		if (wasOn.current && !isOn) tell("The overlay stays hidden", bridge.showDictationPanel?.());
+		wasOn.current = isOn;
+		if (!isOn || isNeeded) return;
+		const hide = () => tell("The overlay stays", bridge.hideWindow?.());
+		const timer = setTimeout(hide, AUTO_HIDE_MS);
+		return () => clearTimeout(timer);
+	}, [isOn, isNeeded]);
+}

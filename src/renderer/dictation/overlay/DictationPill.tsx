@@ -1,0 +1,157 @@
+import { Captions, Ellipsis, type LucideIcon, X } from "lucide-react";
+import { type MouseEvent, type ReactNode, type Ref, useEffect, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import type { DictationActions } from "#hooks/dictation/dictationController.ts";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import type { OverlaySize, PanelStartPosition } from "#types/settings.ts";
+import type { MicState } from "./micTip.ts";
+import { OverlayMicButton } from "./OverlayMicButton.tsx";
+import { OverlayTooltip } from "./OverlayTooltip.tsx";
+
+const CLICK_DEBOUNCE_MS = 200;
+const DRAG_THRESHOLD_PX = 6;
+const CONFIRM_MS = 3000;
+
+export interface DictationPillProps {
+	ref?: Ref<HTMLDivElement>;
+	anchor: PanelStartPosition;
+	size: OverlaySize;
+	state: MicState;
+	micTip: string;
+	isRecording: boolean;
+	/** The pointer is on the controls, or holds them. */
+	isExpanded: boolean;
+	isDragging: boolean;
+	hasLiveTranscript: boolean;
+	/** Given while it is open; it takes the place of the side buttons. */
+	menu?: ReactNode;
+	actions: Pick<DictationActions, "toggleListening" | "cancelRecording" | "cancelProcessing">;
+	onOpenMenu: () => void;
+	onCloseMenu: () => void;
+	onOpenLiveTranscript: () => void;
+	onDragStart: (event: MouseEvent) => void;
+	onFocusChange: (hasFocus: boolean) => void;
+}
+
+/** The column of controls: what a click, a press or a drag means. */
+export function DictationPill(props: DictationPillProps) {
+	const { anchor, size, state, isRecording, isExpanded, isDragging, menu, actions, onCloseMenu } = props;
+	const { t } = useTranslation();
+	const press = useRef<{ x: number; y: number } | null>(null);
+	const hasMoved = useRef(false);
+	const lastClickAt = useRef(0);
+	const isBusy = state === "recording" || state === "processing";
+
+	const startDrag = (event: MouseEvent) => {
+		const from = press.current;
+		if (!from || hasMoved.current) return;
+		if (Math.hypot(event.clientX - from.x, event.clientY - from.y) <= DRAG_THRESHOLD_PX) return;
+		hasMoved.current = true;
+		props.onDragStart(event);
+	};
+	const click = (event: MouseEvent) => {
+		event.preventDefault();
+		const wasDrag = hasMoved.current;
+		hasMoved.current = false;
+		if (wasDrag) return;
+		onCloseMenu();
+		if (Date.now() - lastClickAt.current < CLICK_DEBOUNCE_MS) return;
+		lastClickAt.current = Date.now();
+		actions.toggleListening();
+	};
+	const sideButton = (label: string, icon: LucideIcon, act: () => void, hasPopup?: boolean) => (
+		<div className="slot">
+			<OverlayTooltip text={label} anchor={anchor}>
+				<button
+					type="button"
+					className="side-button"
+					aria-label={label}
+					aria-haspopup={hasPopup && "menu"}
+					aria-expanded={hasPopup && false}
+					onClick={act}
+				>
+					<Icon of={icon} size="sm" />
+				</button>
+			</OverlayTooltip>
+		</div>
+	);
+	return (
+		<div
+			ref={props.ref}
+			className="pill dictation-pill"
+			data-size={size}
+			data-anchor={anchor}
+			data-dragging={isDragging || undefined}
+		>
+			{menu}
+			{!menu && isBusy && isExpanded && (
+				<DiscardButton
+					anchor={anchor}
+					label={t(isRecording ? "app.buttons.cancelRecording" : "app.buttons.cancelProcessing")}
+					onDiscard={isRecording ? actions.cancelRecording : actions.cancelProcessing}
+				/>
+			)}
+			{!menu && isExpanded && sideButton(t("app.commandMenu.menu"), Ellipsis, props.onOpenMenu, true)}
+			{!menu &&
+				props.hasLiveTranscript &&
+				sideButton(t("app.overlay.openLiveTranscript"), Captions, props.onOpenLiveTranscript)}
+			<OverlayTooltip text={props.micTip} anchor={anchor} isDisabled={Boolean(menu) || isDragging}>
+				<OverlayMicButton
+					state={state}
+					aria-label={t(isBusy ? "app.commandMenu.stopListening" : "app.commandMenu.startListening")}
+					onMouseDown={(event) => {
+						if (event.button !== 0) return;
+						onCloseMenu();
+						press.current = { x: event.clientX, y: event.clientY };
+						hasMoved.current = false;
+					}}
+					onMouseMove={startDrag}
+					onMouseUp={() => {
+						press.current = null;
+					}}
+					onClick={click}
+					onContextMenu={(event) => event.preventDefault()}
+					onFocus={(event) => event.target.matches(":focus-visible") && props.onFocusChange(true)}
+					onBlur={() => props.onFocusChange(false)}
+				/>
+			</OverlayTooltip>
+		</div>
+	);
+}
+
+interface DiscardButtonProps {
+	anchor: PanelStartPosition;
+	label: string;
+	onDiscard: () => void;
+}
+/** What was said is gone with the second press. The question goes away by itself, or with the pointer. */
+export function DiscardButton({ anchor, label, onDiscard }: DiscardButtonProps) {
+	const { t } = useTranslation();
+	const [isAsking, setIsAsking] = useState(false);
+	useEffect(() => {
+		if (!isAsking) return;
+		const timer = setTimeout(() => setIsAsking(false), CONFIRM_MS);
+		return () => clearTimeout(timer);
+	}, [isAsking]);
+	if (!isAsking) {
+		return (
+			<div className="slot">
+				<OverlayTooltip text={label} anchor={anchor}>
+					<button type="button" className="side-button" aria-label={label} onClick={() => setIsAsking(true)}>
+						<Icon of={X} size="sm" />
+					</button>
+				</OverlayTooltip>
+			</div>
+		);
+	}
+	const hint = t("app.overlay.confirmDiscardHint");
+	return (
+		<div className="slot slot-discard">
+			<button type="button" className="discard" aria-label={hint} title={hint} onClick={onDiscard}>
+				{anchor === "bottom-left" && <Icon of={X} size="sm" />}
+				{t("app.overlay.confirmDiscard")}
+				{anchor !== "bottom-left" && <Icon of={X} size="sm" />}
+			</button>
+		</div>
+	);
+}

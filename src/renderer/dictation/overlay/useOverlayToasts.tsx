@@ -1,0 +1,52 @@
+import { useEffect } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { keep } from "#renderer/settings/sync.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import type { ToastState } from "#renderer/ui/toasts/toastStore.ts";
+import { settle } from "#utils/lib/settle.ts";
+
+/** What the main process has to say in the overlay: of its hotkey, and of words learned from corrections. */
+export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState["dismiss"]): void {
+	const { t } = useTranslation();
+	useEffect(() => {
+		const undo = async (words: string[], id: string) => {
+			const request = bridge.undoLearnedCorrections?.(words);
+			const answer = request && (await settle(request));
+			if (answer?.success) dismiss(id); // else it stays until its time is over, and the words with it
+		};
+		const stops = [
+			bridge.onHotkeyFallbackUsed?.((keys) =>
+				toast({
+					title: t("app.toasts.hotkeyChanged.title"),
+					description: t("app.toasts.hotkeyChanged.description", keys),
+					duration: 8000,
+				}),
+			),
+			bridge.onHotkeyRegistrationFailed?.(() =>
+				toast({
+					title: t("app.toasts.hotkeyUnavailable.title"),
+					description: t("app.toasts.hotkeyUnavailable.description"),
+					duration: 10_000,
+				}),
+			),
+			bridge.onCorrectionsLearned?.((words) => {
+				if (!Array.isArray(words) || words.length === 0) return;
+				const id = toast({
+					title: t("app.toasts.addedToDict", { words: words.map((word) => `“${word}”`).join(", ") }),
+					variant: "success",
+					duration: 6000,
+					action: (
+						<Button size="sm" onClick={() => void undo(words, id)}>
+							{t("app.toasts.undo")}
+						</Button>
+					),
+				});
+			}),
+			bridge.onFloatingIconAutoHideChanged?.((isOn) => keep("floatingIconAutoHide", isOn)),
+		];
+		return () => {
+			for (const stop of stops) stop?.();
+		};
+	}, [t, toast, dismiss]);
+}
