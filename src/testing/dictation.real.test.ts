@@ -1,0 +1,41 @@
+import { chmodSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ShellPage } from "#types/shell.ts";
+import { buildPageScript } from "./buildScripts.ts";
+import { startDesktop, type TestDesktop } from "./testDesktop.ts";
+import { startShell, type TestShell } from "./testShell.ts";
+
+let desktop: TestDesktop;
+let running: TestShell;
+let page: ShellPage;
+beforeAll(async () => {
+	desktop = await startDesktop();
+	// The browser's own microphone, which beeps once a second
+	const browser = join(desktop.env.HOME, "browser");
+	writeFileSync(browser, '#!/bin/sh\nexec chromium "$@" --use-fake-device-for-media-stream\n');
+	chmodSync(browser, 0o755);
+	running = await startShell({
+		desktop,
+		environment: { ...desktop.env, CORVALEN_BROWSER: browser },
+		pages: {
+			"dictation.html": '<!doctype html><title>Dictation</title><script src="/dictation.js"></script>',
+			"dictation.js": await buildPageScript("src/testing/page/dictationPage.ts"),
+		},
+	});
+	page = running.shell.windows.create({ width: 200, height: 100 }).page;
+	await page.load("https://app.invalid/dictation.html");
+});
+afterAll(async () => {
+	await running.end();
+	await desktop.end();
+});
+
+const WEBM = [0x1a, 0x45, 0xdf, 0xa3];
+test.each([
+	["a microphone's", "", "Heard.", WEBM],
+	["a barely audible", "0.0025", "Heard.", WEBM],
+	["an inaudible", "0.0015", "NO_SPEECH_DETECTED", []],
+])("%s sound reaches the engine or is dropped before it", async (_case, rms, outcome, container) => {
+	expect(await page.run(`dictate(${rms})`)).toMatchObject({ outcome, container });
+});
