@@ -8,7 +8,6 @@ import { settle } from "#utils/lib/settle.ts";
 export const OVERLAY_REMEASURE = "overlay-remeasure";
 /** Around the controls: nothing to press there. */
 const SPACE_PX = 4;
-const MENU_MAX_HEIGHT_PX = 420;
 
 export interface OverlayScreen {
 	isMenuOpen: boolean;
@@ -87,10 +86,9 @@ export function useOverlayWindow(screen: OverlayScreen) {
 	useEffect(fit, [isMenuOpen, isBusy, isDragging, toastCount, isHovered, fit]);
 
 	useEffect(() => {
-		void takeKeyboard(isMenuOpen);
-		return () => {
-			if (isMenuOpen) void takeKeyboard(false);
-		};
+		if (!isMenuOpen) return;
+		void takeKeyboard(true);
+		return () => void takeKeyboard(false);
 	}, [isMenuOpen]);
 
 	return { isHovered, setIsHovered, content };
@@ -110,15 +108,11 @@ async function takeKeyboard(isWanted: boolean): Promise<void> {
 function measurePage(content: HTMLElement | null, isHovered: boolean) {
 	const boxOf = (element: Element) => element.getBoundingClientRect();
 	const toasts = document.querySelector(".toasts");
-	const menu = content?.querySelector<HTMLElement>(".overlay-menu");
-	const list = menu?.querySelector("[data-grows]");
-	const hidden = list ? list.scrollHeight - list.clientHeight : 0;
 	return measureOverlay({
 		view: { width: window.innerWidth, height: window.innerHeight },
 		content: content && boxOf(content),
 		floating: [...(content?.querySelectorAll("[data-overlay-float]") ?? [])].map(boxOf),
 		toasts: toasts && boxOf(toasts),
-		missingHeight: menu ? Math.max(0, Math.min(hidden, MENU_MAX_HEIGHT_PX - menu.offsetHeight)) : 0,
 		isHovered,
 	});
 }

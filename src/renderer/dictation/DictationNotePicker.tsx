@@ -73,7 +73,7 @@ export function DictationNotePicker(props: DictationNotePickerProps) {
 					{t(picker.found ? "dictationNotePicker.searchResults" : "dictationNotePicker.recent")}
 				</div>
 			)}
-			<div className="notes scroll" data-grows="">
+			<div className="notes scroll">
 				{picker.isSearching || notes.length === 0 ? (
 					<p className="muted small" role="status">
 						{t(picker.isSearching ? "dictationNotePicker.searching" : "dictationNotePicker.noNotes")}

@@ -6,7 +6,6 @@ const idle: OverlayParts = {
 	content: { left: 80, top: 84, right: 144, bottom: 144 },
 	floating: [],
 	toasts: null,
-	missingHeight: 0,
 	isHovered: false,
 };
 test.each<[string, Partial<OverlayParts>, [number, number]]>([
@@ -19,7 +18,11 @@ test.each<[string, Partial<OverlayParts>, [number, number]]>([
 		[461, 76],
 	],
 	["a tip that isn't drawn", { floating: [{ left: -300, top: 95, right: -300, bottom: 95 }] }, [80, 76]],
-	["a menu that has more to show", { missingHeight: 100 }, [80, 176]],
+	[
+		"a menu that the window can't show yet",
+		{ content: { left: 0, top: -276, right: 144, bottom: 144 } },
+		[160, 436],
+	],
 	["a toast that doesn't fit yet", { toasts: { left: -168, top: 4, right: 132, bottom: 64 } }, [328, 156]],
 	[
 		"the same with the microphone at the left, once it fits",

@@ -19,15 +19,13 @@ export interface OverlayParts {
 	/** Tips beside the controls. */
 	floating: Box[];
 	toasts: Box | null;
-	/** What the menu would need beyond the room it has got. */
-	missingHeight: number;
 	isHovered: boolean;
 }
 const isEmpty = ({ left, top, right, bottom }: Box) => right <= left && bottom <= top;
 
 /** The size that the overlay's window needs for all that it shows. */
 export function measureOverlay(parts: OverlayParts): Size {
-	const { view, content, floating, toasts, missingHeight, isHovered } = parts;
+	const { view, content, floating, toasts, isHovered } = parts;
 	if (!content || isEmpty(content)) return NOTHING_TO_MEASURE;
 	const boxes = [content, ...floating.filter(({ left, top, right, bottom }) => right > left && bottom > top)];
 	const spanned = {
@@ -39,6 +37,6 @@ export function measureOverlay(parts: OverlayParts): Size {
 		? { width: view.width - toasts.left, height: view.height - toasts.top }
 		: { width: 0, height: 0 };
 	const width = Math.ceil(Math.max(spanned.width, toastSize.width) + MARGIN_PX);
-	const height = Math.ceil(Math.max(spanned.height + missingHeight, toastSize.height) + MARGIN_PX);
+	const height = Math.ceil(Math.max(spanned.height, toastSize.height) + MARGIN_PX);
 	return { width: isHovered ? Math.max(width, HOVER_MIN_WIDTH_PX) : width, height };
 }

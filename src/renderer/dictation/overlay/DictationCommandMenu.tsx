@@ -6,6 +6,11 @@ import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
 
+const MAX_HEIGHT_PX = 420;
+const ROOM_FOR_MIC_PX = 48;
+/** Not the window's height: that follows the menu, which can thus open in one step. */
+const limitHeight = () => ({ maxHeight: Math.min(MAX_HEIGHT_PX, screen.availHeight - ROOM_FOR_MIC_PX) });
+
 interface DictationCommandMenuProps {
 	/** Of the target note; null when there is none. */
 	noteTitle: string | null;
@@ -31,7 +36,12 @@ export function DictationCommandMenu(props: DictationCommandMenuProps) {
 	};
 	const focusSearch = () => document.querySelector<HTMLElement>("[data-dictation-search]")?.focus();
 	return (
-		<div className="menu overlay-menu" role="menu" aria-label={t("app.commandMenu.menu")}>
+		<div
+			className="menu overlay-menu"
+			role="menu"
+			aria-label={t("app.commandMenu.menu")}
+			style={limitHeight()}
+		>
 			<MenuItem icon={isBusy ? Square : Mic} onSelect={thenClose(onToggleListening)}>
 				{t(isBusy ? "app.commandMenu.stopListening" : "app.commandMenu.startListening")}
 			</MenuItem>
