@@ -24,7 +24,9 @@ export interface OverlayScreen {
  */
 export function useOverlayWindow(screen: OverlayScreen) {
 	const { isMenuOpen, isBusy, isDragging, toastCount } = screen;
-	const [isHovered, setIsHovered] = useState(false);
+	const [isUnderPointer, setIsUnderPointer] = useState(false);
+	const [hasFocus, setHasFocus] = useState(false);
+	const isHovered = isUnderPointer || hasFocus;
 	const content = useRef<HTMLDivElement>(null);
 	const latest = useRef({ ...screen, isHovered });
 	useLayoutEffect(() => {
@@ -54,10 +56,10 @@ export function useOverlayWindow(screen: OverlayScreen) {
 		takeMouse(false);
 		const stopPointer = bridge.onOverlayPointer?.(({ inside }) => {
 			if (!inside) {
-				if (!latest.current.isDragging) setIsHovered(false);
+				if (!latest.current.isDragging) setIsUnderPointer(false);
 				return;
 			}
-			setIsHovered(true);
+			setIsUnderPointer(true);
 			takeMouse(true);
 			// A press that follows starts a dictation for the application that still has the focus.
 			if (!latest.current.isBusy) tell("The paste target is unknown", bridge.capturePasteTarget?.());
@@ -91,7 +93,7 @@ export function useOverlayWindow(screen: OverlayScreen) {
 		return () => void takeKeyboard(false);
 	}, [isMenuOpen]);
 
-	return { isHovered, setIsHovered, content };
+	return { isHovered, setHasFocus, content };
 }
 
 const takeMouse = (isWanted: boolean) =>

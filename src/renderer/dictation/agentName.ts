@@ -1,7 +1,7 @@
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 
 const AGENT_NAME_KEY = "agentName";
-export const DEFAULT_AGENT_NAME = "Corvalen";
+const DEFAULT_AGENT_NAME = "Corvalen";
 /** Of earlier versions; it may linger in dictionaries. */
 const LEGACY_DEFAULT_AGENT_NAME = "Talvenmark";
 

@@ -5,7 +5,7 @@ const MARGIN_PX = 16;
 const HOVER_MIN_WIDTH_PX = 340;
 const NOTHING_TO_MEASURE: Size = { width: 144, height: 144 };
 
-export interface Box {
+interface Box {
 	left: number;
 	top: number;
 	right: number;

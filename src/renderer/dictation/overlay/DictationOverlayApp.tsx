@@ -105,7 +105,7 @@ export default function DictationOverlayApp() {
 					tell("The live transcript could not be opened", bridge.liveCallOpenInChat?.())
 				}
 				onDragStart={handleMouseDown}
-				onFocusChange={overlay.setIsHovered}
+				onFocusChange={overlay.setHasFocus}
 			/>
 		</div>
 	);

@@ -125,7 +125,7 @@ interface DiscardButtonProps {
 	onDiscard: () => void;
 }
 /** What was said is gone with the second press. The question goes away by itself, or with the pointer. */
-export function DiscardButton({ anchor, label, onDiscard }: DiscardButtonProps) {
+function DiscardButton({ anchor, label, onDiscard }: DiscardButtonProps) {
 	const { t } = useTranslation();
 	const [isAsking, setIsAsking] = useState(false);
 	useEffect(() => {

@@ -1,0 +1,96 @@
+// @vitest-environment happy-dom
+import "#renderer/app/i18n.ts";
+import { act } from "react";
+import { createRoot } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DictationPill, type DictationPillProps } from "./DictationPill.tsx";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function draw(props: Partial<DictationPillProps> = {}) {
+	const calls: string[] = [];
+	const note = (name: string) => () => Boolean(calls.push(name));
+	const actions = {
+		toggleListening: () => void calls.push("toggle"),
+		cancelRecording: note("cancel recording"),
+		cancelProcessing: note("cancel processing"),
+	};
+	const place = document.body.appendChild(document.createElement("div"));
+	const root = createRoot(place);
+	const render = (isExpanded: boolean) =>
+		act(() =>
+			root.render(
+				<DictationPill
+					anchor="bottom-right"
+					size="medium"
+					state="idle"
+					micTip=""
+					isRecording={false}
+					isDragging={false}
+					hasLiveTranscript={false}
+					actions={actions}
+					onOpenMenu={note("menu")}
+					onCloseMenu={() => {}}
+					onOpenLiveTranscript={note("transcript")}
+					onDragStart={note("drag")}
+					onFocusChange={() => {}}
+					{...props}
+					isExpanded={isExpanded}
+				/>,
+			),
+		);
+	render(true);
+	const mouse = (type: string, target: Element | null, clientX = 0) =>
+		act(() => void target?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, clientX })));
+	const mic = place.querySelector(".mic");
+	return {
+		calls,
+		place,
+		mic,
+		mouse,
+		render,
+		click: (selector: string) => mouse("click", place.querySelector(selector)),
+	};
+}
+
+test.each([
+	["150 ms apart", 150, ["toggle"]],
+	["250 ms apart", 250, ["toggle", "toggle"]],
+])("two clicks %s", (_case, pause, expected) => {
+	const { calls, click } = draw();
+	click(".mic");
+	vi.advanceTimersByTime(pause);
+	click(".mic");
+	expect(calls).toEqual(expected);
+});
+
+test.each([
+	["6 px is a click", 6, ["toggle"]],
+	["7 px moves the window", 7, ["drag"]],
+])("a press that travels %s", (_case, distance, expected) => {
+	const { calls, mic, mouse } = draw();
+	mouse("mousedown", mic, 100);
+	mouse("mousemove", mic, 100 + distance);
+	mouse("mouseup", mic, 100 + distance);
+	mouse("click", mic, 100 + distance);
+	expect(calls).toEqual(expected);
+});
+
+test("only a second press discards, and the question goes away by itself or with the pointer", () => {
+	const { calls, place, click, render } = draw({ state: "recording", isRecording: true });
+	const isAsking = () => place.querySelector(".discard") !== null;
+	const ask = () => click('[aria-label="Cancel recording"]');
+	ask();
+	expect([isAsking(), calls]).toEqual([true, []]);
+	act(() => void vi.advanceTimersByTime(3000));
+	expect(isAsking()).toBe(false);
+	ask();
+	render(false);
+	render(true);
+	expect(isAsking()).toBe(false);
+	ask();
+	click(".discard");
+	expect(calls).toEqual(["cancel recording"]);
+});

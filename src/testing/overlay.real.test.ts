@@ -1,0 +1,43 @@
+import { beforeAll, expect, test } from "vitest";
+import { sharedApp, type TestApp } from "./testApp.ts";
+import { until } from "./testDesktop.ts";
+
+let app: TestApp;
+beforeAll(async () => {
+	app = await sharedApp();
+}, 60_000);
+
+const bounds = async () => (await app.main(({ made }) => made.windowManager.mainWindow?.bounds))!;
+const shows = (selector: string) => () =>
+	app.page<boolean>("mainWindow", `document.querySelector("${selector}") !== null`);
+
+test("the overlay grows and shrinks, and its corner stays where it is to the pixel", async () => {
+	await until(shows(".mic"));
+	const rest = await until(async () => {
+		const { width, ...place } = await bounds();
+		return width < 144 && { width, ...place }; // it has measured what it shows
+	});
+	const corner = { right: rest.x + rest.width, bottom: rest.y + rest.height };
+	const point = (up: number) =>
+		app.desktop.run("xdotool", "mousemove", String(corner.right - 32), String(corner.bottom - up));
+	const hasGrownTo = async (width: number, height: number) => {
+		const now = await until(async () => {
+			const found = await bounds();
+			return found.width >= width && found.height >= height && found;
+		});
+		expect({ right: now.x + now.width, bottom: now.y + now.height }).toEqual(corner);
+	};
+
+	await point(32);
+	await until(shows(".mic[data-state=hover]"));
+	await hasGrownTo(340, 96);
+	await point(80);
+	await app.desktop.run("xdotool", "click", "1");
+	await until(shows(".overlay-menu"));
+	await hasGrownTo(340, 300);
+	await until(() => app.page("mainWindow", "document.activeElement.matches('[data-dictation-search]')"));
+	await app.desktop.run("xdotool", "key", "Escape");
+	await app.desktop.run("xdotool", "mousemove", "300", "300");
+	await until(async () => (await bounds()).width === rest.width);
+	expect(await bounds()).toEqual(rest);
+});
