@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { isBuiltInMicrophone } from "./builtInMicrophone.ts";
 import { chooseRoute, type RouteSettings } from "./chooseRoute.ts";
 import { detectAgentName } from "./detectAgentName.ts";
+import { isValidApiKey } from "./isValidApiKey.ts";
 import {
 	describeMicrophoneError,
 	getRecordingErrorDescription,
@@ -86,4 +87,13 @@ test.each([
 	["write a letter to the office", "Corvalen", false],
 ])("%j names %s: %s", (text, name, isNamed) => {
 	expect(detectAgentName(text, name)).toBe(isNamed);
+});
+
+test.each([
+	["sk-1", "groq", true],
+	["  ", "groq", false],
+	["your_groq_api_key_here", "groq", false],
+	["your_openai_api_key_here", "custom", false],
+])("%j is a key of %s: %s", (apiKey, provider, isValid) => {
+	expect(isValidApiKey(apiKey, provider)).toBe(isValid);
 });

@@ -42,8 +42,13 @@ function draw(props: Partial<DictationPillProps> = {}) {
 			),
 		);
 	render(true);
-	const mouse = (type: string, target: Element | null, clientX = 0) =>
-		act(() => void target?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, clientX })));
+	const mouse = (type: string, target: Element | null, clientX = 0, buttons = 1) =>
+		act(
+			() =>
+				void target?.dispatchEvent(
+					new MouseEvent(type, { bubbles: true, cancelable: true, clientX, buttons }),
+				),
+		);
 	const mic = place.querySelector(".mic");
 	return {
 		calls,
@@ -76,6 +81,13 @@ test.each([
 	mouse("mouseup", mic, 100 + distance);
 	mouse("click", mic, 100 + distance);
 	expect(calls).toEqual(expected);
+});
+
+test("a press that ended elsewhere moves nothing", () => {
+	const { calls, mic, mouse } = draw();
+	mouse("mousedown", mic);
+	mouse("mousemove", mic, 50, 0);
+	expect(calls).toEqual([]);
 });
 
 test("only a second press discards, and the question goes away by itself or with the pointer", () => {

@@ -44,7 +44,7 @@ export function DictationPill(props: DictationPillProps) {
 
 	const startDrag = (event: MouseEvent) => {
 		const from = press.current;
-		if (!from || hasMoved.current) return;
+		if (!from || hasMoved.current || event.buttons === 0) return; // released outside the page
 		if (Math.hypot(event.clientX - from.x, event.clientY - from.y) <= DRAG_THRESHOLD_PX) return;
 		hasMoved.current = true;
 		props.onDragStart(event);
