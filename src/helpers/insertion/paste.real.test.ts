@@ -28,6 +28,7 @@ const OLD_CLIPBOARD: ClipboardFormat[] = [
 	{ type: "image/png", bytes: Buffer.from([0x89, 0x50, 0x4e, 0x47, 0, 255]) },
 ];
 
+const SOON = { timeout: 10_000 };
 let machine: TestDesktop;
 let shell: Desktop;
 /** Another program, with which the user copies. */
@@ -72,20 +73,21 @@ async function waitForFocus(className: string): Promise<void> {
 async function openTextWindow() {
 	const [script, content] = [newFile(), newFile()];
 	writeFileSync(script, TEXT_WINDOW);
-	const { pid } = machine.start("wish", script, content, "-name", `field${files}`);
-	await waitForFocus(`field${files}`);
-	return { pid, read: () => (existsSync(content) ? readFileSync(content, "utf8") : "") };
+	machine.start("wish", script, content, "-name", `window${files}`);
+	await waitForFocus(`window${files}`);
+	return { read: () => (existsSync(content) ? readFileSync(content, "utf8") : "") };
 }
 async function openTerminal() {
-	machine.start("xterm", "-e", "bash", "--norc");
-	await waitForFocus("XTerm");
+	const name = `terminal${++files}`;
+	machine.start("xterm", "-name", name, "-e", "bash", "--norc");
+	await waitForFocus(name);
 }
 
 test("text arrives as it was said, and the clipboard comes back with all its formats", async () => {
 	const field = await openTextWindow();
 	await createManager().pasteText("Grüße 👋\nzwei");
-	await until(() => field.read() === "Grüße 👋\nzwei");
-	await until(async () => (await user.clipboard.readText()) === "alt");
+	await expect.poll(field.read, SOON).toBe("Grüße 👋\nzwei");
+	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
 	expect(await user.clipboard.read()).toEqual(OLD_CLIPBOARD);
 });
 
@@ -93,23 +95,26 @@ test("selected text is replaced, by each of two pastes in a row", async () => {
 	const field = await openTextWindow();
 	const manager = createManager();
 	await manager.pasteText("weg");
-	await until(() => field.read() === "weg");
+	await expect.poll(field.read, SOON).toBe("weg");
 	await machine.run("xdotool", "key", "ctrl+slash"); // selects everything
 	await Promise.all([manager.pasteText("eins "), manager.pasteText("zwei")]);
-	await until(() => field.read() === "eins zwei");
-	await until(async () => (await user.clipboard.readText()) === "alt");
+	await expect.poll(field.read, SOON).toBe("eins zwei");
+	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
 });
 
 test("what the user copies meanwhile stays, and so does a text that is meant to", async () => {
 	const field = await openTextWindow();
 	let waits = 0;
-	const wait = async () => void (++waits === 1 && (await user.clipboard.writeText("neu")));
+	const wait = async () => {
+		if (++waits === 1) await user.clipboard.writeText("neu");
+	};
 	const manager = createManager({ wait });
 	await manager.pasteText("eins ");
 	await manager.pasteText("zwei ");
-	await until(async () => (await user.clipboard.readText()) === "neu");
+	await expect.poll(field.read, SOON).toBe("eins zwei ");
+	await expect.poll(() => user.clipboard.readText(), SOON).toBe("neu");
 	await manager.pasteText("drei", { restoreClipboard: false });
-	await until(() => field.read() === "eins zwei drei");
+	await expect.poll(field.read, SOON).toBe("eins zwei drei");
 	await until(() => waits === 3);
 	expect(await user.clipboard.readText()).toBe("drei");
 	await user.clipboard.write(OLD_CLIPBOARD);
@@ -119,7 +124,7 @@ test("keys of the hotkey that are still down don't change the paste keys", async
 	const field = await openTextWindow();
 	await machine.run("xdotool", "keydown", "shift");
 	await createManager({ wait: () => machine.run("xdotool", "keyup", "shift") }).pasteText("eins");
-	await until(() => field.read() === "eins");
+	await expect.poll(field.read, SOON).toBe("eins");
 });
 
 test("a terminal gets keys of its own", async () => {
@@ -127,8 +132,8 @@ test("a terminal gets keys of its own", async () => {
 	const made = newFile();
 	await createManager().pasteText(`touch ${made}`);
 	await machine.run("xdotool", "key", "Return");
-	await until(() => existsSync(made));
-	await until(async () => (await user.clipboard.readText()) === "alt");
+	await expect.poll(() => existsSync(made), SOON).toBe(true);
+	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
 });
 
 test("where no key gets through, nothing that was said is run", async () => {
@@ -154,6 +159,6 @@ test("where no key gets through, nothing that was said is run", async () => {
 
 	await manager.pasteText(`touch ${wanted}`);
 	await machine.run("xdotool", "key", "Return");
-	await until(() => existsSync(wanted));
+	await expect.poll(() => existsSync(wanted), SOON).toBe(true);
 	expect(existsSync(unwanted)).toBe(false);
 });

@@ -5,10 +5,8 @@ import { askTool, type Commands, type RunTool } from "./runTool.ts";
 
 const MARKER = `ACTIVE_CLASS_${process.pid}`;
 const SCRIPT = `const active = workspace.activeWindow; print("${MARKER}:" + (active ? active.resourceClass : ""));\n`;
-const READ_JOURNAL = [
-	...["--identifier=kwin_wayland_wrapper", "--since=3 seconds ago"],
-	...["-n", "5", "--no-pager", "-o", "cat"],
-];
+const LATEST_LINES = ["--identifier=kwin_wayland_wrapper", "--since=3 seconds ago", "-n", "5"];
+const AS_PRINTED = ["--no-pager", "-o", "cat"];
 /** Until what the script printed stands in the journal. */
 const JOURNAL_DELAY_MS = 30;
 
@@ -43,7 +41,8 @@ export async function detectKdeWindowClass(
 		await wait(JOURNAL_DELAY_MS);
 		// Without a journal that is kept, the lines of a user's programs land in that of the system.
 		for (const whose of [["--user"], []]) {
-			const lines = (await askTool(run, "journalctl", [...whose, ...READ_JOURNAL]))?.split("\n") ?? [];
+			const lines =
+				(await askTool(run, "journalctl", [...whose, ...LATEST_LINES, ...AS_PRINTED]))?.split("\n") ?? [];
 			const names = lines.map((line) => line.split(`${MARKER}:`)[1]?.trim());
 			const latest = names.findLast(Boolean);
 			if (latest) return latest;

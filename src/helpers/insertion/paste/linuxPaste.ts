@@ -79,11 +79,11 @@ export class LinuxPaste implements PastePlatform {
 		const { session, helper } = this.needs;
 		const { usable } = await this._findTools();
 		const hasUinput = hasAccess("/dev/uinput", constants.W_OK);
-		return describePasteTools({ session, usable, hasNativeBinary: helper.path !== null, hasUinput });
+		return describePasteTools({ session, usable, hasNativeBinary: helper.find() !== null, hasUinput });
 	}
 
 	preWarm(): void {
-		void this.needs.helper.path;
+		this.needs.helper.find();
 	}
 
 	private async _waitForModifiers(): Promise<void> {
@@ -151,7 +151,7 @@ export class LinuxPaste implements PastePlatform {
 
 	private _helperRungs({ pasteKeys, windowId, skipsFastPaste }: LinuxPasteTarget): Rung[] {
 		const { helper, session } = this.needs;
-		const { path } = helper;
+		const path = helper.find();
 		if (!path || skipsFastPaste) return [];
 		const flags = MODE_FLAGS[pasteKeys];
 		const press = (...args: string[]) => this._run(path, "linux-fast-paste", args, {});

@@ -61,7 +61,7 @@ export class MacPaste implements PastePlatform {
 
 	async paste(request: PasteRequest): Promise<Pasted | null> {
 		const { helper, wait } = this.needs;
-		const method = helper.path ? "cgevent" : "applescript";
+		const method = helper.find() ? "cgevent" : "applescript";
 		if (!this.checkAccessibilityPermissions(request.allowClipboardFallback)) {
 			if (request.allowClipboardFallback) return null;
 			throw new Error(
@@ -80,7 +80,7 @@ export class MacPaste implements PastePlatform {
 
 	async pasteMacOS({ fromStreaming }: Pick<PasteRequest, "fromStreaming">): Promise<void> {
 		const { helper, run, wait, log } = this.needs;
-		const { path } = helper;
+		const path = helper.find();
 		await wait(fromStreaming ? (path ? 15 : 50) : 120);
 		if (!path) return this.pasteMacOSWithOsascript();
 		try {
@@ -137,13 +137,13 @@ export class MacPaste implements PastePlatform {
 	}
 
 	async checkPasteTools(): Promise<PasteToolsResult> {
-		const method = this.needs.helper.path ? "cgevent" : "applescript";
+		const method = this.needs.helper.find() ? "cgevent" : "applescript";
 		return { platform: "darwin", available: true, method, requiresPermission: true, tools: [] };
 	}
 
 	preWarm(): void {
 		this.checkAccessibilityPermissions(true);
-		void this.needs.helper.path;
+		this.needs.helper.find();
 	}
 }
 

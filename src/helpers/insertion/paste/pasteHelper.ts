@@ -7,24 +7,24 @@ import {
 
 /** The program of ours that presses the paste keys, where it is shipped. Looked for once. */
 export class PasteHelper {
-	private found: string | null | undefined;
+	private path: string | null | undefined;
 
 	constructor(
 		private readonly fileNames: readonly string[],
 		private readonly folders: AppFolders,
 	) {}
 
-	get path(): string | null {
-		if (this.found === undefined) this.found = this._find();
-		return this.found;
+	find(): string | null {
+		if (this.path === undefined) this.path = this._lookUp();
+		return this.path;
 	}
 
 	/** It failed, and would fail again. */
 	drop(): void {
-		this.found = null;
+		this.path = null;
 	}
 
-	private _find(): string | null {
+	private _lookUp(): string | null {
 		const path = resolveListenerBinary(this.fileNames, this.folders);
 		if (!path || isExecutable(path)) return path;
 		try {

@@ -13,10 +13,7 @@ const RESTORE_DELAY_MS = 80;
 const BY_HAND = "Text is copied to clipboard - please paste manually with Ctrl+V.";
 const PRESS_CONTROL_V =
 	"Add-Type -AssemblyName System.Windows.Forms; [System.Windows.Forms.SendKeys]::SendWait('^v')";
-const POWERSHELL_ARGUMENTS = [
-	...["-NoProfile", "-NonInteractive", "-WindowStyle", "Hidden", "-ExecutionPolicy", "Bypass"],
-	...["-Command", PRESS_CONTROL_V],
-];
+const POWERSHELL_OPTIONS = "-NoProfile -NonInteractive -WindowStyle Hidden -ExecutionPolicy Bypass -Command";
 
 interface WindowsNeeds {
 	run: RunTool;
@@ -30,7 +27,7 @@ export class WindowsPaste implements PastePlatform {
 	constructor(private readonly needs: WindowsNeeds) {}
 
 	async paste(): Promise<Pasted> {
-		const { path } = this.needs.helper;
+		const path = this.needs.helper.find();
 		if (path && (await this.pasteWithFastPaste(path)))
 			return { method: "sendinput", restoreDelayMs: RESTORE_DELAY_MS };
 		await this.pasteWithPowerShell();
@@ -54,7 +51,8 @@ export class WindowsPaste implements PastePlatform {
 		const { run, wait } = this.needs;
 		await wait(POWERSHELL_DELAY_MS);
 		const limit = { timeoutMs: POWERSHELL_LIMIT_MS };
-		const { code } = await run("powershell.exe", POWERSHELL_ARGUMENTS, limit).catch((error: unknown) => {
+		const args = [...POWERSHELL_OPTIONS.split(" "), PRESS_CONTROL_V];
+		const { code } = await run("powershell.exe", args, limit).catch((error: unknown) => {
 			if (error instanceof ToolTimeout) throw new Error(`Paste operation timed out. ${BY_HAND}`);
 			throw new Error(`Windows paste failed: ${errorMessage(error)}. ${BY_HAND}`);
 		});
@@ -62,7 +60,7 @@ export class WindowsPaste implements PastePlatform {
 	}
 
 	async checkPasteTools(): Promise<PasteToolsResult> {
-		const hasHelper = this.needs.helper.path !== null;
+		const hasHelper = this.needs.helper.find() !== null;
 		return {
 			platform: "win32",
 			available: true,

@@ -1,0 +1,291 @@
+import {
+	appendFileSync,
+	mkdirSync,
+	mkdtempSync,
+	readFileSync,
+	rmSync,
+	statSync,
+	writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { silentLog } from "#testing/silentLog.ts";
+import type { ClipboardFormat, ShellClipboard } from "#types/shell.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { ClipboardManager, type PasteTextOptions } from "./clipboardManager.ts";
+import { createRunTool, type RunTool } from "./paste/runTool.ts";
+
+let folder: string;
+beforeEach(() => {
+	folder = mkdtempSync(join(tmpdir(), "corvalen-paste-"));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const asFormats = (text: string): ClipboardFormat[] => [
+	{ type: "text/plain;charset=utf-8", bytes: Buffer.from(text) },
+];
+class FakeClipboard implements ShellClipboard {
+	formats = asFormats("before");
+
+	constructor(private readonly isThere: boolean) {}
+
+	isAvailable() {
+		return this.isThere;
+	}
+	async read() {
+		return this.formats;
+	}
+	async write(formats: ClipboardFormat[]) {
+		this.formats = formats;
+		const isHeld = () => this.formats === formats;
+		return {
+			get isHeld() {
+				return isHeld();
+			},
+			fetched: async () => true,
+		};
+	}
+	async readText() {
+		return Buffer.from(this.formats[0]?.bytes ?? []).toString();
+	}
+	writeText(text: string) {
+		return this.write(asFormats(text));
+	}
+}
+
+/** Small programs in place of the system's own. Each notes how it was called; "hang" never ends. */
+function startMachine(platform: string, env: NodeJS.ProcessEnv, programs: Record<string, string>) {
+	const places = { tools: join(folder, "tools"), shipped: join(folder, "resources", "bin") };
+	const journal = join(folder, "journal");
+	const note = (line: string) => appendFileSync(journal, `${line}\n`);
+	note("start");
+	for (const place of Object.values(places)) mkdirSync(place, { recursive: true });
+	for (const [name, body] of Object.entries(programs)) {
+		const script = `#!/bin/sh\nprintf '%.80s\\n' "${name} $*" >> ${journal}\n${body === "hang" ? "exec /bin/sleep 60" : body}\n`;
+		const place = name.includes("-fast-paste") ? places.shipped : places.tools;
+		writeFileSync(join(place, name), script, { mode: 0o755 });
+	}
+	const fullEnv = { PATH: places.tools, HOME: folder, ...env };
+	const runTool = createRunTool(fullEnv);
+	const run: RunTool = async (program, args, options) => {
+		const isStuck = programs[basename(program)] === "hang";
+		try {
+			return await runTool(program, args, { ...options, timeoutMs: isStuck ? 100 : 10_000 });
+		} catch (error) {
+			if (isStuck) note(`killed after ${options.timeoutMs}`);
+			throw error;
+		}
+	};
+	const machine = {
+		isTrusted: true,
+		clipboard: new FakeClipboard(platform !== "linux" || Boolean(env.DISPLAY)),
+		journal: () => readFileSync(journal, "utf8").split(/ *\n/).slice(1, -1),
+		paste: (options?: PasteTextOptions) =>
+			manager.pasteText("said", options).then(() => "pasted", errorMessage),
+	};
+	const manager = new ClipboardManager({
+		shell: {
+			clipboard: machine.clipboard,
+			input: { isAvailable: () => false } as never,
+			system: { trustedForAccessibility: () => machine.isTrusted } as never,
+		},
+		app: { appPath: folder, resourcesPath: null },
+		platform,
+		env: fullEnv,
+		log: silentLog,
+		run,
+		wait: async (milliseconds) => note(`wait ${milliseconds}`),
+	});
+	return machine;
+}
+
+const APPLESCRIPT = expect.stringMatching(/^osascript .*key code 9/);
+const POWERSHELL = expect.stringMatching(/^powershell.exe -NoProfile/);
+
+test.each([
+	["macOS", "darwin", { "macos-fast-paste": "" }, {}, ["wait 120", "macos-fast-paste", "wait 450"]],
+	[
+		"macOS, streamed",
+		"darwin",
+		{ "macos-fast-paste": "" },
+		{ fromStreaming: true },
+		["wait 15", "macos-fast-paste", "wait 450"],
+	],
+	["macOS without our program", "darwin", { osascript: "" }, {}, ["wait 120", APPLESCRIPT, "wait 450"]],
+	[
+		"Windows",
+		"win32",
+		{ "windows-fast-paste.exe": "" },
+		{},
+		["wait 10", "windows-fast-paste.exe", "wait 80"],
+	],
+	[
+		"Windows, where our program hangs",
+		"win32",
+		{ "windows-fast-paste.exe": "hang", "powershell.exe": "" },
+		{},
+		["wait 10", "windows-fast-paste.exe", "killed after 2000", "wait 40", POWERSHELL, "wait 80"],
+	],
+])(
+	"%s: keys are pressed and the clipboard comes back",
+	async (_case, platform, programs, options, expected) => {
+		const machine = startMachine(platform, {}, programs);
+		expect(await machine.paste(options)).toBe("pasted");
+		await expect.poll(machine.journal).toEqual(expected);
+		await expect.poll(() => machine.clipboard.readText()).toBe("before");
+	},
+);
+
+test("macOS: a program that failed once isn't tried again", async () => {
+	const machine = startMachine("darwin", {}, { "macos-fast-paste": "exit 2", osascript: "" });
+	await machine.paste();
+	await machine.paste();
+	const first = ["wait 120", "macos-fast-paste", APPLESCRIPT, "wait 450"];
+	await expect.poll(machine.journal).toEqual([...first, "wait 120", APPLESCRIPT, "wait 450"]);
+});
+
+test("macOS: without permission the text is only copied, and that is explained once", async () => {
+	const machine = startMachine("darwin", {}, { osascript: "exit 1" });
+	machine.isTrusted = false;
+	expect(await machine.paste({ allowClipboardFallback: true })).toBe("pasted");
+	expect(machine.journal()).toEqual([]);
+	const refusal =
+		"Accessibility permissions required for automatic pasting. Text has been copied to clipboard - please paste manually with Cmd+V.";
+	expect([await machine.paste(), await machine.paste()]).toEqual([refusal, refusal]);
+	await expect.poll(machine.journal).toEqual([expect.stringContaining("display dialog")]);
+	expect(await machine.clipboard.readText()).toBe("said");
+});
+
+test.each([
+	[
+		"macOS",
+		"darwin",
+		{ osascript: "exit 4" },
+		"Paste failed (code 4). Text is copied to clipboard - please paste manually with Cmd+V.",
+	],
+	[
+		"macOS, stuck",
+		"darwin",
+		{ "macos-fast-paste": "hang" },
+		"Paste operation timed out. Text is copied to clipboard - please paste manually with Cmd+V.",
+	],
+	[
+		"Windows",
+		"win32",
+		{ "windows-fast-paste.exe": "exit 1", "powershell.exe": "exit 1" },
+		"Windows paste failed with code 1. Text is copied to clipboard - please paste manually with Ctrl+V.",
+	],
+	[
+		"Windows without PowerShell",
+		"win32",
+		{},
+		"Windows paste failed: spawn powershell.exe ENOENT. Text is copied to clipboard - please paste manually with Ctrl+V.",
+	],
+])("%s: when nothing works the text stays on the clipboard", async (_case, platform, programs, expected) => {
+	const machine = startMachine(platform, {}, programs);
+	expect(await machine.paste()).toBe(expected);
+	expect(await machine.clipboard.readText()).toBe("said");
+});
+
+const KDE = { WAYLAND_DISPLAY: "wayland-0", DISPLAY: ":0", XDG_CURRENT_DESKTOP: "KDE" };
+const GNOME = { ...KDE, XDG_CURRENT_DESKTOP: "GNOME" };
+const SWAY = { WAYLAND_DISPLAY: "wayland-1", SWAYSOCK: "/run/sway" };
+const HYPRLAND = { WAYLAND_DISPLAY: "wayland-1", HYPRLAND_INSTANCE_SIGNATURE: "1" };
+const HELPER = `linux-fast-paste-${process.arch}`;
+const keepsCopy = { restoreClipboard: false };
+const BAKERS =
+	'case "$1" in help) echo "the bakers";; *) echo "${YDOTOOL_SOCKET-none}" >> "$HOME/socket"; esac';
+
+test.each([
+	[
+		"KDE, permission denied",
+		KDE,
+		{ [HELPER]: 'case "$1" in --portal) exit 3; esac' },
+		[`${HELPER} --portal --shift-insert`, `${HELPER} --uinput --shift-insert`, "wait 600"],
+		[`${HELPER} --uinput --shift-insert`, "wait 600"],
+	],
+	[
+		"KDE, permission given",
+		KDE,
+		{ [HELPER]: "echo token" },
+		[`${HELPER} --portal --shift-insert`, "wait 600"],
+		[`${HELPER} --portal --shift-insert --restore-token token`, "wait 600"],
+	],
+	[
+		"KDE in a terminal",
+		KDE,
+		{
+			[HELPER]: "echo token",
+			qdbus: 'case "$3" in loadScript) echo 5; esac',
+			journalctl: `echo "js: ACTIVE_CLASS_${process.pid}:kitty"; echo "js: ACTIVE_CLASS_${process.pid}:"`,
+		},
+		expect.arrayContaining(["qdbus org.kde.KWin /Scripting/Script5 stop", `${HELPER} --portal --terminal`]),
+		null,
+	],
+	["GNOME", GNOME, { [HELPER]: "" }, [`${HELPER} --uinput --shift-insert`, "wait 200"], null],
+	[
+		"GNOME, question closed",
+		GNOME,
+		{ [HELPER]: 'case "$1" in --uinput) exit 1; esac' },
+		[
+			`${HELPER} --uinput --shift-insert`,
+			...Array.from({ length: 3 }, () => `${HELPER} --portal --shift-insert`),
+			`${HELPER} --shift-insert`,
+			"wait 200",
+		],
+		null,
+	],
+	[
+		"sway",
+		SWAY,
+		{ wtype: "", "wl-copy": "" },
+		[
+			"wl-copy --type text/plain;charset=utf-8",
+			"wl-copy --primary --type text/plain;charset=utf-8",
+			"wtype -M shift -k Insert -m shift",
+			"wait 200",
+		],
+		null,
+	],
+	[
+		"Hyprland with a browser",
+		HYPRLAND,
+		{ wtype: "", "wl-copy": "", hyprctl: `echo '{"class":"Firefox"}'` },
+		[
+			"wl-copy --type text/plain;charset=utf-8",
+			"hyprctl activewindow -j",
+			"wtype -M ctrl -k v -m ctrl",
+			"wait 200",
+		],
+		null,
+	],
+	[
+		"sway with a daemon for keys",
+		SWAY,
+		{ ydotool: BAKERS, pidof: "", "wl-copy": "" },
+		expect.arrayContaining(["pidof ydotoold", "ydotool help", "ydotool key 42:1 110:1 110:0 42:0"]),
+		null,
+	],
+])("Wayland, %s", async (_case, env, programs, first, second) => {
+	const machine = startMachine("linux", env, programs);
+	expect(await machine.paste(keepsCopy)).toBe("pasted");
+	await expect.poll(machine.journal).toEqual(first);
+	if (!second) return;
+	expect(await machine.paste(keepsCopy)).toBe("pasted");
+	await expect.poll(machine.journal).toEqual([...first, ...second]);
+});
+
+test("the desktop's permission is kept where only its user reads it", async () => {
+	const machine = startMachine("linux", KDE, { [HELPER]: "echo token" });
+	await machine.paste();
+	const file = join(folder, ".cache", "orvasi", "portal-paste-token");
+	expect([readFileSync(file, "utf8"), statSync(file).mode & 0o777]).toEqual(["token", 0o600]);
+});
+
+test("ydotool doesn't hear of a socket that isn't ours", async () => {
+	const env = { ...SWAY, YDOTOOL_SOCKET: "/nowhere" };
+	const machine = startMachine("linux", env, { ydotool: BAKERS, pidof: "", "wl-copy": "" });
+	await machine.paste();
+	expect(readFileSync(join(folder, "socket"), "utf8")).toBe("none\n");
+});
