@@ -9,6 +9,8 @@ import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import type { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
 import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
+import type { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
+import type { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
 import type { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
@@ -33,6 +35,7 @@ import { chatPopoutHandlers } from "./chatPopoutHandlers.ts";
 import { contactsHandlers } from "./contactsHandlers.ts";
 import { conversationsHandlers } from "./conversationsHandlers.ts";
 import { diagnosticsHandlers } from "./diagnosticsHandlers.ts";
+import { dictationHandlers } from "./dictationHandlers.ts";
 import { dictationPreviewHandlers } from "./dictationPreviewHandlers.ts";
 import { dictionaryHandlers } from "./dictionaryHandlers.ts";
 import { enginesHandlers, modelsFolderHandlers } from "./enginesHandlers.ts";
@@ -64,6 +67,8 @@ export interface HubParts extends Shell {
 	googleCalendarManager: GoogleCalendarManager;
 	hotkeyManager: HotkeyManager;
 	slotActions: SlotActions;
+	clipboardManager: ClipboardManager;
+	textEditMonitor: TextEditMonitor;
 	linuxKeyManager: LinuxKeyManager;
 	windowManager: WindowManager;
 	/** Null until the windows are open. */
@@ -141,6 +146,7 @@ export class IPCHandlers implements Broadcasting {
 		this.register(modelsFolderHandlers(this));
 		this.register(speechSettingsHandlers(this));
 		this.register(dictationPreviewHandlers(this));
+		this.register(dictationHandlers(this));
 
 		this.register(keysHandlers(this));
 		this.register(hotkeysHandlers(this));
