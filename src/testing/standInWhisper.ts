@@ -50,6 +50,7 @@ export function installStandInWhisper({ models = ["ggml-base.bin"], withVadModel
 		put(path, (file) => copyFileSync(resolve("tests/engines/whisper-server"), file));
 	const bin = join(app.appPath, "resources", "bin");
 	const engine = install(join(bin, executable));
+	put(join(bin, "package.json"), (file) => writeFileSync(file, "{}")); // else it takes the application's own for its kind of script
 	const cudaEngine = join(app.dataPath, "bin", `${executable}-cuda`);
 	for (const model of models) put(join(modelsDir, model));
 	if (withVadModel) put(join(bin, "whisper-vad", "ggml-silero-v5.1.2.bin"));

@@ -1,5 +1,5 @@
 import { type ChildProcess, execFile, spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
@@ -8,14 +8,16 @@ import { Disposables } from "#utils/lib/disposables.ts";
 const exec = promisify(execFile);
 const WAIT_LIMIT_MS = 15_000;
 
+type True<T> = Exclude<T, false | null | undefined | "" | 0>;
+
 /** Waits for something to become true, and says what it waited for when it never does. */
-export async function until<T>(check: () => T | Promise<T>, what = check.toString()): Promise<T> {
+export async function until<T>(check: () => T | Promise<T>, what = check.toString()): Promise<True<T>> {
 	const end = Date.now() + WAIT_LIMIT_MS;
 	for (;;) {
 		const answer = await Promise.resolve()
 			.then(check)
 			.catch(() => undefined);
-		if (answer) return answer;
+		if (answer) return answer as True<T>;
 		if (Date.now() > end) throw new Error(`Never came true: ${what}`);
 		await new Promise((next) => setTimeout(next, 15));
 	}
@@ -29,13 +31,16 @@ export interface TestDesktop {
 	/** What a program wrote once it has ended; rejects when it failed. */
 	run(program: string, ...args: string[]): Promise<string>;
 	end(): Promise<void>;
+	/** The same by force, for a process that is about to exit. */
+	endNow(): void;
 }
 
 export async function startDesktop({ hasCompositor = true } = {}): Promise<TestDesktop> {
 	const running = new Disposables();
 	const home = mkdtempSync(join(tmpdir(), "corvalen-home-"));
-	running.add(() => rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 }));
 	const runtime = join(home, "run");
+	const endNow = () => clear(home, `XDG_RUNTIME_DIR=${runtime}`);
+	running.add(endNow);
 	mkdirSync(runtime, { mode: 0o700 });
 	const env: TestDesktop["env"] = {
 		PATH: process.env.PATH,
@@ -78,5 +83,37 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 	spawnHere("openbox", ["--sm-disable"]);
 	await until(async () => (await run("xprop", "-root", "_NET_SUPPORTING_WM_CHECK")).includes("0x"));
 	if (hasCompositor) spawnHere("picom", ["--backend", "xrender", "--config", "/dev/null"]);
-	return { env, run, start: (program, ...args) => spawnHere(program, args), end: () => running.dispose() };
+	return {
+		env,
+		run,
+		start: (program, ...args) => spawnHere(program, args),
+		end: () => running.dispose(),
+		endNow,
+	};
+}
+
+/**
+ * Programs start others, which outlive them for a moment and go on writing into the home folder. All of them inherited
+ * the mark in their environment.
+ */
+function clear(home: string, mark: string): void {
+	const hasMark = (pid: string) => {
+		try {
+			return readFileSync(`/proc/${pid}/environ`, "utf8").split("\0").includes(mark);
+		} catch {
+			return false; // it has ended
+		}
+	};
+	const end = Date.now() + WAIT_LIMIT_MS;
+	for (;;) {
+		const left = readdirSync("/proc").filter((name) => /^\d+$/.test(name) && hasMark(name));
+		try {
+			for (const pid of left) process.kill(Number(pid), "SIGKILL");
+			rmSync(home, { recursive: true, force: true });
+			if (left.length === 0) return;
+		} catch (error) {
+			if (Date.now() > end) throw error;
+		}
+		Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 15);
+	}
 }

@@ -1,0 +1,67 @@
+import { mkdirSync, mkdtempSync, symlinkSync } from "node:fs";
+import { dirname, join } from "node:path";
+import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import { installStandInWhisper, type StandInWhisper } from "./standInWhisper.ts";
+import { startApp, type TestApp } from "./testApp.ts";
+import { startDesktop, until } from "./testDesktop.ts";
+import { openTextWindow, type TextWindow } from "./textWindow.ts";
+import { startMicrophone, type VirtualMicrophone } from "./virtualMicrophone.ts";
+
+export interface DictationDesk {
+	app: TestApp;
+	engine: StandInWhisper;
+	microphone: VirtualMicrophone;
+	/** A window of another program, which has the focus. */
+	text: TextWindow;
+	/** Of the dictation hotkey. */
+	hotkey: string;
+	pressHotkey(): Promise<unknown>;
+	isRecording(): Promise<boolean>;
+	/** Speaks between two presses of the hotkey. */
+	dictate(sentence: string): Promise<void>;
+	choose(settings: Partial<SettingsValues>): Promise<unknown>;
+	end(): Promise<void>;
+}
+
+/** All that a dictation needs: microphone, voice, speech engine, application, and a window to write into. */
+export async function startDictationDesk(): Promise<DictationDesk> {
+	const desktop = await startDesktop();
+	const engine = installStandInWhisper();
+	const home = mkdtempSync(join(desktop.env.HOME, "user-"));
+	const models = join(home, ".cache", "orvasi", "whisper-models");
+	mkdirSync(dirname(models), { recursive: true });
+	symlinkSync(engine.modelsDir, models);
+	const [microphone, app] = await Promise.all([
+		startMicrophone(desktop),
+		startApp({ desktop, home, appPath: engine.app.appPath, env: { START_MINIMIZED: "true" } }),
+	]);
+	const hotkey = await until(() => app.main(({ made }) => made.hotkeyManager.getActiveHotkey()), "hotkey");
+	await until(() => app.page("mainWindow", "document.querySelector('.mic') !== null"), "overlay");
+
+	const pressHotkey = () => desktop.run("xdotool", "key", hotkey);
+	const isRecording = async () =>
+		(await app.page("mainWindow", "document.querySelector('.mic').dataset.state")) === "recording" &&
+		(await microphone.isOpen());
+	return {
+		app,
+		engine,
+		microphone,
+		text: await openTextWindow(desktop, "Letter"),
+		hotkey,
+		pressHotkey,
+		isRecording,
+		dictate: async (sentence) => {
+			await pressHotkey();
+			await until(isRecording, "recording");
+			await microphone.say(sentence);
+			await pressHotkey();
+		},
+		choose: (settings) =>
+			app.page("mainWindow", `Object.assign(localStorage, ${JSON.stringify(settings)}) && null`),
+		end: async () => {
+			await app.quit();
+			engine.remove();
+			await desktop.end();
+		},
+	};
+}

@@ -1,0 +1,71 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { TranscriptionItem } from "#types/store.ts";
+import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
+import { until } from "./testDesktop.ts";
+
+const SENTENCE = "we need to buy new chairs for the office";
+const SPOKEN_MS = 2700;
+
+let desk: DictationDesk;
+beforeAll(async () => {
+	desk = await startDictationDesk();
+}, 60_000);
+afterAll(() => desk.end());
+
+const recordings = () => desk.app.main(({ made }) => made.databaseManager.getTranscriptions());
+
+test("spoken words arrive in the window that has the focus", async () => {
+	await desk.choose({ dictationDestination: "paste" });
+	await desk.dictate(SENTENCE);
+	await until(desk.text.read);
+	expect(desk.text.read()).toBe(SENTENCE);
+	await until(async () => (await recordings())[0]?.status === "completed");
+	expect(await recordings()).toMatchObject([{ text: SENTENCE, note_id: null }]);
+});
+
+test("spoken words are filed into a note, and windows follow each step", async () => {
+	const { app, text } = desk;
+	const before = text.read();
+	const noteId = await app.main(({ made }) => made.databaseManager.saveNote("Office", "").note.id);
+	await desk.choose({ dictationDestination: "note", dictationTargetNoteId: noteId });
+	await app.page(
+		"mainWindow",
+		`window.seen = [];
+		appBridge.onTranscriptionAdded((row) => seen.push(row));
+		appBridge.onTranscriptionUpdated((row) => seen.push(row));
+		appBridge.onNoteUpdated(({ id, transcript }) => seen.push({ id, transcript })); 0`,
+	);
+	await desk.dictate(SENTENCE);
+	const seen = await until(async () => {
+		const events = await app.page<TranscriptionItem[]>("mainWindow", "seen");
+		return events.at(-1)?.status === "completed" && events;
+	});
+	expect(seen).toMatchObject([
+		{ status: "processing", text: "", note_id: noteId, has_audio: 0 },
+		{ status: "processing", text: "", note_id: noteId, has_audio: 1 },
+		{ id: noteId, transcript: SENTENCE },
+		{ status: "completed", text: SENTENCE, note_id: noteId, has_audio: 1 },
+	]);
+	expect(text.read()).toBe(before);
+
+	const { id, audio_duration_ms: duration } = (await recordings())[0]!;
+	const file = await app.main(({ made }, row) => made.ipcHandlers.audioStorageManager.getAudioPath(row), id);
+	const decoded = `${file}.pcm`;
+	await app.desktop.run(
+		"ffmpeg",
+		"-v",
+		"error",
+		"-i",
+		file!,
+		"-f",
+		"s16le",
+		"-ar",
+		"1000",
+		"-ac",
+		"1",
+		decoded,
+	);
+	const decodedMs = Number(await app.desktop.run("stat", "-c", "%s", decoded)) / 2;
+	expect(decodedMs).toBeGreaterThan(SPOKEN_MS);
+	expect(Math.abs(decodedMs - (duration ?? 0))).toBeLessThan(200);
+});

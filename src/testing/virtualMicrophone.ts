@@ -1,0 +1,38 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { speak } from "./standInWhisper.ts";
+import { type TestDesktop, until } from "./testDesktop.ts";
+
+export interface VirtualMicrophone {
+	/** Resolves once the sentence has been said. */
+	say(sentence: string): Promise<void>;
+	/** Whether any program listens. */
+	isOpen(): Promise<boolean>;
+}
+
+/** A sound server of the desktop's own: what is played into its "room" comes out of the built-in microphone. */
+export async function startMicrophone(desktop: TestDesktop): Promise<VirtualMicrophone> {
+	const modules = [
+		"module-native-protocol-unix auth-anonymous=1",
+		"module-null-sink sink_name=speakers",
+		"module-null-sink sink_name=room",
+		`module-remap-source master=room.monitor source_name=microphone source_properties=device.description="Built-in\\ Microphone"`,
+	];
+	const loads = modules.flatMap((module) => ["-L", module]);
+	desktop.start("pulseaudio", "-n", "--daemonize=no", "--use-pid-file=no", "--exit-idle-time=-1", ...loads);
+	await until(async () => (await desktop.run("pactl", "list", "short", "sources")).includes("microphone"));
+	await desktop.run("pactl", "set-default-sink", "speakers");
+	await desktop.run("pactl", "set-default-source", "microphone");
+	// Without a listener the room makes two seconds of silence in advance, and the first words come that much later.
+	desktop.start("parec", "--device=room.monitor", "--latency-msec=20", "/dev/null");
+	let sentences = 0;
+	return {
+		async say(sentence) {
+			const file = join(desktop.env.HOME, `sentence-${++sentences}.wav`);
+			writeFileSync(file, speak(sentence));
+			await desktop.run("paplay", "--device=room", file);
+		},
+		isOpen: async () =>
+			/\tmicrophone\t.*RUNNING/.test(await desktop.run("pactl", "list", "short", "sources")),
+	};
+}
