@@ -28,7 +28,8 @@ const hide = () => tell("The preview stays", bridge.hideDictationPreview?.());
 
 /** The window above the overlay that shows what was understood so far, then the final text for some seconds. */
 export default function TranscriptionPreviewBubble() {
-	const [state, dispatch] = useReducer(reducePreview, emptyPreview);
+	// The window is made when a dictation begins, and that first message comes before this page listens.
+	const [state, dispatch] = useReducer(reducePreview, { ...emptyPreview, isVisible: true });
 	const latest = useRef(state);
 	useLayoutEffect(() => {
 		latest.current = state;
