@@ -2,8 +2,14 @@ import { runInThisContext } from "node:vm";
 import { start, started } from "#main/main.ts";
 import type { Start } from "#main/start.ts";
 
+interface Question {
+	id: number;
+	code: string;
+	values: unknown[];
+}
+
 /** The whole application in a process of its own, which also answers what a test asks of its inside. */
-process.on("message", async ({ id, code, values = [] }: { id: number; code: string; values?: unknown[] }) => {
+async function answer({ id, code, values }: Question): Promise<void> {
 	try {
 		await started;
 		const work = runInThisContext(`(${code})`) as (start: Start, ...values: unknown[]) => unknown;
@@ -11,4 +17,5 @@ process.on("message", async ({ id, code, values = [] }: { id: number; code: stri
 	} catch (error) {
 		process.send?.({ id, error });
 	}
-});
+}
+process.on("message", (question: Question) => void answer(question));

@@ -99,7 +99,7 @@ export async function startApp({ desktop, home, appPath, env, args = [] }: AppOp
 		exited,
 		output: () => printed,
 		quit: () => {
-			child.send({ id: ++lastId, code: "({ shell }) => shell.app.quit()" });
+			child.send({ id: ++lastId, code: "({ shell }) => shell.app.quit()", values: [] });
 			return exited;
 		},
 	};
@@ -109,11 +109,7 @@ let shared: Promise<TestApp> | undefined;
 /** One application for all tests that only use it. They leave it as they found it. */
 export function sharedApp(): Promise<TestApp> {
 	shared ??= startDesktop().then((desktop) => {
-		// So the test runner ends its workers.
-		process.once("SIGTERM", () => {
-			desktop.endNow();
-			process.exit();
-		});
+		process.once("SIGTERM", () => process.exit()); // so the test runner ends its workers; the desktop goes with it
 		return startApp({ desktop });
 	});
 	return shared;

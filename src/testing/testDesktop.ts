@@ -31,8 +31,6 @@ export interface TestDesktop {
 	/** What a program wrote once it has ended; rejects when it failed. */
 	run(program: string, ...args: string[]): Promise<string>;
 	end(): Promise<void>;
-	/** The same by force, for a process that is about to exit. */
-	endNow(): void;
 }
 
 export async function startDesktop({ hasCompositor = true } = {}): Promise<TestDesktop> {
@@ -40,7 +38,9 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 	const home = mkdtempSync(join(tmpdir(), "corvalen-home-"));
 	const runtime = join(home, "run");
 	const endNow = () => clear(home, `XDG_RUNTIME_DIR=${runtime}`);
+	running.add(() => void process.off("exit", endNow));
 	running.add(endNow);
+	process.once("exit", endNow); // also after a failure
 	mkdirSync(runtime, { mode: 0o700 });
 	const env: TestDesktop["env"] = {
 		PATH: process.env.PATH,
@@ -83,13 +83,7 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 	spawnHere("openbox", ["--sm-disable"]);
 	await until(async () => (await run("xprop", "-root", "_NET_SUPPORTING_WM_CHECK")).includes("0x"));
 	if (hasCompositor) spawnHere("picom", ["--backend", "xrender", "--config", "/dev/null"]);
-	return {
-		env,
-		run,
-		start: (program, ...args) => spawnHere(program, args),
-		end: () => running.dispose(),
-		endNow,
-	};
+	return { env, run, start: (program, ...args) => spawnHere(program, args), end: () => running.dispose() };
 }
 
 /**

@@ -1,0 +1,130 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Start } from "#main/start.ts";
+import { speak } from "#testing/standInWhisper.ts";
+import { startApp, type TestApp } from "#testing/testApp.ts";
+import { startDesktop } from "#testing/testDesktop.ts";
+import type { Size } from "#types/shell.ts";
+import { demo } from "./demoData.ts";
+import { SCENES, type Scene } from "./scenes.ts";
+
+/** Grounds for windows that let the desktop shine through. */
+const THEMES = { light: "#dfe4e2", dark: "#20262c" };
+const FOLDER = "look";
+
+/** Writes pictures of the named scenes, or of all. Answers whether each of them had something to show. */
+export async function look(names: string[], say: (line: string) => void): Promise<boolean> {
+	const isWanted = ({ name }: Scene) =>
+		names.length === 0 || names.some((wanted) => name === wanted || name.startsWith(`${wanted}-`));
+	const scenes = SCENES.filter(isWanted);
+	if (scenes.length === 0) {
+		const known = new Set(SCENES.map(({ name }) => name.split("-")[0]));
+		throw new Error(`There is no window of this name. Known: ${[...known].join(", ")}`);
+	}
+	mkdirSync(FOLDER, { recursive: true });
+	const desktop = await startDesktop();
+	try {
+		await desktop.run("xdotool", "mousemove", "0", "0"); // else something is hovered
+		const app = await startApp({ desktop, env: { START_MINIMIZED: "true" } });
+		const noteId = await app.main(demo.fill, demo.content, speak("This is how a recording sounds."));
+		let isComplete = true;
+		for (const scene of scenes) {
+			const isShown = await photograph(app, scene, noteId);
+			say(isShown ? `${FOLDER}/${scene.name}.light.png, .dark.png` : `${scene.name}: the window is empty`);
+			isComplete &&= isShown;
+		}
+		await app.quit();
+		return isComplete;
+	} finally {
+		await desktop.end();
+	}
+}
+
+async function photograph(app: TestApp, scene: Scene, noteId: number): Promise<boolean> {
+	const { name, query, open = openPage, size, shows = null, isFrozen = false, then } = scene;
+	if (size) await app.main(openPage, query, size);
+	else await app.main(open as NonNullable<Scene["open"]>, noteId);
+	const inPage = <T>(script: string) => app.main(runInPage, query, script) as Promise<T>;
+	const wait = `(${waitForContent})(${JSON.stringify(shows)}, ${isFrozen})`;
+	if (!(await inPage<boolean>(wait))) return false;
+	if (then) await inPage(`${then}; 0`);
+	for (const [theme, ground] of Object.entries(THEMES)) {
+		await inPage(`(${showTheme})("${theme}", "${ground}")`);
+		const png = await app.main(capture, query);
+		writeFileSync(join(FOLDER, `${name}.${theme}.png`), Buffer.from(png, "base64"));
+	}
+	return true;
+}
+
+// ---- inside the application: only arguments are known
+
+async function openPage({ shell }: Start, query: string, size: Size): Promise<void> {
+	const window = shell.windows.create(size);
+	window.show();
+	await window.page.loadApp(Object.fromEntries(new URLSearchParams(query)));
+}
+
+function runInPage({ shell }: Start, query: string, script: string): Promise<unknown> {
+	const window = shell.windows.all().find(({ page }) => {
+		const { search } = new URL(page.url);
+		return query ? search.startsWith(`?${query}`) : search === "";
+	});
+	return window ? window.page.run(script) : Promise.reject(new Error(`No window shows "${query}"`));
+}
+
+async function capture({ shell }: Start, query: string): Promise<string> {
+	const window = shell.windows.all().find(({ page }) => {
+		const { search } = new URL(page.url);
+		return query ? search.startsWith(`?${query}`) : search === "";
+	});
+	const page = window?.page as unknown as {
+		call<T>(method: string, params: object): Promise<T>;
+		run(script: string): Promise<{ width: number; height: number; isLong: boolean }>;
+	};
+	const { isLong, ...size } = await page.run(`(({ scrollWidth: width, scrollHeight: height }) =>
+		({ width, height, isLong: height > innerHeight }))(document.documentElement)`);
+	const clip = { x: 0, y: 0, ...size, scale: size.width < 600 ? 2 : 1 }; // overlay and notices are small
+	const options = { captureBeyondViewport: isLong, clip };
+	return (await page.call<{ data: string }>("Page.captureScreenshot", options)).data;
+}
+
+// ---- inside the page
+
+/** Answers false when nothing has come after some seconds. */
+async function waitForContent(selector: string | null, isFrozen: boolean): Promise<boolean> {
+	const pause = (ms: number) => new Promise((next) => setTimeout(next, ms));
+	const isThere = () =>
+		selector
+			? document.querySelector(selector) !== null
+			: document.body.innerText.trim() !== "" || document.querySelector("#root svg, #root img") !== null;
+	for (let waited = 0; !isThere(); waited += 10) {
+		if (waited > (selector ? 10_000 : 2000)) return false; // the panel comes after its splash
+		await pause(10);
+	}
+	if (isFrozen) for (let id = Number(setTimeout(() => {})); id > 0; id--) clearTimeout(id);
+	else {
+		let changedAt = performance.now();
+		const observer = new MutationObserver(() => {
+			changedAt = performance.now();
+		});
+		observer.observe(document, { subtree: true, childList: true, characterData: true });
+		for (let turn = 0; turn < 100 && performance.now() - changedAt < 150; turn++) await pause(20);
+		observer.disconnect();
+	}
+	return true;
+}
+
+/** As if another window had changed the setting; answers once the colours have arrived. */
+async function showTheme(theme: string, ground: string): Promise<void> {
+	localStorage.theme = theme;
+	const change = { key: "theme", newValue: theme, storageArea: localStorage };
+	dispatchEvent(new StorageEvent("storage", change));
+	await new Promise((next) => requestAnimationFrame(() => requestAnimationFrame(next)));
+	const isEnding = ({ effect }: Animation) => Number.isFinite(effect?.getComputedTiming().endTime);
+	const ends = document.getAnimations().filter(isEnding);
+	await Promise.allSettled(ends.map(({ finished }) => finished));
+	const { documentElement: root, body } = document;
+	root.style.background = "";
+	const isClear = (element: Element) => getComputedStyle(element).backgroundColor === "rgba(0, 0, 0, 0)";
+	if (isClear(root) && isClear(body)) root.style.background = ground;
+}

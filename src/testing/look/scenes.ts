@@ -1,0 +1,92 @@
+import type { Start } from "#main/start.ts";
+import type { Size } from "#types/shell.ts";
+
+/** One picture, made in light and in dark. */
+export interface Scene {
+	/** `npm run look panel` takes "panel" and every "panel-…". */
+	name: string;
+	/** How the address of its window begins after the "?"; the overlay has none. */
+	query: string;
+	/** Runs inside the application, where only its arguments are known. `noteId` has most in it. */
+	open?: (start: Start, noteId: number) => unknown;
+	/** Of a page that no window of the application shows in this way. */
+	size?: Size;
+	/** What the picture waits for; else anything visible. */
+	shows?: string;
+	/** Its clocks stand still from then on. */
+	isFrozen?: boolean;
+	/** Runs in the page before the picture is taken, to click something for instance. */
+	then?: string;
+}
+
+const splash = { size: { width: 520, height: 400 }, isFrozen: true };
+
+export const SCENES: Scene[] = [
+	{ name: "splash-maker", query: "splash=maker&panel=true", shows: ".tiles :last-child", ...splash },
+	{ name: "splash-product", query: "splash=product&panel=true", shows: ".splash .product", ...splash },
+	{
+		name: "panel",
+		query: "panel=true",
+		open: ({ made }) => made.windowManager.createControlPanelWindow(),
+		shows: ".titlebar",
+	},
+	{
+		name: "overlay",
+		query: "",
+		open: ({ made }) => made.windowManager.showDictationPanel(),
+		shows: ".mic",
+	},
+	{
+		name: "preview",
+		query: "transcription-preview=true",
+		open: ({ made }) => made.windowManager.showTranscriptionPreview("The plasterer can start on Tuesday"),
+	},
+	{
+		name: "notePicker",
+		query: "note-picker=true",
+		open: ({ made }) => made.windowManager.showNotePickerWindow(),
+	},
+	{ name: "chat", query: "chat-popout=true", open: ({ made }) => made.windowManager.showChatPopout() },
+	{
+		name: "wizard",
+		query: "model-wizard=true",
+		open: ({ made }) => made.windowManager.showModelWizardWindow(),
+	},
+	{
+		name: "notices-meeting",
+		query: "meeting-notification=true",
+		open: ({ made }) =>
+			made.windowManager.showMeetingNotification({
+				detectionId: "demo",
+				source: "call",
+				key: "call",
+				title: "Call detected",
+				body: "Record it into a note?",
+				event: {
+					id: "demo",
+					calendar_id: "",
+					summary: "Call",
+					start_time: new Date().toISOString(),
+					end_time: new Date().toISOString(),
+					is_all_day: 0,
+					status: "confirmed",
+					hangout_link: null,
+					conference_data: null,
+					organizer_email: null,
+					attendees_count: 0,
+				},
+			}),
+	},
+	{
+		name: "notices-recording",
+		query: "recording-notice=true",
+		open: ({ made }, noteId) =>
+			made.windowManager.showRecordingNotice({ noteId, noteTitle: "Kitchen refit, week 3", liveCall: true }),
+	},
+	{
+		name: "notices-update",
+		query: "update-notification=true",
+		open: ({ made }) => made.windowManager.showUpdateNotification({ version: "1.1.0", forceUpdate: true }),
+	},
+	{ name: "widgets", query: "widgets=true", size: { width: 1400, height: 1000 } },
+];
