@@ -3,8 +3,8 @@ import { spawnSync } from "node:child_process";
 import { mkdtempSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { ensureTestPrograms } from "./desktopTool.mjs";
 import { ensureBrowser, ensureBuild, ensureNode, ensurePackages, root, say } from "./setup.mjs";
-import { ensureTestPrograms } from "./testPrograms.mjs";
 
 ensureNode();
 ensureTestPrograms("The tests use real programs.");

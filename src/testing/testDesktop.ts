@@ -37,7 +37,7 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 	const running = new Disposables();
 	const home = mkdtempSync(join(tmpdir(), "corvalen-home-"));
 	const runtime = join(home, "run");
-	const endNow = () => clear(home, `XDG_RUNTIME_DIR=${runtime}`);
+	const endNow = () => clear(home);
 	running.add(() => void process.off("exit", endNow));
 	running.add(endNow);
 	process.once("exit", endNow); // also after a failure
@@ -86,21 +86,21 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 	return { env, run, start: (program, ...args) => spawnHere(program, args), end: () => running.dispose() };
 }
 
-/**
- * Programs start others, which outlive them for a moment and go on writing into the home folder. All of them inherited
- * the mark in their environment.
- */
-function clear(home: string, mark: string): void {
-	const hasMark = (pid: string) => {
+/** Programs start others, which outlive them for a moment and go on writing into the home folder. */
+function clear(home: string): void {
+	const knowsHome = (pid: string) => {
 		try {
-			return readFileSync(`/proc/${pid}/environ`, "utf8").split("\0").includes(mark);
+			// Some write over their environment.
+			return ["environ", "cmdline"].some((file) =>
+				readFileSync(`/proc/${pid}/${file}`, "utf8").includes(home),
+			);
 		} catch {
 			return false; // it has ended
 		}
 	};
 	const end = Date.now() + WAIT_LIMIT_MS;
 	for (;;) {
-		const left = readdirSync("/proc").filter((name) => /^\d+$/.test(name) && hasMark(name));
+		const left = readdirSync("/proc").filter((name) => /^\d+$/.test(name) && knowsHome(name));
 		try {
 			for (const pid of left) process.kill(Number(pid), "SIGKILL");
 			rmSync(home, { recursive: true, force: true });

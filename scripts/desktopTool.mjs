@@ -1,4 +1,13 @@
-import { ensureDebianPackages } from "./setup.mjs";
+// What commands need that work on a desktop of their own: virtual screen, sound, voice, and our tools from src/testing.
+import { join } from "node:path";
+import {
+	ensureBrowser,
+	ensureBuild,
+	ensureDebianPackages,
+	ensureNode,
+	ensurePackages,
+	root,
+} from "./setup.mjs";
 
 /** Program or file → Debian package: the desktop that tests, pictures and trial runs happen on. */
 const PROGRAMS = {
@@ -34,4 +43,20 @@ const PROGRAMS = {
 
 export function ensureTestPrograms(reason) {
 	if (process.platform === "linux") ensureDebianPackages(PROGRAMS, reason);
+}
+
+/** Brings everything up to date and loads a module of src/testing. */
+export async function loadTool(file, reason) {
+	ensureNode();
+	ensureTestPrograms(reason);
+	ensurePackages();
+	ensureBrowser();
+	ensureBuild();
+	process.chdir(root);
+	// An exit takes the virtual desktop with it, a signal alone would not.
+	process.once("SIGINT", () => process.exit(130));
+	process.once("SIGTERM", () => process.exit(143));
+	const { runnerImport } = await import("vite");
+	const options = { configFile: false, logLevel: "error" };
+	return (await runnerImport(join(root, "src", "testing", file), options)).module;
 }
