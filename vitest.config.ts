@@ -2,16 +2,18 @@ import { defineConfig } from "vitest/config";
 
 export default defineConfig({
 	test: {
+		silent: "passed-only",
 		projects: [
 			{
+				extends: true,
 				test: {
 					name: "fast",
-					silent: "passed-only",
 					include: ["src/**/*.test.{ts,tsx}"],
 					exclude: ["**/*.real.test.ts"],
 				},
 			},
 			{
+				extends: true,
 				test: {
 					name: "real",
 					include: ["src/**/*.real.test.ts"],
