@@ -69,7 +69,8 @@ process.on("unhandledRejection", (reason, promise) => {
 
 const made = {} as Managers;
 const links = new DeepLinks(protocol, made);
-const start: Start = { shell, factories, links, protocol, isProtocolRegistered, made, slots: made };
+/** Also for tests, which look into the running application. */
+export const start: Start = { shell, factories, links, protocol, isProtocolRegistered, made, slots: made };
 shell.app.on("open-url", (event, url) => {
 	event.preventDefault();
 	links.open(url);
@@ -78,20 +79,21 @@ shell.app.on("open-url", (event, url) => {
 // From a terminal, or when the session ends.
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => shell.app.quit());
 
-if (hasLock) {
+/** Settled once the windows are open and everything behind them runs. */
+export const started: Promise<void> = hasLock ? run() : Promise.resolve();
+
+async function run(): Promise<void> {
 	links.openFirstOf(process.argv); // a link can also be what starts the application
 	registerAppEvents(start);
 	onSecondInstance(start);
-	runWhenReady().catch(async (error: unknown) => {
+	try {
+		await shell.app.whenReady();
+		applyMacBranding(shell);
+		await startApp(start);
+	} catch (error) {
 		terminal.error("Failed to start app:", error);
 		const message = i18nMain.t("startup.error.message", { error: errorMessage(error) });
 		await shell.dialogs.errorBox(i18nMain.t("startup.error.title"), message);
 		shell.app.exit(1);
-	});
-}
-
-async function runWhenReady(): Promise<void> {
-	await shell.app.whenReady();
-	applyMacBranding(shell);
-	await startApp(start);
+	}
 }

@@ -23,13 +23,13 @@ beforeAll(async () => {
 	mkdirSync(join(home, ".orvasi"));
 	writeFileSync(bridgeFile, "an older one", { mode: 0o644 });
 	const databaseManager = openTestStore().store;
-	const broadcast = (channel: string) => void heard.push(channel);
+	const broadcast = (channel: string, _value?: unknown) => void heard.push(channel);
 	const hub = {
 		databaseManager,
 		audioStorageManager: new AudioStorageManager(home, silentLog),
 		noteFiles: new NoteFiles({ databaseManager, dataPath: home, log: silentLog }),
 		broadcastToWindows: broadcast,
-		broadcastNextTurn: (channel: string) => void setImmediate(broadcast, channel),
+		broadcastNextTurn: (channel: string, _value?: unknown) => void setImmediate(broadcast, channel),
 	};
 	bridge = new CliBridge({ ...hub, noteChanges: new NoteChanges(hub) }, silentLog);
 	await bridge.start();
