@@ -22,7 +22,7 @@ test("opens behind a splash, serves tools, and leaves nothing behind when it qui
 	expect(await panel()).toMatchObject({ width: 520, isMaximized: false });
 	await until(async () => (await panel()).isMaximized);
 	await app.page("controlPanelWindow", "appBridge.windowClose()");
-	expect(await panel()).toMatchObject({ isMinimized: true }); // without a tray icon it could not be found again
+	await until(async () => (await panel()).isMinimized); // without a tray icon it could not be found again
 
 	const bridgeFile = join(app.home, ".orvasi", "cli-bridge.json");
 	const { port, token } = JSON.parse(readFileSync(bridgeFile, "utf8")) as { port: number; token: string };
@@ -32,7 +32,7 @@ test("opens behind a splash, serves tools, and leaves nothing behind when it qui
 
 	await app.main(() => void (process.env.PANEL_START_POSITION = "center")); // set, and not written yet
 	expect(await app.quit()).toBe(0);
-	await expect(ask()).rejects.toThrow();
+	await expect(ask()).rejects.toThrow("fetch failed");
 	expect(() => statSync(bridgeFile)).toThrow("ENOENT");
 	expect(() => statSync(join(dataOf(app.home), ".instance-lock"))).toThrow("ENOENT");
 	expect(readFileSync(join(dataOf(app.home), ".env"), "utf8")).toContain("PANEL_START_POSITION=center");

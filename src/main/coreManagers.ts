@@ -44,7 +44,7 @@ export function initializeCoreManagers(start: Start): void {
 export function registerSidecars(start: Start): void {
 	make(start, "sidecars");
 	const { sidecars, whisperManager, parakeetManager, modelManager } = start.made;
-	sidecars.register("whisper", () => whisperManager.stopServer());
+	sidecars.register("whisper", () => whisperManager.dispose());
 	sidecars.register("parakeet", () => parakeetManager.stopServer());
 	sidecars.register("llama", () => modelManager.stopServer());
 }

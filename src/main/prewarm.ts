@@ -13,6 +13,8 @@ export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.e
 	};
 	const { whisperManager, whisperCudaManager, modelManager } = made;
 	const whisper = whisperManager.initializeAtStartup({
+		// What the first dictation will ask for: other settings would start the server again.
+		...made.ipcHandlers.speechSettings.getWhisperVadOptionsForContext("dictation"),
 		localTranscriptionProvider: env.LOCAL_TRANSCRIPTION_PROVIDER ?? "",
 		...(env.LOCAL_WHISPER_MODEL && { whisperModel: env.LOCAL_WHISPER_MODEL }),
 		useCuda: env.WHISPER_CUDA_ENABLED === "true" && whisperCudaManager.isDownloaded(),

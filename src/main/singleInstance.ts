@@ -1,4 +1,4 @@
-import { mkdirSync, openSync, readFileSync, rmSync, writeSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { terminal } from "#helpers/app/terminal.ts";
@@ -35,7 +35,7 @@ function takeLockFile(dataPath: string): number | null {
 	mkdirSync(dataPath, { recursive: true });
 	for (;;) {
 		try {
-			writeSync(openSync(file, "wx", 0o600), String(process.pid));
+			writeFileSync(file, String(process.pid), { flag: "wx", mode: 0o600 });
 			process.once("exit", () => {
 				if (readHolder(file) === process.pid) rmSync(file, { force: true });
 			});

@@ -4,7 +4,6 @@ import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sideca
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
 import { pushDictationTarget } from "#helpers/ipc/settingFanoutHandlers.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
 import { initializeCoreManagers, registerSidecars } from "./coreManagers.ts";
 import { initializeDeferredManagers } from "./deferredManagers.ts";
 import { wireKeyListener, wireMacKeys } from "./keyWiring.ts";

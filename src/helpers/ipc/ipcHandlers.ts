@@ -109,7 +109,9 @@ export class IPCHandlers implements Broadcasting {
 		this.speechSettings = new SpeechSettings(parts.databaseManager);
 		this.dictationPreview = new DictationPreview(this);
 		this.retranscription = new Retranscription({
-			...this,
+			...parts,
+			audioStorageManager: this.audioStorageManager,
+			speechSettings: this.speechSettings,
 			broadcast: this.broadcastToWindows.bind(this),
 			onTranscriptRewritten: (note) => {
 				this.noteChanges.refresh(note);
@@ -156,7 +158,7 @@ export class IPCHandlers implements Broadcasting {
 		this.register(appHandlers(this));
 		this.register({ cleanupApp: () => resetEverything(this) });
 		this.register(diagnosticsHandlers(this));
-		this.register(healthHandlers({ ...this, getFFmpegPath: () => this.ffmpeg.getFFmpegPath() }));
+		this.register(healthHandlers(this));
 
 		this.register(chatPopoutHandlers(this));
 		this.register(smallWindowsHandlers(this));
@@ -175,6 +177,9 @@ export class IPCHandlers implements Broadcasting {
 		}
 	}
 
+	getFFmpegPath(): string | null {
+		return this.ffmpeg.getFFmpegPath();
+	}
 	async completeSlackOAuth(_deepLinkUrl: string): Promise<void> {
 		throw new Error("Slack can't be connected yet");
 	}

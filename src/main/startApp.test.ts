@@ -1,0 +1,98 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { terminal } from "#helpers/app/terminal.ts";
+import { fakeShell } from "#testing/fakeShell.ts";
+import { DeepLinks } from "./deepLinks.ts";
+import type { Managers } from "./managers.ts";
+import type { Factories, Start } from "./start.ts";
+import { startApp } from "./startApp.ts";
+
+/** What was made and asked, in order. */
+let calls: string[];
+let answers: Record<string, () => unknown>;
+beforeEach(() => {
+	for (const level of ["log", "warn", "error"] as const)
+		vi.spyOn(terminal, level).mockImplementation(() => {});
+	calls = [];
+	answers = {
+		"environmentManager.getAgentKey": () => "off",
+		"environmentManager.getRecordKey": () => "",
+		"hotkeyManager.registerSlot": () => ({ success: false, error: "taken" }),
+		"whisperManager.initializeAtStartup": () => Promise.reject(new Error("no engine")),
+		"cliBridge.start": () => Promise.reject(new Error("no port")),
+	};
+});
+
+/** Every manager takes down what it is asked. */
+function begin(): Start {
+	const fake = (slot: string): Record<string, unknown> =>
+		new Proxy(
+			slot === "ipcHandlers" ? { speechSettings: fake("speechSettings") } : ({} as Record<string, unknown>),
+			{
+				get: (held, member: string) =>
+					held[member] ??
+					((...args: unknown[]) => {
+						const text = args.filter((arg) => typeof arg === "string").join(" ");
+						calls.push(`${slot}.${member}${text && ` ${text}`}`);
+						return answers[`${slot}.${member}`]?.();
+					}),
+			},
+		);
+	const make = (_: object, slot: string) => () => {
+		calls.push(slot);
+		return fake(slot);
+	};
+	const factories = new Proxy({}, { get: make }) as Factories;
+	const made = {} as Managers;
+	const shell = {
+		...fakeShell({ dataPath: mkdtempSync(join(tmpdir(), "start-")) }),
+		session: { setContentSecurityPolicy: () => calls.push("policy"), rewriteRequestHeaders() {} },
+	};
+	const links = new DeepLinks("corvalen", made);
+	links.open("corvalen://x/invitations/abc");
+	const rest = { protocol: "corvalen", isProtocolRegistered: true, made, slots: made };
+	return { shell: shell as unknown as Start["shell"], factories, links, ...rest };
+}
+
+test("each part finds what it needs, and optional ones may fail", async () => {
+	const start = begin();
+	await startApp(start);
+	const milestones = [
+		"environmentManager",
+		"databaseManager",
+		"ipcHandlers",
+		"environmentManager.init",
+		"cliBridge",
+		"policy",
+		"windowManager.createMainWindow",
+		"windowManager.createControlPanelWindow",
+		"windowManager.sendToControlPanel workspace-invitation-token abc",
+		"hotkeyManager.registerSlot record CommandOrControl+Shift+R",
+		"trayManager",
+		"whisperManager.initializeAtStartup",
+		"trayManager.createTray",
+		"updateManager.checkForUpdatesOnStartup",
+	];
+	expect(calls.filter((call, index) => milestones.includes(call) && calls.indexOf(call) === index)).toEqual(
+		milestones,
+	);
+	expect(calls.filter((call) => call.startsWith("hotkeyManager.registerSlot"))).toHaveLength(1); // one is off
+	expect(start.slots.cliBridge).toBeUndefined();
+});
+
+test("started minimised, the overlay comes alone", async () => {
+	answers["environmentManager.getStartMinimized"] = () => true;
+	const start = begin();
+	start.links = new DeepLinks("corvalen", start.slots);
+	await startApp(start);
+	expect(calls).toContain("windowManager.createMainWindow");
+	expect(calls).not.toContain("windowManager.createControlPanelWindow");
+});
+
+test("secrets that can't be opened end the start", async () => {
+	answers["environmentManager.init"] = () => Promise.reject(new Error("disk"));
+	await expect(startApp(begin())).rejects.toThrow("disk");
+	expect(calls).not.toContain("windowManager.createMainWindow");
+});
