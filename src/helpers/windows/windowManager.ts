@@ -73,7 +73,6 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 	pushDictationTarget:
 		| ((noteId: number | null, options?: Pick<DictationTargetOptions, "source">) => void)
 		| null = null;
-	_agentHotkeyCallback: (() => void) | null = null;
 
 	/** What the windows last said of the user's settings. */
 	readonly notificationPrefs: NotificationPreferences = {
