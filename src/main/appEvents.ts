@@ -50,6 +50,7 @@ function performSyncTeardown({ shell, slots }: Pick<Start, "shell" | "slots">): 
 	const { windowManager } = slots;
 	const steps: (() => unknown)[] = [
 		() => slots.cliBridge?.stop(),
+		() => slots.localMcpServer?.stop(),
 		() => windowManager?.chatPopoutWindow?.destroy(), // saves its place
 		() => windowManager?.transcriptionPreviewWindow?.destroy(),
 		() => windowManager?.notePickerWindow?.destroy(),

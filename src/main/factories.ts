@@ -5,6 +5,7 @@ import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { SidecarPidFile, SidecarRegistry } from "#helpers/app/processes/sidecars.ts";
 import { ModelManager } from "#helpers/catalogue/modelManager.ts";
+import { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
 import { CliBridge } from "#helpers/cli/cliBridge.ts";
 import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import { GlobeKeyManager } from "#helpers/hotkeys/listeners/globeKeyManager.ts";
@@ -88,6 +89,7 @@ export const factories: Factories = {
 			oauthProtocol: protocol,
 			getOAuthRedirectUrl: () => `${protocol}://auth/callback`,
 		}),
+	localMcpServer: () => new LocalMcpServer(),
 	cliBridge: (made) => new CliBridge(made.ipcHandlers),
 	trayManager: (made, { shell }) =>
 		new TrayManager({

@@ -3,6 +3,7 @@ import type { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import type { SidecarPidFile, SidecarRegistry } from "#helpers/app/processes/sidecars.ts";
 import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
+import type { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
 import type { CliBridge } from "#helpers/cli/cliBridge.ts";
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import type { GlobeKeyManager } from "#helpers/hotkeys/listeners/globeKeyManager.ts";
@@ -56,6 +57,7 @@ export interface Managers {
 	slotActions: SlotActions;
 	ipcHandlers: IPCHandlers;
 	cliBridge: CliBridge;
+	localMcpServer: LocalMcpServer;
 	trayManager: TrayManager;
 	globeKeyManager: GlobeKeyManager;
 }

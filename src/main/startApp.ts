@@ -1,9 +1,12 @@
 import { setTimeout as pause } from "node:timers/promises";
+import { LOCAL_MCP_SERVER_ENABLED } from "#config/productFeatures.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { mcpServerKey } from "#helpers/chat/localMcpServer.ts";
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
 import { pushDictationTarget } from "#helpers/ipc/settingFanoutHandlers.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { initializeCoreManagers, registerSidecars } from "./coreManagers.ts";
 import { initializeDeferredManagers } from "./deferredManagers.ts";
 import { wireKeyListener, wireMacKeys } from "./keyWiring.ts";
@@ -24,6 +27,7 @@ export async function startApp(start: Start): Promise<void> {
 	await made.environmentManager.init();
 	registerSidecars(start);
 	serveCommandLine(start);
+	await serveTools(start);
 
 	prepareWebSession(shell);
 	guardNavigation(shell.app, made.windowManager);
@@ -44,6 +48,20 @@ function serveCommandLine(start: Start): void {
 	start.made.cliBridge.start().catch((error: unknown) => {
 		debugLogger.error("CLI bridge failed to start", error);
 		delete start.slots.cliBridge;
+	});
+}
+
+/** Only for users who have switched it on, and never without a key of their own. */
+async function serveTools(start: Start): Promise<void> {
+	if (!LOCAL_MCP_SERVER_ENABLED) return;
+	make(start, "localMcpServer");
+	const { environmentManager, localMcpServer } = start.made;
+	if (!environmentManager.getMcpServerEnabled()) return;
+	const stored = await mcpServerKey.ensure();
+	if (!stored.success) return debugLogger.warn("Local MCP server not started", stored.code);
+	inBackground(debugLogger, "Starting the local MCP server", async () => {
+		const result = await localMcpServer.start(stored.key);
+		if (!result.success) debugLogger.error("Local MCP server failed to start", result.error);
 	});
 }
 

@@ -140,5 +140,5 @@ test("another application's file stays when this one ends", async () => {
 	writeFileSync(bridgeFile, "theirs");
 	await bridge.stop();
 	expect(readFileSync(bridgeFile, "utf8")).toBe("theirs");
-	await expect(ask({ path: "/v1/health" })).rejects.toThrow();
+	await expect(ask({ path: "/v1/health" })).rejects.toThrow(/hang up|ECONN/);
 });
