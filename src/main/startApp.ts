@@ -31,8 +31,7 @@ export async function startApp(start: Start): Promise<void> {
 
 	prepareWebSession(shell);
 	guardNavigation(shell.app, made.windowManager);
-	await compositor;
-	await openWindows(start);
+	await openWindows(start, compositor);
 	await registerStoredHotkeys(made.hotkeyManager, made.environmentManager, made.slotActions);
 
 	initializeDeferredManagers(start);
@@ -65,7 +64,8 @@ async function serveTools(start: Start): Promise<void> {
 	});
 }
 
-async function openWindows({ made, links }: Start): Promise<void> {
+/** Both at once; only the overlay is transparent and waits for the compositor. */
+async function openWindows({ made, links }: Start, compositor: Promise<void>): Promise<void> {
 	const { windowManager, environmentManager } = made;
 	windowManager.setActivationModeCache(environmentManager.getActivationMode());
 	windowManager.setFloatingIconAutoHide(environmentManager.getFloatingIconAutoHide());
@@ -74,8 +74,10 @@ async function openWindows({ made, links }: Start): Promise<void> {
 
 	const isMinimized = environmentManager.getStartMinimized();
 	debugLogger.info("Start minimized", { enabled: isMinimized });
-	await windowManager.createMainWindow();
-	if (!isMinimized) await windowManager.createControlPanelWindow();
+	await Promise.all([
+		compositor.then(() => windowManager.createMainWindow()),
+		isMinimized || windowManager.createControlPanelWindow(),
+	]);
 	links.windowsAreOpen();
 }
 
