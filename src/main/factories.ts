@@ -31,7 +31,7 @@ import { createGoogleCalendarTokenStore } from "#helpers/store/calendar/googleCa
 import { DatabaseManager, databaseFileName } from "#helpers/store/databaseManager.ts";
 import { installAppMenu } from "#helpers/windows/appMenu.ts";
 import { TrayManager } from "#helpers/windows/trayManager.ts";
-import { UpdateManager } from "#helpers/windows/updateManager.ts";
+import { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
 import { WindowManager } from "#helpers/windows/windowManager.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Factories } from "./start.ts";
@@ -46,7 +46,7 @@ export const factories: Factories = {
 		new WindowManager({
 			shell,
 			hotkeyManager: made.hotkeyManager,
-			installAppMenu,
+			installAppMenu: ({ windowManager }) => installAppMenu({ shell, windowManager }),
 			flushPendingSupabaseCallback: () => links.flushPendingSupabaseCallback(),
 		}),
 	databaseManager: (made, { shell }) =>
@@ -66,7 +66,7 @@ export const factories: Factories = {
 	modelManager: () => new ModelManager(),
 	googleCalendarManager: () => new GoogleCalendarManager(),
 	meetingDetectionEngine: () => new MeetingDetectionEngine(),
-	updateManager: () => new UpdateManager(),
+	updateManager: ({ windowManager }, { shell }) => new UpdateManager({ app: shell.app, windowManager }),
 	windowsKeyManager: (_, { shell }) => new WindowsKeyManager(shell.app),
 	linuxKeyManager: (_, { shell }) => new LinuxKeyManager(shell.app),
 	textEditMonitor: () => new TextEditMonitor(),

@@ -26,7 +26,7 @@ import type { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TrayManager } from "#helpers/windows/trayManager.ts";
-import type { UpdateManager } from "#helpers/windows/updateManager.ts";
+import type { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 
 /** What start-up makes, each once in a run and never replaced. */

@@ -38,6 +38,7 @@ export async function startApp(start: Start): Promise<void> {
 	followCalendar(start);
 	prewarmEngines(made);
 	await wireTray(start);
+	made.windowManager.refreshAppMenu(); // by now the hotkeys have taken their keys
 	made.updateManager.checkForUpdatesOnStartup();
 	wireKeys(start);
 }

@@ -1,9 +1,8 @@
-import { isInAppUpdateDownloadEnabled, MACOS_MANUAL_UPDATE_ENABLED } from "#config/productFeatures.ts";
 import type { WindowsContext } from "#helpers/windows/context.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
 import type { UpdateNotificationData } from "#types/notices.ts";
 import type { UpdateInfoResult } from "#types/updates.ts";
-import { shouldUseManualUpdate } from "#utils/windows/manualUpdate.ts";
+import { updatesByHand } from "#utils/windows/manualUpdate.ts";
 import { NoticeWindow } from "./noticeWindow.ts";
 
 const VISIBLE_MS = { available: 5000, downloaded: 8000 };
@@ -29,11 +28,7 @@ export const updateNotice = (ctx: WindowsContext, pages: Pages) => {
 			const forceUpdate = Boolean(info.forceUpdate);
 			if (forceUpdate || state === "downloaded") isDismissed = false;
 			if (isDismissed) return;
-			const manualInstall = shouldUseManualUpdate({
-				platform: ctx.platform,
-				enabled: MACOS_MANUAL_UPDATE_ENABLED,
-				downloadEnabled: isInAppUpdateDownloadEnabled(ctx.platform),
-			});
+			const manualInstall = updatesByHand(ctx.platform);
 			const { version = "", releaseDate } = info;
 			const isOpen = await notice.open({ version, releaseDate, state, forceUpdate, manualInstall });
 			if (isOpen && !forceUpdate) notice.after(VISIBLE_MS[state], () => notice.dismiss());
