@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import type { calendar } from "#bridge/contract/calendar.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
@@ -19,4 +20,6 @@ export const contactsHandlers = ({ databaseManager }: { databaseManager: Databas
 				return { success: false };
 			}
 		},
+		/** The form in which picture services know an address. */
+		getMD5Hash: (text) => createHash("md5").update(text.trim().toLowerCase()).digest("hex"),
 	}) satisfies Partial<HandlersOf<typeof calendar>>;
