@@ -23,7 +23,6 @@ const PENDING = [
 	"calendar",
 	"integrations",
 	"notices",
-	"updates",
 	"cloud",
 	"diagnostics",
 ];

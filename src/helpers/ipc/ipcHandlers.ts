@@ -23,8 +23,10 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
 import { Retranscription } from "#helpers/transcript/retranscription.ts";
+import { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import { type EventValue, sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { TrayManager } from "#helpers/windows/trayManager.ts";
+import type { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { RequestHandler, Shell } from "#types/shell.ts";
 import { appHandlers } from "./appHandlers.ts";
@@ -46,6 +48,7 @@ import { keysHandlers } from "./keysHandlers.ts";
 import { noteExportHandlers } from "./noteExportHandlers.ts";
 import { notesHandlers } from "./notesHandlers.ts";
 import { noticeWindowsHandlers } from "./noticeWindowsHandlers.ts";
+import { notificationsHandlers } from "./notificationsHandlers.ts";
 import { recordedAudioHandlers } from "./recordedAudioHandlers.ts";
 import { settingFanoutHandlers } from "./settingFanoutHandlers.ts";
 import { smallWindowsHandlers } from "./smallWindowsHandlers.ts";
@@ -53,6 +56,7 @@ import { speechSettingsHandlers } from "./speechSettingsHandlers.ts";
 import { transcriptionGroupsHandlers } from "./transcriptionGroupsHandlers.ts";
 import { transcriptionJobsHandlers } from "./transcriptionJobsHandlers.ts";
 import { transcriptionsHandlers } from "./transcriptionsHandlers.ts";
+import { updateNoticeHandlers, updatesHandlers } from "./updatesHandlers.ts";
 import { overlayHandlers, windowsHandlers } from "./windowsHandlers.ts";
 
 /** Everything that handlers work with, under the name that they know it by. */
@@ -71,6 +75,7 @@ export interface HubParts extends Shell {
 	textEditMonitor: TextEditMonitor;
 	linuxKeyManager: LinuxKeyManager;
 	windowManager: WindowManager;
+	updateManager: UpdateManager;
 	/** Null until the windows are open. */
 	getTrayManager: () => TrayManager | null;
 	oauthProtocolRegistered: boolean;
@@ -94,6 +99,7 @@ export class IPCHandlers implements Broadcasting {
 	readonly bundleMigration: BundleMigration;
 	readonly audioStorageManager: AudioStorageManager;
 	readonly noteFiles: NoteFiles;
+	readonly appNotifier: AppNotifier;
 	readonly noteChanges: NoteChanges;
 	readonly speechSettings: SpeechSettings;
 	readonly dictationPreview: DictationPreview;
@@ -105,6 +111,7 @@ export class IPCHandlers implements Broadcasting {
 		this.bundleMigration = new BundleMigration(dataPath);
 		this.audioStorageManager = new AudioStorageManager(dataPath);
 		this.noteFiles = new NoteFiles({ databaseManager: parts.databaseManager, dataPath });
+		this.appNotifier = new AppNotifier(parts);
 		this.noteChanges = new NoteChanges(this);
 		this.speechSettings = new SpeechSettings(parts.databaseManager);
 		this.dictationPreview = new DictationPreview(this);
@@ -163,6 +170,9 @@ export class IPCHandlers implements Broadcasting {
 		this.register(chatPopoutHandlers(this));
 		this.register(smallWindowsHandlers(this));
 		this.register(noticeWindowsHandlers(this));
+		this.register(notificationsHandlers(this));
+		this.register(updatesHandlers(this));
+		this.register(updateNoticeHandlers(this));
 	}
 
 	/** Handlers by their member's name; its row of the contract knows the channel. */

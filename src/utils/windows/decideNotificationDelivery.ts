@@ -1,6 +1,6 @@
 import type { AppNotification, NotificationPreference, NotificationPreferences } from "#types/notices.ts";
 
-type NotificationKind = AppNotification["kind"];
+export type NotificationKind = AppNotification["kind"];
 
 interface KindRules {
 	prefKey: NotificationPreference;
@@ -9,7 +9,7 @@ interface KindRules {
 	/** A repeat for the same note within this time is left out. */
 	coalesceMs: number;
 }
-const NOTIFICATION_KINDS: Readonly<Record<NotificationKind, KindRules>> = {
+export const NOTIFICATION_KINDS: Readonly<Record<NotificationKind, KindRules>> = {
 	// A sweep over many notes would otherwise announce each of its brews.
 	brewComplete: { prefKey: "notifyBrewComplete", policy: "contextual", coalesceMs: 10_000 },
 	// Reminds of the consent of others, so each recording is announced.

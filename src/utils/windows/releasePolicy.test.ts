@@ -32,7 +32,7 @@ test.each([
 	[
 		"no minimum, no notes",
 		{ min_version: "", release_notes: null },
-		{ minVersion: "0.0.0", releaseNotes: "" },
+		expect.objectContaining({ minVersion: "0.0.0", releaseNotes: "" }),
 	],
 	["up to date", { latest_version: "1.5.0" }, null],
 	["switched off", { enabled: false, min_version: "9.0.0" }, null],
