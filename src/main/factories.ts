@@ -29,8 +29,8 @@ import { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
 import { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { createGoogleCalendarTokenStore } from "#helpers/store/calendar/googleCalendarTokenStore.ts";
 import { DatabaseManager, databaseFileName } from "#helpers/store/databaseManager.ts";
-import { installAppMenu } from "#helpers/windows/appMenu.ts";
-import { TrayManager } from "#helpers/windows/trayManager.ts";
+import { installAppMenu } from "#helpers/windows/menus/appMenu.ts";
+import { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
 import { WindowManager } from "#helpers/windows/windowManager.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -66,7 +66,12 @@ export const factories: Factories = {
 	modelManager: () => new ModelManager(),
 	googleCalendarManager: () => new GoogleCalendarManager(),
 	meetingDetectionEngine: () => new MeetingDetectionEngine(),
-	updateManager: ({ windowManager }, { shell }) => new UpdateManager({ app: shell.app, windowManager }),
+	updateManager: ({ windowManager }, { shell, slots }) =>
+		new UpdateManager({
+			app: shell.app,
+			windowManager,
+			updateTrayMenu: () => slots.trayManager?.updateTrayMenu(),
+		}),
 	windowsKeyManager: (_, { shell }) => new WindowsKeyManager(shell.app),
 	linuxKeyManager: (_, { shell }) => new LinuxKeyManager(shell.app),
 	textEditMonitor: () => new TextEditMonitor(),

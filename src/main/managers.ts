@@ -25,7 +25,7 @@ import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import type { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
-import type { TrayManager } from "#helpers/windows/trayManager.ts";
+import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import type { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 

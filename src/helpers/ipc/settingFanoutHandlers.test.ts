@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
-import type { TrayManager } from "#helpers/windows/trayManager.ts";
+import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
 import { pushDictationTarget, selectMicrophone, settingFanoutHandlers } from "./settingFanoutHandlers.ts";
 

@@ -42,6 +42,8 @@ interface UpdateNeeds {
 		| "showUpdateNotification"
 		| "setForceUpdateLock"
 	>;
+	/** The tray shows what a required update has locked. */
+	updateTrayMenu?(): void;
 	env?: NodeJS.ProcessEnv;
 	log?: Pick<Log, "debug" | "info" | "warn" | "error">;
 }
@@ -78,7 +80,8 @@ export class UpdateManager {
 	async runStartupOrPeriodicCheck(): Promise<void> {
 		if (!this.facility) return;
 		const policy = await this.applySupabasePolicy();
-		await this._checkFeed(this.facility, { showNotification: !policy }); // one notice is enough
+		const checking = this._checkFeed(this.facility, { showNotification: !policy }); // one notice is enough
+		await Promise.allSettled([checking]); // the next check may find the feed again
 	}
 
 	/** Asked for by a window, which shows the answer itself. */
@@ -249,6 +252,7 @@ export class UpdateManager {
 	private _setForceUpdate(isForced: boolean): void {
 		this.forceUpdate = isForced;
 		this.needs.windowManager.setForceUpdateLock(isForced && this.facility !== null);
+		this.needs.updateTrayMenu?.();
 	}
 	private _offerOf(release: FeedRelease): UpdateInfoResult {
 		const { forceUpdate, policySource } = this;

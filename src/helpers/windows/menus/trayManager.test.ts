@@ -79,6 +79,16 @@ test("the menu follows windows, target, destination and a live call", () => {
 	expect(entry("Paste mode (change in Settings)")).toMatchObject({ isEnabled: false });
 });
 
+test("a required update leaves the chat in its place, but closed", () => {
+	expect(entry("Open Chat")).toMatchObject({
+		isEnabled: true,
+		accelerator: "CommandOrControl+Shift+Space",
+		registersAccelerator: false,
+	});
+	opened.manager.setForceUpdateLock(true);
+	expect(entry("Open Chat")).toMatchObject({ isEnabled: false });
+});
+
 test("choices reach start-up's callbacks", () => {
 	trayManager.setAudioDevices([{ deviceId: "usb", label: "Desk", isBuiltIn: false }]);
 	trayManager.setSelectedMicDeviceId("usb");

@@ -1,11 +1,11 @@
 import { NOTE_INSPECTOR_ENABLED, UPLOAD_NAV_ENABLED } from "#config/productFeatures.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
+import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { AppMenuAction } from "#types/notices.ts";
 import type { MenuItem, MenuRole, Shell } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import type { WindowManager } from "./windowManager.ts";
 
 interface MenuShell extends Pick<Shell, "menus"> {
 	app: Pick<Shell["app"], "platform">;

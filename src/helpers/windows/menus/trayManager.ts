@@ -3,13 +3,13 @@ import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { AudioDevice, DictationDestination, MicrophoneChoice } from "#types/settings.ts";
 import type { Shell, ShellImage, ShellTray, ShellWindow } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { isMenuAccelerator } from "#utils/windows/isMenuAccelerator.ts";
 import { trayMenu } from "./trayMenu.ts";
-import type { WindowManager } from "./windowManager.ts";
 
 const RECENT_NOTES = 12;
 const ICON_NAMES: Record<string, string> = { darwin: "iconTemplate@3x.png", win32: "icon.ico" };
