@@ -9,10 +9,11 @@ import {
 	mkdirSync,
 	readdirSync,
 	readFileSync,
+	rmSync,
 	statSync,
 	writeFileSync,
 } from "node:fs";
-import { arch, platform } from "node:os";
+import { arch, platform, tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
 
@@ -48,13 +49,63 @@ export function ensureNode() {
 	}
 }
 
-export function ensurePackages() {
-	const lock = createHash("sha256")
-		.update(readFileSync(join(root, "package-lock.json")))
+/** Commands may start side by side: the first one does the work, the others wait and find it done. */
+function alone(isDone, work) {
+	if (isDone()) return;
+	const lock = join(
+		tmpdir(),
+		`corvalen-${createHash("sha256").update(root).digest("hex").slice(0, 12)}.lock`,
+	);
+	const holder = () => {
+		try {
+			const pid = readFileSync(lock, "utf8");
+			process.kill(Number(pid), 0);
+			return pid;
+		} catch {
+			return null; // it has ended
+		}
+	};
+	for (;;) {
+		try {
+			writeFileSync(lock, String(process.pid), { flag: "wx" });
+			break;
+		} catch (error) {
+			if (error.code !== "EEXIST") throw error;
+			if (holder() === null) rmSync(lock, { force: true });
+			else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);
+		}
+	}
+	try {
+		if (!isDone()) work();
+	} finally {
+		rmSync(lock, { force: true });
+	}
+}
+
+const packageMark = join(root, "node_modules", ".corvalen-lock");
+const read = (file) => (existsSync(file) ? readFileSync(file, "utf8") : "");
+const packageState = () =>
+	createHash("sha256")
+		.update(read(join(root, "package-lock.json")))
 		.update(process.versions.modules)
 		.digest("hex");
-	const mark = join(root, "node_modules", ".corvalen-lock");
-	if (existsSync(mark) && readFileSync(mark, "utf8") === lock) return;
+
+/** Also when somebody has installed them without us. */
+function arePackagesThere() {
+	if (read(packageMark) === packageState()) return true;
+	const wanted = Object.entries(JSON.parse(read(join(root, "package-lock.json"))).packages);
+	const installed = JSON.parse(read(join(root, "node_modules", ".package-lock.json")) || "{}").packages ?? {};
+	const isThere = ([name, { integrity, optional }]) =>
+		!name || optional || installed[name]?.integrity === integrity;
+	const driver = join(root, "node_modules/better-sqlite3/build/Release/better_sqlite3.node");
+	if (!existsSync(driver) || !wanted.every(isThere)) return false;
+	writeFileSync(packageMark, packageState());
+	return true;
+}
+
+export const ensurePackages = () => alone(arePackagesThere, installPackages);
+
+function installPackages() {
 	ensureDebianPackages(
 		{ python3: "python3", make: "make", "g++": "g++" },
 		"The database driver may have to be compiled.",
@@ -65,7 +116,7 @@ export function ensurePackages() {
 		stdio: ["ignore", "ignore", "pipe"],
 	});
 	if (result.status !== 0) stop(`The packages could not be installed:\n${result.stderr}`, "npm ci");
-	writeFileSync(mark, lock);
+	writeFileSync(packageMark, packageState());
 }
 
 /** @param wanted program or file path → Debian package */
@@ -129,13 +180,18 @@ function newest(path) {
 	);
 }
 
-export function ensureBuild() {
+const buildMark = join(root, "dist", ".built-from");
+function buildState() {
 	const sources = ["src", "resources/native", "vite.config.ts", "package-lock.json"]
 		.map((name) => join(root, name))
 		.filter(existsSync);
-	const stamp = JSON.stringify(sources.map(newest));
-	const mark = join(root, "dist", ".built-from");
-	if (existsSync(mark) && readFileSync(mark, "utf8") === stamp) return;
+	return JSON.stringify(sources.map(newest));
+}
+
+export const ensureBuild = () => alone(() => read(buildMark) === buildState(), build);
+
+function build() {
+	const state = buildState();
 	say("Building …");
 	const result = spawnSync(
 		process.execPath,
@@ -147,7 +203,7 @@ export function ensureBuild() {
 	);
 	if (result.status !== 0) stop(`The build failed:\n${result.stderr}`, "npm run build");
 	buildHelpers();
-	writeFileSync(mark, stamp);
+	writeFileSync(buildMark, state);
 }
 
 /** Small C programs that make keys and pasting better on Linux; without a compiler the application says what it lacks. */
