@@ -29,7 +29,7 @@ export type SettingUpdate =
 			/** "explicit": the user chose it, an open control panel follows to the note. */
 			source: "explicit" | "remote";
 	  }
-	| { key: "dictationTargetPinned" | "preferBuiltInMic"; value: boolean }
+	| { key: "dictationTargetPinned" | "preferBuiltInMic" | "notifyRecordingStarted"; value: boolean }
 	| { key: "dictationDestination"; value: DictationDestination }
 	| { key: "selectedMicDeviceId" | "dictationKey"; value: string };
 

@@ -75,8 +75,7 @@ export const notificationsHandlers = (hub: NotificationsNeeds) => {
 			if (action === "dontShowAgain") {
 				silenceRecordingNotice();
 				// The overlay writes it to the settings that all windows share.
-				const update = { key: "notifyRecordingStarted", value: false } as unknown as SettingUpdate;
-				hub.broadcastToWindows("setting-updated", update);
+				hub.broadcastToWindows("setting-updated", { key: "notifyRecordingStarted", value: false });
 			}
 			windowManager.dismissRecordingNotice();
 			return { success: true };

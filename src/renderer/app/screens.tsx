@@ -2,7 +2,7 @@ import { type ComponentType, lazy, Suspense } from "react";
 import type { WindowMarker } from "./windowKind.ts";
 
 /** Heavy screens are modules of their own, so that the overlay and the notices start without them. */
-const loadControlPanel = () => import("./EmptyPanel.tsx");
+const loadControlPanel = () => import("#renderer/panel/ControlPanel.tsx");
 
 const DictationOverlay = lazy(() => import("#renderer/dictation/overlay/DictationOverlayApp.tsx"));
 
@@ -20,6 +20,9 @@ export const warmUp = (): void => void loadControlPanel().catch(() => {});
 
 /** What each marked window shows. One without a screen stays empty. */
 export const markedScreens: Partial<Record<WindowMarker, ComponentType>> = {
+	"meeting-notification": lazy(() => import("#renderer/notices/MeetingNotificationCard.tsx")),
+	"update-notification": lazy(() => import("#renderer/notices/UpdateNotificationCard.tsx")),
+	"recording-notice": lazy(() => import("#renderer/notices/RecordingNoticeCard.tsx")),
 	"transcription-preview": lazy(() => import("#renderer/dictation/overlay/TranscriptionPreviewBubble.tsx")),
 	"note-picker": lazy(() => import("#renderer/dictation/overlay/DictationNotePickerPopup.tsx")),
 	widgets: lazy(() => import("#renderer/ui/gallery/WidgetPage.tsx")),

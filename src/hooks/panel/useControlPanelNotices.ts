@@ -1,0 +1,42 @@
+import { useEffect } from "react";
+import { useManualUpdate } from "#hooks/windows/useManualUpdate.ts";
+import { useUpdater } from "#hooks/windows/useUpdater.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import { listenForNotices } from "#renderer/notices/panelNotices.tsx";
+import { openNote } from "#renderer/panel/panelRequests.ts";
+import { panel } from "#renderer/panel/panelStore.ts";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+
+/** What the control panel says by itself. Answers the guide to update by hand, which the frame shows. */
+export function useControlPanelNotices(): ReturnType<typeof useManualUpdate> {
+	const { toast } = useToast();
+	useEffect(
+		() => listenForNotices(bridge, { show: toast, openNote, openSettings: panel.openSettings }),
+		[toast],
+	);
+	useUpdateToasts();
+
+	const guide = useManualUpdate();
+	const { openIfNeeded } = guide;
+	useEffect(() => bridge.onOpenManualUpdate?.(() => void openIfNeeded()), [openIfNeeded]);
+	return guide;
+}
+
+const say = (name: "ready" | "problem"): ToastOptions => ({
+	title: i18n.t(`controlPanel.update.${name}Title`),
+	description: i18n.t(`controlPanel.update.${name}Description`),
+	variant: name === "ready" ? "success" : "destructive",
+});
+function useUpdateToasts(): void {
+	const { toast } = useToast();
+	const { status, isDownloading, error } = useUpdater();
+	const isReady = status.updateDownloaded && !isDownloading;
+	useEffect(() => {
+		if (isReady) toast(say("ready"));
+	}, [isReady, toast]);
+	useEffect(() => {
+		if (error) toast(say("problem"));
+	}, [error, toast]);
+}

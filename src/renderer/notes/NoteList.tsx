@@ -1,0 +1,109 @@
+import { ChevronDown, ChevronRight, Plus } from "lucide-react";
+import { type CSSProperties, useEffect, useMemo, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { OPEN_SEARCH_EVENT } from "#hooks/panel/usePanelShortcuts.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { SearchField } from "#renderer/ui/Field.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { Skeleton } from "#renderer/ui/Skeleton.tsx";
+import type { NoteItem } from "#types/store.ts";
+import { buildNoteTree, flattenVisible } from "#utils/notes/noteTree.ts";
+import { plainNoteText } from "#utils/notes/plainNoteText.ts";
+import { noteAge } from "./noteAge.ts";
+import { createNoteSearch } from "./noteSearch.ts";
+import { setActiveNoteId, useHaveNotesLoaded } from "./notesStore.ts";
+
+const PREVIEW_LENGTH = 120;
+
+interface NoteListProps {
+	notes: NoteItem[];
+	activeNoteId: number | null;
+	onCreate: () => void;
+}
+export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
+	const { t, i18n } = useTranslation();
+	const hasLoaded = useHaveNotesLoaded();
+	const [store] = useState(() => createNoteSearch(bridge));
+	const { query, found, hasFailed, search } = useStore(store);
+	const [folded, setFolded] = useState<ReadonlySet<number>>(new Set());
+	const searchField = useRef<HTMLInputElement>(null);
+	useEffect(() => {
+		const focus = () => searchField.current?.select();
+		addEventListener(OPEN_SEARCH_EVENT, focus);
+		return () => removeEventListener(OPEN_SEARCH_EVENT, focus);
+	}, []);
+
+	const rows = useMemo(
+		() =>
+			found
+				? found.map((note) => ({ note, depth: 0, childCount: 0 }))
+				: flattenVisible(buildNoteTree(notes).roots, (id) => folded.has(id)),
+		[found, notes, folded],
+	);
+	const fold = (id: number) => {
+		const next = new Set(folded);
+		if (!next.delete(id)) next.add(id);
+		setFolded(next);
+	};
+	const empty = query.trim() ? t("commandSearch.noResults") : t("notes.empty.listEmpty");
+	return (
+		<aside className="side" aria-label={t("notes.list.title")}>
+			<div className="side-tools">
+				<div className="row">
+					<Button size="sm" icon={Plus} className="flex-1" onClick={onCreate}>
+						{t("notes.sidebar.newNote")}
+					</Button>
+				</div>
+				<SearchField
+					ref={searchField}
+					placeholder={t("notes.sidebar.searchNotes")}
+					aria-label={t("notes.sidebar.searchNotes")}
+					value={query}
+					onChange={(text) => void search(text)}
+				/>
+			</div>
+			<div className="scroll grow -mx-1 px-1 pt-px pb-4">
+				{!hasLoaded && !found && <Skeleton rows={6} />}
+				{hasFailed && <p className="muted small p-2">{t("commandSearch.noResults")}</p>}
+				{hasLoaded && rows.length === 0 && <p className="muted small whitespace-pre-line p-2">{empty}</p>}
+				{rows.map(({ note, depth, childCount }) => (
+					<div
+						key={note.id}
+						className="item tree"
+						aria-current={note.id === activeNoteId}
+						style={{ "--depth": depth } as CSSProperties}
+					>
+						<button
+							type="button"
+							className="item-cover"
+							aria-label={note.title || t("notes.list.untitledNote")}
+							aria-current={note.id === activeNoteId}
+							onClick={() => setActiveNoteId(note.id)}
+						/>
+						<span className="lead">
+							{childCount > 0 && (
+								<button
+									type="button"
+									className="relative"
+									aria-label={t(folded.has(note.id) ? "notes.tree.expand" : "notes.tree.collapse")}
+									onClick={() => fold(note.id)}
+								>
+									<Icon of={folded.has(note.id) ? ChevronRight : ChevronDown} size="sm" />
+								</button>
+							)}
+						</span>
+						<span className="line">
+							<span className="title">{note.title || t("notes.list.untitledNote")}</span>
+							<span className="age">{noteAge(note.updated_at, t, i18n.language)}</span>
+						</span>
+						<span className="preview">
+							{plainNoteText(note.content.slice(0, PREVIEW_LENGTH * 2)).slice(0, PREVIEW_LENGTH)}
+						</span>
+					</div>
+				))}
+			</div>
+		</aside>
+	);
+}

@@ -1,0 +1,77 @@
+import { useEffect } from "react";
+import { useTranslation } from "react-i18next";
+import { MENU_ACTION_EVENT } from "#hooks/panel/usePanelShortcuts.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { createNote } from "#renderer/panel/panelRequests.ts";
+import { panel, usePanel } from "#renderer/panel/panelStore.ts";
+import { EmptyState } from "#renderer/ui/Places.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { NoteList } from "./NoteList.tsx";
+import { NotePage } from "./NotePage.tsx";
+import {
+	initializeNotes,
+	restoreLastActiveNote,
+	setActiveNoteId,
+	useActiveNoteId,
+	useNotes,
+} from "./notesStore.ts";
+
+const openNewNote = () =>
+	inBackground(logger, "A new note", async () => {
+		const note = await createNote(bridge);
+		if (note) setActiveNoteId(note.id);
+	});
+
+/** The list of notes and the open one. */
+export function NotesView() {
+	const { t } = useTranslation();
+	const notes = useNotes();
+	const activeNoteId = useActiveNoteId();
+	const note = notes.find(({ id }) => id === activeNoteId);
+	useEffect(() => {
+		inBackground(logger, "Loading the notes", async () => {
+			await initializeNotes(null);
+			restoreLastActiveNote();
+		});
+		const act = (event: Event) => {
+			if ((event as CustomEvent<string>).detail === "new-note") openNewNote();
+		};
+		addEventListener(MENU_ACTION_EVENT, act);
+		return () => removeEventListener(MENU_ACTION_EVENT, act);
+	}, []);
+	useRecordingRequest();
+
+	return (
+		<>
+			<NoteList notes={notes} activeNoteId={activeNoteId} onCreate={openNewNote} />
+			<main className="sheet">
+				{activeNoteId === null ? (
+					<EmptyState
+						title={t("notes.empty.noNoteOpenTitle")}
+						description={t("notes.empty.noNoteOpenDescription")}
+					/>
+				) : (
+					<NotePage noteId={activeNoteId} listed={note} />
+				)}
+			</main>
+		</>
+	);
+}
+
+/** Recording straight into a note comes with a later version: the note is open, and dictation can go into it. */
+function useRecordingRequest(): void {
+	const { t } = useTranslation();
+	const { toast } = useToast();
+	const request = usePanel((state) => state.recordingRequest);
+	useEffect(() => {
+		if (!request) return;
+		panel.requestRecording(null);
+		toast({
+			title: t("notes.capture.unavailableTitle"),
+			description: t("notes.capture.unavailableDescription"),
+			variant: "destructive",
+		});
+	}, [request, toast, t]);
+}

@@ -1,0 +1,28 @@
+import { createStore, type StoreApi } from "zustand/vanilla";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import type { NoteItem } from "#types/store.ts";
+
+export interface NoteSearchState {
+	query: string;
+	/** Null while nothing is searched for. */
+	found: NoteItem[] | null;
+	hasFailed: boolean;
+	search(query: string): Promise<void>;
+}
+export const createNoteSearch = (
+	main: Partial<Pick<AppBridge, "searchNotes">>,
+): StoreApi<NoteSearchState> => {
+	let latest = 0;
+	return createStore((set) => ({
+		query: "",
+		found: null,
+		hasFailed: false,
+		search: async (query) => {
+			const request = ++latest;
+			set({ query });
+			const found = query.trim() ? await main.searchNotes?.(query).catch(() => undefined) : null;
+			if (request !== latest) return; // a slow old answer must not replace a newer one
+			set(found === undefined ? { hasFailed: true } : { found, hasFailed: false });
+		},
+	}));
+};

@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from "vitest";
+import { createNotificationStore } from "./notificationStore.ts";
+
+const DAY = 24 * 60 * 60 * 1000;
+let time = 0;
+const open = () => createNotificationStore(() => time);
+const error = (title: string) => ({ type: "error" as const, title, description: "" });
+beforeEach(() => {
+	localStorage.clear();
+	time = DAY;
+});
+
+test("keeps the newest fifty of a day, for every window", () => {
+	const panel = open();
+	const overlay = open();
+	overlay.addNotification(error("from the overlay"));
+	time += DAY - 1;
+	for (let number = 1; number <= 50; number++) panel.addNotification(error(`${number}`));
+	const titles = panel.store.getState().notifications.map(({ title }) => title);
+	expect([titles.length, titles[0], titles.at(-1)]).toEqual([50, "50", "1"]);
+	time += DAY;
+	expect(open().store.getState().notifications).toEqual([]);
+});
+
+test("reading clears the count, dismissing doesn't", () => {
+	const { store, addNotification, dismissNotification, markAllRead, clearAll } = open();
+	addNotification(error("one"));
+	addNotification(error("two"));
+	dismissNotification(store.getState().notifications[0]!.id);
+	expect(store.getState()).toMatchObject({ unreadCount: 2, notifications: [{ title: "one" }] });
+	markAllRead();
+	expect(store.getState().unreadCount).toBe(0);
+	clearAll();
+	expect(store.getState().notifications).toEqual([]);
+});

@@ -1,0 +1,53 @@
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
+
+const KEY = "app-notifications";
+const LIFETIME_MS = 24 * 60 * 60 * 1000;
+const MOST = 50;
+
+export interface InAppNotification {
+	id: string;
+	timestamp: number;
+	type: "info" | "error";
+	title: string;
+	description: string;
+}
+interface NotificationState {
+	/** Newest first. */
+	notifications: InAppNotification[];
+	unreadCount: number;
+}
+
+export function createNotificationStore(now: () => number = Date.now) {
+	const isFresh = ({ timestamp }: InAppNotification) => now() - timestamp < LIFETIME_MS;
+	const read = (): InAppNotification[] => {
+		try {
+			const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? "[]");
+			return Array.isArray(stored) ? (stored as InAppNotification[]).filter(isFresh) : [];
+		} catch {
+			return []; // damaged: the history begins anew
+		}
+	};
+	const store = createStore<NotificationState>(() => ({ notifications: read(), unreadCount: 0 }));
+	const { getState, setState } = store;
+	const keep = (notifications: InAppNotification[]) => {
+		localStorage.setItem(KEY, JSON.stringify(notifications));
+		return { notifications };
+	};
+	return {
+		store,
+		addNotification: (entry: Pick<InAppNotification, "type" | "title" | "description">) => {
+			const id = `notif-${now()}-${Math.random().toString(36).slice(2, 7)}`;
+			// Read again: other windows write to the same list.
+			const notifications = [{ ...entry, id, timestamp: now() }, ...read()].slice(0, MOST);
+			setState({ ...keep(notifications), unreadCount: getState().unreadCount + 1 });
+		},
+		dismissNotification: (id: string) => setState(keep(read().filter((entry) => entry.id !== id))),
+		markAllRead: () => setState({ notifications: read(), unreadCount: 0 }),
+		clearAll: () => setState({ ...keep([]), unreadCount: 0 }),
+	};
+}
+
+const notices = createNotificationStore();
+export const { addNotification, dismissNotification, markAllRead, clearAll } = notices;
+export const useNotifications = (): NotificationState => useStore(notices.store);

@@ -1,0 +1,92 @@
+import { Settings } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { useShallow } from "zustand/react/shallow";
+import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { IconButton } from "#renderer/ui/Button.tsx";
+import { Dot } from "#renderer/ui/Marks.tsx";
+import { Popover } from "#renderer/ui/Popover.tsx";
+import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
+import { panel } from "./panelStore.ts";
+
+/** The part behind the last "/", unless that is empty. */
+const shortName = (name: string): string => name.split("/").at(-1) || name;
+function speechModelName(settings: SettingsValues): string {
+	if (!settings.useLocalWhisper) {
+		return settings.cloudTranscriptionModel || settings.cloudTranscriptionProvider || "Cloud";
+	}
+	const isNvidia = settings.localTranscriptionProvider === "nvidia";
+	return isNvidia ? settings.parakeetModel || "Parakeet" : settings.whisperModel || "Whisper";
+}
+
+/** Whether speech can be recognised, and by what. */
+export function EngineStatus() {
+	const { t } = useTranslation();
+	const engine = useSettingsStore(
+		useShallow((settings) => ({
+			isReady: isSttAssigned(settings),
+			speech: speechModelName(settings),
+			speechPlace: settings.useLocalWhisper
+				? t("studio.engine.local")
+				: settings.cloudTranscriptionProvider || "Cloud",
+			language: settings.textAgentModel || settings.cleanupModel,
+			languagePlace: settings.textAgentProvider || settings.cleanupProvider || "—",
+			isLocal: settings.useLocalWhisper,
+		})),
+	);
+	const none = t("studio.engine.notConfigured");
+	const ready = t(engine.isLocal ? "studio.engine.localReady" : "studio.engine.cloudReady", {
+		model: shortName(engine.speech),
+	});
+	return (
+		<Popover
+			label={t("studio.engine.activeModels")}
+			side="top"
+			gap={8}
+			edge={12}
+			className="w-[300px] p-2"
+			trigger={
+				<button type="button" title={t("studio.engine.title")}>
+					<Dot tone={engine.isReady ? "success" : "warning"} />
+					{engine.isReady ? ready : t("studio.engine.setupNeeded")}
+				</button>
+			}
+		>
+			{(close) => (
+				<>
+					<div className="cluster justify-between px-1 pb-1">
+						<b>{t("studio.engine.activeModels")}</b>
+						<IconButton
+							icon={Settings}
+							label={t("studio.engine.modelSettings")}
+							onClick={() => {
+								close();
+								panel.openSettings("speechToText");
+							}}
+						/>
+					</div>
+					<Model
+						caption={t("studio.engine.stt")}
+						name={engine.isReady ? engine.speech : none}
+						place={engine.speechPlace}
+					/>
+					<Model
+						caption={t("studio.engine.llm")}
+						name={engine.language ? shortName(engine.language) : none}
+						place={engine.languagePlace}
+					/>
+				</>
+			)}
+		</Popover>
+	);
+}
+
+const Model = ({ caption, name, place }: { caption: string; name: string; place: string }) => (
+	<div className="px-1 py-1.5">
+		<div className="muted small">{caption}</div>
+		<div className="flex justify-between gap-2">
+			<span className="truncate">{name}</span>
+			<span className="muted small">{place}</span>
+		</div>
+	</div>
+);

@@ -1,0 +1,57 @@
+import { Bell, Trash2, X } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import {
+	clearAll,
+	dismissNotification,
+	markAllRead,
+	useNotifications,
+} from "#renderer/notices/notificationStore.ts";
+import { IconButton } from "#renderer/ui/Button.tsx";
+import { Popover } from "#renderer/ui/Popover.tsx";
+
+const time = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
+
+export function NotificationBell() {
+	const { t } = useTranslation();
+	const { notifications, unreadCount } = useNotifications();
+	const title = t("studio.titlebar.notifications");
+	const label = unreadCount > 0 ? t("studio.titlebar.notificationsUnread", { count: unreadCount }) : title;
+	return (
+		<span className="bell">
+			<Popover
+				label={title}
+				align="end"
+				className="w-80"
+				onOpenChange={(isOpen) => isOpen && markAllRead()}
+				trigger={<IconButton icon={Bell} label={label} />}
+			>
+				<div className="cluster justify-between px-2 py-1">
+					<b>{title}</b>
+					{notifications.length > 0 && (
+						<IconButton icon={Trash2} label={t("controlPanel.history.clearAll")} onClick={clearAll} />
+					)}
+				</div>
+				{notifications.length === 0 && (
+					<p className="muted small px-2 pb-2">{t("studio.titlebar.noNotifications")}</p>
+				)}
+				{notifications.map((entry) => (
+					<div key={entry.id} className="flex items-start gap-2 px-2 py-1.5">
+						<div className="grow min-w-0">
+							<div className="flex gap-2">
+								<b className="truncate">{entry.title}</b>
+								<span className="num muted small ms-auto">{time.format(entry.timestamp)}</span>
+							</div>
+							<p className="muted small break-words">{entry.description}</p>
+						</div>
+						<IconButton
+							icon={X}
+							label={t("commandSearch.footer.dismiss")}
+							onClick={() => dismissNotification(entry.id)}
+						/>
+					</div>
+				))}
+			</Popover>
+			{unreadCount > 0 && <span className="count">{unreadCount > 9 ? "9+" : unreadCount}</span>}
+		</span>
+	);
+}

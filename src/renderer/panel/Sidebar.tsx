@@ -1,0 +1,36 @@
+import { Settings } from "lucide-react";
+import type { ReactNode } from "react";
+import { useTranslation } from "react-i18next";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { Tooltip } from "#renderer/ui/Tooltip.tsx";
+import { panel, usePanel } from "./panelStore.ts";
+import { isViewAdmitted, RAIL, type ViewConditions } from "./views.ts";
+
+/** The rail of views. `children` stand above the settings. */
+export function Sidebar({ conditions, children }: { conditions: ViewConditions; children?: ReactNode }) {
+	const { t } = useTranslation();
+	const current = usePanel((state) => state.view);
+	return (
+		<nav className="rail" aria-label={t("sidebar.notes")}>
+			{RAIL.filter(({ view }) => isViewAdmitted(view, conditions)).map(({ view, label, icon }) => (
+				<Tooltip key={view} content={t(`sidebar.${label}`)} side="right">
+					<button
+						type="button"
+						aria-label={t(`sidebar.${label}`)}
+						aria-current={view === current ? "page" : undefined}
+						onClick={() => panel.show(view)}
+					>
+						<Icon of={icon} size="lg" />
+					</button>
+				</Tooltip>
+			))}
+			<span className="push" />
+			{children}
+			<Tooltip content={t("sidebar.settings")} side="right">
+				<button type="button" aria-label={t("sidebar.settings")} onClick={() => panel.openSettings()}>
+					<Icon of={Settings} size="lg" />
+				</button>
+			</Tooltip>
+		</nav>
+	);
+}

@@ -1,0 +1,13 @@
+import { ActivityQueue } from "./ActivityQueue.tsx";
+import { DestinationMenu } from "./DestinationMenu.tsx";
+import { EngineStatus } from "./EngineStatus.tsx";
+
+/** Which models work, where dictation goes, and what runs in the background. */
+export const StatusBar = () => (
+	<footer className="statusbar">
+		<EngineStatus />
+		<span className="sep" />
+		<DestinationMenu />
+		<ActivityQueue />
+	</footer>
+);

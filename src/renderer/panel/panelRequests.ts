@@ -1,0 +1,95 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import { logger } from "#renderer/app/logger.ts";
+import {
+	getActiveNoteIdValue,
+	getActiveWorkspaceIdValue,
+	initializeNotes,
+	setActiveNoteId,
+	setActiveWorkspaceId,
+} from "#renderer/notes/notesStore.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import type { NoteItem } from "#types/store.ts";
+import { resolveRecordHotkeyTarget } from "#utils/hotkeys/resolveRecordHotkeyTarget.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { panel } from "./panelStore.ts";
+
+type RequestsBridge = Partial<
+	Pick<
+		AppBridge,
+		| "onNavigateToNote"
+		| "onShowSettings"
+		| "onNoteRecordingTogglePending"
+		| "consumePendingNoteRecordingToggle"
+		| "getNote"
+		| "getFolders"
+		| "saveNote"
+	>
+>;
+
+/** Opens a note in its workspace. */
+export async function openNote(noteId: number, folderId: number | null): Promise<void> {
+	panel.show("personal-notes");
+	if (folderId) {
+		setActiveWorkspaceId(folderId);
+		await initializeNotes(null, 50, folderId);
+	}
+	setActiveNoteId(noteId);
+}
+
+/**
+ * What the rest of the application asks of this window. The main process keeps such requests until they are fetched,
+ * so one that came while the window was loading is not lost.
+ */
+export function listenForRequests(main: RequestsBridge): () => void {
+	const run = (label: string, work: () => unknown) => inBackground(logger, label, work);
+	const drainRecordingToggle = () =>
+		run("The recording hotkey", async () => {
+			if (await main.consumePendingNoteRecordingToggle?.()) await recordIntoNote(main);
+		});
+	drainRecordingToggle();
+	const removers = [
+		main.onNavigateToNote?.(({ noteId, folderId }) =>
+			run("Opening a note", () => openNote(noteId, folderId)),
+		),
+		main.onShowSettings?.((section) => panel.openSettings(section)),
+		main.onNoteRecordingTogglePending?.(drainRecordingToggle),
+	];
+	return () => {
+		for (const remove of removers) remove?.();
+	};
+}
+
+/** The pinned note, else the open one, else dictation's target, else a new note. */
+async function recordIntoNote(main: RequestsBridge): Promise<void> {
+	const { dictationTargetNoteId, dictationTargetPinned } = getSettings();
+	const openNoteId = panel.currentView() === "personal-notes" ? getActiveNoteIdValue() : null;
+	const wanted = [...new Set([dictationTargetNoteId, openNoteId])].filter((id) => id !== null);
+	const found = await Promise.all(
+		wanted.map(async (id) => (await main.getNote?.(id).catch(() => null)) ?? null),
+	);
+	const existing = found.filter((note): note is NoteItem => Boolean(note && !note.deleted_at));
+	const target = resolveRecordHotkeyTarget({
+		dictationTargetNoteId,
+		dictationTargetPinned,
+		openNoteId,
+		existingIds: new Set(existing.map(({ id }) => id)),
+	});
+	const note =
+		target.kind === "existing" ? existing.find(({ id }) => id === target.noteId) : await createNote(main);
+	if (!note) return logger.warn("No note could be made for the recording", undefined, "notes");
+	await openNote(note.id, note.folder_id);
+	panel.requestRecording({ noteId: note.id, folderId: note.folder_id ?? 0 });
+}
+
+/** In the open workspace, else in "Personal", else in the first one. */
+export async function createNote(
+	main: Pick<RequestsBridge, "getFolders" | "saveNote">,
+): Promise<NoteItem | null> {
+	const folders = (await main.getFolders?.()) ?? [];
+	const personal = folders.find(({ is_default, name }) => is_default === 1 && name === "Personal");
+	const folderId = getActiveWorkspaceIdValue() ?? (personal ?? folders[0])?.id ?? null;
+	const title = i18n.t("notes.list.untitledNote");
+	const saved = await main.saveNote?.(title, "", "personal", null, null, folderId);
+	return saved?.success ? saved.note : null;
+}

@@ -1,0 +1,33 @@
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
+import type { ControlPanelView } from "./views.ts";
+
+/** The notes view opens the note and records into it. */
+export interface RecordingRequest {
+	noteId: number;
+	/** 0 without a folder. */
+	folderId: number;
+}
+interface PanelState {
+	view: ControlPanelView;
+	isSettingsOpen: boolean;
+	/** Where the settings open; none for their first page. */
+	settingsSection: string | undefined;
+	recordingRequest: RecordingRequest | null;
+}
+
+/** What the frame shows. A reload of the window starts it afresh. */
+const store = createStore<PanelState>(() => ({
+	view: "personal-notes",
+	isSettingsOpen: false,
+	settingsSection: undefined,
+	recordingRequest: null,
+}));
+export const usePanel = <T>(select: (state: PanelState) => T): T => useStore(store, select);
+export const panel = {
+	currentView: (): ControlPanelView => store.getState().view,
+	show: (view: ControlPanelView) => store.setState({ view }),
+	openSettings: (settingsSection?: string) => store.setState({ isSettingsOpen: true, settingsSection }),
+	closeSettings: () => store.setState({ isSettingsOpen: false, settingsSection: undefined }),
+	requestRecording: (recordingRequest: RecordingRequest | null) => store.setState({ recordingRequest }),
+};

@@ -1,0 +1,3 @@
+export default function SettingsDialog(_props: { section: string | undefined; onClose: () => void }) {
+	return null;
+}

@@ -1,0 +1,27 @@
+import type { DictationDestination } from "#types/settings.ts";
+
+/** "browse": a note was merely opened; "explicit": the user chose the target; "remote": another window's target changed. */
+export type TargetChangeSource = "browse" | "explicit" | "remote";
+export interface TargetPolicyInput {
+	destination: DictationDestination;
+	isPinned: boolean;
+	/** A dictation runs in this window: its words must not change their way. */
+	isCapturing: boolean;
+	currentTargetId: number | null;
+	candidateId: number | null;
+	source: TargetChangeSource;
+}
+
+export function shouldRetargetDictation(input: TargetPolicyInput): boolean {
+	if (input.destination !== "note" || input.candidateId === input.currentTargetId) return false;
+	return input.source !== "browse" || (!input.isPinned && !input.isCapturing);
+}
+
+/** Only a choice made by the user opens a note: a change from another window never moves what this one shows. */
+export const shouldNavigateToTarget = ({ source, destination, candidateId }: TargetPolicyInput): boolean =>
+	source === "explicit" && destination === "note" && candidateId !== null;
+
+export const shouldClearActiveNote = (
+	previousTargetId: number | null,
+	activeNoteId: number | null,
+): boolean => previousTargetId !== null && activeNoteId === previousTargetId;
