@@ -1,0 +1,78 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { getActiveNoteIdValue } from "#renderer/notes/notesStore.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import type { AppNotification } from "#types/notices.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { addNotification } from "./notificationStore.ts";
+import { downloadNotice, transcriptionNotice } from "./workNotices.ts";
+
+type NoticesBridge = Partial<
+	Pick<
+		AppBridge,
+		| "onAppNotification"
+		| "onAppNotificationPrefOff"
+		| "onTranscriptionJobUpdated"
+		| "onDownloadJobUpdated"
+		| "onAccessibilityMissing"
+		| "getPostMigrationState"
+	>
+>;
+interface Panel {
+	show: (notice: ToastOptions) => void;
+	openNote: (noteId: number, folderId: number | null) => Promise<void>;
+	openSettings: (section: string) => void;
+}
+
+/** Tells in the control panel what has ended elsewhere. */
+export function listenForNotices(main: NoticesBridge, panel: Panel): () => void {
+	const showIfAny = (notice: ToastOptions | null) => notice && panel.show(notice);
+	const removers = [
+		main.onAppNotification?.((notification) => tellOfSummary(notification, panel)),
+		main.onAppNotificationPrefOff?.(({ key }) => {
+			if (key === "notifyRecordingStarted") getSettings().setNotifyRecordingStarted(false);
+		}),
+		main.onTranscriptionJobUpdated?.((job) => showIfAny(transcriptionNotice(job))),
+		main.onDownloadJobUpdated?.((_event, job) => showIfAny(downloadNotice(job))),
+		main.onAccessibilityMissing?.(() =>
+			inBackground(logger, "Asking for accessibility", () => askForAccessibility(main, panel)),
+		),
+	];
+	return () => {
+		for (const remove of removers) remove?.();
+	};
+}
+
+function tellOfSummary({ kind, noteId, folderId, params }: AppNotification, panel: Panel): void {
+	const id = noteId ? Number(noteId) : null;
+	if (kind !== "brewComplete" || (id !== null && id === getActiveNoteIdValue())) return;
+	const title = i18n.t("notifications.brewComplete.title");
+	const { action = "", note = "" } = params ?? {};
+	const description = i18n.t("notifications.brewComplete.body", { action: `${action}`, note: `${note}` });
+	const open = (noteId: number) => () =>
+		inBackground(logger, "Opening the summary", () => panel.openNote(noteId, folderId ?? null));
+	panel.show({
+		title,
+		description,
+		action: id !== null && (
+			<Button size="sm" onClick={open(id)}>
+				{i18n.t("notes.brews.openSummary")}
+			</Button>
+		),
+	});
+	addNotification({ type: "info", title, description });
+}
+
+async function askForAccessibility(main: NoticesBridge, panel: Panel): Promise<void> {
+	const isSkipped = localStorage.getItem("accessibilitySkipped") === "true";
+	if (isSkipped || (await main.getPostMigrationState?.())?.justMigrated) return; // asked for elsewhere
+	panel.openSettings("privacyData");
+	panel.show({
+		title: i18n.t("controlPanel.accessibilityMissing.title"),
+		description: i18n.t("controlPanel.accessibilityMissing.description"),
+		duration: 10_000,
+	});
+}

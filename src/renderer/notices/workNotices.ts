@@ -1,0 +1,69 @@
+import { i18n } from "#renderer/app/i18n.ts";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import type { AutoBrewStatus } from "#types/brews.ts";
+import type { DownloadJob } from "#types/downloads.ts";
+import type { TranscriptionJob } from "#types/store.ts";
+
+const READ_MS = 8000;
+const recordings = "notes.recordings";
+/** Why a note kept its old transcript; other reasons share one text. */
+const UNCHANGED = ["no_matching_segments", "multi_speaker_range", "no_old_text"] as const;
+const BREW_ERRORS = {
+	brew_too_large: "notes.veskTasks.errors.tooLarge",
+	brew_context_too_small: "notes.veskTasks.errors.contextTooSmall",
+	brew_prompt_crowds_out_note: "notes.veskTasks.errors.promptCrowdsOutNote",
+} as const;
+
+/** Null while there is nothing to say. Only a recording that is transcribed anew is announced. */
+export function transcriptionNotice(
+	job: Pick<TranscriptionJob, "kind" | "status" | "notice" | "error_message">,
+): ToastOptions | null {
+	const { kind, status, notice, error_message: error } = job;
+	if (kind !== "retranscribe") return null;
+	if (status === "failed") {
+		if (error === "Cancelled") return null;
+		const title = i18n.t("controlPanel.history.retryError");
+		return { title, description: error ?? undefined, variant: "destructive" };
+	}
+	if (status !== "completed") return null;
+	if (!notice) return { title: i18n.t("controlPanel.history.retrySuccess") };
+	if (notice === "transcription_incomplete") {
+		return {
+			title: i18n.t(`${recordings}.transcriptIncomplete.title`),
+			description: i18n.t(`${recordings}.transcriptIncomplete.description`),
+			duration: READ_MS,
+		};
+	}
+	const reason = UNCHANGED.find((known) => known === notice) ?? "generic";
+	return {
+		title: i18n.t(`${recordings}.transcriptUnchanged.title`),
+		description: i18n.t(`${recordings}.transcriptUnchanged.${reason}`),
+		duration: READ_MS,
+	};
+}
+
+export function downloadNotice(job: Pick<DownloadJob, "kind" | "modelId" | "status" | "error">) {
+	const { kind, modelId, status, error } = job;
+	if (status !== "failed") return null;
+	const isOnlyOne = kind === "accelerator" || kind === "diarization";
+	const name = [i18n.t(`statusBar.download.kind.${kind}`), !isOnlyOne && modelId].filter(Boolean).join(" · ");
+	return {
+		title: i18n.t("statusBar.download.failedTitle", { name }),
+		description: error ?? undefined,
+		variant: "destructive",
+		duration: READ_MS,
+	} satisfies ToastOptions;
+}
+
+export function brewNotice(brew: Pick<AutoBrewStatus, "status" | "message" | "errorCode" | "errorParams">) {
+	const { status, message, errorCode, errorParams } = brew;
+	if (status !== "error") return null;
+	const text = errorCode && BREW_ERRORS[errorCode];
+	return {
+		title: i18n.t("notes.enhance.title"),
+		description: text
+			? i18n.t(text, { ...errorParams })
+			: message || i18n.t("notes.veskTasks.errors.actionFailed"),
+		variant: "destructive",
+	} satisfies ToastOptions;
+}

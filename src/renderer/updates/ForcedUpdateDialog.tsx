@@ -1,0 +1,57 @@
+import { useTranslation } from "react-i18next";
+import { Button } from "#renderer/ui/Button.tsx";
+import { Dialog } from "#renderer/ui/Dialog.tsx";
+import { Progress } from "#renderer/ui/Marks.tsx";
+import { ReleaseNotes } from "./ManualUpdateDialog.tsx";
+
+interface ForcedUpdateDialogProps {
+	open: boolean;
+	version: string | undefined;
+	releaseNotes: string | null;
+	manualInstall?: boolean;
+	isDownloading: boolean;
+	isInstalling: boolean;
+	updateDownloaded: boolean;
+	downloadProgress: number;
+	error: Error | null;
+	onDownload: () => void;
+	onInstall: () => void;
+}
+const stay = () => {};
+
+/** Only the update leads out of it. */
+export function ForcedUpdateDialog(props: ForcedUpdateDialogProps) {
+	const { t } = useTranslation();
+	const { open, version = "", releaseNotes, manualInstall, error, downloadProgress } = props;
+	const { isDownloading, isInstalling, updateDownloaded, onDownload, onInstall } = props;
+	const downloading = t("updates.policy.downloading", { percent: Math.round(downloadProgress) });
+	return (
+		<Dialog
+			isOpen={open}
+			onClose={stay}
+			title={t("updates.policy.forceTitle")}
+			description={t("updates.policy.forceDescription", { version })}
+			footer={
+				updateDownloaded ? (
+					<Button look="primary" isBusy={isInstalling} onClick={onInstall}>
+						{t(isInstalling ? "updates.policy.installing" : "updates.policy.installAndRestart")}
+					</Button>
+				) : (
+					<Button look="primary" isBusy={isDownloading} onClick={onDownload}>
+						{isDownloading
+							? downloading
+							: t(manualInstall ? "updates.policy.showInstructions" : "updates.policy.downloadUpdate")}
+					</Button>
+				)
+			}
+		>
+			{releaseNotes?.trim() && <ReleaseNotes text={releaseNotes.trim()} />}
+			{error && (
+				<p role="alert" className="text-sm text-destructive">
+					{error.message}
+				</p>
+			)}
+			{isDownloading && <Progress label={downloading} percent={downloadProgress} />}
+		</Dialog>
+	);
+}

@@ -1,0 +1,35 @@
+import { useManualUpdate } from "#hooks/windows/useManualUpdate.ts";
+import { useUpdater } from "#hooks/windows/useUpdater.ts";
+import { ForcedUpdateDialog } from "./ForcedUpdateDialog.tsx";
+import { ManualUpdateDialog } from "./ManualUpdateDialog.tsx";
+
+/** Locks the control panel while this version may no longer be used. */
+export function ForcedUpdateGate() {
+	const { status, info, forceUpdate, downloadUpdate, installUpdate, ...progress } = useUpdater();
+	const { plan, manualInstall, dialogOpen, setDialogOpen, openIfNeeded } = useManualUpdate();
+	if (!forceUpdate || status.isDevelopment) return null;
+
+	const run = (work: () => Promise<unknown>) => () =>
+		void work().catch(() => {
+			// the dialog shows the error
+		});
+	const download = async () => (await openIfNeeded()) || (await downloadUpdate());
+	return (
+		<>
+			<ForcedUpdateDialog
+				open
+				version={info?.version}
+				releaseNotes={typeof info?.releaseNotes === "string" ? info.releaseNotes : null}
+				manualInstall={manualInstall}
+				isDownloading={progress.isDownloading}
+				isInstalling={progress.isInstalling}
+				updateDownloaded={status.updateDownloaded}
+				downloadProgress={progress.downloadProgress}
+				error={progress.error}
+				onDownload={run(download)}
+				onInstall={run(installUpdate)}
+			/>
+			<ManualUpdateDialog open={dialogOpen} onOpenChange={setDialogOpen} plan={plan} />
+		</>
+	);
+}

@@ -1,0 +1,87 @@
+import { Check, ChevronRight, Copy } from "lucide-react";
+import { useEffect, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { Button, IconButton } from "#renderer/ui/Button.tsx";
+import { Dialog } from "#renderer/ui/Dialog.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import type { ManualUpdatePlan } from "#types/updates.ts";
+import { settle } from "#utils/lib/settle.ts";
+
+const COPIED_MS = 2000;
+const INSTRUCTIONS = {
+	command: "updateNotification.manual.instructions",
+	download: "updateNotification.manual.instructionsLinux",
+	none: "updateNotification.manual.instructionsNoCommand",
+} as const;
+
+interface ManualUpdateDialogProps {
+	open: boolean;
+	onOpenChange: (isOpen: boolean) => void;
+	plan: ManualUpdatePlan | null;
+}
+/** How to install a new version by hand. */
+export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDialogProps) {
+	const { t } = useTranslation();
+	const [isCopied, setIsCopied] = useState(false);
+	useEffect(() => {
+		if (!isCopied) return;
+		const timer = setTimeout(() => setIsCopied(false), COPIED_MS);
+		return () => clearTimeout(timer);
+	}, [isCopied]);
+	const command = plan?.command;
+	const releaseNotes = plan?.releaseNotes?.trim();
+	const close = () => onOpenChange(false);
+	/** False leaves the command there to be selected by hand. */
+	const copy = async (): Promise<boolean> => {
+		const request = command && bridge.writeClipboard?.(command);
+		return Boolean(request && (await settle(request)).success);
+	};
+
+	return (
+		<Dialog
+			isOpen={open}
+			onClose={close}
+			title={t("updateNotification.manual.title")}
+			description={t("updateNotification.manual.message", { version: plan?.version ?? "" })}
+			className="w-120"
+			footer={
+				<>
+					<Button look={command ? "plain" : "primary"} onClick={close}>
+						{t("updateNotification.manual.later")}
+					</Button>
+					{command && (
+						<Button look="primary" onClick={() => void copy().then((isDone) => isDone && close())}>
+							{t("updateNotification.manual.copy")}
+						</Button>
+					)}
+				</>
+			}
+		>
+			<p>{t(INSTRUCTIONS[command ? plan.kind : "none"])}</p>
+			{command && (
+				<div className="flex items-center gap-1 rounded-sm bg-sunken ps-3 pe-1">
+					<code className="scroll grow py-2 font-mono text-xs whitespace-nowrap select-text">{command}</code>
+					<IconButton
+						icon={isCopied ? Check : Copy}
+						label={t("updateNotification.manual.copy")}
+						onClick={() => void copy().then(setIsCopied)}
+					/>
+				</div>
+			)}
+			{releaseNotes && (
+				<details className="group">
+					<summary className="flex cursor-pointer items-center gap-1 font-semibold">
+						<Icon of={ChevronRight} className="group-open:rotate-90" />
+						{t("updateNotification.manual.whatsNew")}
+					</summary>
+					<ReleaseNotes text={releaseNotes} />
+				</details>
+			)}
+		</Dialog>
+	);
+}
+
+export const ReleaseNotes = ({ text }: { text: string }) => (
+	<p className="muted scroll mt-2 max-h-48 text-sm whitespace-pre-wrap select-text">{text}</p>
+);
