@@ -198,6 +198,7 @@ function build() {
 		[join(root, "node_modules/vite/bin/vite.js"), "build", "--app", "--logLevel", "error"],
 		{
 			cwd: root,
+			env: { ...process.env, NODE_ENV: "production" }, // what is still to come shows in development only
 			stdio: ["ignore", "ignore", "pipe"],
 		},
 	);

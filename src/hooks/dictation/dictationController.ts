@@ -3,6 +3,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { AudioManager, type EngineState } from "#renderer/dictation/audioManager.ts";
 import type { Capture } from "#renderer/dictation/capture.ts";
+import { setDictationCaptureInFlight } from "#renderer/dictation/dictationCaptureStore.ts";
 import { playStartCue, playStopCue } from "#renderer/dictation/dictationCues.ts";
 import { tell } from "#renderer/dictation/tell.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
@@ -97,6 +98,8 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 	const startRecording = async (): Promise<boolean> => {
 		if (isBusyPhase(audio.current?.phase)) return false;
 		const capture = audio.begin();
+		setDictationCaptureInFlight(true); // notes that are opened meanwhile don't become its target
+		capture.hold(() => setDictationCaptureInFlight(false));
 		// The main process takes the hotkey for a dictation until it hears otherwise.
 		capture.hold(() => {
 			tell("The recording notice could not be closed", bridge.notifyRecordingStopped?.());

@@ -1,10 +1,14 @@
 import { Suspense } from "react";
 import { useTheme } from "#hooks/settings/useTheme.ts";
+import { startMicDeviceSync } from "#renderer/dictation/micDeviceSync.ts";
+import { startDictationNoteSync } from "#renderer/notes/dictationNoteSync.ts";
 import { MainWindowSwitch } from "#renderer/start/MainWindowSwitch.tsx";
 import { markedScreens } from "./screens.tsx";
 import { findWindowMarker } from "./windowKind.ts";
 
 const marker = findWindowMarker(location.search);
+startMicDeviceSync();
+startDictationNoteSync();
 
 /** Every window loads the same page; its address says what it is, for as long as it lives. */
 export function AppRouter() {
