@@ -16,7 +16,7 @@ interface EngineScript {
 	dies?: { code: number; errors?: string };
 	neverReady?: boolean;
 	answers?: {
-		seconds: number;
+		seconds?: number;
 		text?: string;
 		hangs?: boolean;
 		crashes?: boolean;

@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from "node:child_process";
-import { copyFileSync, existsSync, mkdirSync, mkdtempSync, symlinkSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import type { HeldWindows } from "#helpers/windows/context.ts";
 import type { Start } from "#main/start.ts";
@@ -51,7 +51,8 @@ function installApp(appPath: string, built: string): string {
 	const file = join(appPath, "dist", "testing", basename(built));
 	mkdirSync(dirname(file), { recursive: true });
 	copyFileSync(built, file); // not a link, which Node would follow back
-	for (const name of ["package.json", "node_modules", "dist/page", "dist/bridge"]) {
+	const programs = readdirSync("resources/bin").map((name) => `resources/bin/${name}`);
+	for (const name of ["package.json", "node_modules", "dist/page", "dist/bridge", ...programs]) {
 		if (!existsSync(join(appPath, name))) symlinkSync(resolve(name), join(appPath, name));
 	}
 	return file;
