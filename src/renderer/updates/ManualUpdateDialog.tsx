@@ -44,14 +44,14 @@ export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDia
 			onClose={close}
 			title={t("updateNotification.manual.title")}
 			description={t("updateNotification.manual.message", { version: plan?.version ?? "" })}
-			className="w-120"
+			className="w-120 grid-cols-[minmax(0,1fr)]"
 			footer={
 				<>
 					<Button look={command ? "plain" : "primary"} onClick={close}>
 						{t("updateNotification.manual.later")}
 					</Button>
 					{command && (
-						<Button look="primary" onClick={() => void copy().then((isDone) => isDone && close())}>
+						<Button look="primary" autoFocus onClick={() => void copy().then((isDone) => isDone && close())}>
 							{t("updateNotification.manual.copy")}
 						</Button>
 					)}
@@ -75,7 +75,9 @@ export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDia
 						<Icon of={ChevronRight} className="group-open:rotate-90" />
 						{t("updateNotification.manual.whatsNew")}
 					</summary>
-					<ReleaseNotes text={releaseNotes} />
+					<div className="mt-2">
+						<ReleaseNotes text={releaseNotes} />
+					</div>
 				</details>
 			)}
 		</Dialog>
@@ -83,5 +85,5 @@ export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDia
 }
 
 export const ReleaseNotes = ({ text }: { text: string }) => (
-	<p className="muted scroll mt-2 max-h-48 text-sm whitespace-pre-wrap select-text">{text}</p>
+	<p className="muted scroll max-h-48 text-sm whitespace-pre-wrap select-text">{text}</p>
 );
