@@ -1,3 +1,49 @@
-export default function SettingsDialog(_props: { section: string | undefined; onClose: () => void }) {
-	return null;
+import { Keyboard, type LucideIcon, SlidersHorizontal, X } from "lucide-react";
+import { type ComponentType, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { IconButton } from "#renderer/ui/Button.tsx";
+import { FrameDialog } from "#renderer/ui/Dialog.tsx";
+import { ItemRow } from "#renderer/ui/Rows.tsx";
+import { PreferencesPage } from "./PreferencesPage.tsx";
+import { ShortcutsPage } from "./ShortcutsPage.tsx";
+
+/** More pages come with what they set. */
+const PAGES: { id: "general" | "hotkeys"; icon: LucideIcon; Page: ComponentType }[] = [
+	{ id: "general", icon: SlidersHorizontal, Page: PreferencesPage },
+	{ id: "hotkeys", icon: Keyboard, Page: ShortcutsPage },
+];
+
+interface SettingsDialogProps {
+	/** The page to open; an unknown one opens the first. */
+	section: string | undefined;
+	onClose: () => void;
+}
+export default function SettingsDialog({ section, onClose }: SettingsDialogProps) {
+	const { t } = useTranslation();
+	const [pageId, setPageId] = useState(section);
+	const { id: current, Page } = PAGES.find(({ id }) => id === pageId) ?? PAGES[0]!;
+	return (
+		<FrameDialog isOpen onClose={onClose} title={t("settingsModal.title")} className="settings">
+			<nav className="side" aria-label={t("settingsModal.title")}>
+				<div className="group-label">{t("settingsModal.groups.app")}</div>
+				{PAGES.map(({ id, icon }) => (
+					<ItemRow
+						key={id}
+						icon={icon}
+						title={t(`settingsModal.sections.${id}.label`)}
+						current={id === current ? "page" : undefined}
+						onOpen={() => setPageId(id)}
+					/>
+				))}
+			</nav>
+			<div className="sheet">
+				<div className="content scroll">
+					<Page />
+				</div>
+				<div className="absolute top-3 end-3">
+					<IconButton icon={X} label={t("windowControls.close")} hasTip={false} onClick={onClose} />
+				</div>
+			</div>
+		</FrameDialog>
+	);
 }

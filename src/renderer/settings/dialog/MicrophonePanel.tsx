@@ -1,0 +1,73 @@
+import { useEffect, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { logger } from "#renderer/app/logger.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
+import { Select } from "#renderer/ui/Select.tsx";
+import { Toggle } from "#renderer/ui/Toggle.tsx";
+import { inBackground } from "#utils/lib/inBackground.ts";
+
+/** What stands in the list for "none chosen": a device id is never a word. */
+const SYSTEM_DEFAULT = "default";
+
+export function MicrophonePanel() {
+	const { t } = useTranslation();
+	const { preferBuiltInMic, selectedMicDeviceId, setPreferBuiltInMic, setSelectedMicDeviceId } =
+		useSettingsStore();
+	const devices = useMicrophones();
+	return (
+		<>
+			<SectionHead
+				title={t("settingsPage.general.microphone.title")}
+				description={t("settingsPage.general.microphone.description")}
+			/>
+			<Panel>
+				<SettingRow
+					label={t("microphoneSettings.preferBuiltIn.label")}
+					description={t("microphoneSettings.preferBuiltIn.description")}
+				>
+					<Toggle
+						aria-label={t("microphoneSettings.preferBuiltIn.label")}
+						checked={preferBuiltInMic}
+						onChange={setPreferBuiltInMic}
+					/>
+				</SettingRow>
+				{!preferBuiltInMic && (
+					<SettingRow
+						label={t("microphoneSettings.inputDevice")}
+						description={t("microphoneSettings.helpText")}
+					>
+						<Select
+							className="w-56"
+							label={t("microphoneSettings.inputDevice")}
+							value={selectedMicDeviceId || SYSTEM_DEFAULT}
+							onChange={(id) => setSelectedMicDeviceId(id === SYSTEM_DEFAULT ? "" : id)}
+							options={[
+								{ value: SYSTEM_DEFAULT, label: t("microphoneSettings.systemDefault") },
+								...devices.map(({ deviceId, label }) => ({
+									value: deviceId,
+									label: label || t("microphoneSettings.unknownDevice"),
+								})),
+							]}
+						/>
+					</SettingRow>
+				)}
+			</Panel>
+		</>
+	);
+}
+
+function useMicrophones(): MediaDeviceInfo[] {
+	const [devices, setDevices] = useState<MediaDeviceInfo[]>([]);
+	useEffect(() => {
+		const list = () =>
+			inBackground(logger, "The list of microphones", async () => {
+				const all = await navigator.mediaDevices.enumerateDevices();
+				setDevices(all.filter(({ kind, deviceId }) => kind === "audioinput" && deviceId !== SYSTEM_DEFAULT));
+			});
+		list();
+		navigator.mediaDevices.addEventListener("devicechange", list);
+		return () => navigator.mediaDevices.removeEventListener("devicechange", list);
+	}, []);
+	return devices;
+}

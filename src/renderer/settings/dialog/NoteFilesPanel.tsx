@@ -1,0 +1,80 @@
+import { useEffect, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
+import { Toggle } from "#renderer/ui/Toggle.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { Outcome } from "#types/result.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { settle } from "#utils/lib/settle.ts";
+
+/** Copies of all notes as Markdown files. */
+export function NoteFilesPanel() {
+	const { t } = useTranslation();
+	const { toast } = useToast();
+	const { noteFilesEnabled, noteFilesPath, setNoteFilesEnabled, setNoteFilesPath } = useSettingsStore();
+	const [defaultPath, setDefaultPath] = useState("");
+	const [isBusy, setIsBusy] = useState(false);
+	useEffect(() => {
+		inBackground(logger, "The folder of note files", async () =>
+			setDefaultPath((await bridge.noteFilesGetDefaultPath?.()) ?? ""),
+		);
+	}, []);
+	const ask = async (request: Promise<Outcome> | undefined): Promise<boolean> => {
+		if (!request) return false;
+		setIsBusy(true);
+		const { success, error } = await settle(request);
+		setIsBusy(false);
+		if (!success) {
+			const description = error ?? t("settings.noteFiles.rebuildError.description");
+			toast({ title: t("settings.noteFiles.rebuildError.title"), description, variant: "destructive" });
+		}
+		return success;
+	};
+	const toggle = async (isOn: boolean) => {
+		if (await ask(bridge.noteFilesSetEnabled?.(isOn, noteFilesPath || undefined))) setNoteFilesEnabled(isOn);
+	};
+	const changePath = async () => {
+		const chosen = await bridge.noteFilesPickFolder?.();
+		if (chosen?.path && (await ask(bridge.noteFilesSetPath?.(chosen.path)))) setNoteFilesPath(chosen.path);
+	};
+	return (
+		<>
+			<SectionHead title={t("settings.noteFiles.title")} />
+			<Panel>
+				<SettingRow label={t("settings.noteFiles.title")} description={t("settings.noteFiles.description")}>
+					<Toggle
+						aria-label={t("settings.noteFiles.title")}
+						checked={noteFilesEnabled}
+						disabled={isBusy}
+						onChange={(isOn) => void toggle(isOn)}
+					/>
+				</SettingRow>
+				{noteFilesEnabled && (
+					<>
+						<SettingRow label={t("settings.noteFiles.path")} description={noteFilesPath || defaultPath}>
+							<Button
+								size="sm"
+								disabled={isBusy}
+								onClick={() => inBackground(logger, "The folder of note files", changePath)}
+							>
+								{t("settings.noteFiles.changePath")}
+							</Button>
+						</SettingRow>
+						<SettingRow
+							label={t("settings.noteFiles.rebuild")}
+							description={t("settings.noteFiles.rebuildDescription")}
+						>
+							<Button size="sm" isBusy={isBusy} onClick={() => void ask(bridge.noteFilesRebuild?.())}>
+								{t("settings.noteFiles.rebuild")}
+							</Button>
+						</SettingRow>
+					</>
+				)}
+			</Panel>
+		</>
+	);
+}
