@@ -1,0 +1,55 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import type { AppNotification } from "#types/notices.ts";
+import { listenForNotices } from "./panelNotices.tsx";
+
+beforeEach(() => localStorage.clear());
+
+function open(main: Partial<AppBridge> = {}) {
+	const shown: ToastOptions[] = [];
+	const openSettings = vi.fn<(section: string) => void>();
+	const tell: { notification?: (value: AppNotification) => void; accessibility?: () => void } = {};
+	const keep =
+		<K extends keyof typeof tell>(name: K) =>
+		(callback: (typeof tell)[K]) => {
+			tell[name] = callback;
+			return () => {};
+		};
+	listenForNotices(
+		{ onAppNotification: keep("notification"), onAccessibilityMissing: keep("accessibility"), ...main },
+		{ show: (notice) => void shown.push(notice), openNote: async () => {}, openSettings },
+	);
+	return { shown, openSettings, tell };
+}
+const summary = { kind: "brewComplete", noteId: 7, params: { action: "Decisions", note: "Monday" } } as const;
+
+test.each([
+	["of another note", {}, [true]],
+	["without a note", { noteId: null }, [false]],
+	["of the open note", { noteId: 3 }, []],
+	["that isn't one", { kind: "recordingStarted" }, []],
+] as const)("a summary %s", (_case, change, canOpen) => {
+	setActiveNoteId(3);
+	const { shown, tell } = open();
+	tell.notification?.({ ...summary, ...change });
+	expect(shown.map(({ action }) => Boolean(action))).toEqual(canOpen);
+	const kept = JSON.parse(localStorage.getItem("app-notifications") ?? "[]") as { description: string }[];
+	expect(kept.map(({ description }) => description)).toEqual(
+		canOpen.map(() => "Decisions finished for Monday"),
+	);
+});
+
+test.each([
+	["asks for it in the settings", {}, false, ["privacyData"]],
+	["leaves it to the welcome after a move", {}, true, []],
+	["asks nobody who went without it", { accessibilitySkipped: "true" }, false, []],
+])("without accessibility the panel %s", async (_case, stored, justMigrated, sections) => {
+	Object.assign(localStorage, stored);
+	const { openSettings, tell } = open({ getPostMigrationState: async () => ({ justMigrated }) });
+	tell.accessibility?.();
+	await new Promise((next) => setTimeout(next));
+	expect(openSettings.mock.calls.flat()).toEqual(sections);
+});

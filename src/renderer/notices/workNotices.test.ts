@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { expect, test } from "vitest";
+import { brewNotice, downloadNotice, transcriptionNotice } from "./workNotices.ts";
+
+const job = { kind: "retranscribe", status: "completed", notice: null, error_message: null } as const;
+
+test.each([
+	["done", {}, "Transcription updated"],
+	["done, with gaps", { notice: "transcription_incomplete" }, "The gaps are marked in the note transcript."],
+	["done, with a reason to keep the note", { notice: "no_old_text" }, "The previous transcription was empty"],
+	["done, with an unknown reason", { notice: "title" }, "could not be updated automatically"],
+	["failed", { status: "failed", error_message: "401" }, "Failed to re-transcribe 401"],
+	["cancelled", { status: "failed", error_message: "Cancelled" }, null],
+	["running", { status: "processing" }, null],
+	["of another kind", { kind: "retry" }, null],
+] as const)("a transcription that is %s", (_case, change, said) => {
+	const notice = transcriptionNotice({ ...job, ...change });
+	expect(notice && `${notice.title} ${notice.description}`).toEqual(said && expect.stringContaining(said));
+});
+
+test("a failed download goes by its name", () => {
+	const download = { kind: "speech", modelId: "small", status: "failed", error: "Disk full" } as const;
+	expect(downloadNotice(download)?.title).toBe("Speech model · small download failed");
+	expect(downloadNotice({ ...download, kind: "diarization" })?.title).toBe("Speaker models download failed");
+	expect(downloadNotice({ ...download, status: "downloading" })).toBeNull();
+});
+
+test("a failed summary says why", () => {
+	const tooLarge = { errorCode: "brew_too_large", errorParams: { required: 7, max: 5 } } as const;
+	expect(brewNotice({ status: "error", ...tooLarge })?.description).toContain("(7 passes needed, limit 5)");
+	expect(brewNotice({ status: "error", message: "No answer" })?.description).toBe("No answer");
+	expect(brewNotice({ status: "error", message: "" })?.title).toBe("Enhancement error");
+	expect(brewNotice({ status: "success" })).toBeNull();
+});
