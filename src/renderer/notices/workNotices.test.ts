@@ -10,12 +10,12 @@ test.each([
 	["done, with a reason to keep the note", { notice: "no_old_text" }, "The previous transcription was empty"],
 	["done, with an unknown reason", { notice: "title" }, "could not be updated automatically"],
 	["failed", { status: "failed", error_message: "401" }, "Failed to re-transcribe 401"],
-	["cancelled", { status: "failed", error_message: "Cancelled" }, null],
-	["running", { status: "processing" }, null],
-	["of another kind", { kind: "retry" }, null],
+	["cancelled", { status: "failed", error_message: "Cancelled" }, "silence"],
+	["running", { status: "processing" }, "silence"],
+	["of another kind", { kind: "retry" }, "silence"],
 ] as const)("a transcription that is %s", (_case, change, said) => {
 	const notice = transcriptionNotice({ ...job, ...change });
-	expect(notice && `${notice.title} ${notice.description}`).toEqual(said && expect.stringContaining(said));
+	expect(notice ? `${notice.title} ${notice.description}` : "silence").toContain(said);
 });
 
 test("a failed download goes by its name", () => {
