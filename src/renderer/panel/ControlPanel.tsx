@@ -1,4 +1,5 @@
 import { lazy, Suspense, useEffect } from "react";
+import { useControlPanelNotices } from "#hooks/panel/useControlPanelNotices.ts";
 import { useIsNarrowWindow } from "#hooks/panel/useIsNarrowWindow.ts";
 import { OPEN_SEARCH_EVENT, usePanelShortcuts } from "#hooks/panel/usePanelShortcuts.ts";
 import { bridge } from "#renderer/app/bridge.ts";
@@ -6,8 +7,11 @@ import { logger } from "#renderer/app/logger.ts";
 import { NotesView } from "#renderer/notes/NotesView.tsx";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { WorkspaceSwitcher } from "#renderer/notes/WorkspaceSwitcher.tsx";
+import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { EmptyState } from "#renderer/ui/Places.tsx";
+import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
+import { ManualUpdateDialog } from "#renderer/updates/ManualUpdateDialog.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { listenForRequests } from "./panelRequests.ts";
 import { panel, usePanel } from "./panelStore.ts";
@@ -36,16 +40,21 @@ export default function ControlPanel() {
 		return listenForRequests(bridge);
 	}, []);
 	usePanelShortcuts();
+	const guide = useControlPanelNotices();
 
 	const isInNotes = view === "personal-notes" || !isAdmitted;
 	return (
 		<div className="window">
 			<TitleBar isNarrow={isNarrow} onSearch={openSearch} workspace={isInNotes && <WorkspaceSwitcher />} />
-			<div className={isInNotes ? "stage with-list" : "stage"}>
+			{/* Below 1024 px "with-list" leaves the whole window to the note */}
+			<div className={isInNotes ? `stage ${isNarrow ? "with-list" : "with-side"}` : "stage"}>
 				<Sidebar conditions={conditions} />
 				{isInNotes ? <NotesView /> : <ComingSoon />}
 			</div>
 			<StatusBar />
+			<BackgroundActionToastListener />
+			<ManualUpdateDialog open={guide.dialogOpen} onOpenChange={guide.setDialogOpen} plan={guide.plan} />
+			<ForcedUpdateGate />
 			{isSettingsOpen && (
 				<Suspense>
 					<SettingsDialog section={settingsSection} onClose={panel.closeSettings} />
