@@ -3,7 +3,8 @@
  * signature of an installer must name.
  */
 export const RELEASES = {
-	owner: "orvasi",
+	/** Empty in builds that nobody publishes: they ask nowhere for updates. */
+	owner: "",
 	repository: "corvalen",
 	publisher: "Orvasi",
 	/** For the commands of the install guide. Set it when the mirror has its address: this name can't exist. */

@@ -222,7 +222,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 
 		async openSettings(): Promise<void> {
 			await createControlPanelWindow();
-			sendToControlPanel("show-settings", undefined as never); // at no section in particular
+			sendToControlPanel("show-settings");
 		},
 		async openTranscriptionSettings(): Promise<void> {
 			await createControlPanelWindow();

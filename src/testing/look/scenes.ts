@@ -31,6 +31,22 @@ export const SCENES: Scene[] = [
 		shows: ".titlebar",
 	},
 	{
+		name: "settings-preferences",
+		query: "panel=true",
+		open: ({ made }) => made.windowManager.createControlPanelWindow(),
+		shows: ".titlebar",
+		then: "dispatchEvent(new KeyboardEvent('keydown', { key: ',', ctrlKey: true }))",
+	},
+	{
+		name: "settings-shortcuts",
+		query: "panel=true",
+		open: async ({ made }) => {
+			await made.windowManager.createControlPanelWindow();
+			made.windowManager.sendToControlPanel("show-settings", "hotkeys");
+		},
+		shows: ".settings .hotkey",
+	},
+	{
 		name: "overlay",
 		query: "",
 		open: ({ made }) => made.windowManager.showDictationPanel(),

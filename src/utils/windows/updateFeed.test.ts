@@ -22,6 +22,9 @@ test.each([
 ])("the feed lies at %s", (_case, env, expected) => {
 	expect(feedBase(env, releases)).toBe(expected);
 });
+test("a build that nobody publishes asks nowhere", () => {
+	expect(feedBase({}, { owner: "", repository: "app" })).toBeNull();
+});
 
 test.each([null, [], { version: "new" }])("%j describes no release", (feed) => {
 	expect(() => parseFeed(feed)).toThrow("names no version");

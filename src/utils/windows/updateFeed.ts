@@ -19,11 +19,12 @@ export function feedChannel(channel: ReleaseChannel, platform: string, architect
 	return `${name}-${architecture === "arm64" ? "arm64" : "x64"}`;
 }
 
-/** The configured mirror, else the releases of the repository. */
-export function feedBase(env: Environment, releases: { owner: string; repository: string }): string {
+/** The configured mirror, else the releases of the repository; null when neither is named. */
+export function feedBase(env: Environment, releases: { owner: string; repository: string }): string | null {
 	const mirror = configurationValue(env, "R2_UPDATE_URL").trim().replace(/\/+$/, "");
 	if (isTrustedSource(mirror)) return mirror;
 	const owner = env.GH_UPDATE_OWNER || releases.owner;
+	if (!owner) return null;
 	const repository = env.GH_UPDATE_REPO || releases.repository;
 	return `https://github.com/${encodeURIComponent(owner)}/${encodeURIComponent(repository)}/releases/latest/download`;
 }

@@ -18,8 +18,8 @@ const SILENT = "/S";
 const RUN_AFTERWARDS = "/RESTART";
 
 export interface FacilityParts {
-	/** Of the feed and the files it names. */
-	base: string;
+	/** Of the feed and the files it names; null when no feed is known. */
+	base: string | null;
 	channel(): Promise<string>;
 	version: string;
 	/** Holds nothing but the downloaded installer. */
@@ -37,8 +37,13 @@ export class UpdateFacility {
 
 	constructor(private readonly parts: FacilityParts) {}
 
+	get hasFeed(): boolean {
+		return this.parts.base !== null;
+	}
+
 	async check(): Promise<{ isUpdateAvailable: boolean; release: FeedRelease }> {
 		const { base, channel, version, folder, log } = this.parts;
+		if (base === null) throw new Error("This build doesn't know where its updates come from");
 		const response = await fetch(`${base}/${await channel()}.json`, {
 			signal: AbortSignal.timeout(FEED_TIMEOUT_MS),
 		});
@@ -56,7 +61,8 @@ export class UpdateFacility {
 	/** Answers the release that can be installed now. */
 	async download(onProgress: (progress: UpdateDownloadProgress) => void): Promise<FeedRelease> {
 		const { release } = this;
-		const installer = release && pickInstaller(release, this.parts.base);
+		const { base } = this.parts;
+		const installer = release && base !== null && pickInstaller(release, base);
 		if (!installer) throw new Error("There is no update to download");
 		const { folder } = this.parts;
 		const path = join(folder, "Corvalen-Setup.exe");

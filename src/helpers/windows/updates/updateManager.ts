@@ -80,6 +80,7 @@ export class UpdateManager {
 	async runStartupOrPeriodicCheck(): Promise<void> {
 		if (!this.facility) return;
 		const policy = await this.applySupabasePolicy();
+		if (!this.facility.hasFeed) return;
 		const checking = this._checkFeed(this.facility, { showNotification: !policy }); // one notice is enough
 		await Promise.allSettled([checking]); // the next check may find the feed again
 	}
