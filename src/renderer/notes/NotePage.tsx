@@ -1,8 +1,10 @@
 import { CalendarDays, Share2 } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { useHotkey } from "#hooks/hotkeys/useHotkey.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { IconButton } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Menu, MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
@@ -26,6 +28,7 @@ interface NotePageProps {
 export function NotePage({ noteId, listed }: NotePageProps) {
 	const { t, i18n } = useTranslation();
 	const note = useNote(noteId, listed);
+	const { hotkey } = useHotkey();
 	const [pane, setPane] = useState<"notes" | "transcript">("notes");
 	if (!note) return null;
 	const segments = existingSegmentsFromNoteTranscript(note.transcript);
@@ -34,7 +37,7 @@ export function NotePage({ noteId, listed }: NotePageProps) {
 		new Intl.DateTimeFormat(i18n.language, style).format(created);
 	const isTranscript = pane === "transcript" && segments.length > 0;
 	return (
-		<div className="page">
+		<div className="page min-h-0 grow">
 			<header className="page-head">
 				<h1 className="note-title truncate" title={note.title}>
 					{note.title || t("notes.list.untitledNote")}
@@ -67,7 +70,9 @@ export function NotePage({ noteId, listed }: NotePageProps) {
 				{isTranscript && <NoteTranscript segments={segments} />}
 				{!isTranscript && note.content.trim() !== "" && <NoteText markdown={note.content} />}
 				{!isTranscript && note.content.trim() === "" && (
-					<EmptyState title={t("notes.empty.noNoteOpenTitle")} description={t("notes.empty.listEmpty")} />
+					<EmptyState
+						title={`${t("controlPanel.history.press")} ${formatHotkeyLabel(hotkey)} ${t("controlPanel.history.toStart")}`}
+					/>
 				)}
 			</article>
 		</div>

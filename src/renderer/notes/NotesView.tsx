@@ -1,10 +1,13 @@
+import { Plus } from "lucide-react";
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { MENU_ACTION_EVENT } from "#hooks/panel/usePanelShortcuts.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { GpuBanner } from "#renderer/panel/GpuBanner.tsx";
 import { createNote } from "#renderer/panel/panelRequests.ts";
 import { panel, usePanel } from "#renderer/panel/panelStore.ts";
+import { Button } from "#renderer/ui/Button.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -46,11 +49,18 @@ export function NotesView() {
 	return (
 		<>
 			<NoteList notes={notes} activeNoteId={activeNoteId} onCreate={openNewNote} />
-			<main className="sheet">
+			<main className="sheet flex flex-col">
+				<GpuBanner />
 				{activeNoteId === null ? (
 					<EmptyState
+						className="h-full"
 						title={t("notes.empty.noNoteOpenTitle")}
 						description={t("notes.empty.noNoteOpenDescription")}
+						action={
+							<Button icon={Plus} className="mt-3" onClick={openNewNote}>
+								{t("notes.sidebar.newNote")}
+							</Button>
+						}
 					/>
 				) : (
 					<NotePage noteId={activeNoteId} listed={note} />

@@ -2,22 +2,30 @@ import { lazy, Suspense, useEffect } from "react";
 import { useControlPanelNotices } from "#hooks/panel/useControlPanelNotices.ts";
 import { useIsNarrowWindow } from "#hooks/panel/useIsNarrowWindow.ts";
 import { OPEN_SEARCH_EVENT, usePanelShortcuts } from "#hooks/panel/usePanelShortcuts.ts";
+import { useDialogs } from "#hooks/ui/useDialogs.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { NotesView } from "#renderer/notes/NotesView.tsx";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { WorkspaceSwitcher } from "#renderer/notes/WorkspaceSwitcher.tsx";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { classes } from "#renderer/ui/classes.ts";
+import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
 import { ManualUpdateDialog } from "#renderer/updates/ManualUpdateDialog.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { MeetingPill } from "./MeetingPill.tsx";
+import { MicLevelMeter } from "./MicLevelMeter.ts";
+import { PostMigrationDialog } from "./PostMigrationDialog.tsx";
 import { listenForRequests } from "./panelRequests.ts";
 import { panel, usePanel } from "./panelStore.ts";
 import { Sidebar } from "./Sidebar.tsx";
 import { StatusBar } from "./StatusBar.tsx";
 import { TitleBar } from "./TitleBar.tsx";
+import { UpdateButton } from "./UpdateButton.tsx";
 import { isViewAdmitted, type ViewConditions } from "./views.ts";
 
 const SettingsDialog = lazy(() => import("#renderer/settings/dialog/SettingsDialog.tsx"));
@@ -29,8 +37,11 @@ export default function ControlPanel() {
 	const hasCalendar = useSettingsStore((state) => state.gcalAccounts.length > 0);
 	const conditions: ViewConditions = { isAdvanced, hasCalendar, isDevelopment: import.meta.env.DEV };
 	const isAdmitted = isViewAdmitted(view, conditions);
+	const isInNotes = view === "personal-notes" || !isAdmitted;
 	const hasOpenNote = useActiveNoteId() !== null;
-	const isNarrow = useIsNarrowWindow() && view === "personal-notes" && hasOpenNote;
+	const isRecording = useMeetingRecordingStore((state) => state.isRecording);
+	const isNarrow = useIsNarrowWindow() && (isRecording || (isInNotes && hasOpenNote));
+	const dialogs = useDialogs();
 
 	useEffect(() => {
 		if (!isAdmitted) panel.show("personal-notes");
@@ -42,17 +53,21 @@ export default function ControlPanel() {
 	usePanelShortcuts();
 	const guide = useControlPanelNotices();
 
-	const isInNotes = view === "personal-notes" || !isAdmitted;
 	return (
 		<div className="window">
 			<TitleBar isNarrow={isNarrow} onSearch={openSearch} workspace={isInNotes && <WorkspaceSwitcher />} />
-			{/* Below 1024 px "with-list" leaves the whole window to the note */}
-			<div className={isInNotes ? `stage ${isNarrow ? "with-list" : "with-side"}` : "stage"}>
-				<Sidebar conditions={conditions} />
+			<div className={classes("stage", isInNotes ? listLayout(isNarrow) : isNarrow && WITHOUT_RAIL)}>
+				<Sidebar conditions={conditions} isHidden={isNarrow}>
+					<UpdateButton ask={dialogs.showConfirmDialog} openGuideIfNeeded={guide.openIfNeeded} />
+				</Sidebar>
 				{isInNotes ? <NotesView /> : <ComingSoon />}
 			</div>
 			<StatusBar />
+			<MicLevelMeter />
+			<MeetingPill />
 			<BackgroundActionToastListener />
+			<ConfirmDialog {...dialogs.confirmDialog} onClose={dialogs.hideConfirmDialog} />
+			<PostMigrationDialog />
 			<ManualUpdateDialog open={guide.dialogOpen} onOpenChange={guide.setDialogOpen} plan={guide.plan} />
 			<ForcedUpdateGate />
 			{isSettingsOpen && (
@@ -63,6 +78,10 @@ export default function ControlPanel() {
 		</div>
 	);
 }
+
+/** In a narrow window "with-list" leaves everything to the note. */
+const listLayout = (isNarrow: boolean) => (isNarrow ? "with-list" : "with-side");
+const WITHOUT_RAIL = "grid-cols-[0_minmax(0,1fr)]!";
 
 const openSearch = () => {
 	panel.show("personal-notes");

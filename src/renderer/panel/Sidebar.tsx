@@ -6,12 +6,19 @@ import { Tooltip } from "#renderer/ui/Tooltip.tsx";
 import { panel, usePanel } from "./panelStore.ts";
 import { isViewAdmitted, RAIL, type ViewConditions } from "./views.ts";
 
-/** The rail of views. `children` stand above the settings. */
-export function Sidebar({ conditions, children }: { conditions: ViewConditions; children?: ReactNode }) {
+interface SidebarProps {
+	conditions: ViewConditions;
+	/** Without room for it: the keyboard must not get lost in it either. */
+	isHidden: boolean;
+	/** Above the settings. */
+	children?: ReactNode;
+}
+/** The rail of views. */
+export function Sidebar({ conditions, isHidden, children }: SidebarProps) {
 	const { t } = useTranslation();
 	const current = usePanel((state) => state.view);
 	return (
-		<nav className="rail" aria-label={t("sidebar.notes")}>
+		<nav className="rail" aria-label={t("common.appName")} inert={isHidden}>
 			{RAIL.filter(({ view }) => isViewAdmitted(view, conditions)).map(({ view, label, icon }) => (
 				<Tooltip key={view} content={t(`sidebar.${label}`)} side="right">
 					<button

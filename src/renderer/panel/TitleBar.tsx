@@ -7,6 +7,7 @@ import { WindowControls } from "#renderer/app/WindowControls.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon, Mark } from "#renderer/ui/Icon.tsx";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
+import { AccountMenu } from "./AccountMenu.tsx";
 import { NotificationBell } from "./NotificationBell.tsx";
 
 interface TitleBarProps {
@@ -52,6 +53,7 @@ export function TitleBar({ isNarrow, onSearch, workspace }: TitleBarProps) {
 			</div>
 			<div className="[&>*]:[-webkit-app-region:no-drag]">
 				<NotificationBell />
+				<AccountMenu />
 				{!useMacTitleBarLayout && <WindowControls />}
 			</div>
 		</header>

@@ -34,10 +34,6 @@ export function MainWindowSwitch() {
 		}
 	}, [isReady]);
 
-	useEffect(() => {
-		if (isPanel && !isSplashUp) void bridge.splashSequenceFinished?.();
-	}, [isSplashUp]);
-
 	if (!isPanel) return isSplashUp ? null : <screens.Overlay />;
 	if (isSplashUp) {
 		return (
@@ -47,6 +43,15 @@ export function MainWindowSwitch() {
 	return (
 		<Suspense fallback={<LoadingScreen />}>
 			<screens.ControlPanel />
+			<SplashEnd />
 		</Suspense>
 	);
+}
+
+/** Stands behind the panel, so that the panel listens when the main process hears of it and sends what has waited. */
+function SplashEnd() {
+	useEffect(() => {
+		void bridge.splashSequenceFinished?.();
+	}, []);
+	return null;
 }
