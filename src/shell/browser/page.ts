@@ -253,15 +253,9 @@ export class Page implements ShellPage {
 	}
 
 	/** The send function exists in every page and frame of the window; only our own page is heard. */
-	private messageArrived({
-		payload,
-		executionContextId,
-	}: {
-		payload: string;
-		executionContextId: number;
-	}): void {
-		if (!this.stream || executionContextId !== this.stream.contextId) return;
-		const message = this.stream.read(payload);
+	private messageArrived(call: { name: string; payload: string; executionContextId: number }): void {
+		if (call.name !== SEND_GLOBAL || call.executionContextId !== this.stream?.contextId) return;
+		const message = this.stream.read(call.payload);
 		if (message) this.parts.receive(this, message, this.stream);
 	}
 

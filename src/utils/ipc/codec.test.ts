@@ -7,11 +7,9 @@ const base64: Base64 = {
 };
 const sent = (value: unknown): unknown => {
 	const reader = new MessageReader(base64);
-	return encodeMessage(value, base64)
-		.map((packet) => reader.read(packet))
-		.at(-1)?.message;
+	return [...encodeMessage([value], base64)].map((packet) => reader.read(packet)).at(-1)?.message[0];
 };
-const large = Uint8Array.from({ length: 500_000 }, (_, index) => index % 251);
+const large = Uint8Array.from({ length: 200_000 }, (_, index) => index % 251);
 
 test.each<[string, unknown]>([
 	["absent, null and empty stay apart", [undefined, null, "", { missing: undefined, none: null }]],
@@ -40,7 +38,7 @@ test("buffers, views and dates arrive as bytes and text, functions not at all", 
 });
 
 test("no text is longer than 256 KB because of bytes", () => {
-	expect(Math.max(...encodeMessage(large, base64).map((packet) => packet.length))).toBeLessThanOrEqual(
-		256 * 1024 + 1,
+	expect(Math.max(...[...encodeMessage([large], base64)].map((packet) => packet.length))).toBeLessThanOrEqual(
+		256 * 1024,
 	);
 });

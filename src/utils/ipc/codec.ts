@@ -3,6 +3,8 @@
  * JSON alone would turn `undefined` into null and `Infinity` into nothing, and has no bytes.
  */
 const MARK = "$";
+/** Like the list that every message is, it can't be taken for base64. */
+const END_OF_BYTES = ".";
 /** 256 KB as base64: a bigger piece would hold up the browser's pipe for everybody else. */
 const PIECE_BYTES = 192 * 1024;
 
@@ -13,19 +15,18 @@ export interface Base64 {
 
 /**
  * One message as the texts to send, in order: byte arrays first, cut into pieces, then the message that refers to them.
- * Functions arrive as undefined, class instances as plain records.
+ * Each text can leave before the next one is made. Functions arrive as undefined, class instances as plain records.
  */
-export function encodeMessage(message: unknown, base64: Base64): string[] {
+export function* encodeMessage(message: unknown[], base64: Base64): Generator<string> {
 	const arrays: Uint8Array[] = [];
 	const text = JSON.stringify(pack(message, arrays));
-	const packets = arrays.flatMap((bytes) => {
-		const pieces: string[] = [];
+	for (const bytes of arrays) {
 		for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
-			pieces.push(`+${base64.encode(bytes.subarray(at, at + PIECE_BYTES))}`);
+			yield base64.encode(bytes.subarray(at, at + PIECE_BYTES));
 		}
-		return [...pieces, "."];
-	});
-	return [...packets, text];
+		yield END_OF_BYTES;
+	}
+	yield text;
 }
 
 function pack(value: unknown, arrays: Uint8Array[]): unknown {
@@ -65,20 +66,20 @@ export class MessageReader {
 	constructor(private readonly base64: Base64) {}
 
 	/** Null until the last text of a message has come. */
-	read(packet: string): { message: unknown } | null {
-		if (packet.startsWith("+")) {
-			this.pieces.push(this.base64.decode(packet.slice(1)));
-			return null;
-		}
-		if (packet === ".") {
+	read(packet: string): { message: unknown[] } | null {
+		if (packet === END_OF_BYTES) {
 			this.arrays.push(join(this.pieces));
 			this.pieces = [];
 			return null;
 		}
+		if (!packet.startsWith("[")) {
+			this.pieces.push(this.base64.decode(packet));
+			return null;
+		}
 		const arrays = this.arrays;
 		this.arrays = [];
-		const value: unknown = JSON.parse(packet);
-		return { message: packet.includes(`"${MARK}":`) ? unpack(value, arrays) : value };
+		const value = JSON.parse(packet) as unknown[];
+		return { message: packet.includes(`"${MARK}":`) ? (unpackItems(value, arrays) as unknown[]) : value };
 	}
 }
 
@@ -106,13 +107,14 @@ function unpack(value: unknown, arrays: Uint8Array[]): unknown {
 		case "bytes":
 			return arrays[record.of as number];
 		case "record":
-			return unpackItems(record.of as Record<string, unknown>, arrays);
+			return unpackItems(record.of as object, arrays);
 		default:
 			return unpackItems(record, arrays);
 	}
 }
 
-function unpackItems(record: Record<string, unknown>, arrays: Uint8Array[]): unknown {
+function unpackItems(items: object, arrays: Uint8Array[]): unknown {
+	const record = items as Record<string, unknown>;
 	for (const key of Object.keys(record)) record[key] = unpack(record[key], arrays);
 	return record;
 }

@@ -1,0 +1,225 @@
+import { spawn } from "node:child_process";
+import { mkdtempSync } from "node:fs";
+import { join } from "node:path";
+import { runnerImport } from "vite";
+
+export const name = "shell";
+
+const wait = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
+const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+const within = (values, limit) => values.filter((value) => value <= limit).length / values.length;
+
+/** The shell beside the same browser driven by hand. */
+export async function run(print) {
+	const load = (file) =>
+		runnerImport(join(process.cwd(), "src/testing", file), { configFile: false, logLevel: "error" });
+	const { startShell } = (await load("testShell.ts")).module;
+	const { startDesktop } = (await load("testDesktop.ts")).module;
+	const desktop = await startDesktop();
+	const compare = (label, ours, bare, unit, target) =>
+		print(
+			`${label}: ${ours.toFixed(2)} ${unit}, bare ${bare.toFixed(2)} ${unit}, ratio ${(ours / bare).toFixed(2)} (target: ${target})`,
+		);
+	try {
+		const running = await startShell({ desktop });
+		const { shell } = running;
+		const open = async () => {
+			const window = shell.windows.create({ width: 400, height: 300 });
+			await window.page.loadApp();
+			return window;
+		};
+		const first = await open();
+		await measureRequests(shell, first, compare);
+		await measureBytes(shell, first, compare);
+		await measureFrames(shell, [first, await open(), await open()], print);
+		await measureWindows(shell, compare);
+		await running.end();
+		await measureStart(desktop, compare);
+	} finally {
+		await desktop.end();
+	}
+}
+
+const browserOf = (shell) => shell.windows.parts.browser;
+
+/** The page calls the main process through nothing but the protocol. */
+async function addBareCall(shell, { page }) {
+	const browser = browserOf(shell);
+	const session = page.currentSession;
+	await browser.call("Runtime.addBinding", { name: "bare" }, { session });
+	const stop = browser.events.on("event", (method, params, from) => {
+		if (method !== "Runtime.bindingCalled" || params.name !== "bare" || from !== session) return;
+		void browser.call("Runtime.evaluate", { expression: "answerBare(1)" }, { session });
+	});
+	await page.run(
+		"window.callBare = (text) => new Promise((done) => { window.answerBare = done; bare(text); }); 0",
+	);
+	return stop;
+}
+const timed = (count, call) => `(async () => {
+	const times = [];
+	for (let turn = 0; turn < ${count}; turn++) {
+		const start = performance.now();
+		await ${call};
+		times.push(performance.now() - start);
+	}
+	return times;
+})()`;
+
+async function measureRequests(shell, window, compare) {
+	const stop = await addBareCall(shell, window);
+	const remove = shell.messages.handle("test-ask", (_page, value) => value);
+	const ours = [];
+	const bare = [];
+	for (let round = 0; round < 5; round++) {
+		ours.push(...(await window.page.run(timed(300, "appBridge.ask(1)"))));
+		bare.push(...(await window.page.run(timed(300, "callBare('1')"))));
+	}
+	compare("request and reply", median(ours), median(bare), "ms", "at most 1.5");
+	remove();
+	stop();
+}
+
+async function measureBytes(shell, window, compare) {
+	const stop = await addBareCall(shell, window);
+	const remove = shell.messages.handle("test-ask", () => 1);
+	await window.page.run(`window.sound = new Uint8Array(10_000_000).map((_, index) => index % 251);
+		window.sendBare = () => {
+			const text = sound.toBase64();
+			for (let at = 262_144; at < text.length; at += 262_144) void callBare(text.slice(at - 262_144, at));
+			return callBare(text.slice(-(text.length % 262_144)));
+		}; 0`);
+	const ours = [];
+	const bare = [];
+	for (let round = 0; round < 7; round++) {
+		ours.push(...(await window.page.run(timed(1, "appBridge.ask(sound)"))));
+		bare.push(...(await window.page.run(timed(1, "sendBare()"))));
+	}
+	compare("10 MB from page to main", median(ours), median(bare), "ms", "at most 1.3");
+	remove();
+	stop();
+}
+
+async function measureFrames(shell, windows, print) {
+	const delays = [];
+	const remove = shell.messages.on("test-tell", (_page, sentAt, frame) => {
+		if (frame.length === 1600) delays.push(performance.timeOrigin + performance.now() - sentAt);
+	});
+	const FRAMES = 200;
+	const send = `(async () => {
+		const start = performance.now();
+		for (let frame = 0; frame < ${FRAMES}; frame++) {
+			await new Promise((next) => setTimeout(next, start + frame * 50 - performance.now()));
+			appBridge.tell(performance.timeOrigin + performance.now(), new Uint8Array(1600));
+		}
+	})()`;
+	await Promise.all(windows.map(({ page }) => page.run(send)));
+	await wait(200);
+	remove();
+	print(
+		`audio frames of 3 windows: ${delays.length} of ${FRAMES * 3} arrived, ${(within(delays, 20) * 100).toFixed(1)} % within 20 ms, median ${median(delays).toFixed(1)} ms (target: all, 99 %)`,
+	);
+}
+
+const PAINTED = `new Promise((resolve) => new PerformanceObserver((list) => {
+	const paint = list.getEntries().find(({ name }) => name === "first-contentful-paint");
+	if (paint) resolve(performance.timeOrigin + paint.startTime);
+}).observe({ type: "paint", buffered: true }))`;
+
+async function measureWindows(shell, compare) {
+	const browser = browserOf(shell);
+	const ours = [];
+	const bare = [];
+	for (let round = 0; round < 9; round++) {
+		let start = Date.now();
+		const window = shell.windows.create({ width: 400, height: 300 });
+		await window.page.loadApp();
+		window.show();
+		ours.push((await window.page.run(PAINTED)) - start);
+		window.destroy();
+		await wait(100);
+
+		start = Date.now();
+		let session = "";
+		const { targetId } = await browser.openWindow({ x: 0, y: 0, width: 400, height: 300 }, (opened) => {
+			session = opened;
+		});
+		const url = "data:text/html,<title>Test</title><p>Test";
+		await browser.call("Page.navigate", { url }, { session });
+		const painted = { expression: PAINTED, awaitPromise: true, returnByValue: true };
+		bare.push((await browser.call("Runtime.evaluate", painted, { session })).result.value - start);
+		await browser.call("Target.closeTarget", { targetId });
+		await wait(100);
+	}
+	compare("one more window, to its first paint", median(ours), median(bare), "ms", "at most 1.3");
+}
+
+/** The built application beside a browser that shows one empty page. */
+async function measureStart(desktop, compare) {
+	const { HOME } = desktop.env;
+	const environment = { ...desktop.env, CORVALEN_CHANNEL: "development", NODE_ENV: "production" };
+	const isShown = async (pattern) => pattern.test(await desktop.run("wmctrl", "-l"));
+	const time = async (program, args, pattern) => {
+		const start = Date.now();
+		const child = spawn(program, args, { env: environment, stdio: "ignore", detached: true });
+		while (!(await isShown(pattern))) await wait(10);
+		const duration = Date.now() - start;
+		await wait(2000);
+		const memory = await memoryOf(desktop, child.pid);
+		process.kill(-child.pid);
+		await new Promise((ended) => child.once("exit", ended));
+		await wait(2000);
+		return { duration, ...memory };
+	};
+	const ours = [];
+	const bare = [];
+	for (let round = 0; round < 3; round++) {
+		ours.push(await time(process.execPath, ["scripts/start.mjs"], /Corvalen/));
+		const flags = [
+			"--no-first-run",
+			"--no-sandbox",
+			"--password-store=basic",
+			"--app=data:text/html,<title>Bare</title>",
+		];
+		const profile = mkdtempSync(join(HOME, "bare-"));
+		bare.push(await time("chromium", [...flags, `--user-data-dir=${profile}`], /Bare/));
+	}
+	const middle = (list, key) => median(list.map((one) => one[key]));
+	compare(
+		"start to the first window",
+		middle(ours, "duration"),
+		middle(bare, "duration"),
+		"ms",
+		"at most 1.5",
+	);
+	compare(
+		"memory of the browser",
+		middle(ours, "browser"),
+		middle(bare, "browser"),
+		"MB",
+		"at most 40 MB more",
+	);
+	compare("memory of the main process", middle(ours, "main"), 1, "MB", "no limit");
+}
+
+/** Shared pages count in parts, so that the sum is what the programs really take. */
+async function memoryOf(desktop, pid) {
+	const sum = async (pids) => {
+		let total = 0;
+		for (const one of pids) {
+			const text = await desktop.run("cat", `/proc/${one}/smaps_rollup`).catch(() => "");
+			total += Number(/^Pss:\s+(\d+)/m.exec(text)?.[1] ?? 0);
+		}
+		return total / 1024;
+	};
+	const list = await desktop.run("ps", "-eo", "pid,pgid,args");
+	const ours = list
+		.split("\n")
+		.map((line) => line.trim().split(/\s+/))
+		.filter(([, group]) => Number(group) === pid);
+	const isBrowser = ([, , program]) => program.includes("chrom");
+	return {
+		browser: await sum(ours.filter(isBrowser).map(([id]) => id)),
+		main: await sum(ours.filter((one) => !isBrowser(one)).map(([id]) => id)),
+	};
+}
