@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronRight, Plus } from "lucide-react";
+import { ChevronDown, ChevronRight, CornerDownRight, Plus } from "lucide-react";
 import { type CSSProperties, useEffect, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
@@ -7,15 +7,14 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { SearchField } from "#renderer/ui/Field.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { Badge } from "#renderer/ui/Marks.tsx";
 import { Skeleton } from "#renderer/ui/Skeleton.tsx";
 import type { NoteItem } from "#types/store.ts";
+import { notePreview } from "#utils/notes/notePreview.ts";
 import { buildNoteTree, flattenVisible } from "#utils/notes/noteTree.ts";
-import { plainNoteText } from "#utils/notes/plainNoteText.ts";
 import { noteAge } from "./noteAge.ts";
 import { createNoteSearch } from "./noteSearch.ts";
 import { setActiveNoteId, useHaveNotesLoaded } from "./notesStore.ts";
-
-const PREVIEW_LENGTH = 120;
 
 interface NoteListProps {
 	notes: NoteItem[];
@@ -83,6 +82,7 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 							onClick={() => setActiveNoteId(note.id)}
 						/>
 						<span className="lead">
+							{childCount === 0 && depth > 0 && <Icon of={CornerDownRight} size="sm" />}
 							{childCount > 0 && (
 								<button
 									type="button"
@@ -96,11 +96,10 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 						</span>
 						<span className="line">
 							<span className="title">{note.title || t("notes.list.untitledNote")}</span>
+							{childCount > 0 && <Badge>{childCount}</Badge>}
 							<span className="age">{noteAge(note.updated_at, t, i18n.language)}</span>
 						</span>
-						<span className="preview">
-							{plainNoteText(note.content.slice(0, PREVIEW_LENGTH * 2)).slice(0, PREVIEW_LENGTH)}
-						</span>
+						<span className="preview">{notePreview(note.content)}</span>
 					</div>
 				))}
 			</div>
