@@ -5,8 +5,6 @@ import type {
 	ClipboardSelection,
 	ShellClipboard,
 } from "#types/shell.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
-import type { Log } from "#utils/lib/log.ts";
 import { EventMask, type XConnection } from "./connection.ts";
 import { answerRequest, OwnedSelection } from "./ownedSelection.ts";
 import { readSelection } from "./selectionReader.ts";
@@ -24,10 +22,7 @@ export class X11Clipboard implements ShellClipboard {
 	private clock = 0;
 	private onHandedOver = () => {};
 
-	constructor(
-		private readonly connection: XConnection,
-		private readonly log: Log,
-	) {
+	constructor(private readonly connection: XConnection) {
 		this.owner = connection.x.AllocID();
 		connection.x.CreateWindow(this.owner, connection.root, -10, -10, 1, 1, 0, 0, 0, 0, {});
 		connection.select(this.owner, EventMask.propertyChange);
@@ -57,7 +52,7 @@ export class X11Clipboard implements ShellClipboard {
 	): Promise<ClipboardOwnership> {
 		const { connection } = this;
 		const atom = connection.atom(ATOMS[selection]);
-		const content = new OwnedSelection(connection, formats, await this._readClock(), this.log);
+		const content = new OwnedSelection(connection, formats, await this._readClock());
 		await content.prepare();
 		this._lose(atom);
 		this.owned.set(atom, content);
@@ -124,7 +119,7 @@ export class X11Clipboard implements ShellClipboard {
 			if (event.owner === this.owner && isLost) this._lose(event.selection);
 		} else if (event.name === "SelectionRequest" && event.owner === this.owner) {
 			const content = this.owned.get(event.selection);
-			if (content) inBackground(this.log, "Handing out the clipboard", content.answer(event));
+			if (content) this.connection.inBackground("Handing out the clipboard", content.answer(event));
 			else answerRequest(this.connection, event, 0);
 		} else if (event.name === "SelectionNotify" && event.requestor === this.owner) this.onHandedOver();
 	}

@@ -1,5 +1,6 @@
 import x11, { type Done, type Extensions, type XClient, type XDisplay, type XError, type XEvent } from "x11";
 import type { Remover } from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 
 const ATOMS = [
@@ -141,6 +142,14 @@ export class XConnection {
 				return true;
 			});
 		});
+	}
+
+	/** Work that nobody waits for. What the end of the connection cuts short is no failure of its own. */
+	inBackground(label: string, work: Promise<unknown>): void {
+		const finished = work.catch((error: unknown) => {
+			if (this.isOpen) throw error;
+		});
+		inBackground(this.log, label, finished);
 	}
 
 	extension<E extends keyof Extensions>(name: E): Promise<Extensions[E]> {

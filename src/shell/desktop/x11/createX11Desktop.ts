@@ -23,7 +23,6 @@ export interface X11DesktopOptions {
 
 /** Rejects when there is no X server to talk to. */
 export async function createX11Desktop(options: X11DesktopOptions): Promise<Desktop> {
-	const { log } = options;
 	const connection = await XConnection.open(options);
 	const [shape, resources, fixes, randr] = await Promise.all([
 		connection.extension("shape"),
@@ -33,10 +32,10 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 	]);
 	const manager = new WindowManager(connection);
 	const pointer = new Pointer(connection);
-	const screen = new X11Screen(connection, randr, pointer, log);
-	const shortcuts = new X11Shortcuts(connection, log);
-	const painted = new PaintedWindows(connection, shape, log);
-	const clipboard = new X11Clipboard(connection, log);
+	const screen = new X11Screen(connection, randr, pointer);
+	const shortcuts = new X11Shortcuts(connection, options.log);
+	const painted = new PaintedWindows(connection, shape);
+	const clipboard = new X11Clipboard(connection);
 	await Promise.all([pointer.start(), screen.start(), shortcuts.start(), painted.start(fixes)]);
 	const icon = options.icon ? iconNumbers(options.icon) : [];
 	return {
@@ -44,7 +43,7 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 		shortcuts,
 		clipboard,
 		input: new X11Input(connection, manager),
-		nativeWindows: new X11Windows({ connection, manager, shape, pointer, log, icon }, resources, painted),
+		nativeWindows: new X11Windows({ connection, manager, shape, pointer, icon }, resources, painted),
 		close: async () => {
 			await clipboard.handOver();
 			pointer.stop();

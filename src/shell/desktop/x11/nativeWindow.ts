@@ -1,8 +1,6 @@
 import type { XEvent } from "x11";
 import type { NativeWindow, NativeWindowOptions, NativeWindowState } from "#shell/desktop/desktop.ts";
 import type { Rect, Remover, Size } from "#types/shell.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
-import type { Log } from "#utils/lib/log.ts";
 import { EventMask, type XConnection } from "./connection.ts";
 import type { Pointer } from "./pointer.ts";
 import { type ShapeExtension, setInputRegion, setShape } from "./shape.ts";
@@ -14,7 +12,6 @@ export interface NativeWindowTools {
 	manager: WindowManager;
 	shape: ShapeExtension;
 	pointer: Pointer;
-	log: Log;
 	/** As `_NET_WM_ICON` wants it. */
 	icon: number[];
 }
@@ -101,7 +98,7 @@ export class X11Window implements NativeWindow {
 
 	focus(): void {
 		if (this.place !== "shown" || !this.options.focusable) return;
-		inBackground(this.tools.log, "Focusing a window", this.tools.manager.activate(this.id));
+		this.tools.connection.inBackground("Focusing a window", this.tools.manager.activate(this.id));
 	}
 
 	minimize(): void {
@@ -142,7 +139,7 @@ export class X11Window implements NativeWindow {
 		this._dress();
 		if (this.place === "shown") this._tellState();
 		if (options.allWorkspaces === false)
-			inBackground(this.tools.log, "Keeping a window on its workspace", this._stayHere());
+			this.tools.connection.inBackground("Keeping a window on its workspace", this._stayHere());
 		this.setBounds(options.bounds ?? {});
 	}
 
@@ -193,7 +190,7 @@ export class X11Window implements NativeWindow {
 			notice,
 		);
 		this.place = "leaving";
-		inBackground(this.tools.log, "Hiding a window", this._leave());
+		this.tools.connection.inBackground("Hiding a window", this._leave());
 	}
 
 	private _dress(bounds = this.state.bounds): void {
@@ -236,14 +233,15 @@ export class X11Window implements NativeWindow {
 		if (event.name === "ConfigureNotify") this._onConfigured(event);
 		else if (event.name === "MapNotify" || event.name === "UnmapNotify") {
 			this.isMapped = event.name === "MapNotify";
-			if (this.isMapped) inBackground(this.tools.log, "Reading a window's place", this._readBounds());
+			if (this.isMapped) this.tools.connection.inBackground("Reading a window's place", this._readBounds());
 		} else if (event.name === "FocusIn" || event.name === "FocusOut") {
 			// Grabs (every hotkey press is one) and the pointer's mere presence are no change of focus.
 			const isGrab = event.mode === 1 || event.mode === 2;
 			const isElsewhere = event.detail === 2 || event.detail === 5;
 			if (!isGrab && !isElsewhere) this._change({ isFocused: event.name === "FocusIn" });
 		} else if (event.name === "PropertyNotify" && event.atom === this._atom("_NET_WM_STATE")) {
-			if (this.place === "shown") inBackground(this.tools.log, "Reading a window's state", this._readState());
+			if (this.place === "shown")
+				this.tools.connection.inBackground("Reading a window's state", this._readState());
 		}
 	}
 
@@ -270,7 +268,7 @@ export class X11Window implements NativeWindow {
 		const { x, y, width, height } = event;
 		const isSentByManager = ((event.rawData[0] ?? 0) & 0x80) !== 0;
 		if (isSentByManager) this._confirm({ x, y, width, height });
-		else inBackground(this.tools.log, "Reading a window's place", this._readBounds());
+		else this.tools.connection.inBackground("Reading a window's place", this._readBounds());
 	}
 
 	/** The server's own reports count from the manager's frame. */

@@ -6,7 +6,6 @@ import type {
 	PaintedWindow,
 } from "#shell/desktop/desktop.ts";
 import type { Rect } from "#types/shell.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
 import { EventMask } from "./connection.ts";
 import { type NativeWindowTools, X11Window } from "./nativeWindow.ts";
 
@@ -158,6 +157,6 @@ export class X11Windows implements NativeWindows {
 	}
 
 	private _inBackground(work: Promise<void>): void {
-		inBackground(this.tools.log, "Watching for new windows", work);
+		this.tools.connection.inBackground("Watching for new windows", work);
 	}
 }

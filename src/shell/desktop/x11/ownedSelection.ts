@@ -1,7 +1,5 @@
 import type { Done, XEvent } from "x11";
 import type { ClipboardFormat, ClipboardOwnership, Remover } from "#types/shell.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
-import type { Log } from "#utils/lib/log.ts";
 import { type AtomName, EventMask, type XConnection } from "./connection.ts";
 import { offeredTargets } from "./selectionTargets.ts";
 
@@ -31,7 +29,6 @@ export class OwnedSelection implements ClipboardOwnership {
 		readonly formats: ClipboardFormat[],
 		/** When it became ours, on the server's clock. */
 		readonly time: number,
-		private readonly log: Log,
 	) {}
 
 	async prepare(): Promise<void> {
@@ -85,7 +82,7 @@ export class OwnedSelection implements ClipboardOwnership {
 		this.connection.x.ChangeProperty(0, event.wid, event.atom, transfer.type, 8, piece);
 		if (piece.length > 0) return; // an empty piece is the end
 		this._endTransfer(key);
-		inBackground(this.log, "Noting a fetched clipboard", this._noteFetch(event.wid));
+		this.connection.inBackground("Noting a fetched clipboard", this._noteFetch(event.wid));
 	}
 
 	private _endTransfer(key: string): void {

@@ -1,8 +1,6 @@
 import type { Extensions } from "x11";
 import type { PaintedWindow } from "#shell/desktop/desktop.ts";
 import type { Rect } from "#types/shell.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
-import type { Log } from "#utils/lib/log.ts";
 import type { XConnection } from "./connection.ts";
 import { X11PaintedWindow } from "./paintedWindow.ts";
 import type { ShapeExtension } from "./shape.ts";
@@ -20,7 +18,6 @@ export class PaintedWindows {
 	constructor(
 		private readonly connection: XConnection,
 		private readonly shape: ShapeExtension,
-		private readonly log: Log,
 	) {}
 
 	async start(fixes: Extensions["fixes"]): Promise<void> {
@@ -29,7 +26,7 @@ export class PaintedWindows {
 		fixes.SelectSelectionInput(connection.root, selection, ANY_CHANGE);
 		connection.onEvent((event) => {
 			if (event.name === "SelectionNotify" && event.selection === selection)
-				inBackground(this.log, "Looking for a compositor", this._findCompositor());
+				this.connection.inBackground("Looking for a compositor", this._findCompositor());
 		});
 		await this._findCompositor();
 	}

@@ -1,7 +1,5 @@
 import type { Done, Extensions } from "x11";
 import type { Display, Point, Rect, ShellScreen } from "#types/shell.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
-import type { Log } from "#utils/lib/log.ts";
 import { EventMask, type XConnection } from "./connection.ts";
 import { distance, overlap, sharedArea } from "./geometry.ts";
 import type { Pointer } from "./pointer.ts";
@@ -16,7 +14,6 @@ export class X11Screen implements ShellScreen {
 		private readonly connection: XConnection,
 		private readonly randr: Extensions["randr"],
 		private readonly pointer: Pointer,
-		private readonly log: Log,
 	) {}
 
 	async start(): Promise<void> {
@@ -29,7 +26,7 @@ export class X11Screen implements ShellScreen {
 				event.wid === connection.root &&
 				event.atom === connection.atom("_NET_WORKAREA");
 			if (isWorkArea || event.name === "RRScreenChangeNotify")
-				inBackground(this.log, "Reading the displays", this._read());
+				this.connection.inBackground("Reading the displays", this._read());
 		});
 		await this._read();
 	}

@@ -96,7 +96,7 @@ async function startManager(): Promise<XConnection> {
 		onLost: () => {},
 	});
 	const { x, root } = connection;
-	const store = new X11Clipboard(connection, strictLog);
+	const store = new X11Clipboard(connection);
 	const window = x.AllocID();
 	x.CreateWindow(window, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
 	x.SetSelectionOwner(window, connection.atom("CLIPBOARD_MANAGER"), 0);

@@ -1,6 +1,5 @@
 import type { Done, XError, XEvent } from "x11";
 import type { ShellShortcuts } from "#types/shell.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { type Accelerator, Modifier, parseAccelerator } from "./accelerators.ts";
 import { type XConnection, XErrorCode } from "./connection.ts";
@@ -129,7 +128,7 @@ export class X11Shortcuts implements ShellShortcuts {
 
 	private _onEvent(event: XEvent): void {
 		if (event.name === "MappingNotify")
-			inBackground(this.log, "Reading the keyboard", this._onKeyboardChange());
+			this.connection.inBackground("Reading the keyboard", this._onKeyboardChange());
 		else if (event.name === "KeyPress") {
 			if (this.pressed.has(event.keycode)) return; // repeated while it is held
 			const modifiers = event.buttons & OUR_MODIFIERS;
@@ -140,7 +139,7 @@ export class X11Shortcuts implements ShellShortcuts {
 					return;
 				}
 		} else if (event.name === "KeyRelease" && this.pressed.has(event.keycode))
-			inBackground(this.log, "Reading the keys", this._onRelease(event.keycode));
+			this.connection.inBackground("Reading the keys", this._onRelease(event.keycode));
 	}
 
 	/** Each repetition reports a release too: the key itself tells whether it is up. */
