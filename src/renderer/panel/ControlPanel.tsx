@@ -3,6 +3,7 @@ import { useControlPanelNotices } from "#hooks/panel/useControlPanelNotices.ts";
 import { useIsNarrowWindow } from "#hooks/panel/useIsNarrowWindow.ts";
 import { OPEN_SEARCH_EVENT, usePanelShortcuts } from "#hooks/panel/usePanelShortcuts.ts";
 import { useDialogs } from "#hooks/ui/useDialogs.ts";
+import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
@@ -66,6 +67,7 @@ export default function ControlPanel() {
 			<MicLevelMeter />
 			<MeetingPill />
 			<BackgroundActionToastListener />
+			<HistoryListener />
 			<ConfirmDialog {...dialogs.confirmDialog} onClose={dialogs.hideConfirmDialog} />
 			<PostMigrationDialog />
 			<ManualUpdateDialog open={guide.dialogOpen} onOpenChange={guide.setDialogOpen} plan={guide.plan} />

@@ -1,13 +1,14 @@
-import { Settings } from "lucide-react";
+import { Activity, Settings } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
-import { IconButton } from "#renderer/ui/Button.tsx";
+import { Button, IconButton } from "#renderer/ui/Button.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { panel } from "./panelStore.ts";
+import { isViewAdmitted } from "./views.ts";
 
 /** The part behind the last "/", unless that is empty. */
 const shortName = (name: string): string => name.split("/").at(-1) || name;
@@ -34,6 +35,9 @@ export function EngineStatus() {
 			isLocal: settings.useLocalWhisper,
 		})),
 	);
+	const hasHealthView = useSettingsStore(({ advancedMode: isAdvanced }) =>
+		isViewAdmitted("dashboard", { isAdvanced, hasCalendar: false, isDevelopment: import.meta.env.DEV }),
+	);
 	const none = t("studio.engine.notConfigured");
 	const ready = t(engine.isLocal ? "studio.engine.localReady" : "studio.engine.cloudReady", {
 		model: shortName(engine.speech),
@@ -59,34 +63,67 @@ export function EngineStatus() {
 						<IconButton
 							icon={Settings}
 							label={t("studio.engine.modelSettings")}
-							onClick={() => {
-								close();
-								panel.openSettings("speechToText");
-							}}
+							onClick={openAfter(close, "modelSelection")}
 						/>
 					</div>
 					<Model
 						caption={t("studio.engine.stt")}
 						name={engine.isReady ? engine.speech : none}
 						place={engine.speechPlace}
+						settingsLabel={t("studio.engine.sttSettings")}
+						openSettings={openAfter(close, "speechToText")}
 					/>
 					<Model
 						caption={t("studio.engine.llm")}
 						name={engine.language ? shortName(engine.language) : none}
 						place={engine.languagePlace}
+						settingsLabel={t("studio.engine.llmSettings")}
+						openSettings={openAfter(close, "llms")}
 					/>
+					{hasHealthView && (
+						<Button
+							look="quiet"
+							size="sm"
+							icon={Activity}
+							className="w-full justify-start"
+							onClick={() => {
+								close();
+								panel.show("dashboard");
+							}}
+						>
+							{t("studio.engine.systemHealth")}
+						</Button>
+					)}
 				</>
 			)}
 		</Popover>
 	);
 }
 
-const Model = ({ caption, name, place }: { caption: string; name: string; place: string }) => (
-	<div className="px-1 py-1.5">
-		<div className="muted small">{caption}</div>
-		<div className="flex justify-between gap-2">
-			<span className="truncate">{name}</span>
-			<span className="muted small">{place}</span>
+const openAfter = (close: () => void, section: string) => () => {
+	close();
+	panel.openSettings(section);
+};
+
+interface ModelProps {
+	caption: string;
+	name: string;
+	place: string;
+	settingsLabel: string;
+	openSettings: () => void;
+}
+const Model = ({ caption, name, place, settingsLabel, openSettings }: ModelProps) => (
+	<div className="group flex items-center gap-2 px-1 py-1.5">
+		<div className="min-w-0 grow">
+			<div className="muted small">{caption}</div>
+			<div className="truncate">{name}</div>
+			<div className="muted small truncate">{place}</div>
 		</div>
+		<IconButton
+			icon={Settings}
+			label={settingsLabel}
+			className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
+			onClick={openSettings}
+		/>
 	</div>
 );
