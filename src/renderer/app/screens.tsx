@@ -1,4 +1,5 @@
 import { type ComponentType, lazy, Suspense } from "react";
+import { LaterWindow } from "./LaterWindow.tsx";
 import type { WindowMarker } from "./windowKind.ts";
 
 /** Heavy screens are modules of their own, so that the overlay and the notices start without them. */
@@ -25,5 +26,7 @@ export const markedScreens: Partial<Record<WindowMarker, ComponentType>> = {
 	"recording-notice": lazy(() => import("#renderer/notices/RecordingNoticeCard.tsx")),
 	"transcription-preview": lazy(() => import("#renderer/dictation/overlay/TranscriptionPreviewBubble.tsx")),
 	"note-picker": lazy(() => import("#renderer/dictation/overlay/DictationNotePickerPopup.tsx")),
+	"chat-popout": LaterWindow,
+	"model-wizard": LaterWindow,
 	widgets: lazy(() => import("#renderer/ui/gallery/WidgetPage.tsx")),
 };

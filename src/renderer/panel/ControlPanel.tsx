@@ -1,4 +1,5 @@
 import { lazy, Suspense, useEffect } from "react";
+import { useTranslation } from "react-i18next";
 import { useControlPanelNotices } from "#hooks/panel/useControlPanelNotices.ts";
 import { useIsNarrowWindow } from "#hooks/panel/useIsNarrowWindow.ts";
 import { OPEN_SEARCH_EVENT, usePanelShortcuts } from "#hooks/panel/usePanelShortcuts.ts";
@@ -100,9 +101,10 @@ function rearmNoteFiles(): void {
 
 /** Seen in development only. */
 function ComingSoon() {
+	const { t } = useTranslation();
 	return (
 		<main className="sheet">
-			<EmptyState title="Coming with the next version" />
+			<EmptyState title={t("common.nextVersion")} />
 		</main>
 	);
 }

@@ -23,7 +23,7 @@ export default function SettingsDialog({ section, onClose }: SettingsDialogProps
 	const [pageId, setPageId] = useState(section);
 	const { id: current, Page } = PAGES.find(({ id }) => id === pageId) ?? PAGES[0]!;
 	return (
-		<FrameDialog isOpen onClose={onClose} title={t("settingsModal.title")} className="settings">
+		<FrameDialog isOpen onClose={onClose} title={t("settingsModal.title")} className="settings h-[85vh]">
 			<nav className="side" aria-label={t("settingsModal.title")}>
 				<div className="group-label">{t("settingsModal.groups.app")}</div>
 				{PAGES.map(({ id, icon }) => (

@@ -132,7 +132,7 @@ function Shortcut(props: ShortcutProps) {
 							{refusal}
 						</p>
 					)}
-					<div className="cluster mt-2 gap-4">
+					<div className="cluster mt-2 gap-4 empty:hidden">
 						{value !== standard && (
 							<LinkButton onClick={() => choose(standard)}>
 								{t(`${text}.resetToDefault`, { hotkey: formatHotkeyLabel(standard) })}

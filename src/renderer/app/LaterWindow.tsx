@@ -1,0 +1,26 @@
+import { useTranslation } from "react-i18next";
+import { getCachedPlatform } from "#hooks/app/platform.ts";
+import { Mark } from "#renderer/ui/Icon.tsx";
+import { EmptyState } from "#renderer/ui/Places.tsx";
+import { WindowControls } from "./WindowControls.tsx";
+
+/** A window that can be moved and closed, and says that the rest of it is still to come. */
+export function LaterWindow() {
+	const { t } = useTranslation();
+	return (
+		<div className="window">
+			<header className="titlebar [-webkit-app-region:drag]">
+				<div>
+					<Mark />
+					<span className="name">{t("common.appName")}</span>
+				</div>
+				<span />
+				<div>{getCachedPlatform() !== "darwin" && <WindowControls showMaximize={false} />}</div>
+			</header>
+			<main className="sheet">
+				<EmptyState className="m-auto" title={t("common.nextVersion")} />
+			</main>
+			<footer className="statusbar" />
+		</div>
+	);
+}
