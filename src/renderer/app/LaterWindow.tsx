@@ -17,8 +17,8 @@ export function LaterWindow() {
 				<span />
 				<div>{getCachedPlatform() !== "darwin" && <WindowControls showMaximize={false} />}</div>
 			</header>
-			<main className="sheet">
-				<EmptyState className="m-auto" title={t("common.nextVersion")} />
+			<main className="sheet grid place-items-center">
+				<EmptyState title={t("common.nextVersion")} />
 			</main>
 			<footer className="statusbar" />
 		</div>
