@@ -1,6 +1,7 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { meetingRecorder, useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import {
 	getActiveNoteIdValue,
 	getActiveWorkspaceIdValue,
@@ -9,6 +10,7 @@ import {
 	setActiveWorkspaceId,
 } from "#renderer/notes/notesStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
+import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { NoteItem } from "#types/store.ts";
 import { resolveRecordHotkeyTarget } from "#utils/hotkeys/resolveRecordHotkeyTarget.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -21,6 +23,9 @@ type RequestsBridge = Partial<
 		| "onShowSettings"
 		| "onNoteRecordingTogglePending"
 		| "consumePendingNoteRecordingToggle"
+		| "onMeetingNoteNavigationPending"
+		| "getPendingMeetingNoteNavigation"
+		| "snapToMeetingMode"
 		| "getNote"
 		| "getFolders"
 		| "saveNote"
@@ -45,23 +50,42 @@ export function listenForRequests(main: RequestsBridge): () => void {
 	const run = (label: string, work: () => unknown) => inBackground(logger, label, work);
 	const drainRecordingToggle = () =>
 		run("The recording hotkey", async () => {
-			if (await main.consumePendingNoteRecordingToggle?.()) await recordIntoNote(main);
+			if (await main.consumePendingNoteRecordingToggle?.()) await toggleNoteRecording(main);
+		});
+	const drainMeeting = () =>
+		run("Opening a meeting's note", async () => {
+			const navigation = await main.getPendingMeetingNoteNavigation?.();
+			if (navigation) await recordMeeting(main, navigation);
 		});
 	drainRecordingToggle();
+	drainMeeting();
 	const removers = [
 		main.onNavigateToNote?.(({ noteId, folderId }) =>
 			run("Opening a note", () => openNote(noteId, folderId)),
 		),
 		main.onShowSettings?.((section) => panel.openSettings(section)),
 		main.onNoteRecordingTogglePending?.(drainRecordingToggle),
+		main.onMeetingNoteNavigationPending?.(drainMeeting),
 	];
 	return () => {
 		for (const remove of removers) remove?.();
 	};
 }
 
-/** The pinned note, else the open one, else dictation's target, else a new note. */
-async function recordIntoNote(main: RequestsBridge): Promise<void> {
+async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNavigation): Promise<void> {
+	const { noteId, folderId, event, trigger } = navigation;
+	panel.show("personal-notes");
+	setActiveWorkspaceId(folderId);
+	setActiveNoteId(noteId);
+	panel.requestRecording({ noteId, folderId: folderId ?? 0, event });
+	await initializeNotes(null, 50, folderId);
+	const isBesideTheCall = getSettings().meetingHotkeyLayoutMode === "side-panel";
+	if (trigger === "hotkey" && isBesideTheCall) await main.snapToMeetingMode?.();
+}
+
+/** Ends a recording, or begins one in the pinned note, else the open one, else dictation's target, else a new one. */
+async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
+	if (useMeetingRecordingStore.getState().isRecording) return meetingRecorder.stop?.();
 	const { dictationTargetNoteId, dictationTargetPinned } = getSettings();
 	const openNoteId = panel.currentView() === "personal-notes" ? getActiveNoteIdValue() : null;
 	const wanted = [...new Set([dictationTargetNoteId, openNoteId])].filter((id) => id !== null);
@@ -79,7 +103,7 @@ async function recordIntoNote(main: RequestsBridge): Promise<void> {
 		target.kind === "existing" ? existing.find(({ id }) => id === target.noteId) : await createNote(main);
 	if (!note) return logger.warn("No note could be made for the recording", undefined, "notes");
 	await openNote(note.id, note.folder_id);
-	panel.requestRecording({ noteId: note.id, folderId: note.folder_id ?? 0 });
+	panel.requestRecording({ noteId: note.id, folderId: note.folder_id ?? 0, event: null });
 }
 
 /** In the open workspace, else in "Personal", else in the first one. */

@@ -1,5 +1,6 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
+import type { MeetingEvent } from "#types/meetings.ts";
 import type { ControlPanelView } from "./views.ts";
 
 /** The notes view opens the note and records into it. */
@@ -7,6 +8,8 @@ export interface RecordingRequest {
 	noteId: number;
 	/** 0 without a folder. */
 	folderId: number;
+	/** Of a meeting; null for a recording into a note. */
+	event: MeetingEvent | null;
 }
 interface PanelState {
 	view: ControlPanelView;

@@ -1,0 +1,107 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { meetingRecorder, useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { getActiveNoteIdValue, setActiveNoteId, setActiveWorkspaceId } from "#renderer/notes/notesStore.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import type { MeetingNoteNavigation } from "#types/meetings.ts";
+import type { NoteItem, WorkspaceItem } from "#types/store.ts";
+import { listenForRequests } from "./panelRequests.ts";
+import { panel } from "./panelStore.ts";
+
+const folders = [
+	{ id: 4, name: "Work", is_default: 0 },
+	{ id: 5, name: "Personal", is_default: 1 },
+] as WorkspaceItem[];
+const saveNote = vi.fn<AppBridge["saveNote"]>();
+const snapToMeetingMode = vi.fn<AppBridge["snapToMeetingMode"]>();
+const requestRecording = vi.spyOn(panel, "requestRecording");
+
+/** Notes 1 and 2 exist. The hotkey was pressed while the window was loading: the main process keeps one press. */
+function open({ presses = 0, meeting = null as MeetingNoteNavigation | null } = {}) {
+	let [isToggled, navigation] = [presses > 0, meeting];
+	let tell = () => {};
+	listenForRequests({
+		consumePendingNoteRecordingToggle: async () => {
+			const answer = isToggled;
+			isToggled = false;
+			return answer;
+		},
+		getPendingMeetingNoteNavigation: async () => {
+			const answer = navigation;
+			navigation = null;
+			return answer;
+		},
+		onNoteRecordingTogglePending: (callback) => {
+			tell = callback;
+			return () => {};
+		},
+		getNote: async (id) => (id < 3 ? ({ id, folder_id: 4, deleted_at: null } as NoteItem) : null),
+		getFolders: async () => folders,
+		saveNote,
+		snapToMeetingMode,
+	});
+	for (let press = 0; press < presses; press++) tell();
+}
+const asked = () => vi.waitFor(() => expect(requestRecording).toHaveBeenCalled());
+
+beforeEach(() => {
+	vi.clearAllMocks();
+	useMeetingRecordingStore.setState({ isRecording: false });
+	useSettingsStore.setState({ dictationTargetNoteId: null, dictationTargetPinned: false });
+	panel.show("personal-notes");
+	setActiveNoteId(null);
+	setActiveWorkspaceId(null);
+	saveNote.mockImplementation(async (_title, _content, _type, _file, _seconds, folder_id) => ({
+		success: true,
+		note: { id: 9, folder_id } as NoteItem,
+	}));
+});
+
+test("two presses while the window loads make one new note in Personal", async () => {
+	open({ presses: 2 });
+	await asked();
+	expect(saveNote.mock.calls).toEqual([["Untitled Note", "", "personal", null, null, 5]]);
+	expect(requestRecording.mock.calls).toEqual([[{ noteId: 9, folderId: 5, event: null }]]);
+	expect(getActiveNoteIdValue()).toBe(9);
+});
+
+const inNotes = { openNote: 1 as number | null, target: 2, isPinned: false, isElsewhere: false };
+test.each([
+	["the open note", {}, 1],
+	["the pinned note", { isPinned: true }, 2],
+	["the target, while another view is open", { isElsewhere: true }, 2],
+	["a new note, when the target is gone", { openNote: null, target: 7 }, 9],
+])("the hotkey records into %s", async (_case, change, expected) => {
+	const { openNote, target, isPinned, isElsewhere } = { ...inNotes, ...change };
+	setActiveNoteId(openNote);
+	useSettingsStore.setState({ dictationTargetNoteId: target, dictationTargetPinned: isPinned });
+	if (isElsewhere) panel.show("chat");
+	open({ presses: 1 });
+	await asked();
+	expect(requestRecording.mock.calls[0]?.[0]?.noteId).toBe(expected);
+	expect(panel.currentView()).toBe("personal-notes");
+});
+
+test("the hotkey ends a running recording and opens nothing", async () => {
+	const stop = vi.fn<() => Promise<void>>().mockResolvedValue();
+	Object.assign(meetingRecorder, { stop });
+	useMeetingRecordingStore.setState({ isRecording: true });
+	open({ presses: 1 });
+	await vi.waitFor(() => expect(stop).toHaveBeenCalledOnce());
+	expect(requestRecording).not.toHaveBeenCalled();
+});
+
+test.each([
+	["hotkey", "side-panel", 1],
+	["hotkey", "full-width", 0],
+	["calendar-join", "side-panel", 0],
+] as const)("a meeting by %s, shown %s, moves beside the call %i times", async (trigger, layout, times) => {
+	useSettingsStore.setState({ meetingHotkeyLayoutMode: layout });
+	const event = { id: "standup" } as MeetingNoteNavigation["event"];
+	open({ meeting: { noteId: 2, folderId: null, event, trigger } });
+	await asked();
+	await new Promise((next) => setTimeout(next)); // the notes are read first
+	expect(requestRecording).toHaveBeenCalledWith({ noteId: 2, folderId: 0, event });
+	expect(snapToMeetingMode).toHaveBeenCalledTimes(times);
+});
