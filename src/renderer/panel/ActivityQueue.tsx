@@ -4,11 +4,14 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
 import { useNotes } from "#renderer/notes/notesStore.ts";
-import { IconButton } from "#renderer/ui/Button.tsx";
+import { Button } from "#renderer/ui/Button.tsx";
 import { Progress, Spinner } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
+import type { AutoBrewStatus } from "#types/brews.ts";
+import type { DownloadJob } from "#types/downloads.ts";
 import type { Outcome } from "#types/result.ts";
-import { formatBytes } from "#utils/lib/formatBytes.ts";
+import type { TranscriptionJob } from "#types/store.ts";
+import { formatDownloadCounter } from "#utils/catalogue/formatDownloadCounter.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { createActivityQueue, fractionOf, overallFraction } from "./activityQueue.ts";
 
@@ -18,26 +21,32 @@ const queue = createActivityQueue(bridge);
 export function ActivityQueue() {
 	const { t } = useTranslation();
 	const activity = useStore(queue.store);
-	const notes = useNotes();
 	useEffect(() => queue.listen(), []);
 	const { downloads, jobs, brews } = activity;
-	const groups = [downloads, jobs, brews].filter((group) => group.length > 0);
-	if (groups.length === 0) return null;
+	const groups = [
+		{
+			title: t("statusBar.queueGroupDownloads"),
+			state: "statusBar.queueDownloading",
+			rows: downloads.map((job) => <DownloadRow key={job.id} job={job} />),
+		},
+		{
+			title: t("statusBar.queueGroupTranscription"),
+			state: "statusBar.queueTranscribing",
+			rows: jobs.map((job) => <TranscriptionRow key={job.id} job={job} />),
+		},
+		{
+			title: t("statusBar.queueGroupSummaries"),
+			state: "statusBar.queueSummarising",
+			rows: brews.map((brew) => <BrewRow key={brew.noteId} brew={brew} />),
+		},
+	] as const;
+	const shown = groups.filter(({ rows }) => rows.length > 0);
+	const [first] = shown;
+	if (!first) return null;
 
+	const hasHeadings = shown.length > 1;
 	const count = downloads.length + jobs.length + brews.length;
-	const label = t(
-		groups.length > 1
-			? "statusBar.queueTasks"
-			: downloads.length > 0
-				? "statusBar.queueDownloading"
-				: jobs.length > 0
-					? "statusBar.queueTranscribing"
-					: "statusBar.queueSummarising",
-		{ count },
-	);
-	const titleOf = (noteId: number | null) =>
-		notes.find(({ id }) => id === noteId)?.title || t("statusBar.queueUntitled");
-	const heading = (text: string) => groups.length > 1 && <div className="menu-label">{text}</div>;
+	const label = t(hasHeadings ? "statusBar.queueTasks" : first.state, { count });
 	const fraction = overallFraction(activity);
 	return (
 		<>
@@ -45,7 +54,7 @@ export function ActivityQueue() {
 			<Popover
 				label={t("statusBar.queueTitle")}
 				side="top"
-				className="w-80 p-2"
+				className="w-[300px] max-w-none p-1.5"
 				trigger={
 					<button type="button" title={t("statusBar.queueOpenTitle")}>
 						<Spinner className="size-3" />
@@ -54,85 +63,109 @@ export function ActivityQueue() {
 					</button>
 				}
 			>
-				<b className="block px-1 pb-1">{t("statusBar.queueTitle")}</b>
-				{downloads.length > 0 && heading(t("statusBar.queueGroupDownloads"))}
-				{downloads.map((job) => (
-					<Row
-						key={job.id}
-						title={[t(`statusBar.download.kind.${job.kind}`), job.modelId].filter(Boolean).join(" · ")}
-						state={
-							job.totalBytes
-								? `${formatBytes(job.receivedBytes)} / ${formatBytes(job.totalBytes)}`
-								: t("statusBar.queuePreparing")
-						}
-						fraction={fractionOf.download(job)}
-						action={
-							<StopButton
-								icon={Pause}
-								label={t("statusBar.downloadPause")}
-								stop={() => bridge.cancelDownloadJob?.(job.id)}
-							/>
-						}
-					/>
-				))}
-				{jobs.length > 0 && heading(t("statusBar.queueGroupTranscription"))}
-				{jobs.map((job) => {
-					const done = fractionOf.job(job);
-					const isLabelling = job.kind === "diarize";
-					const counted =
-						done === null ? t("statusBar.queuePreparing") : `${job.progress_current}/${job.progress_total}`;
-					return (
-						<Row
-							key={job.id}
-							title={titleOf(job.note_id)}
-							state={
-								isLabelling
-									? t("statusBar.queueLabelingSpeakers")
-									: job.status === "queued"
-										? t("statusBar.queueQueued")
-										: counted
-							}
-							fraction={job.status === "processing" && !isLabelling ? done : undefined}
-							action={
-								!isLabelling && (
-									<StopButton
-										icon={X}
-										label={t("statusBar.queueCancel")}
-										stop={() => bridge.cancelTranscriptionJob?.(job.id)}
-									/>
-								)
-							}
-						/>
-					);
-				})}
-				{brews.length > 0 && heading(t("statusBar.queueGroupSummaries"))}
-				{brews.map((brew) => (
-					<Row
-						key={brew.noteId}
-						title={titleOf(brew.noteId)}
-						state={
-							brew.status === "queued" ? t("statusBar.queueQueued") : t("statusBar.queueSummarisingItem")
-						}
-						fraction={brew.status === "processing" ? fractionOf.brew(brew) : undefined}
-					/>
+				<div className="menu-label">{t("statusBar.queueTitle")}</div>
+				{shown.map((group) => (
+					<section key={group.title} aria-label={group.title}>
+						{hasHeadings && group !== first && <hr />}
+						{hasHeadings && <div className="menu-label">{group.title}</div>}
+						{group.rows}
+					</section>
 				))}
 			</Popover>
 		</>
 	);
 }
 
+function DownloadRow({ job }: { job: DownloadJob }) {
+	const { t } = useTranslation();
+	const isOnlyOne = job.kind === "accelerator" || job.kind === "diarization";
+	const { receivedBytes, totalBytes } = job;
+	return (
+		<Row
+			title={[t(`statusBar.download.kind.${job.kind}`), !isOnlyOne && job.modelId]
+				.filter(Boolean)
+				.join(" · ")}
+			state={
+				receivedBytes || totalBytes
+					? formatDownloadCounter(receivedBytes, totalBytes)
+					: t("statusBar.queuePreparing")
+			}
+			fraction={fractionOf.download(job)}
+			action={
+				<StopButton
+					icon={Pause}
+					label={t("statusBar.downloadPause")}
+					stop={() => bridge.cancelDownloadJob?.(job.id)}
+				/>
+			}
+		/>
+	);
+}
+
+function TranscriptionRow({ job }: { job: TranscriptionJob }) {
+	const { t } = useTranslation();
+	const title = useNoteTitle(job.note_id);
+	const done = fractionOf.job(job);
+	const isLabelling = job.kind === "diarize";
+	const isRunning = job.status === "processing";
+	const counted =
+		done === null ? t("statusBar.queuePreparing") : `${job.progress_current}/${job.progress_total}`;
+	const state = isRunning ? counted : t("statusBar.queueQueued");
+	return (
+		<Row
+			title={title}
+			state={isLabelling ? t("statusBar.queueLabelingSpeakers") : state}
+			fraction={isRunning && !isLabelling ? done : undefined}
+			action={
+				!isLabelling && (
+					<StopButton
+						icon={X}
+						label={t("statusBar.queueCancel")}
+						stop={() => bridge.cancelTranscriptionJob?.(job.id)}
+					/>
+				)
+			}
+		/>
+	);
+}
+
+function BrewRow({ brew }: { brew: AutoBrewStatus }) {
+	const { t } = useTranslation();
+	const title = useNoteTitle(brew.noteId);
+	const { chunkIndex, chunkTotal = 0, actionName } = brew;
+	const isRunning = brew.status === "processing";
+	const counted =
+		chunkTotal > 1 && chunkIndex ? `${chunkIndex}/${chunkTotal}` : t("statusBar.queueSummarisingItem");
+	return (
+		<Row
+			title={title}
+			tip={actionName}
+			state={isRunning ? counted : t("statusBar.queueQueued")}
+			fraction={isRunning ? fractionOf.brew(brew) : undefined}
+		/>
+	);
+}
+
+function useNoteTitle(noteId: number | null): string {
+	const { t } = useTranslation();
+	return useNotes().find(({ id }) => id === noteId)?.title || t("statusBar.queueUntitled");
+}
+
 interface RowProps {
 	title: string;
+	tip?: string;
 	state: string;
 	/** Null: running, nobody knows how far. Undefined: no bar. */
 	fraction: number | null | undefined;
 	action?: ReactNode;
 }
-const Row = ({ title, state, fraction, action }: RowProps) => (
-	<div className="grid gap-1 px-1 py-1.5">
-		<div className="flex items-center gap-2">
-			<span className="truncate grow">{title}</span>
-			<span className="num muted small">{state}</span>
+const Row = ({ title, tip = title, state, fraction, action }: RowProps) => (
+	<div className="grid gap-1 px-2 pt-1 pb-2">
+		<div className="cluster small min-h-7">
+			<span className="grow truncate" title={tip}>
+				{title}
+			</span>
+			<span className="num text-faint">{state}</span>
 			{action}
 		</div>
 		{fraction !== undefined && <Progress label={title} percent={fraction === null ? null : fraction * 100} />}
@@ -152,5 +185,16 @@ function StopButton({ icon, label, stop }: StopButtonProps) {
 		const request = stop();
 		if (!request || !(await settle(request)).success) setIsStopping(false);
 	};
-	return <IconButton icon={icon} label={label} disabled={isStopping} onClick={() => void press()} />;
+	return (
+		<Button
+			size="sm"
+			look="quiet"
+			className="btn-icon"
+			icon={icon}
+			aria-label={label}
+			title={label}
+			isBusy={isStopping}
+			onClick={() => void press()}
+		/>
+	);
 }

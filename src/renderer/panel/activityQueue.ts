@@ -12,16 +12,29 @@ export interface Activity {
 type ActivityBridge = Partial<
 	Pick<
 		AppBridge,
-		"listTranscriptionJobs" | "onTranscriptionJobUpdated" | "onDownloadJobUpdated" | "onAutoBrewStatus"
+		| "listTranscriptionJobs"
+		| "getDownloadJobs"
+		| "onTranscriptionJobUpdated"
+		| "onDownloadJobUpdated"
+		| "onAutoBrewStatus"
 	>
 >;
 
-/** Keeps what still runs; whatever has ended leaves the list. */
-function put<T>(list: T[], entry: T, idOf: (entry: T) => unknown, isActive: boolean): T[] {
-	const place = list.findIndex((listed) => idOf(listed) === idOf(entry));
-	if (!isActive) return list.filter((_, index) => index !== place);
-	return place < 0 ? [...list, entry] : list.with(place, entry);
+const RUNNING = ["processing", "downloading"];
+const isRunning = ({ status }: { status: string }): boolean => RUNNING.includes(status);
+const isActive = (work: { status: string }): boolean => work.status === "queued" || isRunning(work);
+
+/** Keeps what still runs; whatever has ended leaves the list. A late message doesn't put running work back into the queue. */
+function put<T extends { status: string }>(list: T[], entry: T, idOf: (entry: T) => unknown): T[] {
+	const listed = list.find((other) => idOf(other) === idOf(entry));
+	if (!isActive(entry)) return list.filter((other) => other !== listed);
+	if (!listed) return [...list, entry];
+	return isRunning(listed) && !isRunning(entry) ? list : list.with(list.indexOf(listed), entry);
 }
+const byId = (one: TranscriptionJob, other: TranscriptionJob) => one.id - other.id;
+const byStart = (one: DownloadJob, other: DownloadJob) => one.startedAt - other.startedAt;
+const runningFirst = (one: AutoBrewStatus, other: AutoBrewStatus) =>
+	Number(isRunning(other)) - Number(isRunning(one));
 
 /** Background work of the whole application, as the main process tells of it. */
 export function createActivityQueue(main: ActivityBridge) {
@@ -29,25 +42,23 @@ export function createActivityQueue(main: ActivityBridge) {
 	const { setState } = store;
 	const listen = () => {
 		const removers = [
-			main.onTranscriptionJobUpdated?.((job) => {
-				const isActive = job.status === "queued" || job.status === "processing";
-				setState(({ jobs }) => ({
-					jobs: put(jobs, job, ({ id }) => id, isActive).sort((a, b) => a.id - b.id),
-				}));
-			}),
-			main.onDownloadJobUpdated?.((_event, job) => {
-				const isActive = job.status === "queued" || job.status === "downloading";
-				setState(({ downloads }) => ({ downloads: put(downloads, job, ({ id }) => id, isActive) }));
-			}),
-			main.onAutoBrewStatus?.((brew) => {
-				const isActive = brew.status === "queued" || brew.status === "processing";
-				setState(({ brews }) => ({ brews: put(brews, brew, ({ noteId }) => noteId, isActive) }));
-			}),
+			main.onTranscriptionJobUpdated?.((job) =>
+				setState(({ jobs }) => ({ jobs: put(jobs, job, ({ id }) => id).toSorted(byId) })),
+			),
+			main.onDownloadJobUpdated?.((_event, job) =>
+				setState(({ downloads }) => ({ downloads: put(downloads, job, ({ id }) => id).toSorted(byStart) })),
+			),
+			main.onAutoBrewStatus?.((brew) =>
+				setState(({ brews }) => ({ brews: put(brews, brew, ({ noteId }) => noteId).toSorted(runningFirst) })),
+			),
 		];
-		void main.listTranscriptionJobs?.({ activeOnly: true }).then(
-			({ jobs }) => setState({ jobs }),
-			() => {}, // the next change tells of each job
-		);
+		const ignore = () => {}; // the next change tells of each job
+		void main
+			.listTranscriptionJobs?.({ activeOnly: true, limit: 100 })
+			.then(({ jobs }) => setState({ jobs: jobs.filter(isActive).toSorted(byId) }), ignore);
+		void main
+			.getDownloadJobs?.()
+			.then((downloads) => setState({ downloads: downloads.filter(isActive).toSorted(byStart) }), ignore);
 		return () => {
 			for (const remove of removers) remove?.();
 		};
