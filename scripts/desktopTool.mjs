@@ -35,6 +35,7 @@ const PROGRAMS = {
 	"/usr/share/glib-2.0/schemas/org.gnome.settings-daemon.plugins.media-keys.gschema.xml":
 		"gnome-settings-daemon-common",
 	gcc: "gcc",
+	openssl: "openssl",
 	"/usr/include/X11/extensions/XTest.h": "libxtst-dev",
 	"/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf": "fonts-noto-color-emoji",
 	"/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc": "fonts-noto-cjk",

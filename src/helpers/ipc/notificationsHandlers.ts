@@ -6,7 +6,6 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { NotificationPreference } from "#types/notices.ts";
-import type { SettingUpdate } from "#types/settings.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { planConsentNotice } from "#utils/meetings/planConsentNotice.ts";

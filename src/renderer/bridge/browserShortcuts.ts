@@ -2,7 +2,12 @@ type Press = Pick<KeyboardEvent, "key" | "ctrlKey" | "altKey" | "shiftKey" | "me
 
 /** What a text field does by itself with Control or Command held. */
 const EDITING = new Set([
-	..."acvxyz",
+	"a",
+	"c",
+	"v",
+	"x",
+	"y",
+	"z",
 	"arrowleft",
 	"arrowright",
 	"arrowup",

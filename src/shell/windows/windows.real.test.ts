@@ -22,10 +22,7 @@ beforeAll(async () => {
 	running = await startShell({ pages: { "pill.html": PILL, "panel.html": PANEL } });
 	running.shell.messages.on("test-tell", (_page, value) => void told.push(value));
 });
-afterAll(async () => {
-	expect(running.complaints).toEqual([]);
-	await running.end();
-});
+afterAll(() => running.end());
 
 const open = async (options: Partial<WindowOptions> & { url?: string } = {}): Promise<ShellWindow> => {
 	const window = running.shell.windows.create({ x: 0, y: 0, width: 600, height: 400, ...options });
@@ -208,4 +205,8 @@ test("browser shortcuts reach only the page, and what it leaves over the applica
 	expect(await window.page.run("location.pathname")).toBe("/panel.html");
 	running.shell.menus.setApplicationMenu(null);
 	window.destroy();
+});
+
+test("all this without a complaint", () => {
+	expect(running.complaints).toEqual([]);
 });

@@ -16,7 +16,7 @@ export interface Scene {
 	/** Its clocks stand still from then on. */
 	isFrozen?: boolean;
 	/** Runs in the page before the picture is taken, to click something for instance. */
-	then?: string;
+	afterwards?: string;
 }
 
 const splash = { size: { width: 520, height: 400 }, isFrozen: true };
@@ -35,7 +35,7 @@ export const SCENES: Scene[] = [
 		query: "panel=true",
 		open: ({ made }) => made.windowManager.createControlPanelWindow(),
 		shows: ".titlebar",
-		then: "dispatchEvent(new KeyboardEvent('keydown', { key: ',', ctrlKey: true }))",
+		afterwards: "dispatchEvent(new KeyboardEvent('keydown', { key: ',', ctrlKey: true }))",
 	},
 	{
 		name: "settings-shortcuts",
