@@ -1,4 +1,5 @@
 import { type ChildProcess, execFile, spawn } from "node:child_process";
+import { randomInt } from "node:crypto";
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -73,8 +74,8 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 
 	const address = `--address=${env.DBUS_SESSION_BUS_ADDRESS}`;
 	const bus = spawnHere("dbus-daemon", ["--session", "--nofork", "--print-address=3", address], true);
-	const chosen = process.env.CORVALEN_TEST_DISPLAY; // else the first free number
-	const place = ["-displayfd", "3", ...(chosen ? [chosen] : [])];
+	// A number that no other screen had a moment ago: one that ends would take the new one's socket with it.
+	const place = ["-displayfd", "3", process.env.CORVALEN_TEST_DISPLAY ?? `:${randomInt(1000, 60_000)}`];
 	const screen = spawnHere("Xvfb", [...place, "-screen", "0", "1600x1000x24", "-nolisten", "tcp"], true);
 	await report(bus);
 	env.DISPLAY = `:${await report(screen)}`;
