@@ -101,11 +101,15 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 		},
 
 		syncNoteFormattingPreferences: (preferences) => {
-			hub.autoBrewRunner?.setPrefs(preferences);
-			const brewsNewNotes = preferences.autoBrewNewNotesDefault;
-			if (typeof brewsNewNotes === "boolean") store.setDefaultAutoGenerateBrews(brewsNewNotes);
-			store.setBrewContextDefaults(preferences);
-			return { success: true };
+			try {
+				hub.autoBrewRunner?.setPrefs(preferences);
+				const brewsNewNotes = preferences.autoBrewNewNotesDefault;
+				if (typeof brewsNewNotes === "boolean") store.setDefaultAutoGenerateBrews(brewsNewNotes);
+				store.setBrewContextDefaults(preferences);
+				return { success: true };
+			} catch (error) {
+				return failed("Taking over the settings for brews failed", error, {});
+			}
 		},
 	} satisfies HandlersOf<typeof brews> & Partial<HandlersOf<typeof keys>>;
 };

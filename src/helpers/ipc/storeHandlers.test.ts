@@ -1,5 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -7,7 +6,7 @@ import type { FromPage } from "#bridge/define.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
-import { openTestStore } from "#helpers/store/openTestStore.ts";
+import { openTestStore, temporaryFolder } from "#helpers/store/openTestStore.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import type { NoteItem } from "#types/store.ts";
@@ -56,7 +55,7 @@ function createHub() {
 	return { ...parts, noteChanges: new NoteChanges(parts) };
 }
 beforeEach(() => {
-	dataPath = mkdtempSync(join(tmpdir(), "store-handlers-"));
+	dataPath = temporaryFolder();
 	heard = [];
 	hub = createHub();
 });

@@ -1,17 +1,16 @@
-import { mkdirSync, mkdtempSync, readdirSync, utimesSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readdirSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { silentLog } from "#testing/silentLog.ts";
 import { AudioStorageManager } from "./audioStorageManager.ts";
-import { openTestStore } from "./openTestStore.ts";
+import { openTestStore, temporaryFolder } from "./openTestStore.ts";
 
 const bytes = new Uint8Array([1, 2, 3]);
 let dataPath: string;
 let folder: string;
 let audio: AudioStorageManager;
 beforeEach(() => {
-	dataPath = mkdtempSync(join(tmpdir(), "audio-"));
+	dataPath = temporaryFolder();
 	folder = join(dataPath, "audio");
 	audio = new AudioStorageManager(dataPath, silentLog);
 });

@@ -24,7 +24,7 @@ const segments = [
 	at(70, "Who?", "speaker_0", { speakerName: "Guess", speakerIsPlaceholder: true }),
 	at(70.1, "Me.", "speaker_1", { speakerName: "Grace" }),
 	at(71, "Noise"),
-	at(71, "Noise"),
+	at(71, "Noise", null as never), // as others may have stored it
 ];
 const labels = { names: new Map([["speaker_0", "Ada"]]), numbered: (number: number) => `Speaker ${number}` };
 const note = {

@@ -40,7 +40,8 @@ function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels):
 }
 
 function labelOf(segment: StoredSegment, { names, numbered }: SpeakerLabels): string | null {
-	const { speaker = "", speakerName, speakerIsPlaceholder } = segment;
+	const { speakerName, speakerIsPlaceholder } = segment;
+	const speaker = segment.speaker ?? "";
 	if (speakerName && speakerIsPlaceholder !== true) return speakerName;
 	const name = names.get(speaker);
 	if (name) return name;

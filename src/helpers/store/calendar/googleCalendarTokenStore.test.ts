@@ -1,9 +1,9 @@
-import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { MemoryKeychain } from "#helpers/app/configuration/memoryKeychain.ts";
 import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import { temporaryFolder } from "#helpers/store/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import type { CalendarTokenStore } from "./accounts.ts";
 import { createGoogleCalendarTokenStore } from "./googleCalendarTokenStore.ts";
@@ -12,7 +12,7 @@ let dataPath: string;
 let folder: string;
 let tokens: CalendarTokenStore;
 beforeEach(() => {
-	dataPath = mkdtempSync(join(tmpdir(), "calendar-"));
+	dataPath = temporaryFolder();
 	folder = join(dataPath, "secure-keys/google-calendar");
 	const secrets = new SecretCrypto(new MemoryKeychain(), dataPath, {}, silentLog);
 	tokens = createGoogleCalendarTokenStore(dataPath, secrets, silentLog);

@@ -1,16 +1,7 @@
-import {
-	existsSync,
-	mkdirSync,
-	mkdtempSync,
-	readdirSync,
-	readFileSync,
-	statSync,
-	writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { openTestStore } from "#helpers/store/openTestStore.ts";
+import { openTestStore, temporaryFolder } from "#helpers/store/openTestStore.ts";
 import type { NoteItem } from "#types/store.ts";
 import { MarkdownMirror } from "./markdownMirror.ts";
 import { assertValidNoteFilesPath } from "./noteFilesPath.ts";
@@ -20,7 +11,7 @@ let base: string;
 let mirror: MarkdownMirror;
 let note: NoteItem;
 beforeEach(() => {
-	base = mkdtempSync(join(tmpdir(), "mirror-"));
+	base = temporaryFolder();
 	mirror = new MarkdownMirror();
 	mirror.init(base);
 	note = { ...openTestStore().store.saveNote("Plan", "Body").note, id: 12 };
@@ -98,12 +89,12 @@ test("lines of a transcript are readable, plain text keeps its facts", () => {
 
 test("the user's own files survive whatever happens to note and folder", () => {
 	putOwn("12-budget.md");
-	putOwn("letter.txt");
 	write();
 	write({ title: "New" });
-	expect(files()).toEqual(["Work/12-budget.md", "Work/12-new.md", "Work/letter.txt"]);
+	expect(files()).toEqual(["Work/12-budget.md", "Work/12-new.md"]);
 	mirror.renameFolder("Work", "Office");
-	expect(files()).toEqual(["Office/12-new.md", "Work/12-budget.md", "Work/letter.txt"]);
+	expect(files()).toEqual(["Office/12-new.md", "Work/12-budget.md"]);
+	putOwn("letter.txt");
 	mirror.deleteFolder("Office", [12]);
 	mirror.deleteFolder("Work", [12]);
 	expect(files()).toEqual(["Work/12-budget.md", "Work/letter.txt"]);

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, rmdirSync, statSync } from "node:fs";
-import { dirname, join, resolve } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import type { NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 import type { SpeakerLabels } from "#utils/transcript/transcriptFormatter.ts";
-import { isNamedLikeMirror, isWrittenByMirror, MirrorFiles } from "./mirrorFiles.ts";
+import { isWrittenByMirror, MirrorFiles } from "./mirrorFiles.ts";
 import { assertPathUnderBase } from "./noteFilesPath.ts";
 import { noteFileName, noteFileText, transcriptFileName, transcriptFileText } from "./noteFileText.ts";
 
@@ -46,15 +46,15 @@ export class MarkdownMirror {
 		if (!this.base) return;
 		const [from, to] = [this.folderPath(oldName), this.folderPath(newName)];
 		if (!existsSync(from)) return;
-		const names = readdirSync(from);
+		const files = readdirSync(from).map((name) => join(from, name));
 		const isFree = !existsSync(to) || identityOf(from) === identityOf(to); // another spelling of the same directory
-		if (isFree && names.every(isNamedLikeMirror)) {
+		if (isFree && files.every(isWrittenByMirror)) {
 			renameSync(from, to);
 			return;
 		}
 		mkdirSync(to, { recursive: true });
-		for (const name of names) {
-			const [file, target] = [join(from, name), join(to, name)];
+		for (const file of files) {
+			const target = join(to, basename(file));
 			if (isWrittenByMirror(file) && !existsSync(target)) renameSync(file, target);
 		}
 		removeIfEmpty(from);

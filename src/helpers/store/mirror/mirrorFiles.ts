@@ -108,8 +108,6 @@ function readable(folder: string): Dirent[] {
 	}
 }
 
-export const isNamedLikeMirror = (name: string): boolean => noteIdOf(name) !== null;
-
 /** The user's own "12-plan.md" is named like a file of note 12. Ours says whose it is in its second line. */
 export function isWrittenByMirror(file: string): boolean {
 	const name = basename(file);

@@ -72,7 +72,7 @@ export class NoteFiles {
 	/** Answers the failure, if there was one. */
 	write(note: NoteItem): unknown {
 		const { id, folder_id, parent_note_id, transcript } = note;
-		return this.attempt("Failed to write note files", { id }, () => {
+		return this.attempt("Failed to write note file", { id }, () => {
 			const folder = this.store.getFolderName(folder_id);
 			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
 			this.mirror.writeNote(note, folder, parent?.title);
@@ -80,20 +80,18 @@ export class NoteFiles {
 		});
 	}
 	remove(id: number): void {
-		this.attempt("Failed to delete note files", { id }, () => this.mirror.deleteNote(id));
+		this.attempt("Failed to delete note file", { id }, () => this.mirror.deleteNote(id));
 	}
 	createFolder(name: string): void {
-		this.attempt("Failed to create note files folder", { name }, () => this.mirror.ensureFolder(name));
+		this.attempt("Failed to ensure folder", { name }, () => this.mirror.ensureFolder(name));
 	}
 	renameFolder(oldName: string, newName: string): void {
-		this.attempt("Failed to rename note files folder", { oldName, newName }, () =>
+		this.attempt("Failed to rename folder", { oldName, newName }, () =>
 			this.mirror.renameFolder(oldName, newName),
 		);
 	}
 	removeFolder(name: string, noteIds: readonly number[]): void {
-		this.attempt("Failed to delete note files folder", { name }, () =>
-			this.mirror.deleteFolder(name, noteIds),
-		);
+		this.attempt("Failed to delete folder", { name }, () => this.mirror.deleteFolder(name, noteIds));
 	}
 
 	/** Also while switched off: the files are still there. */
@@ -106,7 +104,7 @@ export class NoteFiles {
 
 	private attempt(failure: string, about: object, run: () => void): unknown {
 		if (!this.isEnabled) {
-			this.log.debug("Skipped: note files are switched off", about, "note-files");
+			this.log.debug("Mirror write skipped: note files disabled", about, "note-files");
 			return undefined;
 		}
 		try {
