@@ -123,6 +123,7 @@ export class Window implements ShellWindow {
 		this.opened = opened;
 		this.surface = surface;
 		if (this.isDestroyed) return this.release();
+		surface.configure({ ...this.native, bounds: this.bounds }); // changed while the browser was opening it
 		surface.onChange((state, before) => this.changed(state, before));
 		if (this.isClickThrough) surface.setClickThrough(true);
 		if (this.isMaximized) surface.setMaximized(true);

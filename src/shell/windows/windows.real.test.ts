@@ -76,6 +76,16 @@ test("options and bounds are the window's own and the page's", async () => {
 	expect(running.shell.windows.all()).not.toContain(window);
 });
 
+test("a size that is set before the browser has opened the window holds", async () => {
+	const window = running.shell.windows.create({ width: 900, height: 700, minWidth: 800, minHeight: 600 });
+	window.setMinimumSize({ width: 300, height: 200 });
+	window.setBounds({ width: 520, height: 400 });
+	await window.page.load("https://app.invalid/panel.html");
+	window.show();
+	await until(async () => String(await window.page.run("[innerWidth, innerHeight]")) === "520,400");
+	window.destroy();
+});
+
 test("closing by the window manager can be refused", async () => {
 	const window = await open({ title: "Stays" });
 	window.show();
