@@ -16,7 +16,7 @@ import { type CalendarEventsStore, calendarEventsStore } from "./calendar/events
 import { type CataloguesStore, cataloguesStore } from "./catalogue/catalogues.ts";
 import { type ConnectionsStore, connectionsStore } from "./catalogue/connections.ts";
 import { type CloudSyncStore, cloudSyncStore } from "./cloudSync.ts";
-import { type StoreLog, storeContext } from "./context.ts";
+import { type StoreContext, type StoreLog, storeContext } from "./context.ts";
 import { type ConversationsStore, conversationsStore } from "./conversations.ts";
 import { type DashboardStore, dashboardStore } from "./dashboard.ts";
 import { type DictionaryStore, dictionaryStore } from "./dictionary.ts";
@@ -61,6 +61,7 @@ export interface DatabaseManager
 		JobsStore,
 		NotesStore,
 		NoteTreeStore,
+		Pick<StoreContext, "transaction">,
 		PreferencesStore,
 		RecordingMovesStore,
 		SearchStore,
@@ -93,6 +94,7 @@ export class DatabaseManager implements MirroredPreferences {
 		const speakerNames = speakerNamesStore(ctx);
 		Object.assign(
 			this,
+			{ transaction: ctx.transaction },
 			notes,
 			noteTreeStore(ctx, notes),
 			foldersStore(ctx),

@@ -71,6 +71,15 @@ test("the words in the note change along with the recording", async () => {
 	expect(await retranscription.retry(id, local)).toMatchObject({ notice: "no_matching_segments" });
 });
 
+test("words that can't be stored in the note don't change the recording either", async () => {
+	const noteId = store.saveNote("Talk", "").note.id;
+	const { id } = store.saveTranscription("old words", null, { noteId });
+	store.updateNote(noteId, { transcript: "old words" });
+	store.db?.exec("CREATE TRIGGER full BEFORE UPDATE ON notes BEGIN SELECT raise(ABORT, 'disk full'); END");
+	expect(await retranscription.retry(id, local)).toMatchObject({ success: false, error: "disk full" });
+	expect(store.getTranscriptionById(id)?.text).toBe("old words");
+});
+
 test("requests for one recording share one job", async () => {
 	const id = failedRecording();
 	const both = await Promise.all([retranscription.retry(id, local), retranscription.retry(id, local)]);

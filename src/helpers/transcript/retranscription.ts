@@ -3,8 +3,9 @@ import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { TranscriptReplaced } from "#helpers/store/recordings/recordingMoves.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
-import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
+import type { NoteItem, TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
@@ -30,6 +31,7 @@ export interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 			| "updateTranscriptionStatus"
 			| "updateTranscriptionAudio"
 			| "replaceRecordingTranscriptInNote"
+			| "transaction"
 		>;
 	audioStorageManager: { getAudioBuffer(transcriptionId: number): Uint8Array | null };
 	whisperManager: Pick<WhisperManager, "transcribeLocalWhisper">;
@@ -154,36 +156,38 @@ export class Retranscription {
 		});
 	}
 
-	/** The row and its words in the note change in one go: nothing may come between reading the old text and replacing it. */
+	/** The row and its words in the note change together: the note's are found by what the row said before. */
 	private _store(id: number, job: TranscriptionJob, text: string, rawText: string): JobResult {
 		const { databaseManager } = this.needs;
 		const before = databaseManager.getTranscriptionById(id);
 		if (!before || before.deleted_at) throw new Error("Recording not found");
-		databaseManager.updateTranscriptionText(id, text, rawText);
-		databaseManager.updateTranscriptionStatus(id, "completed");
 		const audioDurationMs = before.audio_duration_ms;
 		const audio = { hasAudio: 1, audioDurationMs, provider: "local", model: null } as const;
-		databaseManager.updateTranscriptionAudio(id, audio);
+		const noteId = before.note_id ?? job.note_id;
+		const replaced = databaseManager.transaction(() => {
+			databaseManager.updateTranscriptionText(id, text, rawText);
+			databaseManager.updateTranscriptionStatus(id, "completed");
+			databaseManager.updateTranscriptionAudio(id, audio);
+			if (!noteId || !before.text.trim()) return null;
+			return databaseManager.replaceRecordingTranscriptInNote(noteId, before.text, text, id);
+		});
 		const transcription = databaseManager.getTranscriptionById(id) ?? before;
 		setImmediate(() => this.needs.broadcast("transcription-updated", transcription));
-		return { success: true, transcription, ...this._spliceNote(before, job, text) };
+		return { success: true, transcription, ...this._followNote(replaced, job) };
 	}
 
-	private _spliceNote(
-		{ id, note_id, text: oldText }: TranscriptionItem,
+	private _followNote(
+		replaced: TranscriptReplaced | null,
 		job: TranscriptionJob,
-		text: string,
 	): Pick<TranscriptionJobOutcome, "note" | "notice"> {
-		const noteId = note_id ?? job.note_id;
-		if (!noteId || !oldText.trim()) return {};
-		const result = this.needs.databaseManager.replaceRecordingTranscriptInNote(noteId, oldText, text, id);
-		if ("skippedNoteTranscript" in result) {
-			const notice = result.reason || "note_transcript_unchanged";
-			this.log.info("Retranscribe left note transcript unchanged", { noteId, jobId: job.id, notice }, scope);
+		if (!replaced) return {};
+		if ("skippedNoteTranscript" in replaced) {
+			const notice = replaced.reason;
+			this.log.info("Retranscribe left note transcript unchanged", { jobId: job.id, notice }, scope);
 			return { notice };
 		}
-		const { note } = result;
-		if (!result.success || !note) return {};
+		const { note } = replaced;
+		if (!replaced.success || !note) return {};
 		setImmediate(() => this.needs.broadcast("note-updated", note));
 		this.needs.onTranscriptRewritten(note);
 		return { note };
