@@ -6,9 +6,7 @@ export const CALL_DETECTION_ENABLED: boolean = true;
 /** The capture pipeline that the three above share. */
 export const MEETING_CAPTURE_ENABLED: boolean =
 	MEETINGS_ENABLED || CALENDAR_MEETING_CAPTURE_ENABLED || CALL_DETECTION_ENABLED;
-export const TRANSCRIPTIONS_NAV_ENABLED: boolean = false;
 export const UPLOAD_NAV_ENABLED: boolean = false;
-export const DICTIONARY_NAV_ENABLED: boolean = false;
 export const CHAT_POPOUT_ENABLED: boolean = true;
 export const NOTE_INSPECTOR_ENABLED: boolean = false;
 export const LOCAL_MCP_SERVER_ENABLED: boolean = true;

@@ -24,12 +24,7 @@ export function getBaseLanguageCode(code: string | null | undefined): string | u
 	return !code || code === "auto" ? undefined : code.split("-")[0];
 }
 
-const codesOf = (engine: "whisper" | "assemblyai"): ReadonlySet<string> =>
-	new Set(
-		TRANSCRIPTION_LANGUAGES.filter((language) => language[engine]).flatMap(({ code }) => [
-			code,
-			code.split("-")[0]!,
-		]),
-	);
-export const WHISPER_LANGUAGES = codesOf("whisper");
-export const ASSEMBLYAI_UNIVERSAL3_PRO_LANGUAGES = codesOf("assemblyai");
+/** Each code with and without its region. */
+export const WHISPER_LANGUAGES: ReadonlySet<string> = new Set(
+	TRANSCRIPTION_LANGUAGES.filter(({ whisper }) => whisper).flatMap(({ code }) => [code, code.split("-")[0]!]),
+);

@@ -239,11 +239,6 @@ export interface ChatContextMessage {
 	created_at: string;
 }
 
-export interface AppMetaEntry {
-	key: string;
-	value: string | null;
-}
-
 /** What the store counts; the dashboard adds models and stored audio. */
 export interface StoreStats extends Pick<DashboardStats, "modelUsage" | "recentNotes"> {
 	summary: Omit<DashboardStats["summary"], "downloadedModels" | "storageBytes">;

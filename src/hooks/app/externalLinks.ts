@@ -1,11 +1,14 @@
 import type { MouseEvent } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 
 /** The main process opens web and mail addresses only. */
-export function openExternalLink(url: string): void {
-	if (bridge.openExternal) void bridge.openExternal(url);
+function openExternalLink(url: string): void {
+	if (bridge.openExternal) inBackground(logger, "Opening a link", bridge.openExternal(url));
 	else window.open(url, "_blank", "noopener,noreferrer");
 }
+/** For links that must not lead the window itself away. */
 export const createExternalLinkHandler = (url: string) => (event: MouseEvent) => {
 	event.preventDefault();
 	openExternalLink(url);

@@ -1,8 +1,6 @@
 import Markdown from "react-markdown";
 import remarkGfm from "remark-gfm";
-import { bridge } from "#renderer/app/bridge.ts";
-import { logger } from "#renderer/app/logger.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
+import { createExternalLinkHandler } from "#hooks/app/externalLinks.ts";
 
 /** A note as it reads. Markup in it is shown as text, and links open in the user's browser. */
 export function NoteText({ markdown }: { markdown: string }) {
@@ -12,14 +10,7 @@ export function NoteText({ markdown }: { markdown: string }) {
 				remarkPlugins={[remarkGfm]}
 				components={{
 					a: ({ href, children }) => (
-						<a
-							href={href}
-							onClick={(event) => {
-								event.preventDefault();
-								const opened = href ? bridge.openExternal?.(href) : undefined;
-								if (opened) inBackground(logger, "Opening a link", opened);
-							}}
-						>
+						<a href={href} onClick={href ? createExternalLinkHandler(href) : undefined}>
 							{children}
 						</a>
 					),

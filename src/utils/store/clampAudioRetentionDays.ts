@@ -1,7 +1,5 @@
 const MIN_AUDIO_RETENTION_DAYS = 1;
 export const MAX_AUDIO_RETENTION_DAYS = 7;
-/** What the settings offer. */
-export const AUDIO_RETENTION_DAY_OPTIONS = [1, 3, 7] as const;
 
 /** How long recordings stay on disk: whole days within the limits, the longest for anything unreadable. */
 export function clampAudioRetentionDays(days: unknown): number {
