@@ -12,46 +12,119 @@ import type { Flag } from "#types/store.ts";
 type HostedRow = Record<string, unknown>;
 export type CacheUpdated = { success: true; skipped?: true } | { success: false; error: string };
 
-const text = (value: unknown) => (value === "" ? null : (value ?? null)) as string | null;
+/** What each column makes of the hosted column with its name. */
+type Columns<T> = { [Name in keyof T]: (value: unknown) => T[Name] };
+
+const asGiven = (value: unknown) => (value ?? null) as string;
+const text = <T extends string = string>(value: unknown) =>
+	(value === "" ? null : (value ?? null)) as T | null;
+const textOr =
+	<T extends string>(usual: T) =>
+	(value: unknown) =>
+		text<T>(value) ?? usual;
 const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : null);
+const numberOr = (usual: number) => (value: unknown) => number(value) ?? usual;
 const flag = (value: unknown): Flag => (value ? 1 : 0);
 /** null leaves the shipped value standing. */
 const opinion = (value: unknown) => (value == null ? null : flag(value));
-const toBoolean = (stored: Flag | null) => (stored === null ? null : stored === 1);
+
+const cloudModel: Columns<Omit<CloudModelRow, "id">> = {
+	provider_id: asGiven,
+	scope_type: asGiven,
+	model_name: asGiven,
+	model_type: asGiven,
+	description: asGiven,
+	context_length: (value) => (Number(value) > 0 ? number(value) : null),
+};
+const cloudModelInfo: Columns<Omit<CloudModelCatalogRow, "id">> = {
+	provider_id: asGiven,
+	model_id: asGiven,
+	model_name: text,
+	model_type: textOr("llm"),
+	description: text,
+	description_key: text,
+	context_length: number,
+	token_param: text,
+	supports_temperature: opinion,
+	supports_thinking: opinion,
+	recommended: opinion,
+	streaming: opinion,
+	status: textOr("active"),
+	priority: number,
+};
+const localModel: Columns<LocalModelCatalogRow> = {
+	id: asGiven,
+	kind: asGiven,
+	provider_id: text,
+	provider_name: text,
+	base_url: text,
+	prompt_template: text,
+	name: text,
+	description: text,
+	description_key: text,
+	file_name: text,
+	hf_repo: text,
+	download_url: text,
+	size_bytes: number,
+	sha256: text,
+	quantization: text,
+	context_length: number,
+	recommended: flag,
+	supports_thinking: flag,
+	status: textOr("active"),
+	priority: numberOr(100),
+};
+const modelTier: Columns<ModelTierCatalogRow> = {
+	id: asGiven,
+	stt_kind: textOr("whisper"),
+	stt_model_id: text,
+	llm_model_id: text,
+	name_key: text,
+	tagline_key: text,
+	name: text,
+	tagline: text,
+	status: textOr("active"),
+	priority: numberOr(100),
+};
+const integration: Columns<IntegrationCatalogRow> = {
+	slug: asGiven,
+	display_name: asGiven,
+	auth_kind: textOr("user-token"),
+	capabilities: (list) => JSON.stringify(list ?? []),
+	status: textOr("active"),
+	priority: numberOr(100),
+};
 
 export type CataloguesStore = ReturnType<typeof cataloguesStore>;
 
 /** Copies of hosted tables, replaced whole and never emptied by a failure. Nothing here raises. */
 export const cataloguesStore = (ctx: StoreContext) => {
-	/** `fill` answers null for a row without its key. A later row replaces one with the same key. */
+	/** Rows without one of the `keys` are left out. A later row replaces one with the same key. */
 	const cache = <T extends object>(
 		table: string,
-		name: string,
-		fill: (row: HostedRow) => T | null,
+		columns: Columns<T>,
+		keys: readonly (keyof T & string)[],
 		refuse: (rows: readonly HostedRow[]) => CacheUpdated | null,
+		more: (row: HostedRow) => object = () => ({}),
 	) =>
 		ctx.attemptOr(
-			`Error updating ${name}`,
+			`Error updating ${table.replaceAll("_", " ")}`,
 			"database",
 			(error): CacheUpdated => ({ success: false, error }),
 			(rows: readonly HostedRow[]): CacheUpdated =>
 				refuse(rows) ??
 				ctx.transaction(() => {
 					ctx.sql(`DELETE FROM ${table}`).run();
-					for (const row of rows) {
-						const filled = row && fill(row);
-						if (!filled) continue;
-						const columns = Object.keys(filled);
-						ctx
-							.sql(
-								`INSERT OR REPLACE INTO ${table} (${columns.join(", ")})
-								VALUES (${columns.map((column) => `:${column}`).join(", ")})`,
-							)
-							.run(filled);
-					}
+					const whole = rows.filter((row) => row && keys.every((key) => row[key]));
+					for (const row of whole) insert(table, { ...fill(columns, row), ...more(row) });
 					return { success: true };
 				}),
 		);
+	const insert = (table: string, row: object) => {
+		const names = Object.keys(row);
+		const values = names.map((name) => `:${name}`);
+		ctx.sql(`INSERT OR REPLACE INTO ${table} (${names.join(", ")}) VALUES (${values.join(", ")})`).run(row);
+	};
 	const refuseOthers = (rows: unknown): CacheUpdated | null =>
 		Array.isArray(rows) ? null : { success: false, error: "rows must be an array" };
 	/** These are never empty on the server, so an empty answer says nothing. */
@@ -65,46 +138,17 @@ export const cataloguesStore = (ctx: StoreContext) => {
 			() => ctx.sql<Stored>(query).all().map(answer),
 		);
 
-	const storeCloudModels = cache<CloudModelRow>(
-		"cloud_models",
-		"cloud models",
-		(row) => ({
-			id: cloudModelId(row),
-			provider_id: row.provider_id as string,
-			scope_type: row.scope_type as string,
-			model_name: row.model_name as string,
-			model_type: row.model_type as string,
-			description: text(row.description),
-			context_length: Number(row.context_length) > 0 ? number(row.context_length) : null,
-		}),
-		skipEmpty,
-	);
+	const storeCloudModels = cache("cloud_models", cloudModel, [], skipEmpty, (row) => ({
+		id: cloudModelId(row),
+	}));
 
 	return {
-		updateCloudModelCatalog: cache<CloudModelCatalogRow>(
+		updateCloudModelCatalog: cache(
 			"cloud_model_catalog",
-			"cloud model catalog",
-			(row) =>
-				row.provider_id && row.model_id
-					? {
-							id: [text(row.provider_id), text(row.model_id)].join(":"),
-							provider_id: row.provider_id as string,
-							model_id: row.model_id as string,
-							model_name: text(row.model_name),
-							model_type: text(row.model_type) ?? "llm",
-							description: text(row.description),
-							description_key: text(row.description_key),
-							context_length: number(row.context_length),
-							token_param: text(row.token_param) as CloudModelCatalogRow["token_param"],
-							supports_temperature: opinion(row.supports_temperature),
-							supports_thinking: opinion(row.supports_thinking),
-							recommended: opinion(row.recommended),
-							streaming: opinion(row.streaming),
-							status: text(row.status) ?? "active",
-							priority: number(row.priority),
-						}
-					: null,
+			cloudModelInfo,
+			["provider_id", "model_id"],
 			skipEmpty,
+			(row) => ({ id: [row.provider_id, row.model_id].join(":") }),
 		),
 		getCloudModelCatalog: read(
 			"reading cloud model catalog",
@@ -118,116 +162,27 @@ export const cataloguesStore = (ctx: StoreContext) => {
 			}),
 		),
 
-		updateLocalModelCatalog: cache<LocalModelCatalogRow>(
-			"local_model_catalog",
-			"local model catalog",
-			(row) =>
-				row.id && row.kind
-					? {
-							id: row.id as string,
-							kind: row.kind as string,
-							provider_id: text(row.provider_id),
-							provider_name: text(row.provider_name),
-							base_url: text(row.base_url),
-							prompt_template: text(row.prompt_template),
-							name: text(row.name),
-							description: text(row.description),
-							description_key: text(row.description_key),
-							file_name: text(row.file_name),
-							hf_repo: text(row.hf_repo),
-							download_url: text(row.download_url),
-							size_bytes: number(row.size_bytes),
-							sha256: text(row.sha256),
-							quantization: text(row.quantization),
-							context_length: number(row.context_length),
-							recommended: flag(row.recommended),
-							supports_thinking: flag(row.supports_thinking),
-							status: text(row.status) ?? "active",
-							priority: number(row.priority) ?? 100,
-						}
-					: null,
-			refuseOthers,
-		),
+		updateLocalModelCatalog: cache("local_model_catalog", localModel, ["id", "kind"], refuseOthers),
 		getLocalModelCatalog: read(
 			"reading local model catalog",
 			"SELECT * FROM local_model_catalog ORDER BY priority, id",
 			(row: LocalModelCatalogRow) => ({
-				id: row.id,
-				kind: row.kind,
-				providerId: row.provider_id,
-				providerName: row.provider_name,
-				baseUrl: row.base_url,
-				promptTemplate: row.prompt_template,
-				name: row.name,
-				description: row.description,
-				descriptionKey: row.description_key,
-				fileName: row.file_name,
-				hfRepo: row.hf_repo,
-				downloadUrl: row.download_url,
-				sizeBytes: row.size_bytes,
-				sha256: row.sha256,
-				quantization: row.quantization,
-				contextLength: row.context_length,
+				...inCamelCase(row),
 				recommended: row.recommended === 1,
 				supportsThinking: row.supports_thinking === 1,
-				status: row.status,
-				priority: row.priority,
 			}),
 		),
 
-		updateModelTierCatalog: cache<ModelTierCatalogRow>(
-			"model_tier_catalog",
-			"model tier catalog",
-			(row) =>
-				row.id
-					? {
-							id: row.id as string,
-							stt_kind: (text(row.stt_kind) ?? "whisper") as ModelTierCatalogRow["stt_kind"],
-							stt_model_id: text(row.stt_model_id),
-							llm_model_id: text(row.llm_model_id),
-							name_key: text(row.name_key),
-							tagline_key: text(row.tagline_key),
-							name: text(row.name),
-							tagline: text(row.tagline),
-							status: text(row.status) ?? "active",
-							priority: number(row.priority) ?? 100,
-						}
-					: null,
-			refuseOthers,
-		),
+		updateModelTierCatalog: cache("model_tier_catalog", modelTier, ["id"], refuseOthers),
 		getModelTierCatalog: read(
 			"reading model tier catalog",
 			"SELECT * FROM model_tier_catalog ORDER BY priority, id",
-			(row: ModelTierCatalogRow) => ({
-				id: row.id,
-				sttKind: row.stt_kind,
-				sttModelId: row.stt_model_id,
-				llmModelId: row.llm_model_id,
-				nameKey: row.name_key,
-				taglineKey: row.tagline_key,
-				name: row.name,
-				tagline: row.tagline,
-				status: row.status,
-				priority: row.priority,
-			}),
+			inCamelCase<ModelTierCatalogRow>,
 		),
 
-		updateIntegrationCatalog: cache<IntegrationCatalogRow>(
-			"integration_catalog",
-			"integration catalog",
-			(row) =>
-				row.slug
-					? {
-							slug: row.slug as string,
-							display_name: text(row.display_name) ?? (row.slug as string),
-							auth_kind: text(row.auth_kind) ?? "user-token",
-							capabilities: JSON.stringify(row.capabilities ?? []),
-							status: text(row.status) ?? "active",
-							priority: number(row.priority) ?? 100,
-						}
-					: null,
-			refuseOthers,
-		),
+		updateIntegrationCatalog: cache("integration_catalog", integration, ["slug"], refuseOthers, (row) => ({
+			display_name: row.display_name || row.slug,
+		})),
 		getIntegrationCatalog: read(
 			"reading integration catalog",
 			"SELECT * FROM integration_catalog ORDER BY priority, slug",
@@ -250,6 +205,25 @@ export const cataloguesStore = (ctx: StoreContext) => {
 		),
 	};
 };
+
+const fill = <T extends object>(columns: Columns<T>, row: HostedRow): T =>
+	Object.fromEntries(
+		Object.entries<(value: unknown) => unknown>(columns).map(([name, convert]) => [name, convert(row[name])]),
+	) as T;
+
+const toBoolean = (stored: Flag | null) => (stored === null ? null : stored === 1);
+
+type CamelCase<Name extends string> = Name extends `${infer First}_${infer Rest}`
+	? `${First}${Capitalize<CamelCase<Rest>>}`
+	: Name;
+/** As the shipped catalogue names its fields, which the rows are laid over. */
+const inCamelCase = <T extends object>(row: T) =>
+	Object.fromEntries(
+		Object.entries(row).map(([name, value]) => [
+			name.replace(/_(\w)/g, (_match, letter: string) => letter.toUpperCase()),
+			value,
+		]),
+	) as { [Name in keyof T & string as CamelCase<Name>]: T[Name] };
 
 /** Without a model it stands for every model of the provider. */
 const cloudModelId = (row: HostedRow) => [row.provider_id, row.scope_type, row.model_id].join(":");
