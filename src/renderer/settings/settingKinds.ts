@@ -14,6 +14,11 @@ export type SecretMember = {
 		: never;
 }[keyof AppBridge];
 
+/** Settings that the main process takes together with others. */
+interface ToldTogether extends MicrophoneChoice {
+	dictationTargetNoteId: number | null;
+	dictationTargetPinned: boolean;
+}
 export interface StoredOptions<T> {
 	/** Follows the user's account to other machines. */
 	backup?: true;
@@ -22,7 +27,7 @@ export interface StoredOptions<T> {
 	/** What this window itself does with a new value, wherever it comes from. */
 	apply?(value: T): void;
 	/** For the settings that the main process keeps a copy of. Nobody waits for the answer. */
-	tellMain?(bridge: Partial<AppBridge>, value: T, state: Readonly<MicrophoneChoice>): unknown;
+	tellMain?(bridge: Partial<AppBridge>, value: T, state: Readonly<ToldTogether>): unknown;
 	/** The main process writes its configuration file a little later. */
 	savesEnv?: true;
 	/** What is logged when telling it fails. */

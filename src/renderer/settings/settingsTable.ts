@@ -293,16 +293,26 @@ export const SETTINGS = {
 	// Dictation output and notes
 	autoPasteEnabled: flag(true, backup),
 	keepTranscriptionInClipboard: flag(false, backup),
-	dictationDestination: choice(["note", "paste"], "note", backup),
+	// Their setters tell more than these, which speak for values restored from the account.
+	dictationDestination: choice(["note", "paste"], "note", {
+		...backup,
+		tellMain: (bridge, destination) => bridge.notifyDictationDestinationChanged?.(destination),
+	}),
 	dictationTargetNoteId: {
 		kind: "stored",
 		initial: null,
 		read: (stored) => (Number.isFinite(Number(stored)) && Number(stored) > 0 ? Number(stored) : null),
 		write: String,
 		accept: (noteId) => noteId,
+		tellMain: (bridge, noteId, { dictationTargetPinned: pinned }) =>
+			bridge.notifyDictationTargetChanged?.(noteId, { pinned }),
 		...backup,
 	} satisfies Stored<number | null> as Stored<number | null>,
-	dictationTargetPinned: flag(false, backup),
+	dictationTargetPinned: flag(false, {
+		...backup,
+		tellMain: (bridge, pinned, { dictationTargetNoteId }) =>
+			bridge.notifyDictationTargetChanged?.(dictationTargetNoteId, { pinned }),
+	}),
 	noteFilesEnabled: flag(false, backup),
 	noteFilesPath: text("", backup),
 	autoGroupEnabled: flag(false),

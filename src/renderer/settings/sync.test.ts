@@ -81,13 +81,20 @@ test("settings restored from the account reach the main process, others only thi
 	const preferences = vi.fn<NonNullable<AppBridge["syncNotificationPreferences"]>>(async () => ({
 		success: true,
 	}));
-	const bridge = { setUiLanguage, syncNotificationPreferences: preferences };
+	const notifyDictationTargetChanged = vi.fn<NonNullable<AppBridge["notifyDictationTargetChanged"]>>();
+	const bridge = {
+		setUiLanguage,
+		syncNotificationPreferences: preferences,
+		notifyDictationTargetChanged,
+	};
 	const { hydrateFromLocalStorage, getSettings, useSettingsStore } = await openTestWindow(bridge);
 	localStorage.setItem("uiLanguage", "de");
 	localStorage.setItem("notifyUpdates", "false");
+	localStorage.setItem("dictationTargetNoteId", "7");
 	hydrateFromLocalStorage(undefined, { isRestore: true });
 	expect(getSettings().uiLanguage).toBe("de");
 	expect(setUiLanguage).toHaveBeenCalledWith("de");
+	expect(notifyDictationTargetChanged).toHaveBeenCalledWith(7, { pinned: false });
 	expect(preferences).toHaveBeenCalledWith(
 		expect.objectContaining({ notifyUpdates: false, notifyBrewComplete: true }),
 	);

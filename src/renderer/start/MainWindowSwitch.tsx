@@ -4,6 +4,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { LoadingScreen } from "#renderer/app/LoadingScreen.tsx";
 import { screens, warmUp } from "#renderer/app/screens.tsx";
 import { isControlPanel } from "#renderer/app/windowKind.ts";
+import { fetchNoteRecordingProviders } from "#renderer/settings/noteRecordingProviders.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import { isOverlayWanted } from "./onboardingState.ts";
 import { StartupSplash } from "./StartupSplash.tsx";
@@ -18,7 +19,10 @@ export function MainWindowSwitch() {
 	const isSplashUp = !isReady || !isSplashDone;
 
 	useEffect(() => {
-		if (isPanel) warmUp();
+		if (isPanel) {
+			warmUp();
+			void fetchNoteRecordingProviders();
+		}
 		// The wizard's other settings are in the shared storage; keys come from the main process only.
 		return bridge.onModelWizardResult?.(() => {
 			hydrateFromLocalStorage();

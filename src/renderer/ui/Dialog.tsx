@@ -5,12 +5,12 @@ import { useTranslation } from "react-i18next";
 import { Button } from "./Button.tsx";
 import { classes } from "./classes.ts";
 
-/** Escape closes an open list first, and a press on a toast is no press beside the dialog. */
+/** Both hear Escape before the dialog does: an open list, and a hotkey that is being recorded. */
+const HAS_ESCAPE = '[role="dialog"] :is([aria-haspopup="listbox"][aria-expanded="true"], [data-capturing])';
+/** A press on a toast is no press beside the dialog. */
 const inner = {
 	onEscapeKeyDown: (event: KeyboardEvent) => {
-		if (document.querySelector('[role="dialog"] [aria-haspopup="listbox"][aria-expanded="true"]')) {
-			event.preventDefault();
-		}
+		if (document.querySelector(HAS_ESCAPE)) event.preventDefault();
 	},
 	onInteractOutside: (event: Event) => {
 		if ((event.target as Element).closest(".toasts")) event.preventDefault();

@@ -41,10 +41,12 @@ const type = (text: string) =>
 	});
 
 test("the keys walk around the list and choose", () => {
-	const { press, onChange } = draw(12);
+	const { press, onChange, trigger } = draw(12);
 	press("ArrowDown");
 	expect(search()).toBeNull();
-	press("ArrowUp", "Enter");
+	press("ArrowUp");
+	expect(document.getElementById(trigger.getAttribute("aria-activedescendant")!)?.textContent).toBe("L11");
+	press("Enter");
 	expect(onChange).toHaveBeenCalledWith("v11");
 	press("Enter", "ArrowUp", "ArrowDown", "Enter");
 	expect(onChange).toHaveBeenLastCalledWith("v0");

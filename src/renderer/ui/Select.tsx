@@ -105,15 +105,21 @@ export function Select({ value, onChange, options, label, unknownFlag, className
 		act();
 	};
 
+	const combobox = {
+		role: "combobox",
+		"aria-expanded": place !== null,
+		"aria-controls": place ? id : undefined,
+		// The focus stays where people type; this is how a screen reader hears of the highlighted row.
+		"aria-activedescendant": place && rows[highlight] ? `${id}-${highlight}` : undefined,
+	} as const;
 	return (
 		<div ref={outer} className={classes("relative min-w-0", className)}>
 			<button
 				type="button"
+				{...combobox}
 				className="input select w-full"
 				aria-haspopup="listbox"
-				aria-expanded={place !== null}
-				aria-controls={place ? id : undefined}
-				aria-label={label && `${label}: ${chosen?.label ?? value}`}
+				aria-label={label}
 				onClick={() => (place ? setPlace(null) : open())}
 				onKeyDown={onKeyDown}
 			>
@@ -137,6 +143,7 @@ export function Select({ value, onChange, options, label, unknownFlag, className
 					>
 						{hasSearch && (
 							<SearchField
+								{...combobox}
 								ref={search}
 								value={query}
 								onChange={find}
@@ -152,6 +159,7 @@ export function Select({ value, onChange, options, label, unknownFlag, className
 								{rows.map((option, index) => (
 									<button
 										key={option.value}
+										id={`${id}-${index}`}
 										type="button"
 										role="option"
 										tabIndex={-1}

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
-import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
 import { Select } from "#renderer/ui/Select.tsx";
 import { Toggle } from "#renderer/ui/Toggle.tsx";
@@ -13,7 +13,7 @@ const SYSTEM_DEFAULT = "default";
 export function MicrophonePanel() {
 	const { t } = useTranslation();
 	const { preferBuiltInMic, selectedMicDeviceId, setPreferBuiltInMic, setSelectedMicDeviceId } =
-		useSettingsStore();
+		useSettings();
 	const devices = useMicrophones();
 	return (
 		<>

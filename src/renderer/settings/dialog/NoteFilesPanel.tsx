@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
 import { Toggle } from "#renderer/ui/Toggle.tsx";
@@ -15,7 +15,7 @@ import { settle } from "#utils/lib/settle.ts";
 export function NoteFilesPanel() {
 	const { t } = useTranslation();
 	const { toast } = useToast();
-	const { noteFilesEnabled, noteFilesPath, setNoteFilesEnabled, setNoteFilesPath } = useSettingsStore();
+	const { noteFilesEnabled, noteFilesPath, setNoteFilesEnabled, setNoteFilesPath } = useSettings();
 	const [defaultPath, setDefaultPath] = useState("");
 	const [isBusy, setIsBusy] = useState(false);
 	useEffect(() => {

@@ -1,14 +1,15 @@
 import { Monitor, Moon, Sun } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { SUPPORTED_UI_LANGUAGES } from "#locales/uiLanguages.ts";
+import { getCachedPlatform } from "#hooks/app/platform.ts";
+import type { UiLanguage } from "#locales/uiLanguages.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { LanguageSelector } from "#renderer/ui/LanguageSelector.tsx";
 import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
 import { Segmented } from "#renderer/ui/Segmented.tsx";
-import { Select } from "#renderer/ui/Select.tsx";
+import { Select, type SelectOption } from "#renderer/ui/Select.tsx";
 import { Toggle } from "#renderer/ui/Toggle.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
@@ -16,14 +17,22 @@ import { MicrophonePanel } from "./MicrophonePanel.tsx";
 import { NoteFilesPanel } from "./NoteFilesPanel.tsx";
 
 /** Each language under its own name. */
-const interfaceLanguages = SUPPORTED_UI_LANGUAGES.map((code) => ({
-	value: code,
-	label: new Intl.DisplayNames(code, { type: "language" }).of(code) ?? code,
-}));
+const INTERFACE_LANGUAGES: readonly (SelectOption & { value: UiLanguage })[] = [
+	{ value: "en", label: "English", flag: "🇺🇸" },
+	{ value: "es", label: "Español", flag: "🇪🇸" },
+	{ value: "fr", label: "Français", flag: "🇫🇷" },
+	{ value: "de", label: "Deutsch", flag: "🇩🇪" },
+	{ value: "pt", label: "Português", flag: "🇵🇹" },
+	{ value: "it", label: "Italiano", flag: "🇮🇹" },
+	{ value: "ru", label: "Русский", flag: "🇷🇺" },
+	{ value: "ja", label: "日本語", flag: "🇯🇵" },
+	{ value: "zh-CN", label: "简体中文", flag: "🇨🇳" },
+	{ value: "zh-TW", label: "繁體中文", flag: "🇹🇼" },
+];
 
 export function PreferencesPage() {
 	const { t } = useTranslation();
-	const settings = useSettingsStore();
+	const settings = useSettings();
 	return (
 		<>
 			<SectionHead
@@ -106,12 +115,12 @@ export function PreferencesPage() {
 			/>
 			<Panel>
 				<SettingRow label={t("settings.language.uiLabel")} description={t("settings.language.uiDescription")}>
-					<Select
+					<LanguageSelector
 						className="w-42"
 						label={t("settings.language.uiLabel")}
 						value={settings.uiLanguage}
 						onChange={settings.setUiLanguage}
-						options={interfaceLanguages}
+						options={INTERFACE_LANGUAGES}
 					/>
 				</SettingRow>
 				<SettingRow
@@ -127,21 +136,32 @@ export function PreferencesPage() {
 				</SettingRow>
 			</Panel>
 
-			<MicrophonePanel />
-
-			<SectionHead title={t("settingsPage.general.soundEffects.title")} />
+			<SectionHead
+				title={t("settingsPage.general.startup.title")}
+				description={t("settingsPage.general.startup.description")}
+			/>
 			<Panel>
+				{getCachedPlatform() !== "linux" && (
+					<SettingRow
+						label={t("settingsPage.general.startup.launchAtLogin")}
+						description={t("settingsPage.general.startup.launchAtLoginDescription")}
+					>
+						<LaunchAtLogin label={t("settingsPage.general.startup.launchAtLogin")} />
+					</SettingRow>
+				)}
 				<SettingRow
-					label={t("settingsPage.general.soundEffects.dictationSounds")}
-					description={t("settingsPage.general.soundEffects.dictationSoundsDescription")}
+					label={t("settingsPage.general.startup.startMinimized")}
+					description={t("settingsPage.general.startup.startMinimizedDescription")}
 				>
 					<Toggle
-						aria-label={t("settingsPage.general.soundEffects.dictationSounds")}
-						checked={settings.audioCuesEnabled}
-						onChange={settings.setAudioCuesEnabled}
+						aria-label={t("settingsPage.general.startup.startMinimized")}
+						checked={settings.startMinimized}
+						onChange={settings.setStartMinimized}
 					/>
 				</SettingRow>
 			</Panel>
+
+			<MicrophonePanel />
 
 			<SectionHead title={t("settingsPage.general.clipboard.title")} />
 			<Panel>
@@ -166,29 +186,6 @@ export function PreferencesPage() {
 					/>
 				</SettingRow>
 			</Panel>
-
-			<SectionHead
-				title={t("settingsPage.general.startup.title")}
-				description={t("settingsPage.general.startup.description")}
-			/>
-			<Panel>
-				<SettingRow
-					label={t("settingsPage.general.startup.launchAtLogin")}
-					description={t("settingsPage.general.startup.launchAtLoginDescription")}
-				>
-					<LaunchAtLogin label={t("settingsPage.general.startup.launchAtLogin")} />
-				</SettingRow>
-				<SettingRow
-					label={t("settingsPage.general.startup.startMinimized")}
-					description={t("settingsPage.general.startup.startMinimizedDescription")}
-				>
-					<Toggle
-						aria-label={t("settingsPage.general.startup.startMinimized")}
-						checked={settings.startMinimized}
-						onChange={settings.setStartMinimized}
-					/>
-				</SettingRow>
-			</Panel>
 		</>
 	);
 }
@@ -196,6 +193,7 @@ export function PreferencesPage() {
 /** Kept by the system, not by us: shown as it is there. */
 function LaunchAtLogin({ label }: { label: string }) {
 	const [isOn, setIsOn] = useState(false);
+	const [isBusy, setIsBusy] = useState(false);
 	useEffect(() => {
 		inBackground(logger, "The login item", async () =>
 			setIsOn((await bridge.getAutoStartEnabled?.()) ?? false),
@@ -203,7 +201,14 @@ function LaunchAtLogin({ label }: { label: string }) {
 	}, []);
 	const change = async (next: boolean) => {
 		const request = bridge.setAutoStartEnabled?.(next);
-		if (request && (await settle(request)).success) setIsOn(next);
+		if (!request) return;
+		setIsBusy(true);
+		const answer = await settle(request);
+		setIsBusy(false);
+		if (answer.success) setIsOn(next);
+		else logger.error("Failed to set auto-start", answer.error, "settings");
 	};
-	return <Toggle aria-label={label} checked={isOn} onChange={(next) => void change(next)} />;
+	return (
+		<Toggle aria-label={label} checked={isOn} disabled={isBusy} onChange={(next) => void change(next)} />
+	);
 }

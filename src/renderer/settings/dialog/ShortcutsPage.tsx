@@ -1,119 +1,140 @@
-import { useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { getCachedPlatform } from "#hooks/app/platform.ts";
 import { useHotkey } from "#hooks/hotkeys/useHotkey.ts";
 import { useHotkeyRegistration } from "#hooks/hotkeys/useHotkeyRegistration.ts";
 import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { ActivationModeSelector } from "#renderer/hotkeys/ActivationModeSelector.tsx";
-import { formatHotkeyLabel, getDefaultHotkey } from "#renderer/hotkeys/formatHotkeyLabel.ts";
+import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { HotkeyInput } from "#renderer/hotkeys/HotkeyInput.tsx";
-import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
+import { keep } from "#renderer/settings/sync.ts";
 import { LinkButton } from "#renderer/ui/Button.tsx";
 import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
+import { Toggle } from "#renderer/ui/Toggle.tsx";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import { DEFAULT_CHAT_HOTKEY, DEFAULT_RECORD_HOTKEY } from "#utils/hotkeys/hotkeyDefaults.ts";
-import { type SlotTitle, validateHotkeyForSlot } from "#utils/hotkeys/hotkeyErrors.ts";
-import { DEFAULT_CANCEL_HOTKEY } from "#utils/settings/resolveCancelHotkey.ts";
+import { validateHotkeyForSlot } from "#utils/hotkeys/hotkeyErrors.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { DEFAULT_CANCEL_HOTKEY, resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 
-type OtherKeys = Partial<Record<SlotTitle, HotkeyString>>;
 type Slot = "hotkey" | "cancelHotkey" | "recordHotkey" | "chatHotkey";
 
 /** The keys that work in every application. */
 export function ShortcutsPage() {
 	const { t } = useTranslation();
 	const { hotkey, setHotkey } = useHotkey();
-	const {
-		activationMode,
-		setActivationMode,
-		cancelKey,
-		setCancelKey,
-		recordKey,
-		setRecordKey,
-		chatAgentKey,
-		setChatAgentKey,
-	} = useSettingsStore();
-	const keys: Record<Slot, HotkeyString> = {
+	const settings = useSettings();
+	/** In the order in which a conflict is looked for. The meeting's key can't be chosen here, but it counts. */
+	const keys: Record<Slot | "meetingHotkey", HotkeyString> = {
 		hotkey,
-		cancelHotkey: cancelKey,
-		recordHotkey: recordKey,
-		chatHotkey: chatAgentKey,
+		meetingHotkey: settings.meetingKey,
+		chatHotkey: settings.chatAgentKey,
+		cancelHotkey: settings.cancelKey,
+		recordHotkey: settings.recordKey,
 	};
-	const others = (own: Slot): OtherKeys =>
-		Object.fromEntries(
-			(Object.keys(keys) as Slot[])
-				.filter((slot) => slot !== own)
-				.map((slot) => [`settingsPage.general.${slot}.title`, keys[slot]]),
-		);
+	const refuse = (slot: Slot, wanted: HotkeyString): string | undefined => {
+		if (slot === "cancelHotkey" && resolveCancelHotkey(wanted) !== wanted.trim())
+			return t("settingsPage.general.cancelHotkey.bareEscape");
+		const others = Object.entries(keys).filter(([other]) => other !== slot);
+		const taken = others.map(([other, key]) => [`settingsPage.general.${other}.title`, key]);
+		return validateHotkeyForSlot(wanted, Object.fromEntries(taken), t, getCachedPlatform());
+	};
+	const shortcut = (slot: Slot) => ({ slot, value: keys[slot], refuse });
 	return (
 		<>
 			<Shortcut
-				slot="hotkey"
-				value={hotkey}
-				others={others("hotkey")}
-				standard={getDefaultHotkey()}
+				{...shortcut("hotkey")}
+				standard={useDefaultDictationKey()}
 				register={bridge.updateHotkey}
 				onChosen={setHotkey}
 			>
 				<SettingRow label={t("settingsPage.general.hotkey.activationMode")}>
-					<ActivationModeSelector value={activationMode} onChange={setActivationMode} />
+					<ActivationModeSelector value={settings.activationMode} onChange={settings.setActivationMode} />
 				</SettingRow>
 			</Shortcut>
 			<Shortcut
-				slot="cancelHotkey"
-				value={cancelKey}
-				others={others("cancelHotkey")}
+				{...shortcut("cancelHotkey")}
 				standard={DEFAULT_CANCEL_HOTKEY}
-				onChosen={setCancelKey}
+				onChosen={settings.setCancelKey}
 			/>
 			<Shortcut
-				slot="recordHotkey"
-				value={recordKey}
-				others={others("recordHotkey")}
+				{...shortcut("recordHotkey")}
 				standard={DEFAULT_RECORD_HOTKEY}
 				register={bridge.registerRecordHotkey}
-				onChosen={setRecordKey}
+				onChosen={settings.setRecordKey}
 				canClear
 			/>
 			<Shortcut
-				slot="chatHotkey"
-				value={chatAgentKey}
-				others={others("chatHotkey")}
+				{...shortcut("chatHotkey")}
 				standard={DEFAULT_CHAT_HOTKEY}
 				register={bridge.updateAgentHotkey}
-				onChosen={setChatAgentKey}
+				onChosen={(chosen) => keep("chatAgentKey", chosen)} // its setter would register it a second time
 				canClear
 			/>
+
+			<SectionHead title={t("settingsPage.general.soundEffects.title")} />
+			<Panel>
+				<SettingRow
+					label={t("settingsPage.general.soundEffects.dictationSounds")}
+					description={t("settingsPage.general.soundEffects.dictationSoundsDescription")}
+				>
+					<Toggle
+						aria-label={t("settingsPage.general.soundEffects.dictationSounds")}
+						checked={settings.audioCuesEnabled}
+						onChange={settings.setAudioCuesEnabled}
+					/>
+				</SettingRow>
+			</Panel>
 		</>
 	);
+}
+
+/** Depends on the desktop, which only the main process knows. */
+function useDefaultDictationKey(): HotkeyString | null {
+	const [hotkey, setHotkey] = useState<HotkeyString | null>(null);
+	useEffect(() => {
+		inBackground(logger, "Asking for the default hotkey", async () =>
+			setHotkey((await bridge.getEffectiveDefaultHotkey?.()) || null),
+		);
+	}, []);
+	return hotkey;
 }
 
 interface ShortcutProps {
 	slot: Slot;
 	value: HotkeyString;
-	/** Names and keys of the other slots. */
-	others: OtherKeys;
-	standard: HotkeyString;
+	/** Why the slot can't have a key. */
+	refuse: (slot: Slot, hotkey: HotkeyString) => string | undefined;
+	/** Null until it is known. */
+	standard: HotkeyString | null;
 	/** Takes the key at once; without it the setting's own way does. */
 	register?: ((hotkey: HotkeyString) => Promise<{ success: boolean; message?: string }>) | undefined;
 	onChosen: (hotkey: HotkeyString) => void;
 	canClear?: boolean;
-	children?: React.ReactNode;
+	children?: ReactNode;
 }
 function Shortcut(props: ShortcutProps) {
-	const { slot, value, others, standard, register, onChosen, canClear, children } = props;
+	const { slot, value, refuse, standard, register, onChosen, canClear, children } = props;
 	const { t } = useTranslation();
 	const [refusal, setRefusal] = useState<string | null>(null);
 	const registerFn: NonNullable<typeof register> = register ?? (async () => ({ success: true }));
-	const { registerHotkey } = useHotkeyRegistration({ registerFn, onSuccess: onChosen, onError: setRefusal });
+	const { registerHotkey, isRegistering } = useHotkeyRegistration({
+		registerFn,
+		onSuccess: onChosen,
+		onError: setRefusal,
+	});
 	const choose = (hotkey: HotkeyString) => {
 		setRefusal(null);
 		void registerHotkey(hotkey);
 	};
 	const clear = async () => {
 		setRefusal(null);
-		const { success, message } = await registerFn("");
-		if (success) onChosen("");
-		else setRefusal(message ?? null);
+		const answer = await settle(registerFn(""));
+		if (answer.success) onChosen("");
+		else setRefusal(t("hooks.hotkeyRegistration.errors.failedToRegister"));
 	};
 	const text = `settingsPage.general.${slot}` as const;
 	return (
@@ -125,7 +146,8 @@ function Shortcut(props: ShortcutProps) {
 						value={value || null}
 						onChange={choose}
 						isForDictation={slot === "hotkey"}
-						validate={(hotkey) => validateHotkeyForSlot(hotkey, others, t, getCachedPlatform())}
+						disabled={isRegistering}
+						validate={(hotkey) => refuse(slot, hotkey)}
 					/>
 					{refusal && (
 						<p className="refusal" role="alert">
@@ -133,13 +155,13 @@ function Shortcut(props: ShortcutProps) {
 						</p>
 					)}
 					<div className="cluster mt-2 gap-4 empty:hidden">
-						{value !== standard && (
-							<LinkButton onClick={() => choose(standard)}>
+						{standard && value !== standard && (
+							<LinkButton disabled={isRegistering} onClick={() => choose(standard)}>
 								{t(`${text}.resetToDefault`, { hotkey: formatHotkeyLabel(standard) })}
 							</LinkButton>
 						)}
 						{canClear && value && (
-							<LinkButton onClick={() => void clear()}>
+							<LinkButton disabled={isRegistering} onClick={() => void clear()}>
 								{t("settingsPage.general.recordHotkey.clear")}
 							</LinkButton>
 						)}
