@@ -12,6 +12,13 @@ const inner = {
 	onEscapeKeyDown: (event: KeyboardEvent) => {
 		if (document.querySelector(HAS_ESCAPE)) event.preventDefault();
 	},
+	/** A dialog with pages begins at the open one. */
+	onOpenAutoFocus: (event: Event) => {
+		const page = (event.target as Element).querySelector<HTMLElement>('button[aria-current="page"]');
+		if (!page) return;
+		event.preventDefault();
+		page.focus();
+	},
 	onInteractOutside: (event: Event) => {
 		if ((event.target as Element).closest(".toasts")) event.preventDefault();
 	},

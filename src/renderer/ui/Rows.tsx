@@ -34,14 +34,13 @@ export function ItemRow(props: ItemRowProps) {
 				type="button"
 				className="item-cover"
 				aria-label={title}
+				title={title}
 				aria-current={current}
 				onClick={onOpen}
 			/>
 			<span className="line">
 				{icon && <Icon of={icon} />}
-				<span className="title" title={title}>
-					{title}
-				</span>
+				<span className="title">{title}</span>
 				{marks}
 				{(age || actions) && (
 					<span className="item-end">

@@ -37,10 +37,10 @@ export default function SettingsDialog({ section, onClose }: SettingsDialogProps
 				))}
 			</nav>
 			<div className="sheet">
-				<div className="content scroll">
+				<div key={current} className="content scroll">
 					<Page />
 				</div>
-				<div className="absolute top-3 end-3">
+				<div className="absolute top-3 end-3 rounded-md bg-surface">
 					<IconButton icon={X} label={t("windowControls.close")} hasTip={false} onClick={onClose} />
 				</div>
 			</div>
