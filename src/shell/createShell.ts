@@ -75,8 +75,11 @@ export function createShell(options: ShellOptions): Shell {
 			exitProcess: options.exitProcess,
 			closeWindows: () => windows.closeAll(),
 			start: async () => {
-				[desktop] = await Promise.all([openDesktop(), services.start()]);
-				await browser.start();
+				const openBrowser = async () => {
+					desktop = await openDesktop();
+					await browser.start();
+				};
+				await Promise.all([openBrowser(), services.start()]);
 			},
 			end: async () => {
 				await browser.end();

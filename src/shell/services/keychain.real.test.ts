@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { silentLog } from "#testing/silentLog.ts";
-import { startDesktop } from "#testing/testDesktop.ts";
+import { startDesktop, until } from "#testing/testDesktop.ts";
 import { createKeychain } from "./keychain.ts";
 import { SessionBus } from "./sessionBus.ts";
 
@@ -46,6 +46,17 @@ test("secrets are kept, and a locked keyring is not taken for an empty one", asy
 		body: [["/org/freedesktop/secrets/collection/login"]],
 	});
 	await vi.waitFor(() => expect(() => keychain.get("Corvalen", "key")).toThrow("The keychain is locked"));
+
+	// The next start doesn't wait for the password, and goes on with it once it has been typed.
+	await desktop.run("dbus-update-activation-environment", `DISPLAY=${desktop.env.DISPLAY}`);
+	const next = createKeychain({ platform: "linux", bus, log: silentLog });
+	await next.prepare();
+	expect(() => next.get("Corvalen", "key")).toThrow("The keychain is locked");
+	const title = () => desktop.run("xdotool", "getactivewindow", "getwindowname");
+	await until(async () => (await title()).startsWith("Unlock"), "password prompt");
+	await desktop.run("xdotool", "type", "test");
+	await desktop.run("xdotool", "key", "Return");
+	await until(() => next.get("Corvalen", "key") === null, "unlocked keyring");
 });
 
 test("a missing keyring and one that was never set up are unreadable and not empty", async () => {

@@ -13,15 +13,18 @@ const SERVICE = {
 	interface: "org.freedesktop.Secret.Service",
 };
 const COLLECTION = "org.freedesktop.Secret.Collection";
+const PROMPT = "org.freedesktop.Secret.Prompt";
 const PROPERTIES = "org.freedesktop.DBus.Properties";
 const NOTHING = "/"; // how the service names "no such object" and "no prompt needed"
-const UNLOCK_LIMIT_MS = 60_000; // a password prompt that nobody answers must not hold the start back for ever
 
 /** Null: secrets can be read. Else why not, for people. */
 type Obstacle = string | null;
 
 export interface Keychain extends ShellKeychain {
-	/** Unlocks the keyring, with the system's own prompt if need be. Await it before the first `get`. */
+	/**
+	 * Opens the keyring; await it before the first `get`. Where the system has to ask the user for a password, nobody
+	 * waits for it: the keyring is locked until then.
+	 */
 	prepare(): Promise<void>;
 }
 
@@ -64,13 +67,14 @@ class Keyring {
 	) {}
 
 	async prepare(): Promise<void> {
-		const collection = await this._look();
-		if (collection && this.obstacle) await this._unlock(collection);
 		const lookAgain = () => inBackground(this.log, "Looking at the keychain", this._look());
 		const changed = { sender: SECRETS, interface: SERVICE.interface };
 		for (const member of ["CollectionCreated", "CollectionChanged", "CollectionDeleted"]) {
 			this.bus.onSignal({ ...changed, member }, lookAgain);
 		}
+		this.bus.onSignal({ sender: SECRETS, interface: PROMPT, member: "Completed" }, lookAgain);
+		const collection = await this._look();
+		if (collection && this.obstacle) await this._unlock(collection);
 		this.bus.whenConnected(lookAgain); // asking starts the service where it can be started
 		this.bus.watchName(SECRETS, (isThere) => {
 			if (isThere) lookAgain();
@@ -108,34 +112,21 @@ class Keyring {
 		}
 	}
 
+	/** Many keyrings open without a question. */
 	private async _unlock(collection: string): Promise<void> {
 		try {
-			const [, prompt] = await this.bus.call({
-				...SERVICE,
-				member: "Unlock",
-				signature: "ao",
-				body: [[collection]],
-			});
-			if (typeof prompt === "string" && prompt !== NOTHING) await this._answered(prompt);
+			const unlock = { ...SERVICE, member: "Unlock", signature: "ao", body: [[collection]] };
+			const [, path] = await this.bus.call(unlock);
+			if (typeof path === "string" && path !== NOTHING) this._askUser(path);
 		} catch (error) {
 			this.log.warn("The keychain stays locked", errorMessage(error), "desktop");
 		}
 		await this._look();
 	}
 
-	private async _answered(path: string): Promise<void> {
-		const prompt = { path, interface: "org.freedesktop.Secret.Prompt" };
-		await new Promise<void>((resolve, reject) => {
-			const stop = this.bus.onSignal({ ...prompt, member: "Completed" }, () => end(resolve));
-			const limit = setTimeout(() => end(resolve), UNLOCK_LIMIT_MS);
-			const end = (finish: () => void) => {
-				clearTimeout(limit);
-				stop();
-				finish();
-			};
-			this.bus
-				.call({ ...prompt, destination: SECRETS, member: "Prompt", signature: "s", body: [""] })
-				.catch((error: unknown) => end(() => reject(error)));
-		});
+	private _askUser(path: string): void {
+		const prompt = { destination: SECRETS, path, interface: PROMPT };
+		const asked = this.bus.call({ ...prompt, member: "Prompt", signature: "s", body: [""] });
+		inBackground(this.log, "Asking for the keychain's password", asked);
 	}
 }
