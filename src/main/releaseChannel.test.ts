@@ -45,8 +45,11 @@ test.each([
 	["a development run", { packaged: false }, "staging", { NODE_ENV: "development" }, "development"],
 	["an unpackaged production run", { packaged: false }, "staging", {}, "production"],
 ])("channel: %s", (_case, change, baked, env, expected) => {
-	mkdirSync(join(folder, "src", "dist"), { recursive: true });
-	writeFileSync(join(folder, "src", "dist", "runtime-env.json"), JSON.stringify({ CORVALEN_CHANNEL: baked }));
+	mkdirSync(join(folder, "dist", "page"), { recursive: true });
+	writeFileSync(
+		join(folder, "dist", "page", "runtime-env.json"),
+		JSON.stringify({ CORVALEN_CHANNEL: baked }),
+	);
 	expect(resolveStartupChannel(makeApp(change), env)).toBe(expected);
 });
 

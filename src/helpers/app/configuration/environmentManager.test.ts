@@ -117,13 +117,13 @@ test("a save that can't reach the disk says so; the value holds for this run", a
 test("sources: the data folder's file wins, but never over the channel; baked values only fill gaps", async () => {
 	writeFileSync(inData(".env"), "CORVALEN_CHANNEL=staging\nDICTATION_KEY=F8\nSUPABASE_URL=https://mine\n");
 	writeFileSync(join(appPath, ".env"), "DICTATION_KEY=F9\nMEETING_KEY=F10\n");
-	mkdirSync(join(appPath, "src", "dist"), { recursive: true });
+	mkdirSync(join(appPath, "dist", "page"), { recursive: true });
 	const baked = {
 		VITE_SUPABASE_URL: "https://baked",
 		R2_UPDATE_URL: "https://updates",
 		VITE_SUPABASE_ANON_KEY: "",
 	};
-	writeFileSync(join(appPath, "src", "dist", "runtime-env.json"), JSON.stringify(baked));
+	writeFileSync(join(appPath, "dist", "page", "runtime-env.json"), JSON.stringify(baked));
 	const { env } = await start({ DICTATION_KEY: "F1", MEETING_KEY: "F2" });
 	expect(env).toEqual({
 		CORVALEN_CHANNEL: "development",
