@@ -31,10 +31,7 @@ export const meetingNotice = (ctx: WindowsContext, pages: Pages) => {
 			}
 			// On macOS it must not block clicks beside its card; the card asks for the mouse once the pointer is on it.
 			if (!(await notice.open(data, { clickThrough: platform === "darwin" }))) return;
-			notice.after(TIMEOUT_MS, () => {
-				manager.meetingDetectionEngine?.handleNotificationTimeout();
-				notice.dismiss();
-			});
+			notice.expireAfter(TIMEOUT_MS, () => manager.meetingDetectionEngine?.handleNotificationTimeout());
 		},
 		getPendingNotificationData: (): MeetingNotificationData | null => notice.data,
 		showNotificationWindow: (): void => notice.ready(),

@@ -6,6 +6,8 @@ import type { ShellWindow } from "#types/shell.ts";
 import { getNotificationPosition } from "#utils/windows/placement.ts";
 
 const READY_FALLBACK_MS = 3000;
+/** Pages answer up to 600 ms after the click. */
+const LAST_ANSWER_MS = 1000;
 
 type DataChannel = "meeting-notification-data" | "update-notification-data" | "recording-notice-data";
 
@@ -74,6 +76,17 @@ export class NoticeWindow<C extends DataChannel> {
 		this.data = null;
 		this.isReady = false;
 		window?.destroy();
+	}
+
+	/** Takes away what nobody has answered. Its page lives on for a moment: a click just before still counts. */
+	expireAfter(delayMs: number, onExpired?: () => void): void {
+		this.after(delayMs, () => {
+			this.live?.hide();
+			this.after(LAST_ANSWER_MS, () => {
+				onExpired?.();
+				this.dismiss();
+			});
+		});
 	}
 
 	/** Only if the notice that is open now is open then, too. */

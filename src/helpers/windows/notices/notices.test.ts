@@ -32,8 +32,10 @@ test("a notice appears as soon as its page has drawn what it asked for", async (
 	finishLoads();
 	await showing;
 	vi.advanceTimersByTime(4999);
-	expect(notice.isDestroyed).toBe(false);
+	expect(notice.isVisible).toBe(true);
 	vi.advanceTimersByTime(1);
+	expect(notice).toMatchObject({ isVisible: false, isDestroyed: false }); // a last click is still being answered
+	vi.advanceTimersByTime(1000);
 	expect(notice.isDestroyed).toBe(true);
 	expect(notice.page.sent).toEqual([]);
 });
@@ -48,7 +50,10 @@ test("a page that stays silent is handed its content and shown", async () => {
 
 test("a meeting notice that nobody answers is taken down, and detection hears of it", async () => {
 	await opened.manager.showMeetingNotification(meeting);
+	opened.manager.showNotificationWindow();
 	vi.advanceTimersByTime(30_000);
+	expect(live()[0]?.isVisible).toBe(false);
+	vi.advanceTimersByTime(1000);
 	expect(live()).toEqual([]);
 	expect(handleNotificationTimeout).toHaveBeenCalledOnce();
 });

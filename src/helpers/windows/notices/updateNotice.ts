@@ -31,7 +31,7 @@ export const updateNotice = (ctx: WindowsContext, pages: Pages) => {
 			const manualInstall = updatesByHand(ctx.platform);
 			const { version = "", releaseDate } = info;
 			const isOpen = await notice.open({ version, releaseDate, state, forceUpdate, manualInstall });
-			if (isOpen && !forceUpdate) notice.after(VISIBLE_MS[state], () => notice.dismiss());
+			if (isOpen && !forceUpdate) notice.expireAfter(VISIBLE_MS[state]);
 		},
 		getPendingUpdateNotificationData: (): UpdateNotificationData | null => notice.data,
 		showUpdateNotificationWindow: (): void => notice.ready(),

@@ -173,8 +173,10 @@ test("a version below the minimum is locked until the policy allows it or can't 
 });
 
 test("without a feed the policy's offer stands; without both the check fails", async () => {
-	const { updates } = await start();
+	const { updates, heard } = await start();
 	delete pages["/latest.json"];
+	await updates.runStartupOrPeriodicCheck();
+	expect(heard("update-error")).toEqual([]); // a machine that is offline isn't worth a word
 	publish({ latest_version: "2.0.0", release_notes: "Faster" });
 	expect(await updates.checkForUpdates()).toMatchObject({
 		updateAvailable: true,
@@ -183,6 +185,7 @@ test("without a feed the policy's offer stands; without both the check fails", a
 	});
 	publish({ latest_version: "2.0.0", enabled: false });
 	await expect(updates.checkForUpdates()).rejects.toThrow("404");
+	expect(heard("update-error")).not.toEqual([]);
 	pages["/latest.json"] = { version: "1.0.0" };
 	expect(await updates.checkForUpdates()).toMatchObject({ message: "You are running the latest version" });
 	expect(await updates.getUpdateStatus()).toMatchObject({ updateAvailable: false, policySource: null });

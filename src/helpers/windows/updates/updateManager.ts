@@ -81,7 +81,7 @@ export class UpdateManager {
 		if (!this.facility) return;
 		const policy = await this.applySupabasePolicy();
 		if (!this.facility.hasFeed) return;
-		const checking = this._checkFeed(this.facility, { showNotification: !policy }); // one notice is enough
+		const checking = this._checkFeed(this.facility, { isBackground: true, showNotification: !policy }); // one notice is enough
 		await Promise.allSettled([checking]); // the next check may find the feed again
 	}
 
@@ -90,7 +90,7 @@ export class UpdateManager {
 		const nothing = { updateAvailable: false, forceUpdate: false, policySource: null };
 		if (!this.facility) return { ...nothing, message: "Update checks are disabled in development mode" };
 		const policy = await this.applySupabasePolicy({ showNotification: false });
-		const checking = this._checkFeed(this.facility, { showNotification: false });
+		const checking = this._checkFeed(this.facility, { isBackground: false, showNotification: false });
 		if (policy) {
 			await Promise.allSettled([checking]); // the offer of the policy stands without a feed
 			const { forceUpdate, latestVersion, minVersion, releaseNotes } = policy;
@@ -150,7 +150,7 @@ export class UpdateManager {
 	/** Answers what it offers. */
 	private async _checkFeed(
 		facility: UpdateFacility,
-		{ showNotification }: { showNotification: boolean },
+		{ isBackground, showNotification }: { isBackground: boolean; showNotification: boolean },
 	): Promise<FeedRelease | null> {
 		try {
 			const { isUpdateAvailable, release } = await facility.check();
@@ -165,7 +165,9 @@ export class UpdateManager {
 			this._send("update-not-available", release);
 			return null;
 		} catch (error) {
-			this._fail("Feed update check failed", error);
+			// Nobody waits for a check in the background, and machines are often offline.
+			if (isBackground) this.log.warn("Feed update check failed", errorMessage(error), "updater");
+			else this._fail("Feed update check failed", error);
 			throw error;
 		}
 	}
