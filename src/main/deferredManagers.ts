@@ -13,6 +13,7 @@ export function initializeDeferredManagers(start: Start): void {
 	const { made } = start;
 	made.clipboardManager.preWarmAccessibility();
 	make(start, "trayManager", "globeKeyManager");
+	made.trayManager.setSpeakerDiarizationEnabled(made.ipcHandlers.speakerDiarizationEnabled);
 	warnOfGlobeKey(start);
 	if (MEETING_CAPTURE_ENABLED) made.googleCalendarManager.start();
 	if (MEETINGS_ENABLED || CALL_DETECTION_ENABLED) made.meetingDetectionEngine.start();

@@ -64,7 +64,7 @@ export const factories: Factories = {
 	whisperCudaManager: () => new WhisperCudaManager(),
 	parakeetManager: (_, { shell }) => new ParakeetManager(shell.app),
 	modelManager: () => new ModelManager(),
-	googleCalendarManager: () => new GoogleCalendarManager(),
+	googleCalendarManager: (made) => new GoogleCalendarManager(made.databaseManager),
 	meetingDetectionEngine: () => new MeetingDetectionEngine(),
 	updateManager: ({ windowManager }, { shell, slots }) =>
 		new UpdateManager({

@@ -31,8 +31,10 @@ const sources = {
 	},
 	audioStorageManager: { getStorageUsage: () => ({ totalBytes: 9 }) },
 	getFFmpegPath: () => "/usr/bin/ffmpeg",
-	detectNvidiaGpu: async () => ({ hasNvidiaGpu: true }),
-	detectVulkanGpu: async () => ({ available: true }),
+	gpus: {
+		detectNvidiaGpu: async () => ({ hasNvidiaGpu: true }),
+		detectVulkanGpu: async () => ({ available: true }),
+	},
 } satisfies HealthSources;
 
 test("the health of every service, each on its own", async () => {
@@ -44,7 +46,12 @@ test("the health of every service, each on its own", async () => {
 		gpu: { cuda: true, vulkan: true },
 	};
 	expect(await getServiceHealth(sources)).toMatchObject(healthy);
-	const broken = { ...sources, getFFmpegPath: fail, detectNvidiaGpu: fail, whisperManager: null };
+	const broken = {
+		...sources,
+		getFFmpegPath: fail,
+		gpus: { ...sources.gpus, detectNvidiaGpu: fail },
+		whisperManager: null,
+	};
 	expect(await getServiceHealth(broken)).toMatchObject({
 		...healthy,
 		whisper: { running: false, version: null },

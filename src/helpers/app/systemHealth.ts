@@ -1,5 +1,6 @@
 import type { DashboardStats, ProviderUsageStats, ServiceHealth } from "#types/activity.ts";
 import type { ParakeetServerStatus, WhisperServerStatus } from "#types/engines.ts";
+import type { GpuDetection } from "./gpuDetection.ts";
 
 interface ModelList {
 	models: { downloaded: boolean }[];
@@ -24,8 +25,7 @@ export interface HealthSources {
 	databaseManager?: { getDashboardStats(): StoredStats } | null;
 	audioStorageManager?: { getStorageUsage(): { totalBytes: number } } | null;
 	getFFmpegPath?: () => string | null;
-	detectNvidiaGpu?: () => Promise<{ hasNvidiaGpu?: boolean; available?: boolean }>;
-	detectVulkanGpu?: () => Promise<{ available: boolean }>;
+	gpus?: Pick<GpuDetection, "detectNvidiaGpu" | "detectVulkanGpu"> | null;
 }
 
 async function orElse<T>(fallback: T, ask: () => T | undefined | Promise<T | undefined>): Promise<T> {
@@ -44,8 +44,8 @@ export async function getServiceHealth(sources: HealthSources): Promise<ServiceH
 	const llama = await orElse({ process: null, modelPath: null }, () => sources.modelManager?.serverManager);
 	const ffmpegPath = await orElse<string | null>(null, () => sources.getFFmpegPath?.());
 	const [nvidia, vulkan] = await Promise.all([
-		orElse({}, () => sources.detectNvidiaGpu?.()),
-		orElse({ available: false }, () => sources.detectVulkanGpu?.()),
+		orElse({ hasNvidiaGpu: false }, () => sources.gpus?.detectNvidiaGpu()),
+		orElse({ available: false }, () => sources.gpus?.detectVulkanGpu()),
 	]);
 	return {
 		whisper: { running: whisper.running === true, version: null },
@@ -54,7 +54,7 @@ export async function getServiceHealth(sources: HealthSources): Promise<ServiceH
 		qdrant: { running: false, collectionCount: 0 }, // the application doesn't start a vector store
 		ffmpeg: { available: ffmpegPath !== null, path: ffmpegPath },
 		microphone: { deviceCount: 0 }, // only windows can see them
-		gpu: { cuda: nvidia.hasNvidiaGpu === true || nvidia.available === true, vulkan: vulkan.available },
+		gpu: { cuda: nvidia.hasNvidiaGpu, vulkan: vulkan.available },
 	};
 }
 

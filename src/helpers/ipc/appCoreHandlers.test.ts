@@ -7,11 +7,13 @@ import { BundleMigration } from "#helpers/app/bundleMigration.ts";
 import { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { MemoryKeychain } from "#helpers/app/configuration/memoryKeychain.ts";
 import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { appHandlers } from "./appHandlers.ts";
 import { autoStartHandlers } from "./autoStartHandlers.ts";
 import { diagnosticsHandlers } from "./diagnosticsHandlers.ts";
 import { keysHandlers } from "./keysHandlers.ts";
+import { sessionHandlers } from "./sessionHandlers.ts";
 
 let dataPath: string;
 let env: NodeJS.ProcessEnv;
@@ -123,6 +125,18 @@ test("the microphone is only asked for on macOS", async () => {
 	expect(diagnosticsOn("linux").checkMicrophoneAccess()).toEqual({ granted: true, status: "granted" });
 	expect(diagnosticsOn("darwin").checkMicrophoneAccess()).toEqual({ granted: false, status: "denied" });
 	expect(await diagnosticsOn("darwin").requestMicrophoneAccess()).toEqual({ granted: true });
+});
+
+test("a session is kept until the account signs out, and leaves no cookies", async () => {
+	const clearCookies = vi.fn<() => Promise<void>>(async () => {});
+	const tokenStore = new TokenStore(dataPath, secretCrypto);
+	const handlers = sessionHandlers({ tokenStore, session: { clearCookies } });
+	handlers.authSetToken("one.two.three");
+	handlers.authSetToken("");
+	expect(handlers.authGetToken()).toBe("one.two.three");
+	expect(await handlers.authClearSession()).toEqual({ success: true });
+	expect(handlers.authGetToken()).toBeNull();
+	expect(clearCookies).toHaveBeenCalledOnce();
 });
 
 test("the notices file is opened where it is found", async () => {

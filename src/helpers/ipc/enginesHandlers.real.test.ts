@@ -40,6 +40,7 @@ function setUp() {
 		speechSettings,
 		parakeetManager: new ParakeetManager(engine.app),
 		dialogs: shell.dialogs,
+		environmentManager: { syncStartupEnv: () => {} },
 	};
 	return { engine, store, page, handlers: { ...enginesHandlers(hub), ...speechSettingsHandlers(hub) } };
 }

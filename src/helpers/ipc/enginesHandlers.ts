@@ -2,6 +2,7 @@ import { mkdir, readFile, stat } from "node:fs/promises";
 import type { diagnostics } from "#bridge/contract/diagnostics.ts";
 import type { engines } from "#bridge/contract/engines.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { getCacheRoot } from "#helpers/speech/modelFiles.ts";
 import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
@@ -21,6 +22,7 @@ export interface EnginesNeeds {
 	parakeetManager: ParakeetManager;
 	speechSettings: SpeechSettings;
 	dialogs: Pick<ShellDialogs, "openFile">;
+	environmentManager: Pick<EnvironmentManager, "syncStartupEnv">;
 }
 
 /** A window may choose these and nothing else. */
@@ -47,7 +49,13 @@ async function recognise(
 	}
 }
 
-export const enginesHandlers = ({ whisperManager, parakeetManager, speechSettings, dialogs }: EnginesNeeds) =>
+export const enginesHandlers = ({
+	whisperManager,
+	parakeetManager,
+	speechSettings,
+	dialogs,
+	environmentManager,
+}: EnginesNeeds) =>
 	({
 		transcribeLocalWhisper: fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) => {
 			const vad = speechSettings.getWhisperVadOptionsForContext("dictation");
@@ -82,8 +90,18 @@ export const enginesHandlers = ({ whisperManager, parakeetManager, speechSetting
 		deleteAllParakeetModels: () => parakeetManager.deleteAllParakeetModels(),
 		cancelParakeetDownload: () => parakeetManager.cancelDownload(),
 		getParakeetDiagnostics: () => parakeetManager.getDiagnostics(),
-		parakeetServerStart: (model) => parakeetManager.startServer(model),
-		parakeetServerStop: () => parakeetManager.stopServer(),
+		parakeetServerStart: async (model) => {
+			const started = await parakeetManager.startServer(model);
+			if (started.success) {
+				const next = { LOCAL_TRANSCRIPTION_PROVIDER: "nvidia", PARAKEET_MODEL: model };
+				environmentManager.syncStartupEnv(next);
+			}
+			return started;
+		},
+		parakeetServerStop: async () => {
+			await parakeetManager.stopServer();
+			environmentManager.syncStartupEnv({}, ["LOCAL_TRANSCRIPTION_PROVIDER", "PARAKEET_MODEL"]);
+		},
 		parakeetServerStatus: () => parakeetManager.getServerStatus(),
 
 		selectAudioFile: async () => {

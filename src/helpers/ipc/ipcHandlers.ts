@@ -4,7 +4,10 @@ import type { FromPage, Row } from "#bridge/define.ts";
 import { BundleMigration } from "#helpers/app/bundleMigration.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import type { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { resetEverything } from "#helpers/app/fullReset.ts";
+import { GpuDetection } from "#helpers/app/gpuDetection.ts";
+import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
 import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import type { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
@@ -12,6 +15,7 @@ import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
 import type { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
 import type { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
 import type { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
+import type { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
@@ -29,10 +33,12 @@ import { type EventValue, sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { RequestHandler, Shell } from "#types/shell.ts";
+import { DEFAULT_LIVE_TRANSCRIPT_INTERVAL_SECONDS } from "#utils/settings/clampLiveTranscriptInterval.ts";
 import { appHandlers } from "./appHandlers.ts";
 import { autoStartHandlers } from "./autoStartHandlers.ts";
 import { brewsHandlers } from "./brewsHandlers.ts";
 import type { Broadcasting } from "./broadcast.ts";
+import { calendarHandlers } from "./calendarHandlers.ts";
 import { chatPopoutHandlers } from "./chatPopoutHandlers.ts";
 import { contactsHandlers } from "./contactsHandlers.ts";
 import { conversationsHandlers } from "./conversationsHandlers.ts";
@@ -45,11 +51,14 @@ import { foldersHandlers } from "./foldersHandlers.ts";
 import { healthHandlers } from "./healthHandlers.ts";
 import { dictationKeyHandlers, hotkeysHandlers } from "./hotkeysHandlers.ts";
 import { keysHandlers } from "./keysHandlers.ts";
+import { meetingSettingsHandlers } from "./meetingSettingsHandlers.ts";
+import { gpuHandlers, modelsHandlers } from "./modelsHandlers.ts";
 import { noteExportHandlers } from "./noteExportHandlers.ts";
 import { notesHandlers } from "./notesHandlers.ts";
 import { noticeWindowsHandlers } from "./noticeWindowsHandlers.ts";
 import { notificationsHandlers } from "./notificationsHandlers.ts";
 import { recordedAudioHandlers } from "./recordedAudioHandlers.ts";
+import { sessionHandlers } from "./sessionHandlers.ts";
 import { settingFanoutHandlers } from "./settingFanoutHandlers.ts";
 import { smallWindowsHandlers } from "./smallWindowsHandlers.ts";
 import { speechSettingsHandlers } from "./speechSettingsHandlers.ts";
@@ -63,12 +72,14 @@ import { overlayHandlers, windowsHandlers } from "./windowsHandlers.ts";
 export interface HubParts extends Shell {
 	environmentManager: EnvironmentManager;
 	secretCrypto: SecretCrypto;
+	tokenStore: TokenStore;
 	databaseManager: DatabaseManager;
 	ffmpeg: FFmpegUtils;
 	whisperManager: WhisperManager;
 	parakeetManager: ParakeetManager;
 	modelManager: ModelManager;
 	googleCalendarManager: GoogleCalendarManager;
+	meetingDetectionEngine: MeetingDetectionEngine;
 	hotkeyManager: HotkeyManager;
 	slotActions: SlotActions;
 	clipboardManager: ClipboardManager;
@@ -96,6 +107,11 @@ export class IPCHandlers implements Broadcasting {
 	readonly sessionId: string = randomUUID();
 	/** Brews wait until these are recorded to their end. */
 	readonly activeRecordingNoteIds = new Set<number>();
+	/** As the windows last said; so is the next one. */
+	speakerDiarizationEnabled = true;
+	liveTranscriptIntervalSeconds: number = DEFAULT_LIVE_TRANSCRIPT_INTERVAL_SECONDS;
+	readonly gpus: GpuDetection;
+	readonly downloadRegistry = new DownloadRegistry();
 	readonly bundleMigration: BundleMigration;
 	readonly audioStorageManager: AudioStorageManager;
 	readonly noteFiles: NoteFiles;
@@ -108,6 +124,7 @@ export class IPCHandlers implements Broadcasting {
 	constructor(parts: HubParts) {
 		Object.assign(this, parts);
 		const { dataPath } = parts.app;
+		this.gpus = new GpuDetection(parts.app);
 		this.bundleMigration = new BundleMigration(dataPath);
 		this.audioStorageManager = new AudioStorageManager(dataPath);
 		this.noteFiles = new NoteFiles({ databaseManager: parts.databaseManager, dataPath });
@@ -127,6 +144,7 @@ export class IPCHandlers implements Broadcasting {
 		});
 
 		startAudioCleanup(this.audioStorageManager, this.databaseManager);
+		void this.gpus.logDetectedGpus();
 		this.setupHandlers();
 		this.retranscription.queue.start(); // its jobs may ask for anything above
 		this.whisperManager.serverManager.on("cuda-fallback", () =>
@@ -150,9 +168,13 @@ export class IPCHandlers implements Broadcasting {
 		this.register(conversationsHandlers(this));
 		this.register(noteExportHandlers(this));
 		this.register(contactsHandlers(this));
+		this.register(calendarHandlers(this));
+		this.register(meetingSettingsHandlers(this));
 
 		this.register(enginesHandlers(this));
 		this.register(modelsFolderHandlers(this));
+		this.register(modelsHandlers(this));
+		this.register(gpuHandlers(this));
 		this.register(speechSettingsHandlers(this));
 		this.register(dictationPreviewHandlers(this));
 		this.register(dictationHandlers(this));
@@ -166,6 +188,7 @@ export class IPCHandlers implements Broadcasting {
 		this.register({ cleanupApp: () => resetEverything(this) });
 		this.register(diagnosticsHandlers(this));
 		this.register(healthHandlers(this));
+		this.register(sessionHandlers(this));
 
 		this.register(chatPopoutHandlers(this));
 		this.register(smallWindowsHandlers(this));

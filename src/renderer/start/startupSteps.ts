@@ -9,6 +9,6 @@ export const accountSteps = {
 
 /**
  * What every start refreshes, one after another: a store is filled after the sync that feeds it, and what judges the
- * catalogues comes last. A failing step never stops a start.
+ * catalogues comes last. A failing step never stops a start. No catalogue can be refreshed yet.
  */
-export const catalogueSteps: (() => Promise<unknown>)[] = [async () => bridge.localModelCatalogSync?.()];
+export const catalogueSteps: (() => Promise<unknown>)[] = [];

@@ -1,0 +1,26 @@
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { modelRegistry } from "#models/modelRegistry.ts";
+import { ModelManager } from "./modelManager.ts";
+
+test("a model counts as downloaded once its file is whole", async () => {
+	const folder = mkdtempSync(join(tmpdir(), "models-"));
+	onTestFinished(() => rmSync(folder, { recursive: true }));
+	const manager = new ModelManager(folder);
+	const [whole, broken] = modelRegistry.localProviders.flatMap(({ models }) => models);
+	for (const [model, bytes] of [
+		[whole, 1_000_001],
+		[broken, 1_000_000],
+	] as const) {
+		const path = join(folder, model!.fileName);
+		writeFileSync(path, "");
+		truncateSync(path, bytes); // sparse
+	}
+	const downloaded = (await manager.getModelsWithStatus()).filter(({ isDownloaded }) => isDownloaded);
+	expect(downloaded.map(({ id, path }) => [id, path])).toEqual([[whole!.id, join(folder, whole!.fileName)]]);
+	expect(await manager.isModelDownloaded(broken!.id)).toBe(false);
+	await manager.deleteAllModels();
+	expect(await manager.isModelDownloaded(whole!.id)).toBe(false);
+});

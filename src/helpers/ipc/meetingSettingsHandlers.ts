@@ -1,0 +1,38 @@
+import type { keys } from "#bridge/contract/keys.ts";
+import type { notices } from "#bridge/contract/notices.ts";
+import type { HandlersOf } from "#bridge/define.ts";
+import type { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
+import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
+import { clampLiveTranscriptInterval } from "#utils/settings/clampLiveTranscriptInterval.ts";
+
+interface MeetingSettingsNeeds {
+	meetingDetectionEngine: Pick<MeetingDetectionEngine, "getPreferences" | "setPreferences">;
+	speakerDiarizationEnabled: boolean;
+	liveTranscriptIntervalSeconds: number;
+	/** Null before the tray exists; it is told when it is made. */
+	getTrayManager: () => Pick<TrayManager, "setSpeakerDiarizationEnabled" | "updateTrayMenu"> | null;
+}
+
+/** What the windows say of the user's wishes for calls, at their start and at each change. */
+export const meetingSettingsHandlers = (hub: MeetingSettingsNeeds) =>
+	({
+		meetingDetectionGetPreferences: () => ({
+			success: true,
+			preferences: hub.meetingDetectionEngine.getPreferences(),
+		}),
+		meetingDetectionSetPreferences: (preferences) => {
+			hub.meetingDetectionEngine.setPreferences(preferences);
+			return { success: true };
+		},
+		setSpeakerDiarizationEnabled: ({ enabled }) => {
+			hub.speakerDiarizationEnabled = enabled;
+			const tray = hub.getTrayManager();
+			tray?.setSpeakerDiarizationEnabled(enabled);
+			tray?.updateTrayMenu();
+			return { success: true };
+		},
+		syncLiveTranscriptInterval: (seconds) => {
+			hub.liveTranscriptIntervalSeconds = clampLiveTranscriptInterval(seconds);
+			return { success: true, intervalSeconds: hub.liveTranscriptIntervalSeconds };
+		},
+	}) satisfies Partial<HandlersOf<typeof notices> & HandlersOf<typeof keys>>;

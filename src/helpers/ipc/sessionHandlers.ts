@@ -1,0 +1,34 @@
+import type { cloud } from "#bridge/contract/cloud.ts";
+import type { HandlersOf } from "#bridge/define.ts";
+import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { ShellSession } from "#types/shell.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+
+export interface SessionNeeds {
+	tokenStore: Pick<TokenStore, "get" | "set" | "clear">;
+	session: Pick<ShellSession, "clearCookies">;
+}
+
+/** The session of the user's account: windows sign in and out, the main process keeps the token. */
+export const sessionHandlers = ({ tokenStore, session }: SessionNeeds) =>
+	({
+		authGetToken: () => tokenStore.get(),
+		authSetToken: (token) => {
+			if (token && typeof token === "string") tokenStore.set(token);
+			else debugLogger.debug("auth-set-token ignored: empty or non-string token", typeof token);
+		},
+		authClearSession: async () => {
+			try {
+				tokenStore.clear();
+				await session.clearCookies();
+				return { success: true };
+			} catch (error) {
+				debugLogger.error("Failed to clear auth session:", error);
+				return { success: false, error: errorMessage(error) };
+			}
+		},
+
+		/** Without the address of a cloud service nothing is offered. */
+		getNoteRecordingConfig: () => ({ success: true, providers: [] }),
+	}) satisfies Partial<HandlersOf<typeof cloud>>;
