@@ -41,13 +41,12 @@ export async function look(names: string[], say: (line: string) => void): Promis
 }
 
 async function photograph(app: TestApp, scene: Scene, noteId: number): Promise<boolean> {
-	const { name, query, open = openPage, size, shows = null, isFrozen = false, afterwards } = scene;
+	const { name, query, open = openPage, size, shows = null, isFrozen = false } = scene;
 	if (size) await app.main(openPage, query, size);
 	else await app.main(open as NonNullable<Scene["open"]>, noteId);
 	const inPage = <T>(script: string) => app.main(runInPage, query, script) as Promise<T>;
 	const wait = `(${waitForContent.toString()})(${JSON.stringify(shows)}, ${isFrozen})`;
 	if (!(await inPage<boolean>(wait))) return false;
-	if (afterwards) await inPage(`${afterwards}; 0`);
 	for (const [theme, ground] of Object.entries(THEMES)) {
 		await inPage(`(${showTheme.toString()})("${theme}", "${ground}")`);
 		const png = await app.main(capture, query);

@@ -15,8 +15,6 @@ export interface Scene {
 	shows?: string;
 	/** Its clocks stand still from then on. */
 	isFrozen?: boolean;
-	/** Runs in the page before the picture is taken, to click something for instance. */
-	afterwards?: string;
 }
 
 const splash = { size: { width: 520, height: 400 }, isFrozen: true };
@@ -33,9 +31,11 @@ export const SCENES: Scene[] = [
 	{
 		name: "settings-preferences",
 		query: "panel=true",
-		open: ({ made }) => made.windowManager.createControlPanelWindow(),
-		shows: ".titlebar",
-		afterwards: "dispatchEvent(new KeyboardEvent('keydown', { key: ',', ctrlKey: true }))",
+		open: async ({ made }) => {
+			await made.windowManager.createControlPanelWindow();
+			made.windowManager.sendToControlPanel("show-settings", "general");
+		},
+		shows: ".settings .segmented",
 	},
 	{
 		name: "settings-shortcuts",
@@ -43,6 +43,9 @@ export const SCENES: Scene[] = [
 		open: async ({ made }) => {
 			await made.windowManager.createControlPanelWindow();
 			made.windowManager.sendToControlPanel("show-settings", "hotkeys");
+			// Settings that are open already stay on their page.
+			const showPage = "document.querySelector('.settings .item:last-child .item-cover')?.click()";
+			await made.windowManager.controlPanelWindow?.page.run(showPage);
 		},
 		shows: ".settings .hotkey",
 	},
