@@ -29,13 +29,20 @@ test("opens behind a splash, serves tools, and leaves nothing behind when it qui
 	const ask = () =>
 		fetch(`http://127.0.0.1:${port}/v1/health`, { headers: { authorization: `Bearer ${token}` } });
 	expect(await (await ask()).json()).toEqual({ data: { ok: true, version: 1 } });
+	expect(app.output()).not.toContain("No handler registered"); // windows ask only for what there is
 
 	await app.main(() => void (process.env.PANEL_START_POSITION = "center")); // set, and not written yet
+	const typed = "addEventListener('pagehide', () => appBridge.saveOpenAIKey('sk-last')); 0";
+	await app.page("controlPanelWindow", typed);
 	expect(await app.quit()).toBe(0);
 	await expect(ask()).rejects.toThrow("fetch failed");
 	expect(() => statSync(bridgeFile)).toThrow("ENOENT");
 	expect(() => statSync(join(dataOf(app.home), ".instance-lock"))).toThrow("ENOENT");
 	expect(readFileSync(join(dataOf(app.home), ".env"), "utf8")).toContain("PANEL_START_POSITION=center");
+
+	const next = await startApp({ desktop, home: app.home });
+	expect(await next.page("controlPanelWindow", "appBridge.getOpenAIKey()")).toBe("sk-last");
+	await next.quit();
 });
 
 test("windows find the whole bridge and nothing else of it", async () => {
