@@ -1,12 +1,12 @@
-import { mkdtempSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { BundleMigration } from "./bundleMigration.ts";
 
 const day = 86_400_000;
 function dataWith(...names: string[]): string {
-	const folder = mkdtempSync(join(tmpdir(), "bundle-"));
+	const folder = temporaryFolder();
 	for (const name of names) writeFileSync(join(folder, name), "some time ago");
 	return folder;
 }

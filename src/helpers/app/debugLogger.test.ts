@@ -1,7 +1,7 @@
-import { mkdtempSync, openSync, readdirSync, readFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { openSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { DebugLogger } from "./debugLogger.ts";
 
 const moment = new Date("2026-01-02T03:04:05.678Z");
@@ -13,7 +13,7 @@ function startLogger({ argv = [], env = {} }: { argv?: string[]; env?: NodeJS.Pr
 	const logger = new DebugLogger(argv, env, output, () => moment);
 	const host = {
 		isReady: () => true,
-		dataPath: mkdtempSync(join(tmpdir(), "log-")),
+		dataPath: temporaryFolder(),
 		appPath: "/app",
 		resourcesPath: null,
 		shellVersion: "1",

@@ -1,13 +1,12 @@
-import { mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { modelRegistry } from "#models/modelRegistry.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { ModelManager } from "./modelManager.ts";
 
 test("a model counts as downloaded once its file is whole", async () => {
-	const folder = mkdtempSync(join(tmpdir(), "models-"));
-	onTestFinished(() => rmSync(folder, { recursive: true }));
+	const folder = temporaryFolder();
 	const manager = new ModelManager(folder);
 	const [whole, broken] = modelRegistry.localProviders.flatMap(({ models }) => models);
 	for (const [model, bytes] of [

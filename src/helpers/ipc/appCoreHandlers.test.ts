@@ -1,5 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { keys } from "#bridge/contract/keys.ts";
@@ -9,6 +8,7 @@ import { MemoryKeychain } from "#helpers/app/configuration/memoryKeychain.ts";
 import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
 import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { appHandlers } from "./appHandlers.ts";
 import { autoStartHandlers } from "./autoStartHandlers.ts";
 import { diagnosticsHandlers } from "./diagnosticsHandlers.ts";
@@ -27,7 +27,7 @@ const system = {
 };
 beforeEach(() => {
 	vi.clearAllMocks();
-	dataPath = mkdtempSync(join(tmpdir(), "handlers-"));
+	dataPath = temporaryFolder();
 	env = {};
 	secretCrypto = new SecretCrypto(new MemoryKeychain(), dataPath, env);
 	const folders = { dataPath, appPath: dataPath, resourcesPath: null };

@@ -92,10 +92,9 @@ export const enginesHandlers = ({
 		getParakeetDiagnostics: () => parakeetManager.getDiagnostics(),
 		parakeetServerStart: async (model) => {
 			const started = await parakeetManager.startServer(model);
-			if (started.success) {
-				const next = { LOCAL_TRANSCRIPTION_PROVIDER: "nvidia", PARAKEET_MODEL: model };
-				environmentManager.syncStartupEnv(next);
-			}
+			// Also when it could not be started now: it is what the user wants.
+			const wanted = { LOCAL_TRANSCRIPTION_PROVIDER: "nvidia", PARAKEET_MODEL: model };
+			environmentManager.syncStartupEnv(wanted);
 			return started;
 		},
 		parakeetServerStop: async () => {

@@ -1,14 +1,14 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { DebugLogger } from "#helpers/app/debugLogger.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { setDebugLogging } from "./debugSwitch.ts";
 
 const quiet = { log: () => {}, warn: () => {}, error: () => {} };
 let dataPath: string;
 beforeEach(() => {
-	dataPath = mkdtempSync(join(tmpdir(), "debug-"));
+	dataPath = temporaryFolder();
 });
 function flip(enabled: boolean, { channel = "staging", argv = [] as string[] } = {}) {
 	const env: NodeJS.ProcessEnv = { CORVALEN_CHANNEL: channel };

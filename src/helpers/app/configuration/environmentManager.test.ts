@@ -1,8 +1,8 @@
 import { createDecipheriv } from "node:crypto";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { PERSISTED_KEYS } from "./environmentKeys.ts";
 import { EnvironmentManager } from "./environmentManager.ts";
 import { MemoryKeychain } from "./memoryKeychain.ts";
@@ -18,8 +18,8 @@ const secretFile = (name: string) => inData("secure-keys", `${name}.enc`);
 
 beforeEach(() => {
 	keychain = new MemoryKeychain();
-	dataPath = mkdtempSync(join(tmpdir(), "data-"));
-	appPath = mkdtempSync(join(tmpdir(), "app-"));
+	dataPath = temporaryFolder();
+	appPath = temporaryFolder();
 });
 
 /** The application started once more with the same files. */

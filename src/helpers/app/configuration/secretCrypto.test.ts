@@ -1,7 +1,7 @@
-import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { MemoryKeychain } from "./memoryKeychain.ts";
 import { SecretCrypto } from "./secretCrypto.ts";
 
@@ -9,7 +9,7 @@ let keychain: MemoryKeychain;
 let dataPath: string;
 beforeEach(() => {
 	keychain = new MemoryKeychain();
-	dataPath = mkdtempSync(join(tmpdir(), "secrets-"));
+	dataPath = temporaryFolder();
 });
 /** The application started once more on the same machine. */
 const start = (env = {}) => new SecretCrypto(keychain, dataPath, env);

@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { MemoryKeychain } from "./memoryKeychain.ts";
 import { SecretCrypto } from "./secretCrypto.ts";
 import { TokenStore } from "./tokenStore.ts";
@@ -16,7 +16,7 @@ const tokenOf = (claims: object) => `h.${Buffer.from(JSON.stringify(claims)).toS
 beforeEach(() => {
 	log.error.mockClear();
 	keychain = new MemoryKeychain();
-	dataPath = mkdtempSync(join(tmpdir(), "token-"));
+	dataPath = temporaryFolder();
 });
 
 test("a token survives a restart encrypted, and is gone after signing out", () => {

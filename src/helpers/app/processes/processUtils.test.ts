@@ -1,10 +1,10 @@
 import type { ChildProcess } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { resolveBinaryPath } from "./binaries.ts";
 import { findAvailablePort, isPortAvailable } from "./ports.ts";
 import { gracefulStopProcess, killProcessGroup, runCommand, startProcess } from "./processUtils.ts";
@@ -89,7 +89,7 @@ test.each([
 });
 
 test("a shipped program is found beside the installed application, else in the sources", () => {
-	const folder = mkdtempSync(join(tmpdir(), "programs-"));
+	const folder = temporaryFolder();
 	const places = { appPath: folder, resourcesPath: join(folder, "installed") };
 	const find = () => resolveBinaryPath("tool", places);
 	expect(find()).toBeNull();

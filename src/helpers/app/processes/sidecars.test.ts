@@ -1,8 +1,8 @@
 import { once } from "node:events";
-import { existsSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { killProcess, startProcess } from "./processUtils.ts";
 import { reapStaleSidecars, SidecarPidFile, SidecarRegistry } from "./sidecars.ts";
 
@@ -14,7 +14,7 @@ const log = {
 };
 beforeEach(() => {
 	vi.clearAllMocks();
-	dataPath = mkdtempSync(join(tmpdir(), "sidecars-"));
+	dataPath = temporaryFolder();
 	pidFile = new SidecarPidFile(dataPath);
 });
 
