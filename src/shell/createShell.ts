@@ -1,4 +1,5 @@
-import { resolve } from "node:path";
+import { existsSync, readFileSync } from "node:fs";
+import { join, resolve } from "node:path";
 import type { Shell, ShellDialogs, ShellSession } from "#types/shell.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { App } from "./app.ts";
@@ -51,13 +52,15 @@ export function createShell(options: ShellOptions): Shell {
 	const childEnvironment = options.withoutSecrets(environment);
 	const commands = createCommandRunner(childEnvironment);
 	const onFault = (error: unknown) => log.error("The desktop shell failed", error);
+	const iconFile = join(paths.app, "src", "assets", "icon.png");
+	const icon = existsSync(iconFile) ? iconFile : null;
 	let desktop: Desktop = createNoDesktop();
 
 	const entries = new DesktopEntries({
 		platform,
 		environment,
 		command: [process.execPath, resolve(options.argv[1] ?? paths.app)],
-		icon: null,
+		icon,
 		run: (program, args) => commands.runSync(program, args, 3000).code,
 	});
 	const app: App = new App(
@@ -99,7 +102,12 @@ export function createShell(options: ShellOptions): Shell {
 			throw new Error("There is no screen: neither DISPLAY nor WAYLAND_DISPLAY is set.");
 		}
 		if (!environment.DISPLAY) return createNoDesktop();
-		return createX11Desktop({ log, display: environment.DISPLAY, onLost: () => app.quit() });
+		return createX11Desktop({
+			log,
+			display: environment.DISPLAY,
+			icon: icon === null ? null : readFileSync(icon),
+			onLost: () => app.quit(),
+		});
 	};
 
 	const browser = new Browser({

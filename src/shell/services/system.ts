@@ -2,9 +2,9 @@ import { readFileSync } from "node:fs";
 import { access } from "node:fs/promises";
 import { dirname, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
+import { isPng } from "#shell/pictures/decodePng.ts";
 import type { ShellImage, ShellSystem } from "#types/shell.ts";
 import type { CommandRunner } from "./commandRunner.ts";
-import { pngSize } from "./pixels.ts";
 import type { SessionBus } from "./sessionBus.ts";
 
 interface Openers {
@@ -67,4 +67,4 @@ export function createSystem(deps: {
 	};
 }
 
-const imageFromPng = (png: Uint8Array): ShellImage => ({ isEmpty: pngSize(png) === null, png });
+const imageFromPng = (png: Uint8Array): ShellImage => ({ isEmpty: !isPng(png), png });

@@ -1,9 +1,10 @@
 import { type MessageBus, Variant } from "@jellybrick/dbus-next";
 import { Emitter } from "#shell/browser/emitter.ts";
+import { decodePng } from "#shell/pictures/decodePng.ts";
+import { scaleIcon } from "#shell/pictures/scaleIcon.ts";
 import type { ShellImage, ShellTray, ShellTrayFactory } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { readPng, toArgbIcon } from "./pixels.ts";
 import type { SessionBus } from "./sessionBus.ts";
 import { trayMenu } from "./trayMenu.ts";
 import { MENU_PATH, type Pixmap, TrayItem, TrayMenuObject } from "./trayObjects.ts";
@@ -113,8 +114,8 @@ class TrayIcon implements ShellTray {
 		inBackground(this.deps.log, "Showing the tray icon", registered);
 	}
 	setImage(image: ShellImage): void {
-		const pixels = readPng(image.png);
-		this.item.IconPixmap = ICON_SIDES.map((side): Pixmap => [side, side, toArgbIcon(pixels, side)]);
+		const picture = decodePng(image.png);
+		this.item.IconPixmap = ICON_SIDES.map((side): Pixmap => [side, side, scaleIcon(picture, side)]);
 		this.item.NewIcon();
 	}
 	setToolTip(text: string): void {

@@ -2,21 +2,21 @@ import type { Desktop } from "#shell/desktop/desktop.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { X11Clipboard } from "./clipboard.ts";
 import { XConnection } from "./connection.ts";
-import { iconNumbers } from "./icon.ts";
 import { X11Input } from "./input.ts";
 import { X11Windows } from "./nativeWindows.ts";
 import { PaintedWindows } from "./paintedWindows.ts";
 import { Pointer } from "./pointer.ts";
 import { X11Screen } from "./screen.ts";
 import { X11Shortcuts } from "./shortcuts.ts";
+import { windowIcon } from "./windowIcon.ts";
 import { WindowManager } from "./windowManager.ts";
 
 export interface X11DesktopOptions {
 	log: Log;
 	/** As in the environment variable, ":0"; without it the variable counts. */
 	display?: string;
-	/** The application's icon for task bars, a PNG. */
-	icon?: Uint8Array;
+	/** The application's icon, a PNG. */
+	icon?: Uint8Array | null;
 	/** The X server has gone, and the browser's windows with it. From then on nothing here does anything. */
 	onLost: () => void;
 }
@@ -37,7 +37,7 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 	const painted = new PaintedWindows(connection, shape);
 	const clipboard = new X11Clipboard(connection);
 	await Promise.all([pointer.start(), screen.start(), shortcuts.start(), painted.start(fixes)]);
-	const icon = options.icon ? iconNumbers(options.icon) : [];
+	const icon = options.icon ? windowIcon(options.icon) : null;
 	return {
 		screen,
 		shortcuts,

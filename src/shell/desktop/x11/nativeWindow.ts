@@ -12,8 +12,8 @@ export interface NativeWindowTools {
 	manager: WindowManager;
 	shape: ShapeExtension;
 	pointer: Pointer;
-	/** As `_NET_WM_ICON` wants it. */
-	icon: number[];
+	/** As `_NET_WM_ICON` wants it; null leaves windows the one that their page brings. */
+	icon: Buffer | null;
 }
 /**
  * Parked: inside a window that is never shown. Leaving: hidden, but the window manager is still forgetting it,
@@ -53,6 +53,7 @@ export class X11Window implements NativeWindow {
 		this.place = "parked";
 		if (!leaveParking) this._withdraw();
 		this._dress();
+		this._setIcon();
 		connection.x.ConfigureWindow(id, bounds);
 	}
 
@@ -194,7 +195,19 @@ export class X11Window implements NativeWindow {
 	}
 
 	private _dress(bounds = this.state.bounds): void {
-		writeHints(this.tools.connection, this.id, { ...this.options, bounds }, this.tools.icon);
+		writeHints(this.tools.connection, this.id, { ...this.options, bounds });
+	}
+
+	private _setIcon(): void {
+		const { connection, icon } = this.tools;
+		const property = this._atom("_NET_WM_ICON");
+		if (icon) connection.x.ChangeProperty(0, this.id, property, this._atom("CARDINAL"), 32, icon);
+	}
+
+	/** The browser puts the small icon of each page in its place. */
+	private async _keepIcon(): Promise<void> {
+		const { connection, icon } = this.tools;
+		if (icon && !icon.equals(await connection.read(this.id, "_NET_WM_ICON"))) this._setIcon();
 	}
 
 	private _stateAtoms(): number[] {
@@ -239,6 +252,8 @@ export class X11Window implements NativeWindow {
 			const isGrab = event.mode === 1 || event.mode === 2;
 			const isElsewhere = event.detail === 2 || event.detail === 5;
 			if (!isGrab && !isElsewhere) this._change({ isFocused: event.name === "FocusIn" });
+		} else if (event.name === "PropertyNotify" && event.atom === this._atom("_NET_WM_ICON")) {
+			this.tools.connection.inBackground("Keeping a window's icon", this._keepIcon());
 		} else if (event.name === "PropertyNotify" && event.atom === this._atom("_NET_WM_STATE")) {
 			if (this.place === "shown")
 				this.tools.connection.inBackground("Reading a window's state", this._readState());

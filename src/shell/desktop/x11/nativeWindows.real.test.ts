@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop, NativeWindow, NativeWindowOptions } from "#shell/desktop/desktop.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
@@ -7,7 +8,7 @@ let machine: TestDesktop;
 let desktop: Desktop;
 beforeAll(async () => {
 	machine = await startDesktop({ hasCompositor: false });
-	desktop = await startX11(machine);
+	desktop = await startX11(machine, { icon: readFileSync("src/assets/icon.png") });
 });
 afterAll(async () => {
 	await desktop.close();
@@ -64,6 +65,17 @@ test("an overlay appears dressed and in its place, and the focus stays where it 
 	}
 	await until(async () => !(await shownTitles()).includes("about:blank#7"));
 	other.hide();
+});
+
+test("a window keeps the application's icon when its page brings one", async () => {
+	const window = await open("with icon", application);
+	const asNumbers = ["-notype", "-f", "_NET_WM_ICON", "32c"];
+	const xprop = (...args: string[]) => machine.run("xprop", "-id", String(window.id), ...asNumbers, ...args);
+	const icon = () => xprop(" = $0+\n", "_NET_WM_ICON");
+	const ours = await until(async () => (await icon()).length > 128 * 128 && icon());
+	await xprop("-set", "_NET_WM_ICON", "1, 1, 0");
+	await until(async () => (await icon()) === ours, "our icon");
+	window.hide();
 });
 
 test("a window's state follows the user and ourselves, and outlives hiding", async () => {

@@ -1,5 +1,5 @@
+import type { Picture } from "#shell/pictures/decodePng.ts";
 import type { Rect } from "#types/shell.ts";
-import type { Picture } from "./decodePng.ts";
 
 /** Shadows stay outside: without a compositor they would be black rims. */
 const OPAQUE = 140;

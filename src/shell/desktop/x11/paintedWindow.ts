@@ -1,8 +1,8 @@
 import type { XEvent } from "x11";
 import type { PaintedPointerEvent, PaintedWindow } from "#shell/desktop/desktop.ts";
+import { decodePng, type Picture } from "#shell/pictures/decodePng.ts";
 import type { Point, Rect, Remover } from "#types/shell.ts";
 import { EventMask, type XConnection } from "./connection.ts";
-import { decodePng, type Picture } from "./decodePng.ts";
 import { opaqueShape } from "./opaqueShape.ts";
 import { pointerEvent } from "./pointerEvent.ts";
 import { type ShapeExtension, setInputRegion, setShape } from "./shape.ts";

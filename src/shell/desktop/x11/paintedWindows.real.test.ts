@@ -31,7 +31,8 @@ function png({ width, height }: Size, alpha: (x: number, y: number) => number): 
 	const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 8, 6, 0, 0, 0]);
 	header.writeUInt32BE(width);
 	header.writeUInt32BE(height, 4);
-	return Buffer.concat([Buffer.alloc(8), chunk("IHDR", header), chunk("IDAT", deflateSync(rows))]);
+	const signature = Buffer.from("89504e470d0a1a0a", "hex");
+	return Buffer.concat([signature, chunk("IHDR", header), chunk("IDAT", deflateSync(rows))]);
 }
 const colourAt = async (x: number, y: number) => {
 	const shot = ["-window", "root", "-crop", `1x1+${x}+${y}`, "-depth", "8", "txt:-"];

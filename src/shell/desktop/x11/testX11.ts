@@ -1,7 +1,7 @@
 import type { Desktop } from "#shell/desktop/desktop.ts";
 import type { TestDesktop } from "#testing/testDesktop.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { createX11Desktop } from "./createX11Desktop.ts";
+import { createX11Desktop, type X11DesktopOptions } from "./createX11Desktop.ts";
 
 /** A window that is shown a moment after its creation, as the browser does it. */
 const WINDOW_PROGRAM = `
@@ -24,7 +24,7 @@ export const strictLog: Log = { trace() {}, debug() {}, info() {}, warn: fail, e
 
 export function startX11(
 	machine: { env: Pick<TestDesktop["env"], "DISPLAY"> },
-	onLost = () => {},
+	{ onLost = () => {}, icon }: Partial<X11DesktopOptions> = {},
 ): Promise<Desktop> {
-	return createX11Desktop({ display: machine.env.DISPLAY, log: strictLog, onLost });
+	return createX11Desktop({ display: machine.env.DISPLAY, log: strictLog, onLost, icon });
 }

@@ -33,12 +33,7 @@ export function stateAtoms(wanted: {
 }
 
 /** Everything that a window manager reads when a window is shown. */
-export function writeHints(
-	connection: XConnection,
-	window: number,
-	options: NativeWindowOptions,
-	icon: number[],
-): void {
+export function writeHints(connection: XConnection, window: number, options: NativeWindowOptions): void {
 	const { bounds, minimumSize } = options;
 	const smallest = options.resizable ? fitSize(minimumSize, options) : bounds;
 	const largest = options.resizable ? { width: 0, height: 0 } : bounds;
@@ -55,7 +50,6 @@ export function writeHints(
 	connection.setNumbers(window, "_MOTIF_WM_HINTS", "_MOTIF_WM_HINTS", [2, 0, 0, 0, 0]);
 	connection.setNumbers(window, "_NET_WM_WINDOW_TYPE", "ATOM", [connection.atom(TYPES[options.type])]);
 	if (options.allWorkspaces) connection.setNumbers(window, "_NET_WM_DESKTOP", "CARDINAL", [ALL_WORKSPACES]);
-	if (icon.length > 0) connection.setNumbers(window, "_NET_WM_ICON", "CARDINAL", icon);
 	const className = Buffer.from(`${options.className}\0${options.className}\0`, "latin1");
 	connection.x.ChangeProperty(
 		0,

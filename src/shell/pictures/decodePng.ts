@@ -1,5 +1,9 @@
 import { inflateSync } from "node:zlib";
 
+const SIGNATURE = Buffer.from("89504e470d0a1a0a", "hex");
+/** By the format's number for the kind of colours: grey, red-green-blue, and both with alpha. */
+const CHANNELS: Record<number, number> = { 0: 1, 2: 3, 4: 2, 6: 4 };
+
 /** Rows of blue, green, red, alpha; the colours already multiplied by alpha, as X wants them. */
 export interface Picture {
 	width: number;
@@ -7,13 +11,20 @@ export interface Picture {
 	pixels: Buffer;
 }
 
-/** Reads what browsers write: 8 bits a channel, with or without alpha, not interlaced. */
+/** Whether the bytes are the beginning of a PNG with something in it. */
+export function isPng(png: Uint8Array): boolean {
+	const file = Buffer.from(png.buffer, png.byteOffset, png.byteLength);
+	if (file.length < 33 || !file.subarray(0, 8).equals(SIGNATURE)) return false;
+	return file.readUInt32BE(16) > 0 && file.readUInt32BE(20) > 0;
+}
+
+/** Reads what browsers write and icons come in: 8 bits a channel, not interlaced. */
 export function decodePng(png: Uint8Array): Picture {
 	const file = Buffer.from(png.buffer, png.byteOffset, png.byteLength);
 	const [width, height] = [file.readUInt32BE(16), file.readUInt32BE(20)];
-	const [depth, colourType, interlace] = [file[24], file[25], file[28]];
-	if (depth !== 8 || (colourType !== 6 && colourType !== 2) || interlace !== 0)
-		throw new Error("Only true-colour PNG pictures can be shown");
+	const channels = CHANNELS[file[25] ?? -1];
+	if (!isPng(png) || file[24] !== 8 || file[28] !== 0 || !channels)
+		throw new Error("Only PNG pictures with eight bits a channel, not interlaced, can be shown");
 	const packed: Buffer[] = [];
 	for (let at = 8; at + 8 <= file.length; ) {
 		const length = file.readUInt32BE(at);
@@ -21,7 +32,6 @@ export function decodePng(png: Uint8Array): Picture {
 			packed.push(file.subarray(at + 8, at + 8 + length));
 		at += length + 12;
 	}
-	const channels = colourType === 6 ? 4 : 3;
 	const rows = inflateSync(Buffer.concat(packed));
 	if (rows.length < height * (width * channels + 1)) throw new Error("The PNG picture is incomplete");
 	unfilter(rows, width * channels, height, channels);
@@ -57,14 +67,16 @@ function nearest(left: number, upper: number, corner: number): number {
 }
 
 function premultiply(rows: Buffer, width: number, height: number, channels: number): Buffer {
+	const hasAlpha = channels % 2 === 0;
+	const [green, blue] = channels > 2 ? [1, 2] : [0, 0];
 	const pixels = Buffer.allocUnsafe(width * height * 4);
 	let to = 0;
 	for (let y = 0; y < height; y++) {
 		let from = y * (width * channels + 1) + 1;
 		for (let x = 0; x < width; x++, from += channels, to += 4) {
-			const alpha = channels === 4 ? (rows[from + 3] ?? 0) : 255;
-			pixels[to] = ((rows[from + 2] ?? 0) * alpha + 127) / 255;
-			pixels[to + 1] = ((rows[from + 1] ?? 0) * alpha + 127) / 255;
+			const alpha = hasAlpha ? (rows[from + channels - 1] ?? 0) : 255;
+			pixels[to] = ((rows[from + blue] ?? 0) * alpha + 127) / 255;
+			pixels[to + 1] = ((rows[from + green] ?? 0) * alpha + 127) / 255;
 			pixels[to + 2] = ((rows[from] ?? 0) * alpha + 127) / 255;
 			pixels[to + 3] = alpha;
 		}
