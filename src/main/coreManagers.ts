@@ -43,8 +43,9 @@ export function initializeCoreManagers(start: Start): void {
 /** The servers that quitting waits for. */
 export function registerSidecars(start: Start): void {
 	make(start, "sidecars");
-	const { sidecars, whisperManager, parakeetManager, modelManager } = start.made;
+	const { sidecars, whisperManager, parakeetManager, modelManager, hotkeyManager } = start.made;
 	sidecars.register("whisper", () => whisperManager.dispose());
 	sidecars.register("parakeet", () => parakeetManager.stopServer());
 	sidecars.register("llama", () => modelManager.stopServer());
+	sidecars.register("hotkeys", () => hotkeyManager.unregisterAll()); // some desktops keep them otherwise
 }

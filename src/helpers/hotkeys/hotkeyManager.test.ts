@@ -128,6 +128,8 @@ test.each([
 		await manager.registerSlot("cancel", "Shift+Escape", pressing("cancel"));
 		await manager.setListeningMode(true);
 		expect(shortcuts.all()).toEqual([]);
+		const taken = await manager.updateHotkey("ctrl+K", pressing("dictation")); // free for the moment only
+		expect(taken.reason).toBe("slot_conflict");
 		await manager.setListeningMode(false, recorded);
 		expect(shortcuts.all().sort()).toEqual(held);
 	},

@@ -1,5 +1,6 @@
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { HotkeyRegistrationResult, HotkeySlot, HotkeyString } from "#types/hotkeys.ts";
+import type { Platform } from "#types/platform.ts";
 import type { ShellShortcuts } from "#types/shell.ts";
 import { getDefaultHotkeyForPlatform, getSuggestions } from "#utils/hotkeys/hotkeyDefaults.ts";
 import {
@@ -9,6 +10,7 @@ import {
 	isMouseButtonHotkey,
 	normalizeToAccelerator,
 } from "#utils/hotkeys/hotkeyForms.ts";
+import { normalizeHotkey } from "#utils/hotkeys/hotkeyValidator.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { BindAnswer, HotkeyBackend } from "./backends/hotkeyBackend.ts";
@@ -137,13 +139,19 @@ export class HotkeySlots {
 		return { success: true, hotkey };
 	}
 
-	/** Compared as written: a desktop knows better which two texts are the same key. */
+	/**
+	 * Compared as written: the desktop knows better which two texts are the same key.
+	 * It can't tell for keys that were let go, as all are while a hotkey is recorded.
+	 */
 	private _findSlotConflict(slot: HotkeySlot, hotkey: HotkeyString): Refusal | null {
 		const accelerator = isListenerHotkey(hotkey, this.platform) ? null : normalizeToAccelerator(hotkey);
+		const meaningOf = (text: HotkeyString) => normalizeHotkey(text, this.platform as Platform);
 		for (const [other, { hotkey: taken, holder }] of this.bindings) {
-			if (other === slot) continue;
-			const isSame = taken === hotkey || (holder?.by === "shortcuts" && holder.accelerator === accelerator);
-			if (isSame) {
+			if (other === slot || taken === null) continue;
+			const isSameKey = holder
+				? holder.by === "shortcuts" && holder.accelerator === accelerator
+				: meaningOf(taken) === meaningOf(hotkey);
+			if (taken === hotkey || isSameKey) {
 				const refusal = refused("slot_conflict", t("hotkey.errors.slotConflict", { slot: other }));
 				return { ...refusal, conflictSlot: other };
 			}

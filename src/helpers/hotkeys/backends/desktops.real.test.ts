@@ -68,7 +68,10 @@ test("GNOME: own shortcuts join the user's, call back over the bus and leave aga
 	]);
 
 	const taken = await manager.updateHotkey("Control+Alt+T", dictate);
-	expect(taken.message).toBe('Failed to update GNOME hotkey to "Control+Alt+T". Check the format is valid.');
+	expect(taken.message).toBe('"Control+Alt+T" is already registered by another application.');
+	expect((await manager.updateHotkey("Control+Alt", dictate)).message).toBe(
+		'Failed to update GNOME hotkey to "Control+Alt". Check the format is valid.',
+	);
 	expect((await manager.registerSlot("record", "Control+Shift+R", dictate)).success).toBe(false);
 	expect((await manager.registerSlot("agent", "Control+Shift+Space", openChat)).success).toBe(true);
 	expect(list()).toBe(`['${FOLDER}/custom0/', '${FOLDER}/orvasi/', '${FOLDER}/orvasi-agent/']`);

@@ -2,7 +2,7 @@ import { type BusSlot, ToggleBusService, toggleCommand } from "#helpers/hotkeys/
 import type { HotkeySlot, HotkeyString } from "#types/hotkeys.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import type { HotkeyBackend } from "./hotkeyBackend.ts";
+import type { BindAnswer, HotkeyBackend } from "./hotkeyBackend.ts";
 import { type Tool, tool } from "./runTool.ts";
 
 const TIMEOUT_MS = 5000;
@@ -109,7 +109,7 @@ export class GnomeShortcutManager implements HotkeyBackend {
 		return slot !== "cancel";
 	}
 
-	registerKeybinding(hotkey: HotkeyString, slot: HotkeySlot, onPress: () => void): Promise<boolean> {
+	registerKeybinding(hotkey: HotkeyString, slot: HotkeySlot, onPress: () => void): Promise<BindAnswer> {
 		return this._attempt("bind", slot, async () => {
 			const shortcut = convertToGnomeFormat(hotkey);
 			if (!shortcut || !isBusSlot(slot)) return false;
@@ -118,7 +118,7 @@ export class GnomeShortcutManager implements HotkeyBackend {
 			const owner = await this._findConflictingBinding(shortcut, paths, path);
 			if (owner) {
 				this.log.info("Another GNOME shortcut has this key", { shortcut, owner }, "hotkey");
-				return false;
+				return "conflict";
 			}
 			const isNew = !this.registeredSlots.has(slot);
 			if (isNew) await this._set(path, "name", name);
@@ -178,7 +178,7 @@ export class GnomeShortcutManager implements HotkeyBackend {
 		await this.gsettings("set", `${BINDING_SCHEMA}:${path}`, key, `'${value}'`);
 	}
 
-	private async _attempt(what: string, slot: HotkeySlot, work: () => Promise<boolean>): Promise<boolean> {
+	private async _attempt<T>(what: string, slot: HotkeySlot, work: () => Promise<T>): Promise<T | false> {
 		try {
 			return await work();
 		} catch (error) {
