@@ -1,4 +1,5 @@
 import type { keys } from "#bridge/contract/keys.ts";
+import type { liveCall } from "#bridge/contract/liveCall.ts";
 import type { notices } from "#bridge/contract/notices.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import type { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
@@ -35,4 +36,14 @@ export const meetingSettingsHandlers = (hub: MeetingSettingsNeeds) =>
 			hub.liveTranscriptIntervalSeconds = clampLiveTranscriptInterval(seconds);
 			return { success: true, intervalSeconds: hub.liveTranscriptIntervalSeconds };
 		},
-	}) satisfies Partial<HandlersOf<typeof notices> & HandlersOf<typeof keys>>;
+
+		/** No call is transcribed live yet. */
+		liveCallGetSnapshot: () => {
+			const meta = {
+				active: false,
+				sessionId: null,
+				intervalSeconds: hub.liveTranscriptIntervalSeconds,
+			} as const;
+			return { success: true, snapshot: { revision: 0, meta, segments: [] } };
+		},
+	}) satisfies Partial<HandlersOf<typeof notices> & HandlersOf<typeof keys> & HandlersOf<typeof liveCall>>;
