@@ -72,7 +72,7 @@ export type PersistedKey = (typeof PERSISTED_KEYS)[number];
 
 export interface Setting<T> {
 	variable: PersistedKey;
-	/** Answers while the variable is unset; forgotten at the next save. */
+	/** Its name in earlier versions, taken over at the start and forgotten at the next save. */
 	former?: string;
 	/** Start-up needs it: each save also writes the `.env` file. */
 	isWrittenAtOnce: boolean;

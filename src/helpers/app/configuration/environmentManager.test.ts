@@ -167,6 +167,20 @@ test("a rewrite gives every value back, keeps the order and drops the rest", asy
 	expect((await start()).env).toEqual({ ...odd, CHAT_AGENT_KEY: "F6", CORVALEN_CHANNEL: "development" });
 });
 
+test("what stands under a former name outlives a rewrite", async () => {
+	await start();
+	writeFileSync(inData(".env"), "AGENT_KEY=F7\nCUSTOM_REASONING_API_KEY=abc\n");
+	const { manager } = await start();
+	expect([manager.getAgentKey(), manager.getCleanupCustomKey()]).toEqual(["F7", "abc"]);
+	manager.saveDictationKey("F8");
+	const next = await start();
+	expect([next.manager.getAgentKey(), next.manager.getCleanupCustomKey()]).toEqual(["F7", "abc"]);
+	next.manager.saveCleanupCustomKey("");
+	writeFileSync(inData(".env"), "CUSTOM_REASONING_API_KEY=abc\n");
+	await start().then((again) => again.manager.saveCleanupCustomKey(""));
+	expect((await start()).manager.getCleanupCustomKey()).toBe("");
+});
+
 test("settings with fixed values read anything else as their default", async () => {
 	const { manager, env } = await start({ PANEL_START_POSITION: "top" });
 	expect([manager.getPanelStartPosition(), manager.getOverlaySize()]).toEqual(["bottom-right", "medium"]);

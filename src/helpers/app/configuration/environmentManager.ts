@@ -95,13 +95,16 @@ export class EnvironmentManager extends WithSettingMethods {
 		this._rewriteOrLog();
 	}
 
-	_getSetting<T>({ variable, former, read }: Setting<T>): T {
-		return read(this._getKey(variable) || (former ? this._getKey(former) : ""));
+	_getSetting<T>({ variable, read }: Setting<T>): T {
+		return read(this._getKey(variable));
 	}
 	_saveSetting<T>({ variable, former, isWrittenAtOnce, write }: Setting<T>, value: T): SaveResult {
-		const saved = isWrittenAtOnce
-			? this._saveAndWrite(variable, write(value))
-			: this._saveKey(variable, write(value));
+		// The file would bring the former name's value back.
+		const isInFile = former !== undefined && readEnvFile(this.envPath).has(former);
+		const saved =
+			isWrittenAtOnce || isInFile
+				? this._saveAndWrite(variable, write(value))
+				: this._saveKey(variable, write(value));
 		if (former && saved.success) delete this.env[former];
 		return saved;
 	}
@@ -162,13 +165,16 @@ export class EnvironmentManager extends WithSettingMethods {
 			CORVALEN_CHANNEL: built.CORVALEN_CHANNEL,
 		};
 		for (const [name, value] of Object.entries(copied)) if (value && !this.env[name]) this.env[name] = value;
+		// A rewrite of the file keeps no former name, so the value must not stand under it alone.
+		for (const { variable, former } of Object.values(SETTINGS) as Setting<unknown>[]) {
+			const value = former && this._getKey(former);
+			if (value) this.env[variable] ||= value;
+		}
 	}
 
 	/** Moves secrets out of the `.env` file, once. Until all of them can be read back, that file stays as it is. */
 	private _migrateToSecureStorage(): void {
 		mkdirSync(this.secretFolder, { recursive: true });
-		const former = this._getKey(FORMER_CLEANUP_KEY);
-		if (former) this.env.CUSTOM_CLEANUP_API_KEY ||= former;
 		delete this.env[FORMER_CLEANUP_KEY];
 		const done: SecretKey[] = [];
 		try {
