@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { terminal } from "#helpers/app/terminal.ts";
@@ -29,24 +29,50 @@ export function acquireChannelInstanceLock(app: App, channel: ReleaseChannel): b
 	return false;
 }
 
-/** Answers who holds the lock, or null when it is ours now. */
+/** Answers who holds the lock, or null when it is ours now. Others may try the same at this moment. */
 function takeLockFile(dataPath: string): number | null {
 	const file = join(dataPath, ".instance-lock");
+	const own = `${file}.${process.pid}`;
 	mkdirSync(dataPath, { recursive: true });
-	for (;;) {
-		try {
-			writeFileSync(file, String(process.pid), { flag: "wx", mode: 0o600 });
-			process.once("exit", () => {
-				if (readHolder(file) === process.pid) rmSync(file, { force: true });
-			});
-			return null;
-		} catch (error) {
-			if (errorCode(error) !== "EEXIST") throw error;
+	rmSync(own, { force: true });
+	writeFileSync(own, String(process.pid), { mode: 0o600 });
+	try {
+		while (!linkNew(own, file)) {
+			const holder = readHolder(file);
+			if (holder !== null && isAnother(holder)) return holder;
+			removeStale(file, own);
 		}
-		const holder = readHolder(file);
-		if (holder !== null && holder !== process.pid && isRunning(holder)) return holder;
-		rmSync(file, { force: true }); // of a process that crashed; its number may even be ours now
+	} finally {
+		rmSync(own);
 	}
+	process.once("exit", () => {
+		if (readHolder(file) === process.pid) rmSync(file, { force: true });
+	});
+	return null;
+}
+
+/** A file that appears with its content, or not at all because there is one. */
+function linkNew(from: string, to: string): boolean {
+	try {
+		linkSync(from, to);
+		return true;
+	} catch (error) {
+		if (errorCode(error) === "EEXIST") return false;
+		throw error;
+	}
+}
+
+/** One start at a time: a slower one would remove the lock that a faster one has just made. */
+function removeStale(file: string, own: string): void {
+	const turn = `${file}.turn`;
+	if (linkNew(own, turn)) {
+		const holder = readHolder(file);
+		if (holder === null || !isAnother(holder)) rmSync(file, { force: true });
+		rmSync(turn);
+		return;
+	}
+	const busy = readHolder(turn);
+	if (busy !== null && !isAnother(busy)) rmSync(turn, { force: true }); // it crashed right then
 }
 
 function readHolder(file: string): number | null {
@@ -58,7 +84,9 @@ function readHolder(file: string): number | null {
 	}
 }
 
-function isRunning(pid: number): boolean {
+/** The number of a process that crashed may be ours now. */
+function isAnother(pid: number): boolean {
+	if (pid === process.pid) return false;
 	try {
 		process.kill(pid, 0);
 		return true;
