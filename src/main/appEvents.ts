@@ -1,4 +1,6 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { ShellWindow, ShellWindows } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Start } from "./start.ts";
 
@@ -10,8 +12,9 @@ export function registerAppEvents({ shell, slots }: Pick<Start, "shell" | "slots
 		if (slots.windowManager?.mainWindow) slots.windowManager.enforceMainWindowOnTop();
 	};
 
+	let isShuttingDown = false;
 	app.on("window-all-closed", () => {
-		if (!isMac) app.quit();
+		if (!isMac && !isShuttingDown) app.quit();
 	});
 	app.on("window-focus", (window) => {
 		if (window === slots.windowManager?.mainWindow) keepOverlayOnTop();
@@ -32,7 +35,6 @@ export function registerAppEvents({ shell, slots }: Pick<Start, "shell" | "slots
 		keepOverlayOnTop();
 	});
 
-	let isShuttingDown = false;
 	app.on("before-quit", (event) => {
 		if (isShuttingDown || !event) return; // an installer that replaces us doesn't wait
 		isShuttingDown = true;
@@ -40,20 +42,36 @@ export function registerAppEvents({ shell, slots }: Pick<Start, "shell" | "slots
 		performSyncTeardown({ shell, slots });
 		inBackground(debugLogger, "Quitting", async () => {
 			await slots.sidecars?.shutdownAll();
+			await closePanel(slots.windowManager?.controlPanelWindow);
 			app.exit(0);
 		});
 	});
 }
 
-/** Begins the end of everything but the child servers. Nobody waits for it, and no failure keeps the rest running. */
+/** A page that closes still hands over what was typed a moment ago, such as a key. */
+async function closePanel(window: ShellWindow | null | undefined): Promise<void> {
+	if (!window || window.isDestroyed) return;
+	const closed = new Promise<void>((resolve) => void window.once("closed", resolve));
+	window.close();
+	await closed;
+}
+
+/** Pages hand over what they still hold back, such as a key that was typed a moment ago. */
+async function closeWindows(windows: Pick<ShellWindows, "all">): Promise<void> {
+	await nextTurn(); // by then the control panel knows that it shall really close
+	const closed = windows.all().map(async (window) => {
+		const end = new Promise<void>((resolve) => void window.once("closed", resolve));
+		window.close();
+		await end;
+	});
+	await Promise.all(closed);
+}
+
+/** Begins the end of everything but windows and child servers. Nobody waits for it, and no failure keeps the rest running. */
 function performSyncTeardown({ shell, slots }: Pick<Start, "shell" | "slots">): void {
-	const { windowManager } = slots;
 	const steps: (() => unknown)[] = [
 		() => slots.cliBridge?.stop(),
 		() => slots.localMcpServer?.stop(),
-		() => windowManager?.chatPopoutWindow?.destroy(), // saves its place
-		() => windowManager?.transcriptionPreviewWindow?.destroy(),
-		() => windowManager?.notePickerWindow?.destroy(),
 		() => (slots.hotkeyManager ?? shell.shortcuts).unregisterAll(),
 		() => slots.globeKeyManager?.stop(),
 		() => slots.windowsKeyManager?.stop(),
