@@ -108,9 +108,12 @@ test("Linux: the listener program watches the dictation key only while it is nee
 	keyManager.emit("key-up", "RightControl");
 	expect(told).toEqual(["toggle"]);
 
+	keyManager.emit("permission-denied");
+	keyManager.emit("error", new Error("ended with 1"));
 	keyManager.emit("unavailable", new Error("not there"));
 	const message = "Push-to-Talk native listener not available";
-	expect(needs.windows.mainWindow.page.sentOn("windows-ptt-unavailable")).toEqual([
-		{ reason: "binary_not_found", message },
+	expect(needs.windows.mainWindow.page.sent).toEqual([
+		["linux-ptt-permission-denied"],
+		["windows-ptt-unavailable", { reason: "binary_not_found", message }],
 	]);
 });

@@ -120,18 +120,26 @@ export function wireKeyListener(needs: WiringNeeds & { keyManager: KeyListenerMa
 		else controls.sendToggleDictation();
 	});
 	keyManager.on("key-up", () => activation.handleWindowsPushKeyUp());
-	keyManager.on("ready", () => log.debug("Key listener ready", undefined, "ptt"));
+	let isDenied = false; // the program then ends with an error, which says nothing new
+	keyManager.on("ready", () => {
+		isDenied = false;
+		log.debug("Key listener ready", undefined, "ptt");
+	});
 	const tellUnavailable = (reason: "error" | "binary_not_found", message: string) => {
 		log.warn("Push-to-talk has no key listener", { reason, message }, "ptt");
 		sendEvent(windows.mainWindow?.page, "windows-ptt-unavailable", { reason, message });
 	};
-	keyManager.on("error", (error) => tellUnavailable("error", error.message));
+	keyManager.on("error", (error) => {
+		if (!isDenied) tellUnavailable("error", error.message);
+	});
 	keyManager.on("unavailable", () =>
 		tellUnavailable("binary_not_found", i18nMain.t("windows.pttUnavailable")),
 	);
 	keyManager.on("permission-denied", () => {
+		isDenied = true;
 		log.warn("The key listener may not read the keyboard", undefined, "ptt");
-		sendEvent(windows.mainWindow?.page, "linux-ptt-permission-denied");
+		for (const window of [windows.mainWindow, windows.controlPanelWindow])
+			sendEvent(window?.page, "linux-ptt-permission-denied");
 	});
 
 	setTimeout(() => {

@@ -15,6 +15,13 @@ export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState
 			const answer = request && (await settle(request));
 			if (answer?.success) dismiss(id); // else it stays until its time is over, and the words with it
 		};
+		/** Else a key that is held to talk would just do nothing. */
+		const tellOfHold = (description: string) =>
+			toast({
+				title: t("settingsPage.general.hotkey.linuxPttPermissionTitle"),
+				description,
+				duration: 15_000,
+			});
 		const stops = [
 			bridge.onHotkeyFallbackUsed?.((keys) =>
 				toast({
@@ -30,6 +37,10 @@ export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState
 					duration: 10_000,
 				}),
 			),
+			bridge.onLinuxPttPermissionDenied?.(() =>
+				tellOfHold(t("settingsPage.general.hotkey.linuxPttPermissionDescription")),
+			),
+			bridge.onWindowsPushToTalkUnavailable?.(() => tellOfHold(t("windows.pttUnavailable"))),
 			bridge.onCorrectionsLearned?.((words) => {
 				if (!Array.isArray(words) || words.length === 0) return;
 				const id = toast({

@@ -22,6 +22,9 @@ import { DEFAULT_CANCEL_HOTKEY, resolveCancelHotkey } from "#utils/settings/reso
 
 type Slot = "hotkey" | "cancelHotkey" | "recordHotkey" | "chatHotkey";
 
+/** Keys that people press to work a control or to leave it. As hotkeys, no program would hear them again. */
+const EVERYDAY_KEYS = ["Esc", "Space"];
+
 /** The keys that work in every application. */
 export function ShortcutsPage() {
 	const { t } = useTranslation();
@@ -38,6 +41,7 @@ export function ShortcutsPage() {
 	const refuse = (slot: Slot, wanted: HotkeyString): string | undefined => {
 		if (slot === "cancelHotkey" && resolveCancelHotkey(wanted) !== wanted.trim())
 			return t("settingsPage.general.cancelHotkey.bareEscape");
+		if (EVERYDAY_KEYS.includes(wanted)) return t("hotkey.errors.osReserved", { hotkey: wanted });
 		const others = Object.entries(keys).filter(([other]) => other !== slot);
 		const taken = others.map(([other, key]) => [`settingsPage.general.${other}.title`, key]);
 		return validateHotkeyForSlot(wanted, Object.fromEntries(taken), t, getCachedPlatform());

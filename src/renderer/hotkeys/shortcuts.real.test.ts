@@ -1,0 +1,44 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startApp } from "#testing/testApp.ts";
+import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
+
+const KEYS = "org.gnome.settings-daemon.plugins.media-keys";
+const FOLDER = "/org/gnome/settings-daemon/plugins/media-keys/custom-keybindings";
+
+let desktop: TestDesktop;
+beforeAll(async () => {
+	desktop = await startDesktop();
+	Object.assign(desktop.env, { XDG_CURRENT_DESKTOP: "GNOME", GSETTINGS_BACKEND: "keyfile" });
+});
+afterAll(() => desktop.end());
+
+test("on GNOME a hotkey is chosen with the keyboard alone, and leaves the desktop with the application", async () => {
+	const app = await startApp({ desktop, env: { XDG_CONFIG_HOME: `${desktop.env.HOME}/.config` } });
+	const shown = (selector: string) =>
+		app.page<string>(
+			"controlPanelWindow",
+			`document.querySelector(${JSON.stringify(selector)})?.textContent`,
+		);
+	const gsettings = (schema: string, key: string) => desktop.run("gsettings", "get", schema, key);
+	const binding = () => gsettings(`${KEYS}.custom-keybinding:${FOLDER}/orvasi/`, "binding");
+	const press = (keys: string) => desktop.run("xdotool", "key", keys);
+
+	await until(async () => (await binding()) === "'F8'");
+	await until(() => shown(".titlebar"));
+	await app.main(({ made }) => made.windowManager.sendToControlPanel("show-settings", "hotkeys"));
+	await until(() => shown(".settings .hotkey:not([data-capturing])"));
+	await until(async () => {
+		await press("Tab");
+		return shown(".settings .hotkey[data-capturing]");
+	});
+	await press("Escape"); // out of habit
+	expect(await until(() => shown(".settings [role=alert]"))).toBe(
+		'"Esc" may be reserved by your desktop environment.',
+	);
+	await press("ctrl+alt+k");
+	await until(async () => (await binding()) === "'<Control><Alt>k'");
+	await until(async () => (await shown(".settings .hotkey")).startsWith("Ctrl+Alt+K"));
+
+	expect(await app.quit()).toBe(0);
+	expect(await gsettings(KEYS, "custom-keybindings")).toBe("@as []");
+});
