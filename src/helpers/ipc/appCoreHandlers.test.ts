@@ -12,6 +12,7 @@ import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { appHandlers } from "./appHandlers.ts";
 import { autoStartHandlers } from "./autoStartHandlers.ts";
 import { diagnosticsHandlers } from "./diagnosticsHandlers.ts";
+import { type EnginesNeeds, enginesHandlers } from "./enginesHandlers.ts";
 import { keysHandlers } from "./keysHandlers.ts";
 import { sessionHandlers } from "./sessionHandlers.ts";
 
@@ -67,6 +68,18 @@ test("a change of engine stops needless servers and is written once", async () =
 	syncStartupPreferences(preferences);
 	expect(readFileSync(join(dataPath, ".env"), "utf8")).toBe("untouched");
 	expect(stopServer).toHaveBeenCalledTimes(2);
+});
+
+test("the next start warms up what Parakeet was last asked for, and nothing once it was stopped", async () => {
+	const parakeetManager = {
+		startServer: async () => ({ success: false, reason: "not yet" }),
+		stopServer: async () => {},
+	};
+	const handlers = enginesHandlers({ parakeetManager, environmentManager } as unknown as EnginesNeeds);
+	expect(await handlers.parakeetServerStart("tdt")).toMatchObject({ success: false });
+	expect(env).toMatchObject({ LOCAL_TRANSCRIPTION_PROVIDER: "nvidia", PARAKEET_MODEL: "tdt" });
+	await handlers.parakeetServerStop();
+	expect(readFileSync(join(dataPath, ".env"), "utf8")).not.toContain("tdt");
 });
 
 function appHub() {

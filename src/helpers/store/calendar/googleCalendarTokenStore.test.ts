@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { MemoryKeychain } from "#helpers/app/configuration/memoryKeychain.ts";
 import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
-import { temporaryFolder } from "#helpers/store/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { CalendarTokenStore } from "./accounts.ts";
 import { createGoogleCalendarTokenStore } from "./googleCalendarTokenStore.ts";
 
