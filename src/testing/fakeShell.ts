@@ -28,6 +28,7 @@ import type {
 
 const scratch = mkdtempSync(join(tmpdir(), "corvalen-fake-"));
 process.once("exit", () => rmSync(scratch, { recursive: true, force: true }));
+process.once("SIGTERM", () => process.exit()); // so the test runner ends its workers
 
 /**
  * The desktop without a desktop, for tests of what steers it: windows keep the state they were given,
