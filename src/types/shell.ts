@@ -196,6 +196,8 @@ export interface ShellWindows {
 	all(): ShellWindow[];
 	of(page: ShellPage): ShellWindow | null;
 	focused(): ShellWindow | null;
+	/** The same as `send` to the page of every live window, at hardly more than the cost of one. */
+	broadcast(channel: string, value?: unknown): void;
 }
 
 export interface PageEvents {
@@ -361,9 +363,13 @@ export interface ClipboardFormat {
 }
 /** What was written stays ours until another program takes the clipboard over. */
 export interface ClipboardOwnership {
-	readonly isHeld: boolean;
-	/** Resolves when a program has fetched the content, or false after the time limit. */
-	fetched(timeoutMs: number): Promise<boolean>;
+	/** False once another program has taken the clipboard. */
+	isStillHeld(): Promise<boolean>;
+	/**
+	 * Resolves when a program has fetched the content, or false after the time limit. With a window only its program
+	 * counts: clipboard histories fetch everything at once.
+	 */
+	fetched(timeoutMs: number, byWindowId?: number): Promise<boolean>;
 }
 export type ClipboardSelection = "clipboard" | "primary";
 export interface ShellClipboard {

@@ -21,9 +21,9 @@ export class BorrowedSelection {
 		this.copied = await clipboard.writeText(this.text, selection, options.page);
 	}
 
-	/** Resolves once an application has taken the text; never, while there is none to take. */
-	fetched(timeoutMs: number): Promise<unknown> {
-		return this.copied?.fetched(timeoutMs) ?? new Promise(() => {});
+	/** Resolves once that window's program has taken the text; never, while there is none to take. */
+	fetched(timeoutMs: number, byWindowId?: number): Promise<unknown> {
+		return this.copied?.fetched(timeoutMs, byWindowId) ?? new Promise(() => {});
 	}
 
 	/** What the user has copied meanwhile is newer than what we keep. */

@@ -148,8 +148,10 @@ export class ClipboardManager {
 	private async _giveBack(selections: BorrowedSelection[], pasted: Pasted): Promise<void> {
 		try {
 			// Which of the two an application reads depends on the keys that it got.
-			if (pasted.isFetchSeen)
-				await Promise.race(selections.map((selection) => selection.fetched(FETCH_LIMIT_MS)));
+			if (pasted.isFetchSeen) {
+				const { windowId } = pasted;
+				await Promise.race(selections.map((selection) => selection.fetched(FETCH_LIMIT_MS, windowId)));
+			}
 			await this.wait(pasted.restoreDelayMs);
 			for (const selection of selections) await selection.giveBack();
 		} catch (error) {

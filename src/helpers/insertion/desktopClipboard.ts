@@ -17,8 +17,8 @@ const PASTE_LIMIT_MS = 200;
 export interface CopiedText {
 	/** False once the user, or another program, has put something else there. */
 	isStillThere(): Promise<boolean>;
-	/** Resolves when a program has fetched it, or false after the time limit. */
-	fetched(timeoutMs: number): Promise<boolean>;
+	/** Resolves when the program of that window, or without one any program, has fetched it; false after the time limit. */
+	fetched(timeoutMs: number, byWindowId?: number): Promise<boolean>;
 }
 export interface DesktopClipboard {
 	read(selection: ClipboardSelection): Promise<ClipboardFormat[]>;
@@ -42,8 +42,8 @@ export class SystemClipboard implements DesktopClipboard {
 	async writeText(text: string, selection: ClipboardSelection): Promise<CopiedText> {
 		const ownership = await this.shell.clipboard.writeText(text, selection);
 		return {
-			isStillThere: async () => ownership.isHeld,
-			fetched: (timeoutMs) => ownership.fetched(timeoutMs),
+			isStillThere: () => ownership.isStillHeld(),
+			fetched: (timeoutMs, byWindowId) => ownership.fetched(timeoutMs, byWindowId),
 		};
 	}
 	async write(formats: ClipboardFormat[], selection: ClipboardSelection): Promise<void> {
@@ -84,7 +84,7 @@ export class WaylandClipboard implements DesktopClipboard {
 		if (!isCopied && !ownership && !(await inPage))
 			throw new Error("The text could not be copied to the clipboard.");
 		return {
-			isStillThere: async () => ownership?.isHeld ?? (await this.readText()) === text,
+			isStillThere: async () => (await ownership?.isStillHeld()) ?? (await this.readText()) === text,
 			fetched: async (timeoutMs) => (await ownership?.fetched(timeoutMs)) ?? false,
 		};
 	}

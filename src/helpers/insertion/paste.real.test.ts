@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop } from "#shell/desktop/desktop.ts";
 import { startX11 } from "#shell/desktop/x11/testX11.ts";
@@ -89,6 +90,25 @@ test("text arrives as it was said, and the clipboard comes back with all its for
 	await expect.poll(field.read, SOON).toBe("Grüße 👋\nzwei");
 	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
 	expect(await user.clipboard.read()).toEqual(OLD_CLIPBOARD);
+});
+
+test("a clipboard history that fetches at once isn't taken for the target", async () => {
+	const field = await openTextWindow(); // busy when it should paste
+	let isWatching = true;
+	const seen = new Set<string>();
+	const watch = async () => {
+		for (; isWatching; await sleep(5)) seen.add(await user.clipboard.readText());
+	};
+	const watching = watch();
+	try {
+		await createManager().pasteText("eins");
+		await expect.poll(field.read, SOON).toBe("eins");
+		await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
+		expect(seen).toContain("eins");
+	} finally {
+		isWatching = false;
+		await watching;
+	}
 });
 
 test("selected text is replaced, by each of two pastes in a row", async () => {

@@ -38,13 +38,7 @@ class FakeClipboard implements ShellClipboard {
 	}
 	async write(formats: ClipboardFormat[]) {
 		this.formats = formats;
-		const isHeld = () => this.formats === formats;
-		return {
-			get isHeld() {
-				return isHeld();
-			},
-			fetched: async () => true,
-		};
+		return { isStillHeld: async () => this.formats === formats, fetched: async () => true };
 	}
 	async readText() {
 		return Buffer.from(this.formats[0]?.bytes ?? []).toString();

@@ -72,6 +72,7 @@ export class LinuxPaste implements PastePlatform {
 			method,
 			restoreDelayMs: isKde ? KDE_RESTORE_DELAY_MS : RESTORE_DELAY_MS,
 			isFetchSeen: !isWayland && method !== "xdotool-type",
+			windowId: target.windowId ?? undefined,
 		};
 	}
 

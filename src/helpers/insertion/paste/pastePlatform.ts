@@ -19,6 +19,8 @@ export interface Pasted {
 	restoreDelayMs: number;
 	/** The clipboard knows when the text is fetched, and the application is about to do it. */
 	isFetchSeen?: boolean;
+	/** Of the application, where it is known: a clipboard history fetches everything too, and at once. */
+	windowId?: number;
 }
 
 /** Presses the paste keys in the focused application. */

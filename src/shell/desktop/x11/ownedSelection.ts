@@ -17,8 +17,10 @@ export function answerRequest(connection: XConnection, request: SelectionRequest
 
 /** Content that other programs fetch from us for as long as nobody else owns the selection. */
 export class OwnedSelection implements ClipboardOwnership {
+	/** As far as the server has told us. */
 	isHeld = true;
-	private wasFetched = false;
+	/** Programs that have fetched it, as the server numbers them. */
+	private readonly fetchers = new Set<number>();
 	private readonly waiting = new Set<() => void>();
 	private readonly transfers = new Map<string, { type: number; rest: Buffer }>();
 	private stopListening: Remover | null = null;
@@ -42,18 +44,28 @@ export class OwnedSelection implements ClipboardOwnership {
 		this.targets = new Map(await Promise.all(targets));
 	}
 
-	async fetched(timeoutMs: number): Promise<boolean> {
-		if (this.wasFetched) return true;
+	async isStillHeld(): Promise<boolean> {
+		const { connection } = this;
+		// The notice of a loss may be on its way: it comes before the answer to any question.
+		if (connection.isOpen) await this._ownerOf("CLIPBOARD");
+		return this.isHeld;
+	}
+
+	async fetched(timeoutMs: number, byWindowId?: number): Promise<boolean> {
+		const program = byWindowId === undefined ? null : this._programOf(byWindowId);
+		const wasFetched = () => (program === null ? this.fetchers.size > 0 : this.fetchers.has(program));
+		if (wasFetched()) return true;
 		await new Promise<void>((resolve) => {
 			const finish = () => {
 				clearTimeout(limit);
-				this.waiting.delete(finish);
+				this.waiting.delete(check);
 				resolve();
 			};
+			const check = () => wasFetched() && finish();
 			const limit = setTimeout(finish, timeoutMs);
-			this.waiting.add(finish);
+			this.waiting.add(check);
 		});
-		return this.wasFetched;
+		return wasFetched();
 	}
 
 	async answer(request: SelectionRequest): Promise<void> {
@@ -137,13 +149,22 @@ export class OwnedSelection implements ClipboardOwnership {
 
 	/** Clipboard managers copy everything at once: that says nothing about the program we pasted into. */
 	private async _noteFetch(requestor: number): Promise<void> {
+		const manager = await this._ownerOf("CLIPBOARD_MANAGER");
+		const program = this._programOf(requestor);
+		if (manager !== 0 && this._programOf(manager) === program) return;
+		this.fetchers.add(program);
+		for (const check of this.waiting) check();
+	}
+
+	private _ownerOf(selection: AtomName): Promise<number> {
 		const { connection } = this;
-		const manager = await connection.ask((done: Done<number>) =>
-			connection.x.GetSelectionOwner(connection.atom("CLIPBOARD_MANAGER"), done),
+		return connection.ask((done: Done<number>) =>
+			connection.x.GetSelectionOwner(connection.atom(selection), done),
 		);
-		const client = (window: number) => (window & ~connection.display.resource_mask) >>> 0;
-		if (manager !== 0 && client(manager) === client(requestor)) return;
-		this.wasFetched = true;
-		for (const finish of this.waiting) finish();
+	}
+
+	/** All windows of one connection to the server share the upper bits of their numbers. */
+	private _programOf(window: number): number {
+		return (window & ~this.connection.display.resource_mask) >>> 0;
 	}
 }

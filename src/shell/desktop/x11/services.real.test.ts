@@ -71,7 +71,7 @@ test("what we write is fetched by others in each of its forms, until somebody el
 	expect(await machine.run("sh", "-c", sum)).toContain(createHash("md5").update(image).digest("hex"));
 
 	machine.start("sh", "-c", "printf 'from elsewhere' | xclip -selection clipboard -in -quiet");
-	await until(() => !written.isHeld);
+	await until(async () => !(await written.isStillHeld()));
 	expect(await clipboard.readText()).toBe("from elsewhere");
 });
 
@@ -115,7 +115,7 @@ test("a clipboard manager keeps what we hold when we close", async () => {
 	const leaving = await startX11(machine);
 	const written = await leaving.clipboard.writeText("kept");
 	await leaving.close();
-	expect(written.isHeld).toBe(false);
+	expect(await written.isStillHeld()).toBe(false);
 	expect(await desktop.clipboard.readText()).toBe("kept");
 	manager.close();
 });
