@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { ShellWindow, ShellWindows } from "#types/shell.ts";
+import type { ShellWindows } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Start } from "./start.ts";
 
@@ -41,19 +41,10 @@ export function registerAppEvents({ shell, slots }: Pick<Start, "shell" | "slots
 		event.preventDefault();
 		performSyncTeardown({ shell, slots });
 		inBackground(debugLogger, "Quitting", async () => {
-			await slots.sidecars?.shutdownAll();
-			await closePanel(slots.windowManager?.controlPanelWindow);
+			await Promise.all([closeWindows(windows), slots.sidecars?.shutdownAll()]);
 			app.exit(0);
 		});
 	});
-}
-
-/** A page that closes still hands over what was typed a moment ago, such as a key. */
-async function closePanel(window: ShellWindow | null | undefined): Promise<void> {
-	if (!window || window.isDestroyed) return;
-	const closed = new Promise<void>((resolve) => void window.once("closed", resolve));
-	window.close();
-	await closed;
 }
 
 /** Pages hand over what they still hold back, such as a key that was typed a moment ago. */

@@ -75,7 +75,8 @@ test("a second development start leaves; a crashed one doesn't keep the next fro
 
 	process.kill(pid, "SIGKILL");
 	await first.exited;
-	const third = await startApp({ desktop, home: first.home });
+	const [one, other] = await Promise.all([0, 1].map(() => startApp({ desktop, home: first.home })));
+	const third = await Promise.race([one!.exited.then(() => other!), other!.exited.then(() => one!)]);
 	await until(() => third.main(({ made }) => made.windowManager.controlPanelWindow?.isVisible));
 	expect(await third.quit()).toBe(0);
 });
