@@ -9,6 +9,8 @@ export class KeptWindow {
 	isWanted = false;
 	private loading: Promise<void> = Promise.resolve();
 	private loadedQuery = "";
+	/** The overlay above which it stands. */
+	private below: ShellWindow | null = null;
 
 	constructor(
 		private readonly ctx: WindowsContext,
@@ -42,15 +44,22 @@ export class KeptWindow {
 		this.isWanted = false;
 		this.live?.hide();
 	}
-}
 
-/** On the overlay's display. Without an overlay the window keeps its place. */
-export function placeAboveOverlay(
-	{ shell, manager }: WindowsContext,
-	window: ShellWindow,
-	size: Size,
-	gapPx: number,
-): void {
-	const anchor = manager.mainWindow?.bounds;
-	window.setBounds(anchor ? placeAbove(anchor, size, gapPx, shell.screen.nearest(anchor).workArea) : size);
+	/** On the overlay's display. Without an overlay the window keeps its place. */
+	placeAboveOverlay(size: Size, gapPx: number): void {
+		const { shell, manager } = this.ctx;
+		const place = (wanted: Size) => {
+			const anchor = manager.mainWindow?.bounds;
+			const area = anchor && shell.screen.nearest(anchor).workArea;
+			this.live?.setBounds(area ? placeAbove(anchor, wanted, gapPx, area) : wanted);
+		};
+		place(size);
+		const overlay = manager.mainWindow;
+		if (!overlay || overlay === this.below) return;
+		this.below = overlay;
+		// It grows for its menu and for notices, and they must stay in sight.
+		const follow = () => this.live?.isVisible && place(this.live.bounds);
+		overlay.on("resized", follow);
+		overlay.on("moved", follow);
+	}
 }

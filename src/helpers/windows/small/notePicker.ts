@@ -2,7 +2,7 @@ import type { WindowsContext } from "#helpers/windows/context.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import { NOTE_PICKER_SIZE } from "#helpers/windows/windowConfig.ts";
-import { KeptWindow, placeAboveOverlay } from "./keptWindow.ts";
+import { KeptWindow } from "./keptWindow.ts";
 
 const GAP_PX = 12;
 
@@ -16,7 +16,7 @@ export const notePicker = (ctx: WindowsContext, pages: Pages) => {
 			const create = () => ctx.shell.windows.create(ctx.config.NOTE_PICKER_WINDOW_CONFIG);
 			const window = await picker.ensure({ "note-picker": "true" }, create);
 			if (!window) return;
-			placeAboveOverlay(ctx, window, NOTE_PICKER_SIZE, GAP_PX);
+			picker.placeAboveOverlay(NOTE_PICKER_SIZE, GAP_PX);
 			window.show();
 			window.focus();
 			ctx.config.setupAlwaysOnTop(window);

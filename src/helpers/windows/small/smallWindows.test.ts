@@ -32,6 +32,20 @@ test("words that come while the preview is still loading reach it in their order
 	expect(preview().bounds).toEqual({ x: 442, y: 560, width: 460, height: 132 });
 });
 
+test("the preview stays above the overlay when that grows or moves", async () => {
+	const { manager } = opened;
+	const overlay = manager.mainWindow as FakeWindow;
+	await manager.showTranscriptionPreview("");
+	await manager.showTranscriptionPreview("");
+	overlay.setBounds({ x: 600, y: 400, height: 444 });
+	overlay.events.emit("resized");
+	expect(preview().bounds).toEqual({ x: 442, y: 260, width: 460, height: 132 });
+	manager.transcriptionPreviewWindow?.hide();
+	overlay.setBounds({ x: 0 });
+	overlay.events.emit("moved");
+	expect(preview().bounds.x).toBe(442); // it is placed anew when it shows
+});
+
 test("the preview fades before it goes, unless the next dictation has begun", async () => {
 	const { manager } = opened;
 	await manager.showTranscriptionPreview("");

@@ -9,7 +9,7 @@ import type { Result } from "#types/result.ts";
 import type { Rect, ShellWindow } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { clampSize, isSameRect, placeAbove } from "#utils/windows/placement.ts";
-import { KeptWindow, placeAboveOverlay } from "./keptWindow.ts";
+import { KeptWindow } from "./keptWindow.ts";
 
 const GAP_PX = 8;
 const FADE_MS = 200;
@@ -37,7 +37,7 @@ export const transcriptionPreview = (ctx: WindowsContext, pages: Pages) => {
 		const create = () => shell.windows.create(config.TRANSCRIPTION_PREVIEW_CONFIG);
 		const window = await preview.ensure({ "transcription-preview": "true" }, create);
 		if (!window) return;
-		placeAboveOverlay(ctx, window, TRANSCRIPTION_PREVIEW_SIZE, GAP_PX);
+		preview.placeAboveOverlay(TRANSCRIPTION_PREVIEW_SIZE, GAP_PX);
 		sendEvent(window.page, "preview-text", text);
 		appear(window);
 	};
