@@ -263,6 +263,9 @@ export class FakeWindows implements ShellWindows {
 	focused(): FakeWindow | null {
 		return this.focusedWindow;
 	}
+	broadcast(channel: string, value?: unknown): void {
+		for (const { page } of this.all()) page.send(channel, value);
+	}
 	focusOn(window: FakeWindow | null): void {
 		this.focusedWindow = window;
 	}

@@ -29,7 +29,7 @@ import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
 import { Retranscription } from "#helpers/transcript/retranscription.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
-import { type EventValue, sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { EventValue } from "#helpers/windows/sendEvent.ts";
 import type { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { RequestHandler, Shell } from "#types/shell.ts";
@@ -218,7 +218,7 @@ export class IPCHandlers implements Broadcasting {
 	}
 
 	broadcastToWindows<C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): void {
-		for (const { page } of this.windows.all()) sendEvent(page, channel, ...value);
+		this.windows.broadcast(channel, ...value);
 	}
 	broadcastNextTurn<C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): void {
 		setImmediate(() => this.broadcastToWindows(channel, ...value));

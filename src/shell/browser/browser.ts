@@ -4,6 +4,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { Rect } from "#types/shell.ts";
 import { type RunningBrowser, startBrowser } from "./browserProcess.ts";
 import { Emitter } from "./emitter.ts";
+import type { CallOptions } from "./pipeClient.ts";
 
 /** Pauses before each new start after a crash; a browser that fails more often in a row is given up. */
 const RESTART_PAUSES_MS = [0, 500, 2000, 5000, 10_000];
@@ -101,11 +102,7 @@ export class Browser {
 		await this.options.prepare(this);
 	}
 
-	call<T = unknown>(
-		method: string,
-		params: object = {},
-		options: { session?: string; limitMs?: number } = {},
-	): Promise<T> {
+	call<T = unknown>(method: string, params: object = {}, options: CallOptions = {}): Promise<T> {
 		if (!this.running) return Promise.reject(new Error(`${method}: no browser is running`));
 		return this.running.pipe.call<T>(method, params, options);
 	}

@@ -1,8 +1,9 @@
-import { PageStream } from "#shell/messages/pageStream.ts";
+import { type Packet, PageStream, packetsOf } from "#shell/messages/pageStream.ts";
 import type { PageEvents, PageGuard, Remover, ShellPage } from "#types/shell.ts";
-import { type PageMessage, SEND_GLOBAL } from "#utils/ipc/wire.ts";
+import { type MainMessage, type PageMessage, SEND_GLOBAL } from "#utils/ipc/wire.ts";
 import { Emitter } from "./emitter.ts";
 import { PAGE_ORIGIN } from "./pageFiles.ts";
+import type { CallOptions } from "./pipeClient.ts";
 
 const LOAD_LIMIT_MS = 60_000;
 const SCRIPT_LIMIT_MS = 60_000;
@@ -23,7 +24,7 @@ interface Context {
 	auxData: { isDefault: boolean; frameId: string };
 }
 interface PageParts {
-	call<T>(method: string, params: object, options: { session: string; limitMs?: number }): Promise<T>;
+	call<T>(method: string, params: object, options: CallOptions): Promise<T>;
 	/** Runs before all scripts of the page. */
 	bridgeScript: string;
 	intercept(session: string): Promise<void>;
@@ -36,6 +37,12 @@ export interface PageSignals {
 	dialog: [dialog: { type: string; message: string }];
 	frame: [frame: { data: string; sessionId: number }];
 }
+
+export const eventOf = (channel: string, value?: unknown): MainMessage => [
+	"event",
+	channel,
+	value === undefined ? [] : [value],
+];
 
 let lastId = 0;
 
@@ -100,9 +107,9 @@ export class Page implements ShellPage {
 		this.stream = null;
 	}
 
-	call<T = unknown>(method: string, params: object = {}, limitMs?: number): Promise<T> {
+	call<T = unknown>(method: string, params: object = {}, options: CallOptions = {}): Promise<T> {
 		if (!this.session) return Promise.reject(new Error(`${method}: the page has gone`));
-		return this.parts.call<T>(method, params, { session: this.session, limitMs });
+		return this.parts.call<T>(method, params, { ...options, session: this.session });
 	}
 
 	async load(url: string): Promise<void> {
@@ -130,7 +137,7 @@ export class Page implements ShellPage {
 			const result = await this.call<{ errorText?: string; loaderId?: string }>(
 				"Page.navigate",
 				{ url: this.address },
-				LOAD_LIMIT_MS,
+				{ limitMs: LOAD_LIMIT_MS },
 			);
 			if (result.errorText) throw this.loadFailure(result.errorText);
 			const { loaderId } = result;
@@ -160,14 +167,22 @@ export class Page implements ShellPage {
 	}
 
 	send(channel: string, value?: unknown): void {
-		this.stream?.send(["event", channel, value === undefined ? [] : [value]]);
+		this.sendPackets(packetsOf(eventOf(channel, value)));
+	}
+	/** For an event that was put into packets once for many pages. */
+	sendPackets(packets: Iterable<Packet>): void {
+		this.stream?.send(packets);
 	}
 
 	async run(script: string): Promise<unknown> {
 		const { result, exceptionDetails } = await this.call<{
 			result: { value?: unknown };
 			exceptionDetails?: { text: string; exception?: { description?: string } };
-		}>("Runtime.evaluate", { expression: script, awaitPromise: true, returnByValue: true }, SCRIPT_LIMIT_MS);
+		}>(
+			"Runtime.evaluate",
+			{ expression: script, awaitPromise: true, returnByValue: true },
+			{ limitMs: SCRIPT_LIMIT_MS },
+		);
 		if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
 		return result.value;
 	}
@@ -249,7 +264,7 @@ export class Page implements ShellPage {
 	private contextCreated({ context }: { context: Context }): void {
 		const isOurs = context.origin === PAGE_ORIGIN;
 		if (!isOurs || !context.auxData.isDefault || context.auxData.frameId !== this.frameId) return;
-		this.stream = new PageStream((method, params) => this.call(method, params), context.id);
+		this.stream = new PageStream((...call) => this.call(...call), context.id);
 	}
 
 	/** The send function exists in every page and frame of the window; only our own page is heard. */

@@ -16,6 +16,12 @@ interface Incoming {
 	result?: unknown;
 	error?: { message: string; data?: string };
 }
+export interface CallOptions {
+	session?: string;
+	limitMs?: number;
+	/** The last member of the parameters, written already. As bytes, several calls can share it. */
+	lastMember?: string | Buffer;
+}
 /** `session` is empty for the browser's own events. */
 export type ProtocolListener = (method: string, params: never, session: string) => void;
 
@@ -59,11 +65,7 @@ export class PipeClient {
 	}
 
 	/** A crashed page never answers, so that every call ends after a time limit. */
-	call<T = unknown>(
-		method: string,
-		params: object = {},
-		options: { session?: string; limitMs?: number } = {},
-	): Promise<T> {
+	call<T = unknown>(method: string, params: object = {}, options: CallOptions = {}): Promise<T> {
 		if (!this.isOpen) return Promise.reject(new Error(`${method}: the browser has ended`));
 		const id = ++this.lastId;
 		return new Promise<T>((resolve, reject) => {
@@ -74,7 +76,12 @@ export class PipeClient {
 			}, limitMs);
 			timer.unref();
 			this.calls.set(id, { method, timer, resolve: resolve as (result: unknown) => void, reject });
-			this.toBrowser.write(`${JSON.stringify({ id, method, params, sessionId: options.session })}\0`);
+			const text = JSON.stringify({ id, method, sessionId: options.session, params });
+			const { lastMember } = options;
+			if (!lastMember) return void this.toBrowser.write(`${text}\0`);
+			this.toBrowser.cork();
+			for (const part of [`${text.slice(0, -2)},`, lastMember, "}}\0"]) this.toBrowser.write(part);
+			this.toBrowser.uncork();
 		});
 	}
 

@@ -62,6 +62,20 @@ test("events sent at once come before the reply, those of the next turn after it
 	expect(order).toEqual(["at once", "reply", "next turn"]);
 });
 
+test("an event for all windows reaches each of them complete and in its order", async () => {
+	const pages = [(await openWindow()).page, (await openWindow()).page];
+	for (const page of pages)
+		await page.run("window.heard = []; appBridge.onNews((value) => heard.push(value)); 0");
+	for (const page of pages) page.send("test-news", "before");
+	running.shell.windows.broadcast("test-news", ["größer", undefined, new Uint8Array(300_000).fill(7)]);
+	for (const page of pages) page.send("test-news", "after");
+	const heard =
+		"[heard[0], heard[1][0], heard[1][1] === undefined, heard[1][2].length, heard[1][2].at(-1), heard[2]]";
+	for (const page of pages) {
+		expect(await page.run(heard)).toEqual(["before", "größer", true, 300_000, 7, "after"]);
+	}
+});
+
 test("sends of three windows at once arrive complete and in order, each with its page", async () => {
 	const windows = await Promise.all([openWindow(), openWindow(), openWindow()]);
 	const frames = new Map<number, number[]>(windows.map(({ page }) => [page.id, []]));

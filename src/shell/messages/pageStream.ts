@@ -1,7 +1,9 @@
 import { type Base64, encodeMessage, MessageReader } from "#utils/ipc/codec.ts";
 import { type MainMessage, type PageMessage, RECEIVE_GLOBAL } from "#utils/ipc/wire.ts";
 
-export type PageCall = <T>(method: string, params: object) => Promise<T>;
+export type PageCall = <T>(method: string, params: object, options?: { lastMember: Packet }) => Promise<T>;
+/** A piece of a message as the browser's protocol carries it: bytes when it is for several pages. */
+export type Packet = string | Buffer;
 
 const base64: Base64 = {
 	encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString("base64"),
@@ -11,11 +13,17 @@ const RECEIVE = "function(packet) { this(packet) }";
 /** Taken out of the page at once: its scripts get no way to listen or to send. */
 const TAKE_RECEIVER = `(() => { const receive = globalThis.${RECEIVE_GLOBAL}; delete globalThis.${RECEIVE_GLOBAL}; return receive; })()`;
 
+export function* packetsOf(message: MainMessage): Generator<string> {
+	for (const text of encodeMessage(message, base64)) {
+		yield `"arguments":[{"value":${JSON.stringify(text)}}]`;
+	}
+}
+
 /** The messages of one loaded page. Replies and events share one order; a reload begins a new stream. */
 export class PageStream {
 	private readonly reader = new MessageReader(base64);
 	private receiver: string | null = null;
-	private waiting: string[] | null = [];
+	private waiting: Packet[] | null = [];
 
 	constructor(
 		private readonly call: PageCall,
@@ -34,8 +42,8 @@ export class PageStream {
 		this.waiting = null;
 	}
 
-	send(message: MainMessage): void {
-		for (const packet of encodeMessage(message, base64)) {
+	send(packets: Iterable<Packet>): void {
+		for (const packet of packets) {
 			if (this.waiting) this.waiting.push(packet);
 			else this.post(packet);
 		}
@@ -55,12 +63,9 @@ export class PageStream {
 		return found.result.objectId;
 	}
 
-	private post(packet: string): void {
+	private post(packet: Packet): void {
 		if (!this.receiver) return; // a page without the bridge hears nothing
-		this.call("Runtime.callFunctionOn", {
-			objectId: this.receiver,
-			functionDeclaration: RECEIVE,
-			arguments: [{ value: packet }],
-		}).catch(() => {}); // the page has gone meanwhile: nobody is left to hear it
+		const call = { objectId: this.receiver, functionDeclaration: RECEIVE };
+		this.call("Runtime.callFunctionOn", call, { lastMember: packet }).catch(() => {}); // the page has gone meanwhile: nobody is left to hear it
 	}
 }

@@ -1,9 +1,10 @@
 import { readFileSync } from "node:fs";
 import type { Browser, BrowserWindow } from "#shell/browser/browser.ts";
-import { Page } from "#shell/browser/page.ts";
+import { eventOf, Page } from "#shell/browser/page.ts";
 import type { WebSession } from "#shell/browser/webSession.ts";
 import type { Desktop, NativeWindow, NativeWindowOptions } from "#shell/desktop/desktop.ts";
 import type { Messages } from "#shell/messages/messages.ts";
+import { packetsOf } from "#shell/messages/pageStream.ts";
 import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
@@ -76,7 +77,7 @@ export class Windows implements ShellWindows {
 				bridgeScript: this.bridgeScript,
 				intercept: (target) => session.intercept(target),
 				receive: (sender, message, stream) =>
-					messages.receive(sender, message, (answer) => stream.send(answer)),
+					messages.receive(sender, message, (answer) => stream.send(packetsOf(answer))),
 				onFault,
 			},
 			() => window.ready,
@@ -117,6 +118,12 @@ export class Windows implements ShellWindows {
 	}
 	focused(): ShellWindow | null {
 		return this.all().find((window) => window.isFocused) ?? null;
+	}
+
+	/** Large events are common, and putting one into packets takes longer than sending it. */
+	broadcast(channel: string, value?: unknown): void {
+		const packets = Array.from(packetsOf(eventOf(channel, value)), (packet) => Buffer.from(packet));
+		for (const window of this.open) if (!this.dialogs.has(window)) window.page.sendPackets(packets);
 	}
 
 	/** Closes one after the other, up to the first that refuses. */

@@ -45,7 +45,6 @@ function pack(value: unknown, arrays: Uint8Array[]): unknown {
 			break;
 	}
 	if (value === null) return null;
-	if (Array.isArray(value)) return Array.from(value, (item) => pack(item, arrays));
 	if (value instanceof ArrayBuffer) {
 		return { [MARK]: "bytes", of: arrays.push(new Uint8Array(value)) - 1 };
 	}
@@ -54,8 +53,21 @@ function pack(value: unknown, arrays: Uint8Array[]): unknown {
 		return { [MARK]: "bytes", of: arrays.push(bytes) - 1 };
 	}
 	if ("toJSON" in value && typeof value.toJSON === "function") return pack(value.toJSON(), arrays);
-	const record = Object.fromEntries(Object.entries(value).map(([key, item]) => [key, pack(item, arrays)]));
-	return MARK in record ? { [MARK]: "record", of: record } : record;
+	const packed = packItems(value as Record<string, unknown>, arrays);
+	return MARK in value && !Array.isArray(value) ? { [MARK]: "record", of: packed } : packed;
+}
+
+/** Most values are plain: only where something had to be packed is a copy made. */
+function packItems(items: Record<string, unknown>, arrays: Uint8Array[]): object {
+	let packed = items;
+	for (const key of Array.isArray(items) ? items.keys() : Object.keys(items)) {
+		const item = items[key];
+		const packedItem = pack(item, arrays);
+		if (packedItem === item) continue;
+		if (packed === items) packed = (Array.isArray(items) ? [...items] : { ...items }) as typeof items;
+		packed[key] = packedItem;
+	}
+	return packed;
 }
 
 /** Joins the texts of one direction, which must come in the order in which they were sent. */
