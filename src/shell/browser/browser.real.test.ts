@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { readFileSync, writeFileSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { until } from "#testing/testDesktop.ts";
@@ -7,7 +9,14 @@ import { startShell, type TestShell } from "#testing/testShell.ts";
 let running: TestShell;
 beforeAll(async () => {
 	running = await startShell({
-		pages: { "inline.html": "<!doctype html><title>Inline</title><script>document.title = 'ran'</script>" },
+		pages: {
+			"inline.html": "<!doctype html><title>Inline</title><script>document.title = 'ran'</script>",
+			"half.html": `<!doctype html><title>Half</title><body><script>
+				const picture = new Image();
+				picture.src = "http://127.0.0.1:" + location.search.slice(1);
+				document.body.append(picture);
+			</script>`,
+		},
 	});
 });
 afterAll(() => running.end());
@@ -56,6 +65,24 @@ test("a crashed page says so and comes back by itself", async () => {
 	expect((await gone).reason).toMatch(/crashed|killed/);
 	await loaded;
 	expect(await page.run("typeof appBridge")).toBe("object");
+});
+
+test("what is asked of a page that closes, or has closed, fails at once", async () => {
+	const silent = createServer(() => {}).listen(0, "127.0.0.1"); // never answers
+	await once(silent, "listening");
+	const { port } = silent.address() as AddressInfo;
+	const [loading, half, busy] = [await open(), await open(), await open()];
+	const asked = [
+		loading.page.load(`http://127.0.0.1:${port}/`),
+		half.page.load(`https://app.invalid/half.html?${port}`),
+		busy.page.run("new Promise(() => {})"),
+	];
+	const outcomes = Promise.allSettled(asked);
+	await until(async () => String(await half.page.run("document.images.length")) === "1");
+	for (const window of [loading, half, busy]) window.destroy();
+	expect((await outcomes).map(({ status }) => status)).toEqual(["rejected", "rejected", "rejected"]);
+	await expect(loading.page.loadApp()).rejects.toThrow("The page has gone");
+	silent.close();
 });
 
 test("the policy holds for our pages, and only files of the page's folder are served", async () => {

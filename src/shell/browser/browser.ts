@@ -107,6 +107,11 @@ export class Browser {
 		return this.running.pipe.call<T>(method, params, options);
 	}
 
+	/** What was asked of a page that has closed or crashed gets no answer. */
+	abandonCalls(session: string, reason: string): void {
+		this.running?.pipe.abandon((asked) => asked === session, reason);
+	}
+
 	/** `prepare` makes its calls in one go, before anything of the page runs. */
 	async openWindow(
 		bounds: Rect,
@@ -206,6 +211,7 @@ export class Browser {
 	}
 
 	private detached({ sessionId }: { sessionId: string }): void {
+		this.abandonCalls(sessionId, "the page has gone");
 		if (sessionId === this.extension) this.forgetExtension();
 		this.events.emit("detached", sessionId);
 	}

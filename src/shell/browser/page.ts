@@ -25,6 +25,7 @@ interface Context {
 }
 interface PageParts {
 	call<T>(method: string, params: object, options: CallOptions): Promise<T>;
+	abandonCalls(session: string, reason: string): void;
 	/** Runs before all scripts of the page. */
 	bridgeScript: string;
 	intercept(session: string): Promise<void>;
@@ -66,6 +67,7 @@ export class Page implements ShellPage {
 	private isBlank = true;
 	private readonly events: Emitter<PageEvents>;
 	private readonly loads = new Set<(loaderId: string) => void>();
+	private readonly waiting = new Set<(error: Error) => void>();
 
 	constructor(
 		private readonly parts: PageParts,
@@ -105,6 +107,20 @@ export class Page implements ShellPage {
 	detach(): void {
 		this.session = null;
 		this.stream = null;
+		this.interrupt("The page has gone");
+	}
+	private interrupt(reason: string): void {
+		for (const fail of this.waiting) fail(new Error(reason));
+	}
+	/** Settles like the work, or fails as soon as the page can't do it any more. */
+	private async unlessInterrupted<T>(work: Promise<T>): Promise<T> {
+		if (this.isDestroyed) throw new Error("The page has gone");
+		let fail = (_error: Error) => {};
+		const interrupted = new Promise<never>((_resolve, reject) => {
+			fail = reject;
+		});
+		this.waiting.add(fail);
+		return Promise.race([work, interrupted]).finally(() => this.waiting.delete(fail));
 	}
 
 	call<T = unknown>(method: string, params: object = {}, options: CallOptions = {}): Promise<T> {
@@ -115,7 +131,7 @@ export class Page implements ShellPage {
 	async load(url: string): Promise<void> {
 		this.address = url;
 		this.isLoadingMainFrame = true;
-		await this.opened();
+		await this.unlessInterrupted(this.opened());
 		await this.navigate();
 	}
 
@@ -142,14 +158,14 @@ export class Page implements ShellPage {
 			if (result.errorText) throw this.loadFailure(result.errorText);
 			const { loaderId } = result;
 			if (loaderId && !seen.has(loaderId)) {
-				await new Promise<void>((resolve, reject) => {
-					const timer = setTimeout(() => reject(this.loadFailure("net::ERR_TIMED_OUT")), LOAD_LIMIT_MS);
-					finish = (loaded) => {
-						if (loaded !== loaderId) return;
-						clearTimeout(timer);
-						resolve();
+				let timer: NodeJS.Timeout | undefined;
+				const loaded = new Promise<void>((resolve, reject) => {
+					timer = setTimeout(() => reject(this.loadFailure("net::ERR_TIMED_OUT")), LOAD_LIMIT_MS);
+					finish = (document) => {
+						if (document === loaderId) resolve();
 					};
 				});
+				await this.unlessInterrupted(loaded).finally(() => clearTimeout(timer));
 			}
 			// Alt+Left must not lead back to the blank page that the window began with.
 			await this.call("Page.resetNavigationHistory").catch(() => {}); // closed as soon as it had loaded
@@ -258,6 +274,8 @@ export class Page implements ShellPage {
 		this.crashes++;
 		this.isLoadingMainFrame = false;
 		this.stream = null;
+		this.interrupt("The page has crashed");
+		if (this.session) this.parts.abandonCalls(this.session, "the page has crashed");
 		this.events.emit("process-gone", { reason, exitCode });
 	}
 

@@ -4,6 +4,7 @@ const CALL_LIMIT_MS = 15_000;
 
 interface PendingCall {
 	method: string;
+	session: string | undefined;
 	timer: NodeJS.Timeout;
 	resolve(result: unknown): void;
 	reject(error: Error): void;
@@ -53,36 +54,41 @@ export class PipeClient {
 			const close = () => {
 				if (!this.isOpen) return;
 				this.isOpen = false;
-				for (const call of this.calls.values()) {
-					clearTimeout(call.timer);
-					call.reject(new Error(`${call.method}: the browser has ended`));
-				}
-				this.calls.clear();
+				this.abandon(() => true, "the browser has ended");
 				resolve();
 			};
 			for (const stream of [fromBrowser, toBrowser]) stream.on("error", close).on("close", close);
 		});
 	}
 
-	/** A crashed page never answers, so that every call ends after a time limit. */
+	/** Every call ends, at the latest after a time limit. */
 	call<T = unknown>(method: string, params: object = {}, options: CallOptions = {}): Promise<T> {
 		if (!this.isOpen) return Promise.reject(new Error(`${method}: the browser has ended`));
 		const id = ++this.lastId;
 		return new Promise<T>((resolve, reject) => {
-			const limitMs = options.limitMs ?? CALL_LIMIT_MS;
+			const { session, limitMs = CALL_LIMIT_MS, lastMember } = options;
 			const timer = setTimeout(() => {
 				this.calls.delete(id);
 				reject(new Error(`${method}: no answer within ${limitMs / 1000} s`));
 			}, limitMs);
 			timer.unref();
-			this.calls.set(id, { method, timer, resolve: resolve as (result: unknown) => void, reject });
-			const text = JSON.stringify({ id, method, sessionId: options.session, params });
-			const { lastMember } = options;
+			this.calls.set(id, { method, session, timer, resolve: resolve as (result: unknown) => void, reject });
+			const text = JSON.stringify({ id, method, sessionId: session, params });
 			if (!lastMember) return void this.toBrowser.write(`${text}\0`);
 			this.toBrowser.cork();
 			for (const part of [`${text.slice(0, -2)},`, lastMember, "}}\0"]) this.toBrowser.write(part);
 			this.toBrowser.uncork();
 		});
+	}
+
+	/** Ends the calls that will never be answered. */
+	abandon(isLost: (session: string | undefined) => boolean, reason: string): void {
+		for (const [id, call] of this.calls) {
+			if (!isLost(call.session)) continue;
+			this.calls.delete(id);
+			clearTimeout(call.timer);
+			call.reject(new Error(`${call.method}: ${reason}`));
+		}
 	}
 
 	private receive(incoming: Incoming): void {

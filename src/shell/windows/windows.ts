@@ -74,6 +74,7 @@ export class Windows implements ShellWindows {
 		const page = new Page(
 			{
 				call: (method, params, options) => browser.call(method, params, options),
+				abandonCalls: (...call) => browser.abandonCalls(...call),
 				bridgeScript: this.bridgeScript,
 				intercept: (target) => session.intercept(target),
 				receive: (sender, message, stream) =>
