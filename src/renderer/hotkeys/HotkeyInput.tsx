@@ -1,4 +1,4 @@
-import { Globe, TriangleAlert } from "lucide-react";
+import { Globe } from "lucide-react";
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { getCachedCapabilities } from "#hooks/app/platform.ts";
@@ -12,6 +12,7 @@ import { isGlobeLikeHotkey } from "#utils/hotkeys/hotkeyForms.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { formatHotkeyLabel } from "./formatHotkeyLabel.ts";
 import { KeyCapture } from "./keyCapture.ts";
+import { Refusal } from "./Refusal.tsx";
 
 const MESSAGE_MS = 4000;
 const MOUSE_BUTTONS: Record<number, HotkeyString> = { 3: "MouseButton4", 4: "MouseButton5" };
@@ -133,6 +134,7 @@ export function HotkeyInput(props: HotkeyInputProps) {
 				type="button"
 				className={classes("hotkey", variant === "hero" && "hotkey-hero")}
 				aria-label={t("hotkeyInput.ariaLabel")}
+				aria-description={value ? formatHotkeyLabel(value) : undefined}
 				data-capturing={isCapturing || undefined}
 				disabled={disabled}
 				// biome-ignore lint/a11y/noAutofocus: a step of the first run asks for nothing else
@@ -149,12 +151,7 @@ export function HotkeyInput(props: HotkeyInputProps) {
 					<Chosen hotkey={value} isHero={variant === "hero"} canChange={!disabled} />
 				)}
 			</button>
-			{message && (
-				<p className="refusal" role="alert">
-					<Icon of={TriangleAlert} size="sm" />
-					{message}
-				</p>
-			)}
+			{message && <Refusal>{message}</Refusal>}
 		</div>
 	);
 }

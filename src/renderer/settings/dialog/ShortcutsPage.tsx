@@ -8,6 +8,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { ActivationModeSelector } from "#renderer/hotkeys/ActivationModeSelector.tsx";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { HotkeyInput } from "#renderer/hotkeys/HotkeyInput.tsx";
+import { Refusal } from "#renderer/hotkeys/Refusal.tsx";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { keep } from "#renderer/settings/sync.ts";
 import { LinkButton } from "#renderer/ui/Button.tsx";
@@ -153,11 +154,7 @@ function Shortcut(props: ShortcutProps) {
 						disabled={isRegistering}
 						validate={(hotkey) => refuse(slot, hotkey)}
 					/>
-					{refusal && (
-						<p className="refusal" role="alert">
-							{refusal}
-						</p>
-					)}
+					{refusal && <Refusal>{refusal}</Refusal>}
 					<div className="cluster mt-2 gap-4 empty:hidden">
 						{standard && value !== standard && (
 							<LinkButton disabled={isRegistering} onClick={() => choose(standard)}>
