@@ -19,6 +19,8 @@ export interface DictationDesk {
 	isRecording(): Promise<boolean>;
 	/** Speaks between two presses of the hotkey. */
 	dictate(sentence: string): Promise<void>;
+	/** Quits the application and starts it again. */
+	restart(): Promise<void>;
 	choose(settings: Partial<SettingsValues>): Promise<unknown>;
 	end(): Promise<void>;
 }
@@ -31,18 +33,25 @@ export async function startDictationDesk(): Promise<DictationDesk> {
 	const models = join(home, ".cache", "orvasi", "whisper-models");
 	mkdirSync(dirname(models), { recursive: true });
 	symlinkSync(engine.modelsDir, models);
-	const [microphone, app] = await Promise.all([
-		startMicrophone(desktop),
-		startApp({ desktop, home, appPath: engine.app.appPath, env: { START_MINIMIZED: "true" } }),
-	]);
-	const hotkey = await until(() => app.main(({ made }) => made.hotkeyManager.getActiveHotkey()), "hotkey");
-	await until(() => app.page("mainWindow", "document.querySelector('.mic') !== null"), "overlay");
+	let hotkey = "";
+	const open = async () => {
+		const app = await startApp({
+			desktop,
+			home,
+			appPath: engine.app.appPath,
+			env: { START_MINIMIZED: "true" },
+		});
+		hotkey = await until(() => app.main(({ made }) => made.hotkeyManager.getActiveHotkey()), "hotkey");
+		await until(() => app.page("mainWindow", "document.querySelector('.mic') !== null"), "overlay");
+		return app;
+	};
+	const [microphone, app] = await Promise.all([startMicrophone(desktop), open()]);
 
 	const pressHotkey = () => desktop.run("xdotool", "key", hotkey);
 	const isRecording = async () =>
-		(await app.page("mainWindow", "document.querySelector('.mic').dataset.state")) === "recording" &&
+		(await desk.app.page("mainWindow", "document.querySelector('.mic').dataset.state")) === "recording" &&
 		(await microphone.isOpen());
-	return {
+	const desk: DictationDesk = {
 		app,
 		engine,
 		microphone,
@@ -57,11 +66,16 @@ export async function startDictationDesk(): Promise<DictationDesk> {
 			await pressHotkey();
 		},
 		choose: (settings) =>
-			app.page("mainWindow", `Object.assign(localStorage, ${JSON.stringify(settings)}) && null`),
+			desk.app.page("mainWindow", `Object.assign(localStorage, ${JSON.stringify(settings)}) && null`),
+		restart: async () => {
+			await desk.app.quit();
+			desk.app = await open();
+		},
 		end: async () => {
-			await app.quit();
+			await desk.app.quit();
 			engine.remove();
 			await desktop.end();
 		},
 	};
+	return desk;
 }

@@ -69,3 +69,15 @@ test("spoken words are filed into a note, and windows follow each step", async (
 	expect(decodedMs).toBeGreaterThan(SPOKEN_MS);
 	expect(Math.abs(decodedMs - (duration ?? 0))).toBeLessThan(200);
 });
+
+test("what is being said when the application quits can be recognised after the next start", async () => {
+	await desk.pressHotkey();
+	await until(desk.isRecording);
+	await desk.microphone.say(SENTENCE);
+	await desk.restart();
+	const { id, ...row } = (await recordings())[0]!;
+	expect(row).toMatchObject({ status: "failed", error_message: "Interrupted", has_audio: 1 });
+	const engine = { useLocalWhisper: true, localTranscriptionProvider: "whisper", whisperModel: "base" };
+	await desk.app.page("mainWindow", `appBridge.retryTranscription(${id}, ${JSON.stringify(engine)})`);
+	expect((await recordings())[0]).toMatchObject({ id, status: "completed", text: SENTENCE });
+});

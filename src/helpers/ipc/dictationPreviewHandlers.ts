@@ -12,7 +12,7 @@ export const dictationPreviewHandlers = ({ dictationPreview }: { dictationPrevie
 		},
 		sendDictationPreviewAudio: (frame) => dictationPreview.hear(frame),
 		stopDictationPreview: async (options) => {
-			await dictationPreview.stop(options);
+			dictationPreview.stop(options);
 			return done;
 		},
 		completeDictationPreview: ({ text }) => {

@@ -4,7 +4,7 @@ import { DictationPreview } from "./dictationPreview.ts";
 import { ParakeetManager } from "./parakeetManager.ts";
 
 /** What the engine was asked, oldest first; the test answers. */
-let requests: { seconds: number; answer: (text: string) => void }[];
+let requests: { seconds: number; signal?: AbortSignal; answer: (text: string) => void }[];
 /** What the window was told. */
 let shown: string[];
 let preview: DictationPreview;
@@ -24,10 +24,10 @@ beforeEach(() => {
 			resizeTranscriptionPreview: () => ({ success: false, error: "no window" }),
 		},
 		whisperManager: {
-			transcribeLocalWhisper: (audio) =>
+			transcribeLocalWhisper: (audio, { signal } = {}) =>
 				new Promise((resolve) => {
 					const seconds = ((audio as Uint8Array).length - 44) / 32_000;
-					requests.push({ seconds, answer: (text) => resolve({ success: true, text }) });
+					requests.push({ seconds, signal, answer: (text) => resolve({ success: true, text }) });
 				}),
 		},
 		parakeetManager: new ParakeetManager({ resourcesPath: null, packaged: false }),
@@ -47,7 +47,7 @@ const hear = (seconds: number, loudness = 1000) =>
 	preview.hear(new Uint8Array(new Int16Array(seconds * 16_000).fill(loudness).buffer));
 const wait = () => vi.advanceTimersByTimeAsync(1500);
 
-test("each pass covers what was said since the last one, and the last words come with the stop", async () => {
+test("each pass covers what was said since the last one, and none outlives the recording", async () => {
 	hear(1); // before the start
 	start();
 	hear(1);
@@ -56,26 +56,31 @@ test("each pass covers what was said since the last one, and the last words come
 	requests[0]?.answer(" we need \n");
 	await wait();
 	hear(1);
-	const stopped = preview.stop({ showCleanup: true });
-	requests[1]?.answer("new chairs");
-	await stopped;
-	hear(1);
-	preview.complete("We need new chairs.");
 	await wait();
-	expect(requests.map(({ seconds }) => seconds)).toEqual([1.5, 1]);
-	expect(shown).toEqual(["open", "we need", "new chairs", "polishing", "final: We need new chairs."]);
+	hear(1);
+	preview.stop({ showCleanup: true });
+	expect(requests.map(({ seconds, signal }) => [seconds, signal?.aborted])).toEqual([
+		[1.5, true],
+		[1, true],
+	]);
+	requests[1]?.answer("late");
+	hear(1);
+	await wait();
+	preview.complete("We need new chairs.");
+	expect(requests).toHaveLength(2);
+	expect(shown).toEqual(["open", "we need", "polishing", "final: We need new chairs."]);
 });
 
 test("silence costs no recognition", async () => {
 	start();
 	hear(2, 50);
 	await wait();
-	await preview.stop();
+	preview.stop();
 	expect(requests).toEqual([]);
 	expect(shown).toEqual(["open", "held"]);
 });
 
-test("late words neither reach the next dictation nor a finished text", async () => {
+test("late words don't reach the next dictation", async () => {
 	start();
 	hear(1);
 	await wait();
@@ -83,12 +88,9 @@ test("late words neither reach the next dictation nor a finished text", async ()
 	hear(1);
 	await wait(); // the next dictation has a pass of its own
 	requests[0]?.answer("old");
-	await preview.stop(); // without a second pass
-	preview.complete("Done.");
-	requests[1]?.answer("late");
+	requests[1]?.answer("new");
 	await wait();
-	expect(requests).toHaveLength(2);
-	expect(shown).toEqual(["open", "open", "held", "final: Done."]);
+	expect(shown).toEqual(["open", "open", "new"]);
 });
 
 test("no text closes the preview, which then has no size", async () => {
@@ -96,7 +98,7 @@ test("no text closes the preview, which then has no size", async () => {
 	expect(preview.resize(420, 100)).toEqual({ success: false, error: "no window" });
 	preview.complete("  ");
 	expect(preview.resize(420, 100)).toEqual({ success: false, error: "Preview session not active" });
-	await preview.stop();
+	preview.stop();
 	preview.complete("Late.");
 	expect(shown).toEqual(["open", "closed"]);
 });

@@ -75,16 +75,15 @@ export class DictationPreview {
 		if (this.session?.phase === "listening") this.session.heard.push(frame);
 	}
 
-	/** The words stay until the finished text replaces them. */
-	async stop({ showCleanup = false } = {}): Promise<void> {
+	/** The words stay until the finished text replaces them. That needs the engine now: no pass may hold it up. */
+	stop({ showCleanup = false } = {}): void {
 		const { session } = this;
 		if (!session) return;
 		clearInterval(session.timer);
-		if (session.phase === "listening") session.phase = "held";
-		await this._transcribe(session);
-		if (this.session === session && session.phase === "held") {
-			this.needs.windowManager.holdTranscriptionPreview({ showCleanup: showCleanup === true });
-		}
+		session.cancel.abort();
+		if (session.phase !== "listening") return;
+		session.phase = "held";
+		this.needs.windowManager.holdTranscriptionPreview({ showCleanup: showCleanup === true });
 	}
 
 	complete(text?: string): void {
@@ -118,12 +117,12 @@ export class DictationPreview {
 		session.isTranscribing = true;
 		try {
 			const result = await this._recognise(wav, session);
-			if (this.session !== session || session.phase === "final") return;
+			if (this.session !== session || session.phase !== "listening") return;
 			const text = result.text?.trim();
 			if (result.success && text) this.needs.windowManager.appendTranscriptionPreview(text);
 			else this.log.warn("Dictation preview without words", { message: result.message }, scope);
 		} catch (error) {
-			if (this.session !== session) return;
+			if (session.cancel.signal.aborted) return;
 			this.log.error("Dictation preview failed", { error: errorMessage(error) }, scope);
 		} finally {
 			session.isTranscribing = false;

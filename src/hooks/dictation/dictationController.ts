@@ -153,6 +153,7 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 				bridge.onStopDictation?.(follow(stopRecording)),
 				bridge.onNoAudioDetected?.(() => show(noAudioNotice())),
 			];
+			window.keepRecording = () => audio.keepRecording();
 			return () => {
 				for (const stop of stops) stop?.();
 				audio.cleanup();

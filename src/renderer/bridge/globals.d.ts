@@ -4,5 +4,7 @@ declare global {
 	interface Window {
 		/** Missing only when a page is opened outside the application. */
 		appBridge: AppBridge;
+		/** Of the overlay: the application quits once the recording under way is stored. */
+		keepRecording?: () => Promise<void>;
 	}
 }

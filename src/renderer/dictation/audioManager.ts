@@ -1,6 +1,7 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
 import { chooseRoute, type RecognitionRoute } from "#utils/dictation/chooseRoute.ts";
 import { getLocalSpeechGateDecision, shouldDiscardRecording } from "#utils/dictation/localSpeechGate.ts";
 import {
@@ -272,6 +273,15 @@ export class AudioManager implements LocalRouteNeeds {
 			this.callbacks.onError?.({ title: "Paste Error", description }, capture);
 			return false;
 		}
+	}
+
+	/** Resolves once everything that was said until now is stored. */
+	async keepRecording(): Promise<void> {
+		const { current } = this;
+		if (!isBusyPhase(current?.phase)) return;
+		this.stopRecording();
+		await current?.released;
+		await current?.row; // it was begun with the release
 	}
 
 	/** The window goes: what was recorded so far is kept on its row. */

@@ -36,6 +36,11 @@ export class Capture {
 	row: Promise<CaptureRow | null> = Promise.resolve(null);
 	private readonly held = new Disposables();
 	isReleased = false;
+	private onReleased = () => {};
+	/** Once its microphone is closed, whichever way that came. */
+	readonly released = new Promise<void>((resolve) => {
+		this.onReleased = resolve;
+	});
 
 	constructor(private readonly onPhase: (capture: Capture) => void) {}
 
@@ -55,6 +60,7 @@ export class Capture {
 	}
 	release(): void {
 		this.isReleased = true;
+		this.onReleased();
 		inBackground(logger, "Releasing the microphone", this.held.dispose());
 	}
 }

@@ -9,9 +9,6 @@ import { getWorkletBlobUrl } from "./captureWorklets.ts";
 
 const PREVIEW_SAMPLE_RATE = 16_000;
 
-/** Text still changes after recognition, so that the preview says that it is being polished. */
-const isPolished = (settings: SettingsValues) => settings.useCleanupModel || settings.useDictationAgent;
-
 /** Sends the capture's sound to the preview of the local engine. Nobody waits for it; a capture does without, too. */
 export function startLivePreview(
 	capture: Capture,
@@ -32,10 +29,11 @@ export function startLivePreview(
 		context.createMediaStreamSource(stream).connect(node);
 		capture.hold(() => {
 			node.port.postMessage("stop");
+			// What shows so far lacks the last words: it isn't ready before the whole recording is recognised.
 			const ending =
 				capture.phase === "givenUp"
 					? bridge.dismissDictationPreview?.()
-					: bridge.stopDictationPreview?.({ showCleanup: isPolished(settings) });
+					: bridge.stopDictationPreview?.({ showCleanup: true });
 			ending?.catch(warn);
 		});
 		await bridge.startDictationPreview?.({
