@@ -49,6 +49,7 @@ function open(members: Partial<AppBridge> = {}) {
 		pauseMediaPlayback: note("pause"),
 		resumeMediaPlayback: note("resume"),
 		showDictationNotePicker: note("note picker"),
+		hideDictationPreview: note("hide preview"),
 		retryTranscription: note("retry"),
 		...members,
 	} as unknown as Partial<AppBridge>;
@@ -149,6 +150,7 @@ test("a cancelled recognition is dropped, and the next dictation gets its own te
 	const { dictation, rows, notes, hear } = opened;
 	await dictate(opened);
 	dictation.toggleListening();
+	expect(opened.calls).toContain("hide preview");
 	await dictate(opened);
 	await hear("First", 0);
 	expect(opened.state().isProcessing).toBe(true);
@@ -207,6 +209,7 @@ test("silence can be tried again, unless nothing is kept", async () => {
 	await dictate(kept);
 	expect(kept.rows).toMatchObject([{ status: "failed", errorCode: "NO_SPEECH_DETECTED" }]);
 	expect(kept.toasts).toMatchObject([{ title: "No speech detected", duration: 10_000, action: {} }]);
+	expect(localStorage.getItem("app-notifications")).toContain("No speech detected");
 	useSettingsStore.setState({ dataRetentionEnabled: false });
 	const forgotten = open({ transcribeLocalWhisper });
 	await dictate(forgotten);

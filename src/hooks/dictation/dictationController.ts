@@ -6,6 +6,7 @@ import type { Capture } from "#renderer/dictation/capture.ts";
 import { setDictationCaptureInFlight } from "#renderer/dictation/dictationCaptureStore.ts";
 import { playStartCue, playStopCue } from "#renderer/dictation/dictationCues.ts";
 import { tell } from "#renderer/dictation/tell.ts";
+import { addNotification } from "#renderer/notices/notificationStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
@@ -45,17 +46,20 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 		keyWork = isDone.catch(() => {}); // told already
 	};
 
+	const hidePreview = () => tell("The preview could not be hidden", bridge.hideDictationPreview?.());
 	const onStateChange = (capture: Capture) => {
 		if (capture === audio.current) store.setState(audio.getState());
+		if (capture.phase === "abandoned") hidePreview(); // it would wait for the text for ever
 		if (isBusyPhase(capture.phase) || !paused.delete(capture)) return;
 		tell("Media could not be resumed", bridge.resumeMediaPlayback?.());
 	};
 	const onError = (error: RecordingError, capture: Capture) => {
 		// A failed paste comes after the preview has shown the text, an old failure after the next preview has opened.
-		if (error.title !== "Paste Error" && capture === audio.current) {
-			tell("The preview could not be hidden", bridge.hideDictationPreview?.());
-		}
-		show(errorNotice(error, bridge, show));
+		if (error.title !== "Paste Error" && capture === audio.current) hidePreview();
+		const notice = errorNotice(error, bridge, show);
+		show(notice);
+		const { variant, title = "", description = "" } = notice;
+		if (variant !== "destructive") addNotification({ type: "info", title, description }); // errors are kept anyway
 	};
 
 	const onRecording = (capture: Capture) => {

@@ -1,4 +1,5 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
@@ -224,7 +225,7 @@ export class AudioManager implements LocalRouteNeeds {
 			logger.error("Delivering a dictation failed", { error: errorMessage(error) }, "audio");
 		}
 		if (result.text.trim()) await this.saveTranscription(capture, result);
-		else await this.saveFailedTranscription(capture, "No speech was transcribed");
+		else await this.saveFailedTranscription(capture, i18n.t("hooks.audioRecording.noAudio.title"));
 		capture.advance("delivered");
 	}
 
