@@ -1,10 +1,18 @@
 import { useSyncExternalStore } from "react";
 
-const narrow = matchMedia("(width < 1024px)");
+/** From here on there is room for a list beside a note. */
+export const WIDE_PX = 1024;
+
+const narrow = matchMedia(`(width < ${WIDE_PX}px)`);
 const listen = (changed: () => void) => {
 	narrow.addEventListener("change", changed);
 	return () => narrow.removeEventListener("change", changed);
 };
 
-/** No room for a list beside a note. */
-export const useIsNarrowWindow = (): boolean => useSyncExternalStore(listen, () => narrow.matches);
+export const isNarrowWindow = (): boolean => narrow.matches;
+export const useIsNarrowWindow = (): boolean => useSyncExternalStore(listen, isNarrowWindow);
+export const whenWide = (): Promise<unknown> =>
+	new Promise<unknown>((next) => {
+		if (narrow.matches) narrow.addEventListener("change", next, { once: true });
+		else next(null);
+	});

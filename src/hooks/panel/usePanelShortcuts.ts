@@ -1,25 +1,37 @@
 import { useEffect } from "react";
 import { getCachedCapabilities } from "#hooks/app/platform.ts";
 import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { panel } from "#renderer/panel/panelStore.ts";
+import { showNoteList } from "#renderer/panel/showNoteList.ts";
 import type { AppMenuAction } from "#types/notices.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 
 /** The notes view hears of menu entries by an event of this name, with the action as its detail. */
 export const MENU_ACTION_EVENT = "corvalen:app-menu-action";
 export const OPEN_SEARCH_EVENT = "corvalen:open-command-search";
 
+/** The field above the list of notes. */
+export const openSearch = () =>
+	inBackground(logger, "Opening the search", async () => {
+		panel.show("personal-notes");
+		await showNoteList();
+		setTimeout(() => window.dispatchEvent(new Event(OPEN_SEARCH_EVENT))); // once the list is there
+	});
+
 const act = (action: AppMenuAction) => {
 	if (action === "import-audio") return;
 	if (action === "open-settings") return panel.openSettings();
-	if (action === "search") return void window.dispatchEvent(new Event(OPEN_SEARCH_EVENT));
+	if (action === "search") return openSearch();
 	panel.show("personal-notes");
 	// Once the notes view is there to hear it.
 	setTimeout(() => window.dispatchEvent(new CustomEvent(MENU_ACTION_EVENT, { detail: action })));
 };
 
-/** Keys and menu entries that work in every view. */
-export function usePanelShortcuts(): void {
+/** Keys and menu entries that work in every view, but not while a dialog that can't be closed lies over them. */
+export function usePanelShortcuts({ isLocked }: { isLocked: boolean }): void {
 	useEffect(() => {
+		if (isLocked) return;
 		const press = (event: KeyboardEvent) => {
 			const isMeta = getCachedCapabilities().ui.primaryModifier === "meta";
 			if (!(isMeta ? event.metaKey : event.ctrlKey) || (event.key !== "k" && event.key !== ",")) return;
@@ -32,5 +44,5 @@ export function usePanelShortcuts(): void {
 			removeEventListener("keydown", press);
 			stop?.();
 		};
-	}, []);
+	}, [isLocked]);
 }

@@ -11,3 +11,7 @@ export function useUpdater() {
 	useEffect(join, []);
 	return { ...state, ...actions };
 }
+
+/** This version may no longer be used: the control panel offers nothing but the update. */
+export const useIsUpdateRequired = (): boolean =>
+	useStore(store, ({ forceUpdate, status }) => forceUpdate && !status.isDevelopment);

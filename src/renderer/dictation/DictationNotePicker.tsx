@@ -1,3 +1,4 @@
+import "./notePicker.css";
 import { Check, Plus, StickyNote, X } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";

@@ -63,7 +63,8 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 					onChange={(text) => void search(text)}
 				/>
 			</div>
-			<div className="scroll grow -mx-1 px-1 pt-px pb-4">
+			{/* The scroll bar stands beside the rows, in the space before the sheet */}
+			<div className="scroll grow -ms-1 -me-3 ps-1 pt-px pb-4 *:w-[calc(var(--size-list)-1rem)]">
 				{!hasLoaded && !found && <Skeleton rows={6} />}
 				{hasFailed && <p className="muted small p-2">{t("commandSearch.noResults")}</p>}
 				{hasLoaded && rows.length === 0 && <p className="muted small whitespace-pre-line p-2">{empty}</p>}

@@ -1,6 +1,8 @@
-import Markdown from "react-markdown";
+import { type ComponentProps, useId } from "react";
+import Markdown, { type ExtraProps } from "react-markdown";
 import remarkGfm from "remark-gfm";
 import { createExternalLinkHandler } from "#hooks/app/externalLinks.ts";
+import { Checkbox } from "#renderer/ui/Checkbox.tsx";
 
 /** A note as it reads. Markup in it is shown as text, and links open in the user's browser. */
 export function NoteText({ markdown }: { markdown: string }) {
@@ -14,10 +16,38 @@ export function NoteText({ markdown }: { markdown: string }) {
 							{children}
 						</a>
 					),
+					ul: ({ className, children }) => <ul className={className && "tasks"}>{children}</ul>,
+					li: ListItem,
+					input: () => null, // the entry draws its own
 				}}
 			>
 				{markdown}
 			</Markdown>
 		</div>
 	);
+}
+
+/** An entry of a checklist can't be ticked here: it shows what the text says. */
+function ListItem({ node, className, children }: ComponentProps<"li"> & ExtraProps) {
+	const id = useId();
+	if (!className) return <li>{children}</li>;
+	const isDone = hasTick(node);
+	return (
+		<li className={isDone ? "done" : undefined}>
+			<Checkbox
+				checked={isDone}
+				onChange={() => {}}
+				disabled
+				aria-labelledby={id}
+				className="cursor-auto! opacity-100!"
+			/>
+			<span id={id}>{children}</span>
+		</li>
+	);
+}
+
+/** The box is the first thing in the entry, or in its first paragraph. */
+function hasTick(node: ExtraProps["node"]): boolean {
+	const first = node?.children.find((child) => child.type === "element");
+	return first?.tagName === "p" ? hasTick(first) : first?.properties.checked === true;
 }

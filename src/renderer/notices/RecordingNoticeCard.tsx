@@ -35,6 +35,7 @@ export default function RecordingNoticeCard() {
 		setIsCopied(true);
 		inBackground(logger, "Noting the copy", async () => bridge.recordingNoticeRespond?.("copied"));
 	};
+	const body = t(systemAudioActive ? "recordingNotice.bodyWithSystemAudio" : "recordingNotice.bodyMicOnly");
 	const copiedHint = app ? t("recordingNotice.copiedPasteInto", { app }) : t("recordingNotice.copiedPaste");
 	return (
 		<NoticeFrame isShown={isShown} className="notice-recording" data-full={isOffered || undefined}>
@@ -42,8 +43,8 @@ export default function RecordingNoticeCard() {
 				<Dot tone="recording" />
 				<div className="min-w-0">
 					<b className="truncate">{t("recordingNotice.title")}</b>
-					<p>
-						{t(systemAudioActive ? "recordingNotice.bodyWithSystemAudio" : "recordingNotice.bodyMicOnly")}
+					<p className="line-clamp-2" title={body}>
+						{body}
 					</p>
 					{isOffered && (
 						<p className="hint truncate">{isCopied ? copiedHint : t("recordingNotice.offerHint")}</p>

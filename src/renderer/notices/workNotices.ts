@@ -42,13 +42,17 @@ export function transcriptionNotice(
 	};
 }
 
-export function downloadNotice(job: Pick<DownloadJob, "kind" | "modelId" | "status" | "error">) {
-	const { kind, modelId, status, error } = job;
-	if (status !== "failed") return null;
+/** "Speech model · small"; of some kinds there is only one. */
+export function downloadName({ kind, modelId }: Pick<DownloadJob, "kind" | "modelId">): string {
 	const isOnlyOne = kind === "accelerator" || kind === "diarization";
-	const name = [i18n.t(`statusBar.download.kind.${kind}`), !isOnlyOne && modelId].filter(Boolean).join(" · ");
+	return [i18n.t(`statusBar.download.kind.${kind}`), !isOnlyOne && modelId].filter(Boolean).join(" · ");
+}
+
+export function downloadNotice(job: Pick<DownloadJob, "kind" | "modelId" | "status" | "error">) {
+	const { status, error } = job;
+	if (status !== "failed") return null;
 	return {
-		title: i18n.t("statusBar.download.failedTitle", { name }),
+		title: i18n.t("statusBar.download.failedTitle", { name: downloadName(job) }),
 		description: error ?? undefined,
 		variant: "destructive",
 		duration: READ_MS,

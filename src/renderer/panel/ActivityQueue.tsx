@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
 import { useNotes } from "#renderer/notes/notesStore.ts";
+import { downloadName } from "#renderer/notices/workNotices.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Progress, Spinner } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
@@ -78,13 +79,10 @@ export function ActivityQueue() {
 
 function DownloadRow({ job }: { job: DownloadJob }) {
 	const { t } = useTranslation();
-	const isOnlyOne = job.kind === "accelerator" || job.kind === "diarization";
 	const { receivedBytes, totalBytes } = job;
 	return (
 		<Row
-			title={[t(`statusBar.download.kind.${job.kind}`), !isOnlyOne && job.modelId]
-				.filter(Boolean)
-				.join(" · ")}
+			title={downloadName(job)}
 			state={
 				receivedBytes || totalBytes
 					? formatDownloadCounter(receivedBytes, totalBytes)

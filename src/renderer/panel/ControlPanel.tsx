@@ -2,8 +2,9 @@ import { lazy, Suspense, useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { useControlPanelNotices } from "#hooks/panel/useControlPanelNotices.ts";
 import { useIsNarrowWindow } from "#hooks/panel/useIsNarrowWindow.ts";
-import { OPEN_SEARCH_EVENT, usePanelShortcuts } from "#hooks/panel/usePanelShortcuts.ts";
+import { openSearch, usePanelShortcuts } from "#hooks/panel/usePanelShortcuts.ts";
 import { useDialogs } from "#hooks/ui/useDialogs.ts";
+import { useIsUpdateRequired } from "#hooks/windows/useUpdater.ts";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -44,6 +45,7 @@ export default function ControlPanel() {
 	const isRecording = useMeetingRecordingStore((state) => state.isRecording);
 	const isNarrow = useIsNarrowWindow() && (isRecording || (isInNotes && hasOpenNote));
 	const dialogs = useDialogs();
+	const isLocked = useIsUpdateRequired();
 
 	useEffect(() => {
 		if (!isAdmitted) panel.show("personal-notes");
@@ -52,7 +54,7 @@ export default function ControlPanel() {
 		rearmNoteFiles();
 		return listenForRequests(bridge);
 	}, []);
-	usePanelShortcuts();
+	usePanelShortcuts({ isLocked });
 	const guide = useControlPanelNotices();
 
 	return (
@@ -73,7 +75,7 @@ export default function ControlPanel() {
 			<PostMigrationDialog />
 			<ManualUpdateDialog open={guide.dialogOpen} onOpenChange={guide.setDialogOpen} plan={guide.plan} />
 			<ForcedUpdateGate />
-			{isSettingsOpen && (
+			{isSettingsOpen && !isLocked && (
 				<Suspense>
 					<SettingsDialog section={settingsSection} onClose={panel.closeSettings} />
 				</Suspense>
@@ -85,11 +87,6 @@ export default function ControlPanel() {
 /** In a narrow window "with-list" leaves everything to the note. */
 const listLayout = (isNarrow: boolean) => (isNarrow ? "with-list" : "with-side");
 const WITHOUT_RAIL = "grid-cols-[0_minmax(0,1fr)]!";
-
-const openSearch = () => {
-	panel.show("personal-notes");
-	setTimeout(() => window.dispatchEvent(new Event(OPEN_SEARCH_EVENT))); // once the list is there
-};
 
 /** The main process forgets at each start that it keeps Markdown copies. */
 function rearmNoteFiles(): void {

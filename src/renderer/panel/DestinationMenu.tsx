@@ -31,7 +31,7 @@ export function DestinationMenu() {
 		<Menu
 			label={t("statusBar.destinationTitle")}
 			side="top"
-			className="w-72"
+			className={isPicking ? "w-72" : undefined}
 			isOpen={isOpen}
 			onOpenChange={toggle}
 			trigger={
@@ -41,10 +41,18 @@ export function DestinationMenu() {
 				</button>
 			}
 		>
-			<MenuItem isChecked={isNote} onSelect={() => getSettings().setDictationDestination("note")}>
+			<MenuItem
+				icon={StickyNote}
+				isChecked={isNote}
+				onSelect={() => getSettings().setDictationDestination("note")}
+			>
 				{t("statusBar.chooseNote")}
 			</MenuItem>
-			<MenuItem isChecked={!isNote} onSelect={() => getSettings().setDictationDestination("paste")}>
+			<MenuItem
+				icon={Clipboard}
+				isChecked={!isNote}
+				onSelect={() => getSettings().setDictationDestination("paste")}
+			>
 				{t("statusBar.choosePaste")}
 			</MenuItem>
 			{isNote && (
@@ -61,6 +69,7 @@ export function DestinationMenu() {
 					>
 						{t(isPinned ? "statusBar.unpinDestination" : "statusBar.pinDestination")}
 					</MenuItem>
+					{isPicking && <MenuLine />}
 					{isPicking && (
 						<DictationNotePicker
 							isCompact

@@ -9,10 +9,9 @@ import {
 import { IconButton } from "#renderer/ui/Button.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 
-const time = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
-
 export function NotificationBell() {
-	const { t } = useTranslation();
+	const { t, i18n } = useTranslation();
+	const time = new Intl.DateTimeFormat(i18n.language, { hour: "2-digit", minute: "2-digit" });
 	const { notifications, unreadCount } = useNotifications();
 	const title = t("studio.titlebar.notifications");
 	const label = unreadCount > 0 ? t("studio.titlebar.notificationsUnread", { count: unreadCount }) : title;
@@ -38,8 +37,10 @@ export function NotificationBell() {
 					<div key={entry.id} className="flex items-start gap-2 px-2 py-1.5">
 						<div className="grow min-w-0">
 							<div className="flex gap-2">
-								<b className="truncate">{entry.title}</b>
-								<span className="num muted small ms-auto">{time.format(entry.timestamp)}</span>
+								<b className="min-w-0 break-words">{entry.title}</b>
+								<span className="num small ms-auto whitespace-nowrap text-faint">
+									{time.format(entry.timestamp)}
+								</span>
 							</div>
 							<p className="muted small break-words">{entry.description}</p>
 						</div>

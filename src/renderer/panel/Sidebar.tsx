@@ -18,7 +18,7 @@ export function Sidebar({ conditions, isHidden, children }: SidebarProps) {
 	const { t } = useTranslation();
 	const current = usePanel((state) => state.view);
 	return (
-		<nav className="rail" aria-label={t("common.appName")} inert={isHidden}>
+		<nav className="rail" aria-label={t("sidebar.views")} inert={isHidden}>
 			{RAIL.filter(({ view }) => isViewAdmitted(view, conditions)).map(({ view, label, icon }) => (
 				<Tooltip key={view} content={t(`sidebar.${label}`)} side="right">
 					<button

@@ -2,13 +2,15 @@ import { ArrowLeft, Search } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { usePlatformCapabilities } from "#hooks/app/platform.ts";
-import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { WindowControls } from "#renderer/app/WindowControls.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon, Mark } from "#renderer/ui/Icon.tsx";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { NotificationBell } from "./NotificationBell.tsx";
+import { showNoteList } from "./showNoteList.ts";
 
 interface TitleBarProps {
 	isNarrow: boolean;
@@ -28,7 +30,7 @@ export function TitleBar({ isNarrow, onSearch, workspace }: TitleBarProps) {
 						size="sm"
 						icon={ArrowLeft}
 						className="[-webkit-app-region:no-drag]"
-						onClick={() => void bridge.restoreFromMeetingMode?.()}
+						onClick={() => inBackground(logger, "Going back to the notes", showNoteList())}
 					>
 						{t("controlPanel.backToNotes")}
 					</Button>

@@ -1,13 +1,14 @@
 import { useManualUpdate } from "#hooks/windows/useManualUpdate.ts";
-import { useUpdater } from "#hooks/windows/useUpdater.ts";
+import { useIsUpdateRequired, useUpdater } from "#hooks/windows/useUpdater.ts";
 import { ForcedUpdateDialog } from "./ForcedUpdateDialog.tsx";
 import { ManualUpdateDialog } from "./ManualUpdateDialog.tsx";
 
 /** Locks the control panel while this version may no longer be used. */
 export function ForcedUpdateGate() {
-	const { status, info, forceUpdate, downloadUpdate, installUpdate, ...progress } = useUpdater();
+	const isRequired = useIsUpdateRequired();
+	const { status, info, downloadUpdate, installUpdate, ...progress } = useUpdater();
 	const { plan, manualInstall, dialogOpen, setDialogOpen, openIfNeeded } = useManualUpdate();
-	if (!forceUpdate || status.isDevelopment) return null;
+	if (!isRequired) return null;
 
 	const run = (work: () => Promise<unknown>) => () =>
 		void work().catch(() => {

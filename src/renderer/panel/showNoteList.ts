@@ -1,0 +1,14 @@
+import { isNarrowWindow, WIDE_PX, whenWide } from "#hooks/panel/useIsNarrowWindow.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
+
+/**
+ * In a narrow window the note has all the room. Beside a call, the window gets back its size from before; a page that is
+ * only magnified would stay narrow, so there the note makes way.
+ */
+export async function showNoteList(): Promise<void> {
+	if (!isNarrowWindow()) return;
+	if (outerWidth >= WIDE_PX) return setActiveNoteId(null);
+	await bridge.restoreFromMeetingMode?.();
+	await whenWide();
+}
