@@ -42,6 +42,15 @@ test("on X11 a press counts once in front of any program, and a key that another
 	await machine.run("xdotool", "key", "F9");
 	await until(() => presses > 1);
 	expect(presses).toBe(2);
+
+	await machine.run("xdotool", "keydown", "F7"); // as it still is when it has just been recorded
+	await manager.updateHotkey("F7", dictate);
+	await machine.run("xdotool", "sleep", "1", "keyup", "F7");
+	expect(presses).toBe(2);
+	await until(async () => {
+		await machine.run("xdotool", "key", "F7");
+		return presses > 2;
+	});
 	await ours.close();
 	await other.close();
 });

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { Done, XError, XEvent } from "x11";
 import type { ShellShortcuts } from "#types/shell.ts";
 import type { Log } from "#utils/lib/log.ts";
@@ -9,6 +10,7 @@ interface Shortcut extends Accelerator {
 	onPress: () => void;
 	onRelease?: () => void;
 }
+const RELEASE_CHECK_MS = 20;
 const CAPS_LOCK = 2;
 const NUM_LOCK_KEY = 0xff7f;
 const OUR_MODIFIERS = Modifier.shift | Modifier.control | Modifier.alt | Modifier.super;
@@ -46,6 +48,7 @@ export class X11Shortcuts implements ShellShortcuts {
 		this.shortcuts.add(shortcut); // at once: a second request for the same key must not get through
 		let isGranted = false;
 		try {
+			if (!this.pressed.has(keycode) && (await this._isDown(keycode))) this._passOver(shortcut);
 			isGranted = await this._grab(shortcut);
 		} finally {
 			if (!isGranted) this.shortcuts.delete(shortcut);
@@ -144,14 +147,28 @@ export class X11Shortcuts implements ShellShortcuts {
 
 	/** Each repetition reports a release too: the key itself tells whether it is up. */
 	private async _onRelease(keycode: number): Promise<void> {
-		const keys = await this._readKeys();
-		const isDown = ((keys[keycode >> 3] ?? 0) & (1 << (keycode & 7))) !== 0;
+		const isDown = await this._isDown(keycode);
 		const shortcut = this.pressed.get(keycode);
 		if (isDown || !shortcut) return;
 		this.pressed.delete(keycode);
 		shortcut.onRelease?.();
 	}
 
+	/** Whoever has just chosen this key may still hold it: what it repeats is no press. */
+	private _passOver(shortcut: Shortcut): void {
+		const { keycode } = shortcut;
+		this.pressed.set(keycode, { ...shortcut, onRelease: undefined });
+		const waitForRelease = async () => {
+			while (await this._isDown(keycode)) await pause(RELEASE_CHECK_MS);
+			this.pressed.delete(keycode);
+		};
+		this.connection.inBackground("Waiting for a key", waitForRelease());
+	}
+
+	private async _isDown(keycode: number): Promise<boolean> {
+		const keys = await this._readKeys();
+		return ((keys[keycode >> 3] ?? 0) & (1 << (keycode & 7))) !== 0;
+	}
 	private _readKeys(): Promise<Buffer> {
 		return this.connection.ask((done: Done<Buffer>) => this.connection.x.QueryKeymap(done));
 	}
