@@ -1,5 +1,7 @@
 import { defineConfig } from "vitest/config";
 
+const globalSetup = "src/testing/temporaryFolders.ts";
+
 export default defineConfig({
 	test: {
 		silent: "passed-only",
@@ -8,6 +10,7 @@ export default defineConfig({
 				extends: true,
 				test: {
 					name: "fast",
+					globalSetup,
 					include: ["src/**/*.test.{ts,tsx}"],
 					exclude: ["**/*.real.test.ts"],
 				},
@@ -16,6 +19,7 @@ export default defineConfig({
 				extends: true,
 				test: {
 					name: "real",
+					globalSetup,
 					include: ["src/**/*.real.test.ts"],
 					sequence: { groupOrder: 1 },
 					pool: "forks",

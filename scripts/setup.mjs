@@ -13,7 +13,7 @@ import {
 	statSync,
 	writeFileSync,
 } from "node:fs";
-import { arch, platform, tmpdir } from "node:os";
+import { arch, platform } from "node:os";
 import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
 
@@ -52,10 +52,8 @@ export function ensureNode() {
 /** Commands may start side by side: the first one does the work, the others wait and find it done. */
 function alone(isDone, work) {
 	if (isDone()) return;
-	const lock = join(
-		tmpdir(),
-		`corvalen-${createHash("sha256").update(root).digest("hex").slice(0, 12)}.lock`,
-	);
+	const lock = join(root, "dist", ".lock");
+	mkdirSync(join(root, "dist"), { recursive: true });
 	const holder = () => {
 		try {
 			const pid = readFileSync(lock, "utf8");

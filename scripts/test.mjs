@@ -1,6 +1,6 @@
 // npm test: everything a fresh clone needs, then all checks and tests; ends with the sum of both test runs.
 import { spawnSync } from "node:child_process";
-import { mkdtempSync, readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ensureTestPrograms } from "./desktopTool.mjs";
@@ -47,6 +47,7 @@ for (const project of ["fast", "real"]) {
 		failed.push(`${project} tests (no report: ${error.message})`);
 	}
 }
+rmSync(reports, { recursive: true });
 if (failed.length > 0) say(`\nFailed: ${failed.join(", ")}`);
 say(`\n${sum.passed} passed, ${sum.failed} failed`);
 process.exit(failed.length > 0 || sum.failed > 0 ? 1 : 0);

@@ -36,7 +36,7 @@ export interface TestDesktop {
 
 export async function startDesktop({ hasCompositor = true } = {}): Promise<TestDesktop> {
 	const running = new Disposables();
-	const home = mkdtempSync(join(tmpdir(), "corvalen-home-"));
+	const home = mkdtempSync(join(tmpdir(), "home-"));
 	const runtime = join(home, "run");
 	const endNow = () => clear(home);
 	running.add(() => void process.off("exit", endNow));
@@ -47,6 +47,7 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 		PATH: process.env.PATH,
 		LANG: "C.UTF-8",
 		HOME: home,
+		TMPDIR: home,
 		DISPLAY: "",
 		XDG_RUNTIME_DIR: runtime,
 		DBUS_SESSION_BUS_ADDRESS: `unix:path=${runtime}/bus`,
