@@ -11,6 +11,8 @@ import type { Rect, Remover } from "#types/shell.ts";
 type Changed = (state: NativeWindowState, before: NativeWindowState) => void;
 
 const DOUBLE_CLICK_MS = 400;
+/** After a change of size the browser sometimes keeps the last frame to itself. */
+const LAST_FRAME_MS = 30;
 const EVENT_TYPES = {
 	down: "mousePressed",
 	up: "mouseReleased",
@@ -27,6 +29,7 @@ const EVENT_TYPES = {
 export class TransparentWindow implements NativeWindow {
 	state: NativeWindowState;
 	private isClickThrough = false;
+	private lastFrameTimer: NodeJS.Timeout | undefined;
 	private lastPress = { at: 0, count: 0 };
 	private readonly listeners = new Set<Changed>();
 	private readonly removers: Remover[];
@@ -47,6 +50,12 @@ export class TransparentWindow implements NativeWindow {
 			painted.onPointer((event) => this.point(event)),
 		];
 		this.call("Emulation.setDefaultBackgroundColorOverride", { color: { r: 0, g: 0, b: 0, a: 0 } });
+		this.startFrames();
+	}
+
+	/** Begins with a frame of how the page looks now. */
+	private startFrames(): void {
+		this.call("Page.stopScreencast", {});
 		this.call("Page.startScreencast", { format: "png", everyNthFrame: 1 });
 	}
 
@@ -92,10 +101,14 @@ export class TransparentWindow implements NativeWindow {
 	startMove(): void {}
 
 	setBounds(change: Partial<Rect>): void {
-		const bounds = { ...this.state.bounds, ...change };
+		const before = this.state.bounds;
+		const bounds = { ...before, ...change };
 		this.real.setBounds(bounds);
 		this.painted.setBounds(bounds);
 		this.change({ bounds });
+		if (bounds.width === before.width && bounds.height === before.height) return;
+		clearTimeout(this.lastFrameTimer);
+		this.lastFrameTimer = setTimeout(() => this.startFrames(), LAST_FRAME_MS);
 	}
 	configure(options: Partial<NativeWindowOptions>): void {
 		const wasFocusable = this.options.focusable;
@@ -113,6 +126,7 @@ export class TransparentWindow implements NativeWindow {
 	setShape(): void {}
 
 	destroy(): void {
+		clearTimeout(this.lastFrameTimer);
 		for (const remove of this.removers) remove();
 		this.painted.destroy();
 		this.real.destroy();

@@ -120,7 +120,7 @@ test("a transparent window shows what is below it, takes clicks and never the fo
 	});
 	pill.showWithoutFocus();
 	await until(async () => (await colourAt(155, 155)) === GREEN);
-	expect(await colourAt(110, 110)).toBe(BLUE);
+	expect(await colourAt(10, 10)).toBe(BLUE);
 	await run("xdotool", "mousemove", "240", "185", "click", "1");
 	await until(() => told.includes("click"));
 	expect(await activeTitle()).toBe("Below");
@@ -147,6 +147,21 @@ test("a transparent window shows what is below it, takes clicks and never the fo
 	await until(async () => (await activeTitle()) === "Below");
 	pill.destroy();
 	panel.destroy();
+});
+
+test("a transparent window that changes its size and its page at once shows the newest page", async () => {
+	const pill = await open({ url: "pill.html", transparent: true, focusable: false, width: 96, height: 96 });
+	pill.showWithoutFocus();
+	for (let turn = 0; turn < 30; turn++) {
+		const colour = turn % 2 === 0 ? BLUE : GREEN;
+		const isPainted = pill.page.run(`document.body.style.background = "#${colour}"`);
+		await new Promise((next) => setTimeout(next, turn));
+		const size = turn % 2 === 0 ? 144 : 96;
+		pill.setBounds({ width: size, height: size });
+		await isPainted;
+		await until(async () => (await colourAt(10, 10)) === colour);
+	}
+	pill.destroy();
 });
 
 test("drag regions move the window, buttons in them don't, a double click maximises", async () => {

@@ -161,10 +161,7 @@ export class Windows implements ShellWindows {
 		if (!nativeWindows) {
 			return { opened, surface: new PlainWindow(browser, opened, options, onFault) };
 		}
-		const real = await Promise.any([
-			nativeWindows.adopt(opened.title, options),
-			new Promise((r) => setTimeout(r, 500)).then(() => nativeWindows.adopt(opened.title, options)),
-		]); // TODO TEMP
+		const real = await nativeWindows.adopt(opened.title, options);
 		if (!isTransparent) return { opened, surface: real };
 		const painted = await nativeWindows.createPainted(options.bounds);
 		return { opened, surface: new TransparentWindow(real, painted, page, options, onFault) };

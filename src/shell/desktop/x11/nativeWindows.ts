@@ -44,8 +44,8 @@ export class X11Windows implements NativeWindows {
 		connection.select(connection.root, EventMask.substructure | EventMask.propertyChange);
 		connection.onEvent((event) => {
 			if (event.name === "CreateNotify" && event.parent === connection.root) {
-				// Menus and hints place themselves; windows of one pixel are never shown.
-				if (event.overrideRedirect || event.width <= 1) return;
+				// Menus and hints place themselves. The browser gives its windows their size later.
+				if (event.overrideRedirect) return;
 				this._inBackground(this._catch(event.wid));
 			} else if (event.name === "MapNotify" && event.event === event.wid) {
 				this.parked.get(event.wid)?.onMapped();
