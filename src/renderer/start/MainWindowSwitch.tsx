@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useState } from "react";
+import { Suspense, useDeferredValue, useEffect, useState } from "react";
 import { useAuth } from "#hooks/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { LoadingScreen } from "#renderer/app/LoadingScreen.tsx";
@@ -17,6 +17,7 @@ export function MainWindowSwitch() {
 	const { phase, isReady, timedOut } = useStartupBootstrap(useAuth(), isPanel);
 	const [isSplashDone, setIsSplashDone] = useState(!isPanel);
 	const isSplashUp = !isReady || !isSplashDone;
+	const isSplashShown = useDeferredValue(isSplashUp); // until the panel can be drawn
 
 	useEffect(() => {
 		if (isPanel) {
@@ -39,15 +40,16 @@ export function MainWindowSwitch() {
 	}, [isReady]);
 
 	if (!isPanel) return isSplashUp ? null : <screens.Overlay />;
-	if (isSplashUp) {
-		return (
-			<StartupSplash phase={phase} timedOut={timedOut} onSequenceComplete={() => setIsSplashDone(true)} />
-		);
-	}
 	return (
 		<Suspense fallback={<LoadingScreen />}>
-			<screens.ControlPanel />
-			<SplashEnd />
+			{isSplashShown ? (
+				<StartupSplash phase={phase} timedOut={timedOut} onSequenceComplete={() => setIsSplashDone(true)} />
+			) : (
+				<>
+					<screens.ControlPanel />
+					<SplashEnd />
+				</>
+			)}
 		</Suspense>
 	);
 }
