@@ -8,8 +8,19 @@ import type { AppMenuAction } from "#types/notices.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 /** The notes view hears of menu entries by an event of this name, with the action as its detail. */
-export const MENU_ACTION_EVENT = "corvalen:app-menu-action";
+const MENU_ACTION_EVENT = "corvalen:app-menu-action";
 export const OPEN_SEARCH_EVENT = "corvalen:open-command-search";
+
+/** Acts on a menu entry that belongs to the notes. */
+export function useMenuAction(wanted: AppMenuAction, run: () => void): void {
+	useEffect(() => {
+		const hear = (event: Event) => {
+			if ((event as CustomEvent<AppMenuAction>).detail === wanted) run();
+		};
+		addEventListener(MENU_ACTION_EVENT, hear);
+		return () => removeEventListener(MENU_ACTION_EVENT, hear);
+	});
+}
 
 /** The field above the list of notes. */
 export const openSearch = () =>

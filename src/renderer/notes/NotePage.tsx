@@ -2,9 +2,11 @@ import { CalendarDays, Share2 } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useHotkey } from "#hooks/hotkeys/useHotkey.ts";
+import { useMenuAction } from "#hooks/panel/usePanelShortcuts.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { IconButton } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Menu, MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
@@ -28,14 +30,15 @@ interface NotePageProps {
 export function NotePage({ noteId, listed }: NotePageProps) {
 	const { t, i18n } = useTranslation();
 	const note = useNote(noteId, listed);
-	const { hotkey } = useHotkey();
-	const [pane, setPane] = useState<"notes" | "transcript">("notes");
+	const [chosenPane, setPane] = useState<"notes" | "transcript" | null>(null);
 	if (!note) return null;
 	const segments = existingSegmentsFromNoteTranscript(note.transcript);
 	const created = parseStoreTime(note.created_at);
 	const date = (style: Intl.DateTimeFormatOptions) =>
 		new Intl.DateTimeFormat(i18n.language, style).format(created);
-	const isTranscript = pane === "transcript" && segments.length > 0;
+	const isEmpty = note.content.trim() === "";
+	// Dictated words stand in the transcript: without a text beside them they are what the note is about.
+	const pane = segments.length > 0 ? (chosenPane ?? (isEmpty ? "transcript" : "notes")) : "notes";
 	return (
 		<div className="page min-h-0 grow">
 			<header className="page-head">
@@ -67,16 +70,22 @@ export function NotePage({ noteId, listed }: NotePageProps) {
 				</div>
 			</header>
 			<article className="page-body scroll" tabIndex={0} aria-label={t("notes.editor.notesBody")}>
-				{isTranscript && <NoteTranscript segments={segments} />}
-				{!isTranscript && note.content.trim() !== "" && <NoteText markdown={note.content} />}
-				{!isTranscript && note.content.trim() === "" && (
-					<EmptyState
-						title={`${t("controlPanel.history.press")} ${formatHotkeyLabel(hotkey)} ${t("controlPanel.history.toStart")}`}
-					/>
-				)}
+				{pane === "transcript" && <NoteTranscript segments={segments} />}
+				{pane === "notes" &&
+					(isEmpty ? <HowToBegin noteId={noteId} /> : <NoteText markdown={note.content} />)}
 			</article>
 		</div>
 	);
+}
+
+function HowToBegin({ noteId }: { noteId: number }) {
+	const { t } = useTranslation();
+	const { hotkey } = useHotkey();
+	const isTarget = useSettingsStore(
+		(state) => state.dictationDestination === "note" && state.dictationTargetNoteId === noteId,
+	);
+	const title = `${t("controlPanel.history.press")} ${formatHotkeyLabel(hotkey)} ${t("controlPanel.history.toStart")}`;
+	return <EmptyState title={title} description={isTarget && t("notes.empty.dictateHere")} />;
 }
 
 function useNote(noteId: number, listed: NoteItem | undefined): NoteItem | null {
@@ -106,9 +115,13 @@ function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTranscript: 
 		if (saved?.error)
 			toast({ title: t("notes.editor.export"), description: saved.error, variant: "destructive" });
 	};
+	const start = (request: () => Promise<Outcome> | undefined) =>
+		inBackground(logger, "An export", () => save(request()));
 	const entry = (label: string, request: () => Promise<Outcome> | undefined) => (
-		<MenuItem onSelect={() => inBackground(logger, "An export", save(request()))}>{label}</MenuItem>
+		<MenuItem onSelect={() => start(request)}>{label}</MenuItem>
 	);
+	useMenuAction("export-note", () => start(() => bridge.exportNote?.(noteId, "md")));
+	useMenuAction("export-transcript", () => start(() => bridge.exportTranscript?.(noteId, "txt")));
 	return (
 		<Menu
 			label={t("notes.editor.export")}

@@ -1,7 +1,7 @@
 import { Plus } from "lucide-react";
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
-import { MENU_ACTION_EVENT } from "#hooks/panel/usePanelShortcuts.ts";
+import { useMenuAction } from "#hooks/panel/usePanelShortcuts.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { GpuBanner } from "#renderer/panel/GpuBanner.tsx";
@@ -14,6 +14,7 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import { NoteList } from "./NoteList.tsx";
 import { NotePage } from "./NotePage.tsx";
 import {
+	getActiveWorkspaceIdValue,
 	initializeNotes,
 	restoreLastActiveNote,
 	setActiveNoteId,
@@ -35,15 +36,11 @@ export function NotesView() {
 	const note = notes.find(({ id }) => id === activeNoteId);
 	useEffect(() => {
 		inBackground(logger, "Loading the notes", async () => {
-			await initializeNotes(null);
+			await initializeNotes(null, 50, getActiveWorkspaceIdValue());
 			restoreLastActiveNote();
 		});
-		const act = (event: Event) => {
-			if ((event as CustomEvent<string>).detail === "new-note") openNewNote();
-		};
-		addEventListener(MENU_ACTION_EVENT, act);
-		return () => removeEventListener(MENU_ACTION_EVENT, act);
 	}, []);
+	useMenuAction("new-note", openNewNote);
 	useRecordingRequest();
 
 	return (
@@ -63,7 +60,7 @@ export function NotesView() {
 						}
 					/>
 				) : (
-					<NotePage noteId={activeNoteId} listed={note} />
+					<NotePage key={activeNoteId} noteId={activeNoteId} listed={note} />
 				)}
 			</main>
 		</>

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect } from "react";
+import { lazy, Suspense, useEffect, useLayoutEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { useControlPanelNotices } from "#hooks/panel/useControlPanelNotices.ts";
 import { useIsNarrowWindow } from "#hooks/panel/useIsNarrowWindow.ts";
@@ -55,6 +55,8 @@ export default function ControlPanel() {
 		return listenForRequests(bridge);
 	}, []);
 	usePanelShortcuts({ isLocked });
+	// What was asked for meanwhile doesn't pop up when the lock ends.
+	useLayoutEffect(() => (isLocked ? panel.closeSettings : undefined), [isLocked]);
 	const guide = useControlPanelNotices();
 
 	return (

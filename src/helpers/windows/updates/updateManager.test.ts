@@ -168,8 +168,11 @@ test("a version below the minimum is locked until the policy allows it or can't 
 	]);
 	expect(manager.getPendingUpdateNotificationData()).toMatchObject({ forceUpdate: true, state: "available" });
 	delete pages["/rest/v1/app_releases"];
+	delete pages["/latest.json"];
 	await updates.runStartupOrPeriodicCheck();
 	expect(manager.isForceUpdateLocked()).toBe(false);
+	expect(heard("update-available").at(-1)).toMatchObject({ forceUpdate: false });
+	expect(await updates.getUpdateInfo()).toMatchObject({ forceUpdate: false });
 });
 
 test("without a feed the policy's offer stands; without both the check fails", async () => {

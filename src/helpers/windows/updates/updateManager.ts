@@ -122,6 +122,10 @@ export class UpdateManager {
 		const policy = await evaluateReleasePolicy(this.needs.app.version, this.env, this.log);
 		if (!policy) {
 			if (this._isDownloaded()) return null;
+			if (this.forceUpdate && this.lastUpdateInfo) {
+				this.lastUpdateInfo = { ...this.lastUpdateInfo, forceUpdate: false };
+				this._send("update-available", this.lastUpdateInfo); // else the control panel would stay locked
+			}
 			this._setForceUpdate(false);
 			if (this.policySource === "supabase" && !this.updateAvailable) {
 				this.policySource = null;
