@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { beforeAll, expect, test } from "vitest";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
@@ -31,6 +32,8 @@ test("the overlay grows and shrinks, and its corner stays where it is to the pix
 	await point(32);
 	await until(shows(".mic[data-state=hover]"));
 	await hasGrownTo(340, 96);
+	await sleep(200); // a pointer that rests is still there when the window has grown under it
+	expect(await shows(".tip")()).toBe(true);
 	await point(80);
 	await app.desktop.run("xdotool", "click", "1");
 	await until(shows(".overlay-menu"));

@@ -31,6 +31,8 @@ export class TransparentWindow implements NativeWindow {
 	private isClickThrough = false;
 	private lastFrameTimer: NodeJS.Timeout | undefined;
 	private lastPress = { at: 0, count: 0 };
+	/** The newest one. Null once the pointer has left. */
+	private pointer: PaintedPointerEvent | null = null;
 	private readonly listeners = new Set<Changed>();
 	private readonly removers: Remover[];
 
@@ -44,7 +46,8 @@ export class TransparentWindow implements NativeWindow {
 		this.state = real.state;
 		this.removers = [
 			real.onChange((state) => {
-				if (this.options.focusable) this.change({ isFocused: state.isFocused, bounds: state.bounds });
+				// It stands where we put it: a late report of the window manager must not move it back.
+				if (this.options.focusable) this.change({ isFocused: state.isFocused });
 			}),
 			page.signals.on("frame", (frame) => this.paint(frame)),
 			painted.onPointer((event) => this.point(event)),
@@ -107,6 +110,10 @@ export class TransparentWindow implements NativeWindow {
 		this.painted.setBounds(bounds);
 		this.change({ bounds });
 		if (bounds.width === before.width && bounds.height === before.height) return;
+		// It grows under a resting pointer, which is then on another place of the page.
+		const { pointer } = this;
+		const [right, down] = [before.x - bounds.x, before.y - bounds.y];
+		if (pointer) this.point({ ...pointer, type: "move", x: pointer.x + right, y: pointer.y + down });
 		clearTimeout(this.lastFrameTimer);
 		this.lastFrameTimer = setTimeout(() => this.startFrames(), LAST_FRAME_MS);
 	}
@@ -139,6 +146,7 @@ export class TransparentWindow implements NativeWindow {
 	}
 
 	private point(event: PaintedPointerEvent): void {
+		this.pointer = event.type === "leave" ? null : event;
 		if (this.isClickThrough) return;
 		const { type, x, y, button, buttons, deltaX, deltaY, modifiers } = event;
 		if (type === "down") {

@@ -177,7 +177,7 @@ export class X11PaintedWindow implements PaintedWindow {
 	private _onEvent(event: XEvent): void {
 		if (!("wid" in event) || event.wid !== this.id) return;
 		if (event.name === "Expose") return this._copy();
-		const pointer = pointerEvent(event);
+		const pointer = pointerEvent(event, this.bounds);
 		if (pointer) for (const listener of this.listeners) listener(pointer);
 	}
 }

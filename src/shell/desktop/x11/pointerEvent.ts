@@ -1,5 +1,6 @@
 import type { XEvent } from "x11";
 import type { PaintedPointerEvent } from "#shell/desktop/desktop.ts";
+import type { Point } from "#types/shell.ts";
 
 /** One notch of the wheel, in the browser's own measure for X11. */
 const WHEEL_STEP = 53;
@@ -23,16 +24,19 @@ const TYPES = {
 	LeaveNotify: "leave",
 } as const;
 
-/** What a page hears of the pointer; null for what no page hears. */
-export function pointerEvent(event: XEvent): PaintedPointerEvent | null {
+/**
+ * What a page hears of the pointer; null for what no page hears. `origin` is where its window stands now, which may
+ * have changed since the event.
+ */
+export function pointerEvent(event: XEvent, origin: Point): PaintedPointerEvent | null {
 	if (!(event.name in TYPES) || !("buttons" in event)) return null;
 	if ("mode" in event && event.mode !== 0) return null; // a grab came or went, the pointer stayed
 	const type = TYPES[event.name as keyof typeof TYPES];
-	const { x, y, buttons: state } = event;
+	const { rootx, rooty, buttons: state } = event;
 	const pressed = BUTTONS.filter(({ mask }) => (state & mask) !== 0).reduce((sum, { bit }) => sum | bit, 0);
 	const common = {
-		x,
-		y,
+		x: rootx - origin.x,
+		y: rooty - origin.y,
 		deltaX: 0,
 		deltaY: 0,
 		modifiers: {
