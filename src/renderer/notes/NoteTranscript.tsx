@@ -5,11 +5,21 @@ import { OWNER_SPEAKER_ID } from "#utils/transcript/storedTranscript.ts";
 
 const SPEAKER_COLOURS = 8;
 
-/** Who said what, with the time since the first line. */
+/** Who said what, with the time since the first line. What only the owner has dictated reads like a text. */
 export function NoteTranscript({ segments }: { segments: TranscriptSegment[] }) {
 	const { t } = useTranslation();
 	const others = [...new Set(segments.map(({ speaker }) => speaker))].filter((id) => id !== OWNER_SPEAKER_ID);
 	const start = segments.find(({ timestamp }) => timestamp !== undefined)?.timestamp;
+	const isMonologue = others.length === 0 && start === undefined;
+	if (isMonologue) {
+		return (
+			<div className="prose select-text">
+				{segments.map(({ id, text }) => (
+					<p key={id}>{text}</p>
+				))}
+			</div>
+		);
+	}
 	const nameOf = (segment: TranscriptSegment) => {
 		if (segment.speaker === OWNER_SPEAKER_ID) return t("notes.speaker.you");
 		const number = others.indexOf(segment.speaker) + 1;
