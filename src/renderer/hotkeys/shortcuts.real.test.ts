@@ -14,14 +14,18 @@ afterAll(() => desktop.end());
 
 test("on GNOME a hotkey is chosen with the keyboard alone, and leaves the desktop with the application", async () => {
 	const app = await startApp({ desktop, env: { XDG_CONFIG_HOME: `${desktop.env.HOME}/.config` } });
+	const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
 	const shown = (selector: string) =>
-		app.page<string>(
-			"controlPanelWindow",
-			`document.querySelector(${JSON.stringify(selector)})?.textContent`,
-		);
+		panel<string>(`document.querySelector(${JSON.stringify(selector)})?.textContent`);
 	const gsettings = (schema: string, key: string) => desktop.run("gsettings", "get", schema, key);
 	const binding = () => gsettings(`${KEYS}.custom-keybinding:${FOLDER}/orvasi/`, "binding");
-	const press = (keys: string) => desktop.run("xdotool", "key", keys);
+	const press = async (keys: string) => {
+		await panel(
+			"isUp = false; addEventListener('keyup', () => (isUp = true), { capture: true, once: true })",
+		);
+		await desktop.run("xdotool", "key", keys);
+		await until(() => panel("isUp")); // the page has heard it
+	};
 
 	await until(async () => (await binding()) === "'F8'");
 	await until(() => shown(".titlebar"));
