@@ -92,3 +92,16 @@ test("pasting goes on to the page's clipboard when the main process has only bla
 	await expect(latest().pasteFromClipboard(setText)).rejects.toThrow("Empty clipboard");
 	vi.restoreAllMocks();
 });
+
+test.each([
+	[{ installed: true, downloaded: true }, null],
+	[{ installed: true, downloaded: false }, "Put the speech model ggml-base.bin into the folder /models."],
+	[{ installed: false, downloaded: true }, "Whisper binary is missing. Please reinstall the app."],
+])("the speech engine's state with %o is told as %s", async ({ installed, downloaded }, expected) => {
+	const { latest } = await draw(async () => (await import("#hooks/panel/useEngineFault.ts")).useEngineFault, {
+		checkWhisperInstallation: async () => ({ installed, working: installed }),
+		checkModelStatus: async (model) => ({ success: true, model, downloaded }),
+		listWhisperModels: async () => ({ success: true, models: [], cache_dir: "/models" }),
+	});
+	await vi.waitFor(() => expect(latest()).toBe(expected));
+});

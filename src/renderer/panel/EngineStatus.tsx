@@ -1,6 +1,7 @@
 import { Activity, Settings } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
+import { useEngineFault } from "#hooks/panel/useEngineFault.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button, IconButton } from "#renderer/ui/Button.tsx";
@@ -25,7 +26,7 @@ export function EngineStatus() {
 	const { t } = useTranslation();
 	const engine = useSettingsStore(
 		useShallow((settings) => ({
-			isReady: isSttAssigned(settings),
+			isAssigned: isSttAssigned(settings),
 			speech: speechModelName(settings),
 			speechPlace: settings.useLocalWhisper
 				? t("studio.engine.local")
@@ -38,6 +39,8 @@ export function EngineStatus() {
 	const hasHealthView = useSettingsStore(({ advancedMode: isAdvanced }) =>
 		isViewAdmitted("dashboard", { isAdvanced, hasCalendar: false, isDevelopment: import.meta.env.DEV }),
 	);
+	const fault = useEngineFault();
+	const isReady = engine.isAssigned && fault === null;
 	const none = t("studio.engine.notConfigured");
 	const ready = t(engine.isLocal ? "studio.engine.localReady" : "studio.engine.cloudReady", {
 		model: shortName(engine.speech),
@@ -51,8 +54,8 @@ export function EngineStatus() {
 			className="w-[300px] p-2"
 			trigger={
 				<button type="button" title={t("studio.engine.title")}>
-					<Dot tone={engine.isReady ? "success" : "warning"} />
-					{engine.isReady ? ready : t("studio.engine.setupNeeded")}
+					<Dot tone={isReady ? "success" : "warning"} />
+					{isReady ? ready : t("studio.engine.setupNeeded")}
 				</button>
 			}
 		>
@@ -68,8 +71,9 @@ export function EngineStatus() {
 					</div>
 					<Model
 						caption={t("studio.engine.stt")}
-						name={engine.isReady ? engine.speech : none}
+						name={engine.isAssigned ? engine.speech : none}
 						place={engine.speechPlace}
+						fault={fault}
 						settingsLabel={t("studio.engine.sttSettings")}
 						openSettings={openAfter(close, "speechToText")}
 					/>
@@ -109,15 +113,17 @@ interface ModelProps {
 	caption: string;
 	name: string;
 	place: string;
+	fault?: string | null;
 	settingsLabel: string;
 	openSettings: () => void;
 }
-const Model = ({ caption, name, place, settingsLabel, openSettings }: ModelProps) => (
+const Model = ({ caption, name, place, fault, settingsLabel, openSettings }: ModelProps) => (
 	<div className="group flex items-center gap-2 px-1 py-1.5">
 		<div className="min-w-0 grow">
 			<div className="muted small">{caption}</div>
 			<div className="truncate">{name}</div>
 			<div className="muted small truncate">{place}</div>
+			{fault && <p className="small break-words text-warning">{fault}</p>}
 		</div>
 		<IconButton
 			icon={Settings}
