@@ -96,7 +96,7 @@ function Recording({ title, goBack }: PartProps) {
 			>
 				<LevelBars />
 				<span className="truncate">{title}</span>
-				<span className="px-2.5 text-sm font-semibold whitespace-nowrap text-muted">
+				<span className="px-2.75 text-sm font-semibold whitespace-nowrap text-muted">
 					{t("notes.meetingPill.returnToNote")}
 				</span>
 			</button>

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Start } from "#main/start.ts";
 import { speak } from "#testing/standInWhisper.ts";
 import { startApp, type TestApp } from "#testing/testApp.ts";
-import { startDesktop } from "#testing/testDesktop.ts";
+import { startDesktop, until } from "#testing/testDesktop.ts";
 import type { Size } from "#types/shell.ts";
 import { demo } from "./demoData.ts";
 import { SCENES, type Scene } from "./scenes.ts";
@@ -41,12 +41,16 @@ export async function look(names: string[], say: (line: string) => void): Promis
 }
 
 async function photograph(app: TestApp, scene: Scene, noteId: number): Promise<boolean> {
-	const { name, query, open = openPage, size, shows = null, isFrozen = false } = scene;
+	const { name, query, open = openPage, size, resized, shows = null, isFrozen = false } = scene;
 	if (size) await app.main(openPage, query, size);
 	else await app.main(open as NonNullable<Scene["open"]>, noteId);
 	const inPage = <T>(script: string) => app.main(runInPage, query, script) as Promise<T>;
 	const wait = `(${waitForContent.toString()})(${JSON.stringify(shows)}, ${isFrozen})`;
 	if (!(await inPage<boolean>(wait))) return false;
+	if (resized) {
+		await app.main(resize, query, resized);
+		await until(() => inPage(`innerWidth === ${resized.width}`));
+	}
 	for (const [theme, ground] of Object.entries(THEMES)) {
 		await inPage(`(${showTheme.toString()})("${theme}", "${ground}")`);
 		const png = await app.main(capture, query);
@@ -61,6 +65,12 @@ async function openPage({ shell }: Start, query: string, size: Size): Promise<vo
 	const window = shell.windows.create(size);
 	window.show();
 	await window.page.loadApp(Object.fromEntries(new URLSearchParams(query)));
+}
+
+function resize({ shell }: Start, query: string, size: Size): void {
+	const window = shell.windows.all().find(({ page }) => new URL(page.url).search.startsWith(`?${query}`));
+	window?.unmaximize();
+	window?.setBounds(size);
 }
 
 function runInPage({ shell }: Start, query: string, script: string): Promise<unknown> {

@@ -11,23 +11,30 @@ export interface Scene {
 	open?: (start: Start, noteId: number) => unknown;
 	/** Of a page that no window of the application shows in this way. */
 	size?: Size;
+	/** Else the window is as large as it opens. */
+	resized?: Size;
 	/** What the picture waits for; else anything visible. */
 	shows?: string;
 	/** Its clocks stand still from then on. */
 	isFrozen?: boolean;
 }
 
+const panel: Omit<Scene, "name"> = {
+	query: "panel=true",
+	open: async ({ made }, noteId) => {
+		await made.windowManager.createControlPanelWindow();
+		made.windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId: null });
+	},
+	shows: ".note-title",
+};
 const splash = { size: { width: 520, height: 400 }, isFrozen: true };
 
 export const SCENES: Scene[] = [
 	{ name: "splash-maker", query: "splash=maker&panel=true", shows: ".tiles :last-child", ...splash },
 	{ name: "splash-product", query: "splash=product&panel=true", shows: ".splash .product", ...splash },
-	{
-		name: "panel",
-		query: "panel=true",
-		open: ({ made }) => made.windowManager.createControlPanelWindow(),
-		shows: ".titlebar",
-	},
+	{ name: "panel-large", ...panel },
+	{ name: "panel-small", ...panel, resized: { width: 1024, height: 640 } },
+	{ name: "panel", ...panel, resized: { width: 1280, height: 800 } },
 	{
 		name: "settings-preferences",
 		query: "panel=true",
