@@ -19,6 +19,7 @@ beforeEach(async () => {
 		windowManager,
 		appNotifier: new AppNotifier({ windowManager, notifications, log: silentLog }),
 		databaseManager: { getNote: (id) => (id === 7 ? ({ title: "Offsite" } as never) : null) },
+		ffmpeg: { prepare: () => {} },
 		broadcastToWindows,
 		broadcastNextTurn: broadcastToWindows,
 	});

@@ -2,6 +2,7 @@ import type { notices } from "#bridge/contract/notices.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { CHAT_POPOUT_ENABLED, LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
@@ -15,6 +16,7 @@ interface NotificationsNeeds extends Broadcasting {
 	appNotifier: AppNotifier;
 	windowManager: WindowManager;
 	databaseManager: Pick<DatabaseManager, "getNote">;
+	ffmpeg: Pick<FFmpegUtils, "prepare">;
 }
 
 /** What windows ask to be announced, and what they say of the user's wishes. */
@@ -37,6 +39,7 @@ export const notificationsHandlers = (hub: NotificationsNeeds) => {
 	};
 	const announceRecording = async (noteId: number | null, systemAudioActive: boolean) => {
 		windowManager.setDictationActive(true);
+		hub.ffmpeg.prepare();
 		await appNotifier.notifyRecordingStarted({
 			noteId,
 			noteTitle: (noteId !== null && databaseManager.getNote(noteId)?.title) || null,

@@ -37,6 +37,19 @@ test("any recording becomes 16 kHz mono; one that is stays as it is", async () =
 	expect(await ffmpeg.toSpeechWav(wav)).toBe(wav);
 });
 
+test("a program that waits for its recording takes one, and the next gets a new one", async () => {
+	const starts = path("starts");
+	ship(`echo >> ${starts}; exec ffmpeg "$@"`, 0o755);
+	const recording = readFileSync(makeAudio("a.ogg", 1));
+	ffmpeg.prepare();
+	ffmpeg.prepare();
+	await vi.waitFor(() => expect(readFileSync(starts, "utf8")).toBe("\n"));
+	for (const count of [1, 2]) {
+		expect(wavDurationSeconds(await ffmpeg.toSpeechWav(recording))).toBeCloseTo(1, 1);
+		expect(readFileSync(starts, "utf8")).toHaveLength(count);
+	}
+});
+
 test("an .m4a as phones write it, which FFmpeg can't read from a pipe", async () => {
 	const recording = readFileSync(makeAudio("a.m4a", 30, "-c:a", "aac"));
 	expect(wavDurationSeconds(await ffmpeg.convertBufferToWav(recording))).toBeCloseTo(30, 0);

@@ -1,4 +1,4 @@
-import type { ChildProcess } from "node:child_process";
+import type { ChildProcess, SpawnOptions } from "node:child_process";
 import { accessSync, chmodSync, constants, existsSync } from "node:fs";
 import { copyFile, mkdtemp, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { delimiter, join, parse, resolve } from "node:path";
@@ -12,6 +12,8 @@ import { isWavFormat, pcm16ToWav, readSpeechPcm, SPEECH_SAMPLE_RATE } from "#uti
 
 /** A conversion that has written nothing for so long never ends. */
 const STALLED_MS = 60_000;
+/** Unused for so long: the recording was discarded, or is so long that a start of FFmpeg makes no difference. */
+const PREPARED_MS = 300_000;
 const PREVIEW_LENGTH = 500;
 const KEPT_ERRORS = 4000;
 const NOT_FOUND = "FFmpeg not found - required for audio";
@@ -33,6 +35,8 @@ export type FFmpegHost = Pick<ShellApp, "appPath" | "resourcesPath" | "packaged"
 /** Every use of FFmpeg: one search for the program, and the three things that it does for us. */
 export class FFmpegUtils {
 	private cachedPath: string | null = null;
+	/** Runs already and waits for its input. */
+	private prepared: { child: ChildProcess; limit: NodeJS.Timeout } | null = null;
 
 	constructor(
 		private readonly host: FFmpegHost,
@@ -53,6 +57,29 @@ export class FFmpegUtils {
 	}
 	clearCache(): void {
 		this.cachedPath = null;
+	}
+
+	/**
+	 * To be called when somebody begins to speak: starting FFmpeg takes many times longer than converting what was said
+	 * in a minute.
+	 */
+	prepare(): void {
+		const command = this.getFFmpegPath();
+		if (this.prepared || !command) return;
+		const child = startProcess(command, SPEECH_FROM_PIPE, PIPES);
+		const limit = setTimeout(() => killProcess(child, "SIGKILL"), PREPARED_MS).unref();
+		const forget = () => {
+			if (this.prepared?.child === child) this._takePrepared();
+		};
+		child.once("error", forget); // the conversion will meet the same error, and tell
+		child.once("exit", forget);
+		this.prepared = { child, limit };
+	}
+	private _takePrepared(): ChildProcess | null {
+		const { prepared } = this;
+		this.prepared = null;
+		clearTimeout(prepared?.limit);
+		return prepared?.child ?? null;
 	}
 
 	/** File to file. The output may be the input. */
@@ -77,8 +104,7 @@ export class FFmpegUtils {
 		if (!this.getFFmpegPath()) throw new Error(`${NOT_FOUND} conversion`);
 		if (audio.length === 0) throw new Error("No audio to convert");
 		const convert = async (source: string, input?: Uint8Array) => {
-			const shape = ["-acodec", "pcm_s16le", "-ar", String(sampleRate), "-ac", String(channels)];
-			const args = ["-hide_banner", "-loglevel", "error", "-i", source, "-f", "s16le", ...shape, "pipe:1"];
+			const args = pcmArguments(source, { sampleRate, channels });
 			const pcm = await this._run(args, { failure: "FFmpeg pipe error", input, signal });
 			if (pcm.length === 0) throw new Error("FFmpeg produced no audio");
 			return pcm16ToWav(pcm, sampleRate, channels);
@@ -119,10 +145,10 @@ export class FFmpegUtils {
 		const command = this.getFFmpegPath();
 		if (!command) return Promise.reject(new Error(`${NOT_FOUND} conversion`));
 		return new Promise((resolve, reject) => {
-			const child = startProcess(command, args, {
-				stdio: [input ? "pipe" : "ignore", "pipe", "pipe"],
-				windowsHide: true,
-			});
+			const isPrepared = args.join() === SPEECH_FROM_PIPE.join();
+			const child =
+				(isPrepared && this._takePrepared()) ||
+				startProcess(command, args, input ? PIPES : { ...PIPES, stdio: OUTPUT_ONLY });
 			const output: Buffer[] = [];
 			let errors = "";
 			const watch = watchProgress(child, this.stalledMs, signal);
@@ -177,6 +203,21 @@ export class FFmpegUtils {
 		return folders.filter(Boolean).map((folder) => join(folder, name));
 	}
 }
+
+const PIPES: SpawnOptions = { stdio: ["pipe", "pipe", "pipe"], windowsHide: true };
+const OUTPUT_ONLY: SpawnOptions["stdio"] = ["ignore", "pipe", "pipe"];
+
+/** Writes samples without a header: its sizes would have to be filled in later, which a pipe can't. */
+const pcmArguments = (source: string, { sampleRate, channels }: Required<AudioForm>) => [
+	..."-hide_banner -loglevel error -i".split(" "),
+	source,
+	..."-f s16le -acodec pcm_s16le -ar".split(" "),
+	String(sampleRate),
+	"-ac",
+	String(channels),
+	"pipe:1",
+];
+const SPEECH_FROM_PIPE = pcmArguments("pipe:0", { sampleRate: SPEECH_SAMPLE_RATE, channels: 1 });
 
 const SYSTEM_PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
 	darwin: ["/opt/homebrew/bin/ffmpeg", "/usr/local/bin/ffmpeg"],
