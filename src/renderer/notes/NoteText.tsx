@@ -7,14 +7,18 @@ import { Checkbox } from "#renderer/ui/Checkbox.tsx";
 /** A note as it reads. Markup in it is shown as text, and links open in the user's browser. */
 export function NoteText({ markdown }: { markdown: string }) {
 	return (
-		<div className="prose select-text">
+		<div className="prose wrap-anywhere select-text">
 			<Markdown
 				remarkPlugins={[remarkGfm]}
 				components={{
-					a: ({ href, children }) => (
-						<a href={href} onClick={href ? createExternalLinkHandler(href) : undefined}>
-							{children}
-						</a>
+					a: ({ href, children }) => <Link href={href}>{children}</Link>,
+					img: ({ src, alt }) => <Link href={src}>{alt || src}</Link>, // a note must not call its sender
+					table: ({ children }) => (
+						<div className="scroll mt-3">
+							<table className="wrap-normal *:*:*:border-b *:*:*:border-border *:*:*:py-1 *:*:*:pe-4 *:*:*:text-start">
+								{children}
+							</table>
+						</div>
 					),
 					ul: ({ className, children }) => <ul className={className && "tasks"}>{children}</ul>,
 					li: ListItem,
@@ -26,6 +30,12 @@ export function NoteText({ markdown }: { markdown: string }) {
 		</div>
 	);
 }
+
+const Link = ({ href, children }: Pick<ComponentProps<"a">, "href" | "children">) => (
+	<a href={href} onClick={href ? createExternalLinkHandler(href) : undefined}>
+		{children}
+	</a>
+);
 
 /** An entry of a checklist can't be ticked here: it shows what the text says. */
 function ListItem({ node, className, children }: ComponentProps<"li"> & ExtraProps) {

@@ -13,7 +13,7 @@ export function NoteTranscript({ segments }: { segments: TranscriptSegment[] }) 
 	const isMonologue = others.length === 0 && start === undefined;
 	if (isMonologue) {
 		return (
-			<div className="prose select-text">
+			<div className="prose wrap-anywhere select-text">
 				{segments.map(({ id, text }) => (
 					<p key={id}>{text}</p>
 				))}
@@ -26,7 +26,7 @@ export function NoteTranscript({ segments }: { segments: TranscriptSegment[] }) 
 		return segment.speakerName ?? t("notes.speaker.label", { n: number });
 	};
 	return (
-		<div className="transcript select-text">
+		<div className="transcript wrap-anywhere select-text">
 			{segments.map((segment, index) => {
 				const isTurn = segment.speaker !== segments[index - 1]?.speaker;
 				const place = others.indexOf(segment.speaker);

@@ -33,7 +33,13 @@ export function WorkspaceSwitcher() {
 				label={t("notes.workspaces.switcherLabel")}
 				onOpenChange={(isOpen) => isOpen && load()}
 				trigger={
-					<Button look="quiet" size="sm" aria-label={`${t("notes.workspaces.switcherLabel")}: ${current}`}>
+					<Button
+						look="quiet"
+						size="sm"
+						className="min-w-0 shrink"
+						title={current}
+						aria-label={`${t("notes.workspaces.switcherLabel")}: ${current}`}
+					>
 						<span className="truncate">{current}</span>
 						<Icon of={ChevronDown} size="sm" />
 					</Button>
