@@ -57,7 +57,7 @@ export function ActivityQueue() {
 				side="top"
 				className="w-[300px] max-w-none p-1.5"
 				trigger={
-					<button type="button" title={t("statusBar.queueOpenTitle")}>
+					<button type="button" className="shrink-0" title={t("statusBar.queueOpenTitle")}>
 						<Spinner className="size-3" />
 						{label}
 						<Progress label={label} percent={fraction === null ? null : fraction * 100} />

@@ -53,7 +53,7 @@ export function EngineStatus() {
 			edge={12}
 			className="w-[300px] p-2"
 			trigger={
-				<button type="button" title={t("studio.engine.title")}>
+				<button type="button" className="shrink-0" title={t("studio.engine.title")}>
 					<Dot tone={isReady ? "success" : "warning"} />
 					{isReady ? ready : t("studio.engine.setupNeeded")}
 				</button>

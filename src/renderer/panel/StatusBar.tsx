@@ -4,7 +4,7 @@ import { EngineStatus } from "./EngineStatus.tsx";
 
 /** Which models work, where dictation goes, and what runs in the background. */
 export const StatusBar = () => (
-	<footer className="statusbar">
+	<footer className="statusbar min-w-0">
 		<EngineStatus />
 		<span className="sep" />
 		<DestinationMenu />
