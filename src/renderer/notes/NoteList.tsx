@@ -46,7 +46,8 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 		if (!next.delete(id)) next.add(id);
 		setFolded(next);
 	};
-	const empty = query.trim() ? t("commandSearch.noResults") : t("notes.empty.listEmpty");
+	const nothingFound = query.trim() ? t("commandSearch.noResults") : t("notes.empty.listEmpty");
+	const message = hasFailed ? t("common.error") : hasLoaded && rows.length === 0 && nothingFound;
 	return (
 		<aside className="side" aria-label={t("notes.list.title")}>
 			<div className="side-tools">
@@ -66,8 +67,7 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 			{/* The scroll bar stands beside the rows, in the space before the sheet */}
 			<div className="scroll grow -ms-1 -me-3 ps-1 pt-px pb-4 *:w-[calc(var(--size-list)-1rem)]">
 				{!hasLoaded && !found && <Skeleton rows={6} />}
-				{hasFailed && <p className="muted small p-2">{t("commandSearch.noResults")}</p>}
-				{hasLoaded && rows.length === 0 && <p className="muted small whitespace-pre-line p-2">{empty}</p>}
+				{message && <p className="muted small whitespace-pre-line p-2">{message}</p>}
 				{rows.map(({ note, depth, childCount }) => (
 					<div
 						key={note.id}

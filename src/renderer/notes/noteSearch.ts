@@ -22,7 +22,7 @@ export const createNoteSearch = (
 			set({ query });
 			const found = query.trim() ? await main.searchNotes?.(query).catch(() => undefined) : null;
 			if (request !== latest) return; // a slow old answer must not replace a newer one
-			set(found === undefined ? { hasFailed: true } : { found, hasFailed: false });
+			set(found === undefined ? { found: [], hasFailed: true } : { found, hasFailed: false });
 		},
 	}));
 };
