@@ -55,6 +55,7 @@ export function createShell(options: ShellOptions): Shell {
 	const iconFile = join(paths.app, "src", "assets", "icon.png");
 	const icon = existsSync(iconFile) ? iconFile : null;
 	let desktop: Desktop = createNoDesktop();
+	let desktopOpened: Promise<void> | undefined;
 
 	const entries = new DesktopEntries({
 		platform,
@@ -78,11 +79,10 @@ export function createShell(options: ShellOptions): Shell {
 			exitProcess: options.exitProcess,
 			closeWindows: () => windows.closeAll(),
 			start: async () => {
-				const openBrowser = async () => {
-					desktop = await openDesktop();
-					await browser.start();
-				};
-				await Promise.all([openBrowser(), services.start()]);
+				desktopOpened = openDesktop().then((opened) => {
+					desktop = opened;
+				});
+				await Promise.all([desktopOpened, browser.start(), services.start()]);
 			},
 			end: async () => {
 				await browser.end();
@@ -96,16 +96,17 @@ export function createShell(options: ShellOptions): Shell {
 			},
 		},
 	);
-	const openDesktop = async (): Promise<Desktop> => {
-		if (platform !== "linux") return createNoDesktop();
+	/** Throws at once when there is no screen, so that no browser is started in vain. */
+	const openDesktop = (): Promise<Desktop> => {
+		if (platform !== "linux") return Promise.resolve(createNoDesktop());
 		if (!environment.DISPLAY && !environment.WAYLAND_DISPLAY) {
 			throw new Error("There is no screen: neither DISPLAY nor WAYLAND_DISPLAY is set.");
 		}
-		if (!environment.DISPLAY) return createNoDesktop();
+		if (!environment.DISPLAY) return Promise.resolve(createNoDesktop());
 		return createX11Desktop({
 			log,
 			display: environment.DISPLAY,
-			icon: icon === null ? null : readFileSync(icon),
+			readIcon: () => (icon === null ? null : readFileSync(icon)),
 			onLost: () => app.quit(),
 		});
 	};
@@ -116,6 +117,7 @@ export function createShell(options: ShellOptions): Shell {
 		environment: childEnvironment,
 		switches: app.switches,
 		prepare: async (started) => {
+			await desktopOpened;
 			desktop.nativeWindows?.watchBrowser(started.pid ?? 0);
 			await session.grantPermissions();
 		},

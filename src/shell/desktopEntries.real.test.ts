@@ -27,14 +27,20 @@ test.each([
 	);
 	chmodSync(program, 0o755);
 	const commands = createCommandRunner(desktop.env);
+	let toolRuns = 0;
 	const entries = new DesktopEntries({
 		platform: "linux",
 		environment: desktop.env,
 		command: [program, ...args],
 		icon: null,
-		run: (tool, toolArgs) => commands.runSync(tool, toolArgs, 3000).code,
+		run: (tool, toolArgs) => {
+			toolRuns++;
+			return commands.runSync(tool, toolArgs, 3000).code;
+		},
 	});
 	expect(entries.registerScheme("corvalen-test", null)).toBe(true);
+	expect(entries.registerScheme("corvalen-test", null)).toBe(true);
+	expect(toolRuns).toBe(1); // it is slow, and every start registers
 	await commands.launch(opener, [...options, ADDRESS]);
 	expect(await until(() => readFileSync(output, "utf8"))).toBe(`${[...args, ADDRESS].join("\n")}\n`);
 

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 
 export interface DesktopEntryParts {
@@ -24,12 +24,16 @@ export class DesktopEntries {
 
 	registerScheme(scheme: string, command: string[] | null): boolean {
 		if (this.parts.platform !== "linux") return false;
-		const { XDG_DATA_HOME, HOME = "" } = this.parts.environment;
+		const { XDG_DATA_HOME, XDG_CONFIG_HOME, HOME = "" } = this.parts.environment;
 		const folder = join(XDG_DATA_HOME || join(HOME, ".local", "share"), "applications");
+		const choices = join(XDG_CONFIG_HOME || join(HOME, ".config"), "mimeapps.list");
 		const type = `x-scheme-handler/${scheme}`;
 		const lines = [`MimeType=${type};`, `StartupWMClass=${this.className}`];
 		try {
-			this.write(join(folder, this.name), `${execLine(command ?? this.parts.command)} %u`, lines);
+			const exec = `${execLine(command ?? this.parts.command)} %u`;
+			const isNew = this.write(join(folder, this.name), exec, lines);
+			// The program takes longer than all else at a start.
+			if (!isNew && read(choices).split("\n").includes(`${type}=${this.name}`)) return true;
 		} catch {
 			return false;
 		}
@@ -51,14 +55,20 @@ export class DesktopEntries {
 		return join(XDG_CONFIG_HOME || join(HOME, ".config"), "autostart", this.name);
 	}
 
-	private write(file: string, exec: string, more: string[]): void {
+	/** False when the file was like this already. */
+	private write(file: string, exec: string, more: string[]): boolean {
 		const { icon } = this.parts;
 		const lines = ["[Desktop Entry]", "Type=Application", "Name=Corvalen", `Exec=${exec}`, ...more];
 		if (icon) lines.push(`Icon=${icon}`);
+		const text = `${lines.join("\n")}\n`;
+		if (read(file) === text) return false;
 		mkdirSync(dirname(file), { recursive: true });
-		writeFileSync(file, `${lines.join("\n")}\n`);
+		writeFileSync(file, text);
+		return true;
 	}
 }
+
+const read = (file: string): string => (existsSync(file) ? readFileSync(file, "utf8") : "");
 
 /**
  * In these files a command is quoted like in a shell, a percent sign is doubled, and a backslash is escaped once more.

@@ -99,6 +99,8 @@ export class Browser {
 		});
 		// Only so are crashes of pages reported with their reason.
 		await this.call("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] });
+		this.extensionLoading = this.loadExtension();
+		this.extensionLoading.catch(() => {}); // whoever opens a window hears of it
 		await this.options.prepare(this);
 	}
 
@@ -162,7 +164,7 @@ export class Browser {
 
 	/** Windows without the browser's own furniture can only be opened from an extension. */
 	private async ask<T>(expression: string): Promise<T> {
-		this.extensionLoading ??= this.loadExtension();
+		this.extensionLoading ??= this.loadExtension(); // the browser ends idle workers
 		const session = await this.extensionLoading;
 		const { result, exceptionDetails } = await this.call<EvaluateResult<T>>(
 			"Runtime.evaluate",

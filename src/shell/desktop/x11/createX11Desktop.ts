@@ -16,7 +16,7 @@ export interface X11DesktopOptions {
 	/** As in the environment variable, ":0"; without it the variable counts. */
 	display?: string;
 	/** The application's icon, a PNG. */
-	icon?: Uint8Array | null;
+	readIcon?: () => Uint8Array | null;
 	/** The X server has gone, and the browser's windows with it. From then on nothing here does anything. */
 	onLost: () => void;
 }
@@ -37,13 +37,19 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 	const painted = new PaintedWindows(connection, shape);
 	const clipboard = new X11Clipboard(connection);
 	await Promise.all([pointer.start(), screen.start(), shortcuts.start(), painted.start(fixes)]);
-	const icon = options.icon ? windowIcon(options.icon) : null;
+	let icon: Buffer | null | undefined;
+	const readIcon = () => {
+		if (icon !== undefined) return icon;
+		const png = options.readIcon?.();
+		icon = png ? windowIcon(png) : null;
+		return icon;
+	};
 	return {
 		screen,
 		shortcuts,
 		clipboard,
 		input: new X11Input(connection, manager),
-		nativeWindows: new X11Windows({ connection, manager, shape, pointer, icon }, resources, painted),
+		nativeWindows: new X11Windows({ connection, manager, shape, pointer, readIcon }, resources, painted),
 		close: async () => {
 			await clipboard.handOver();
 			pointer.stop();

@@ -7,13 +7,15 @@ import { type ShapeExtension, setInputRegion, setShape } from "./shape.ts";
 import { fitSize, stateAtoms, writeHints } from "./windowHints.ts";
 import type { WindowManager } from "./windowManager.ts";
 
+const ICON_DELAY_MS = 1000;
+
 export interface NativeWindowTools {
 	connection: XConnection;
 	manager: WindowManager;
 	shape: ShapeExtension;
 	pointer: Pointer;
 	/** As `_NET_WM_ICON` wants it; null leaves windows the one that their page brings. */
-	icon: Buffer | null;
+	readIcon(): Buffer | null;
 }
 /**
  * Parked: inside a window that is never shown. Leaving: hidden, but the window manager is still forgetting it,
@@ -34,6 +36,7 @@ export class X11Window implements NativeWindow {
 	private unconfirmed: Rect[] = [];
 	private boundsBeforeMaximize: Rect | null = null;
 	private isFullscreen = false;
+	private iconTimer: NodeJS.Timeout | undefined;
 	private place: Place;
 	private isMapped = false;
 	private showAgain: (() => void) | null = null;
@@ -53,7 +56,7 @@ export class X11Window implements NativeWindow {
 		this.place = "parked";
 		if (!leaveParking) this._withdraw();
 		this._dress();
-		this._setIcon();
+		this._keepIcon();
 		connection.x.ConfigureWindow(id, bounds);
 	}
 
@@ -173,6 +176,7 @@ export class X11Window implements NativeWindow {
 	}
 
 	private _forget(): void {
+		clearTimeout(this.iconTimer);
 		this.stopMove();
 		this.stopListening();
 		this.listeners.clear();
@@ -198,16 +202,18 @@ export class X11Window implements NativeWindow {
 		writeHints(this.tools.connection, this.id, { ...this.options, bounds });
 	}
 
-	private _setIcon(): void {
-		const { connection, icon } = this.tools;
-		const property = this._atom("_NET_WM_ICON");
-		if (icon) connection.x.ChangeProperty(0, this.id, property, this._atom("CARDINAL"), 32, icon);
+	/** The browser puts the small icon of each page in its place. Ours can wait: the first windows need the time. */
+	private _keepIcon(): void {
+		clearTimeout(this.iconTimer);
+		this.iconTimer = setTimeout(() => {
+			this.tools.connection.inBackground("Setting a window's icon", this._setIcon());
+		}, ICON_DELAY_MS).unref();
 	}
-
-	/** The browser puts the small icon of each page in its place. */
-	private async _keepIcon(): Promise<void> {
-		const { connection, icon } = this.tools;
-		if (icon && !icon.equals(await connection.read(this.id, "_NET_WM_ICON"))) this._setIcon();
+	private async _setIcon(): Promise<void> {
+		const { connection } = this.tools;
+		const icon = this.tools.readIcon();
+		if (!icon || icon.equals(await connection.read(this.id, "_NET_WM_ICON"))) return;
+		connection.x.ChangeProperty(0, this.id, this._atom("_NET_WM_ICON"), this._atom("CARDINAL"), 32, icon);
 	}
 
 	private _stateAtoms(): number[] {
@@ -253,7 +259,7 @@ export class X11Window implements NativeWindow {
 			const isElsewhere = event.detail === 2 || event.detail === 5;
 			if (!isGrab && !isElsewhere) this._change({ isFocused: event.name === "FocusIn" });
 		} else if (event.name === "PropertyNotify" && event.atom === this._atom("_NET_WM_ICON")) {
-			this.tools.connection.inBackground("Keeping a window's icon", this._keepIcon());
+			this._keepIcon();
 		} else if (event.name === "PropertyNotify" && event.atom === this._atom("_NET_WM_STATE")) {
 			if (this.place === "shown")
 				this.tools.connection.inBackground("Reading a window's state", this._readState());

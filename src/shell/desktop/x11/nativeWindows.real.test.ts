@@ -8,7 +8,7 @@ let machine: TestDesktop;
 let desktop: Desktop;
 beforeAll(async () => {
 	machine = await startDesktop({ hasCompositor: false });
-	desktop = await startX11(machine, { icon: readFileSync("src/assets/icon.png") });
+	desktop = await startX11(machine, { readIcon: () => readFileSync("src/assets/icon.png") });
 });
 afterAll(async () => {
 	await desktop.close();

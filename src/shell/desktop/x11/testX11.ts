@@ -24,7 +24,7 @@ export const strictLog: Log = { trace() {}, debug() {}, info() {}, warn: fail, e
 
 export function startX11(
 	machine: { env: Pick<TestDesktop["env"], "DISPLAY"> },
-	{ onLost = () => {}, icon }: Partial<X11DesktopOptions> = {},
+	{ onLost = () => {}, readIcon }: Partial<X11DesktopOptions> = {},
 ): Promise<Desktop> {
-	return createX11Desktop({ display: machine.env.DISPLAY, log: strictLog, onLost, icon });
+	return createX11Desktop({ display: machine.env.DISPLAY, log: strictLog, onLost, readIcon });
 }
