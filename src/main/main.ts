@@ -55,7 +55,6 @@ loadEnvFile(join(shell.app.dataPath, ".env"), process.env, { overrides: false })
 setDesktopSwitches(shell.app, channel);
 
 const protocol = getOAuthProtocol();
-const isProtocolRegistered = registerCorvalenProtocol(protocol, shell.app);
 const hasLock = acquireChannelInstanceLock(shell.app, channel);
 applyMacBranding(shell);
 
@@ -70,7 +69,15 @@ process.on("unhandledRejection", (reason, promise) => {
 const made = {} as Managers;
 const links = new DeepLinks(protocol, made);
 /** Also for tests, which look into the running application. */
-export const start: Start = { shell, factories, links, protocol, isProtocolRegistered, made, slots: made };
+export const start: Start = {
+	shell,
+	factories,
+	links,
+	protocol,
+	isProtocolRegistered: false,
+	made,
+	slots: made,
+};
 shell.app.on("open-url", (event, url) => {
 	event.preventDefault();
 	links.open(url);
@@ -87,7 +94,9 @@ async function run(): Promise<void> {
 	registerAppEvents(start);
 	onSecondInstance(start);
 	try {
-		await shell.app.whenReady();
+		const ready = shell.app.whenReady();
+		start.isProtocolRegistered = registerCorvalenProtocol(protocol, shell.app); // while the browser starts
+		await ready;
 		applyMacBranding(shell);
 		await startApp(start);
 	} catch (error) {
