@@ -276,13 +276,13 @@ export class AudioManager implements LocalRouteNeeds {
 		}
 	}
 
-	/** Resolves once everything that was said until now is stored. */
+	/** Resolves once everything that was said until now is stored. It isn't recognised: the engine is ending. */
 	async keepRecording(): Promise<void> {
 		const { current } = this;
-		if (!isBusyPhase(current?.phase)) return;
-		this.stopRecording();
-		await current?.released;
-		await current?.row; // it was begun with the release
+		if (!current || !isBusyPhase(current.phase)) return;
+		if (this.stopRecording()) current.isCancelled = true;
+		await current.released;
+		await current.row; // it was begun with the release
 	}
 
 	/** The window goes: what was recorded so far is kept on its row. */
