@@ -49,7 +49,7 @@ test("a required update locks everything else until the policy allows this versi
 	policy = [];
 	expect(await check()).toBe(true);
 	await until(async () => (await dialogs()).length === 0);
-	await app.main(() => void delete process.env.SUPABASE_URL);
+	await app.main(() => delete process.env.SUPABASE_URL);
 	server.close();
 });
 

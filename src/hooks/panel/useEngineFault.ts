@@ -13,9 +13,10 @@ export function useEngineFault(): string | null {
 	);
 	const model = useSettingsStore(({ whisperModel }) => whisperModel);
 	const [fault, setFault] = useState<string | null>(null);
+	const isAsked = isWhisper && model !== "";
 
 	useEffect(() => {
-		if (!isWhisper || !model) return setFault(null);
+		if (!isAsked) return;
 		let isCurrent = true;
 		const look = async () => {
 			const [missing, engine] = await Promise.all([
@@ -33,6 +34,6 @@ export function useEngineFault(): string | null {
 			isCurrent = false;
 			removeEventListener("focus", lookAgain);
 		};
-	}, [isWhisper, model]);
-	return fault;
+	}, [isAsked, model]);
+	return isAsked ? fault : null;
 }
