@@ -71,6 +71,7 @@ test("spoken words are filed into a note, and windows follow each step", async (
 });
 
 test("what is being said when the application quits can be recognised after the next start", async () => {
+	await desk.choose({ dictationDestination: "paste" });
 	await desk.pressHotkey();
 	await until(desk.isRecording);
 	await desk.microphone.say(SENTENCE);
