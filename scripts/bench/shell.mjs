@@ -1,7 +1,8 @@
 import { spawn } from "node:child_process";
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { runnerImport } from "vite";
+import x11 from "x11";
 
 export const name = "shell";
 
@@ -9,12 +10,15 @@ const wait = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 const within = (values, limit) => values.filter((value) => value <= limit).length / values.length;
 
+const load = async (file) => {
+	const path = join(process.cwd(), "src/testing", file);
+	return (await runnerImport(path, { configFile: false, logLevel: "error" })).module;
+};
+
 /** The shell beside the same browser driven by hand. */
 export async function run(print) {
-	const load = (file) =>
-		runnerImport(join(process.cwd(), "src/testing", file), { configFile: false, logLevel: "error" });
-	const { startShell } = (await load("testShell.ts")).module;
-	const { startDesktop } = (await load("testDesktop.ts")).module;
+	const { startShell } = await load("testShell.ts");
+	const { startDesktop } = await load("testDesktop.ts");
 	const desktop = await startDesktop();
 	const compare = (label, ours, bare, unit, target) =>
 		print(
@@ -56,12 +60,13 @@ async function addBareCall(shell, { page }) {
 	);
 	return stop;
 }
-const timed = (count, call) => `(async () => {
+/** Milliseconds a call. A page's clock counts in tenths, so that quick calls are timed in groups. */
+const timed = (count, call, groupSize = 1) => `(async () => {
 	const times = [];
 	for (let turn = 0; turn < ${count}; turn++) {
 		const start = performance.now();
-		await ${call};
-		times.push(performance.now() - start);
+		for (let one = 0; one < ${groupSize}; one++) await ${call};
+		times.push((performance.now() - start) / ${groupSize});
 	}
 	return times;
 })()`;
@@ -72,8 +77,8 @@ async function measureRequests(shell, window, compare) {
 	const ours = [];
 	const bare = [];
 	for (let round = 0; round < 5; round++) {
-		ours.push(...(await window.page.run(timed(300, "appBridge.ask(1)"))));
-		bare.push(...(await window.page.run(timed(300, "callBare('1')"))));
+		ours.push(...(await window.page.run(timed(15, "appBridge.ask(1)", 20))));
+		bare.push(...(await window.page.run(timed(15, "callBare('1')", 20))));
 	}
 	compare("request and reply", median(ours), median(bare), "ms", "at most 1.5");
 	remove();
@@ -154,52 +159,85 @@ async function measureWindows(shell, compare) {
 	compare("one more window, to its first paint", median(ours), median(bare), "ms", "at most 1.3");
 }
 
-/** The built application beside a browser that shows one empty page. */
+/** The built application, and the shell with one empty window, beside a browser that shows one empty page. */
 async function measureStart(desktop, compare) {
 	const { HOME } = desktop.env;
 	const environment = { ...desktop.env, CORVALEN_CHANNEL: "development", NODE_ENV: "production" };
-	const isShown = async (pattern) => pattern.test(await desktop.run("wmctrl", "-l"));
-	const time = async (program, args, pattern) => {
+	const pixel = await openPixel(desktop.env.DISPLAY);
+	const before = await pixel();
+	const time = async (program, args, colour) => {
 		const start = Date.now();
-		const child = spawn(program, args, { env: environment, stdio: "ignore", detached: true });
-		while (!(await isShown(pattern))) await wait(10);
-		const duration = Date.now() - start;
-		await wait(2000);
-		const memory = await memoryOf(desktop, child.pid);
-		process.kill(-child.pid);
-		await new Promise((ended) => child.once("exit", ended));
-		await wait(2000);
-		return { duration, ...memory };
+		const child = spawn(program, args, {
+			env: environment,
+			stdio: ["ignore", "ignore", "ignore", "pipe"],
+			detached: true,
+		});
+		const exited = new Promise((resolve) => child.once("exit", resolve));
+		const isOver = exited.then((code) => Promise.reject(new Error(`${args[0]} ended with ${code}`)));
+		const painted = async () => {
+			for (let seen = before; colour ? seen !== colour : seen === before; seen = await pixel()) {
+				if (Date.now() - start > START_LIMIT_MS) throw new Error(`${args[0]} painted nothing`);
+				await wait(5);
+			}
+			return Date.now() - start;
+		};
+		try {
+			const duration = await Promise.race([painted(), isOver]);
+			await wait(3000);
+			return { duration, ...(await memoryOf(desktop, child.pid)) };
+		} finally {
+			isOver.catch(() => {});
+			if (child.exitCode === null) process.kill(-child.pid);
+			await exited;
+			await wait(2000);
+		}
 	};
-	const ours = [];
-	const bare = [];
-	for (let round = 0; round < 3; round++) {
-		ours.push(await time(process.execPath, ["scripts/start.mjs"], /Corvalen/));
-		const flags = [
-			"--no-first-run",
-			"--no-sandbox",
-			"--password-store=basic",
-			"--app=data:text/html,<title>Bare</title>",
+	const folder = mkdtempSync(join(HOME, "empty-"));
+	writeFileSync(join(folder, "index.html"), EMPTY_PAGE);
+	writeFileSync(join(folder, "bridge.js"), "");
+	const { buildNodeScript } = await load("buildScripts.ts");
+	const shellScript = await buildNodeScript("src/testing/holdShell.ts");
+	const [ours, empty, bare] = [[], [], []];
+	for (let round = 0; round <= 3; round++) {
+		const profile = join(HOME, "bare");
+		const flags = ["--no-first-run", "--no-sandbox", "--password-store=basic", "--window-size=1600,1000"];
+		const page = `--app=data:text/html,${EMPTY_PAGE}`;
+		const measured = [
+			await time(process.execPath, ["scripts/start.mjs"]),
+			await time(process.execPath, [shellScript, folder], RED),
+			await time("chromium", [...flags, "--window-position=0,0", `--user-data-dir=${profile}`, page], RED),
 		];
-		const profile = mkdtempSync(join(HOME, "bare-"));
-		bare.push(await time("chromium", [...flags, `--user-data-dir=${profile}`], /Bare/));
+		if (round === 0) continue; // builds, and makes the profiles
+		for (const [index, list] of [ours, empty, bare].entries()) list.push(measured[index]);
 	}
 	const middle = (list, key) => median(list.map((one) => one[key]));
-	compare(
-		"start to the first window",
-		middle(ours, "duration"),
-		middle(bare, "duration"),
-		"ms",
-		"at most 1.5",
-	);
-	compare(
-		"memory of the browser",
-		middle(ours, "browser"),
-		middle(bare, "browser"),
-		"MB",
-		"at most 40 MB more",
-	);
-	compare("memory of the main process", middle(ours, "main"), 1, "MB", "no limit");
+	const [started, emptyStarted, bareStarted] = [ours, empty, bare].map((list) => middle(list, "duration"));
+	compare("start to the painted splash", started, bareStarted, "ms", "at most 1.5");
+	compare("the shell's start alone, with an empty window", emptyStarted, bareStarted, "ms", "at most 1.5");
+	const [taken, emptyTaken, bareTaken] = [ours, empty, bare].map((list) => middle(list, "browser"));
+	compare("memory of the browser, one empty window", emptyTaken, bareTaken, "MB", "at most 40 MB more");
+	compare("memory of the browser, overlay and control panel", taken, bareTaken, "MB", "none");
+	compare("memory of the main process", middle(ours, "main"), middle(empty, "main"), "MB", "none");
+}
+
+const START_LIMIT_MS = 20_000;
+const RED = 0xff0000;
+const EMPTY_PAGE = "<title>Empty</title><body style='background:red'>";
+
+/** The colour in the middle of the screen, where every first window stands. */
+function openPixel(display) {
+	return new Promise((resolve, reject) => {
+		const client = x11.createClient({ display }, (error, opened) => {
+			if (error) return reject(error);
+			const { root, pixel_width: width, pixel_height: height } = opened.screen[0];
+			const read = (done) =>
+				opened.client.GetImage(2, root, width >> 1, height >> 1, 1, 1, 0xffffffff, (failure, image) =>
+					done(failure ? 0 : image.data.readUInt32LE(0) & 0xffffff),
+				);
+			resolve(() => new Promise(read));
+		});
+		client.on("error", reject);
+	});
 }
 
 /** Shared pages count in parts, so that the sum is what the programs really take. */

@@ -16,5 +16,7 @@ const shell = createShell({
 	exitProcess: process.exit,
 });
 await shell.app.whenReady();
-await shell.windows.create({ width: 200, height: 100 }).page.loadApp();
+const window = shell.windows.create({ width: 200, height: 100 });
+window.once("ready-to-show", () => window.show());
+await window.page.loadApp();
 writeSync(3, "ready");

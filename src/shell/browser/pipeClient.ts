@@ -75,8 +75,10 @@ export class PipeClient {
 			this.calls.set(id, { method, session, timer, resolve: resolve as (result: unknown) => void, reject });
 			const text = JSON.stringify({ id, method, sessionId: session, params });
 			if (!lastMember) return void this.toBrowser.write(`${text}\0`);
+			const head = `${text.slice(0, -2)},`;
+			if (typeof lastMember === "string") return void this.toBrowser.write(`${head}${lastMember}}}\0`);
 			this.toBrowser.cork();
-			for (const part of [`${text.slice(0, -2)},`, lastMember, "}}\0"]) this.toBrowser.write(part);
+			for (const part of [head, lastMember, "}}\0"]) this.toBrowser.write(part);
 			this.toBrowser.uncork();
 		});
 	}
