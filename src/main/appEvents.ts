@@ -40,9 +40,10 @@ export function registerAppEvents({ shell, slots }: Pick<Start, "shell" | "slots
 	});
 
 	app.on("before-quit", (event) => {
-		if (isShuttingDown || !event) return; // an installer that replaces us doesn't wait
+		if (!event) return; // an installer that replaces us doesn't wait
+		event.preventDefault(); // also when asked again, as a logout does: every step below ends in time by itself
+		if (isShuttingDown) return;
 		isShuttingDown = true;
-		event.preventDefault();
 		performSyncTeardown({ shell, slots });
 		inBackground(debugLogger, "Quitting", async () => {
 			await keepRecording(slots.windowManager?.mainWindow?.page);
