@@ -4,12 +4,9 @@ import { createPortal } from "react-dom";
 const GAP = 8;
 const EDGE = 4;
 
-/** Keeps a tip of this length inside the window, measured along one axis from its middle. */
-const holdInside = (middle: number, length: number, windowLength: number): number => {
-	if (middle - length / 2 < EDGE) return length / 2 + EDGE;
-	if (middle + length / 2 > windowLength - EDGE) return windowLength - length / 2 - EDGE;
-	return middle;
-};
+/** Keeps a tip of this length inside the window, measured along one axis from its middle. One too long begins at the edge. */
+const holdInside = (middle: number, length: number, windowLength: number): number =>
+	Math.max(Math.min(middle, windowLength - length / 2 - EDGE), length / 2 + EDGE);
 
 interface TooltipProps {
 	children: ReactNode;
