@@ -29,8 +29,9 @@ test("at the start each side gives what it knows better", async () => {
 	localStorage.setItem("dictationKey", "Control+X");
 	localStorage.setItem("customDictionary", '["Corvalen"]');
 	localStorage.setItem("audioRetentionDays", "3");
-	const { initializeSettings, getSettings } = await openTestWindow(bridge);
+	const { initializeSettings, hydrateFromLocalStorage, getSettings } = await openTestWindow(bridge);
 	await initializeSettings();
+	hydrateFromLocalStorage(); // as every dictation does
 	expect(getSettings()).toMatchObject({
 		dictationKey: "F8",
 		recordKey: "F10",
@@ -67,6 +68,7 @@ test.each([
 	["dictationTargetPinned", "yes", false, "false"],
 	["dictationDestination", "clipboard", "note", "note"],
 	["preferBuiltInMic", false, false, "false"],
+	["selectedMicDeviceId", null, "", ""],
 	["openaiApiKey", "sk-1", "", null],
 ] as const)("the main process relays %s %j", async (key, value, expected, stored) => {
 	localStorage.setItem("dictationTargetNoteId", "7");

@@ -44,6 +44,7 @@ export function hydrateFromLocalStorage(
 ): void {
 	const changed: Partial<Record<StoredKey, unknown>> = {};
 	for (const key of keys) {
+		if (key === "dictationKey" && !isRestore) continue; // shown is the key in force, perhaps not the chosen one
 		const stored = isStoredKey(key) ? localStorage.getItem(key) : null;
 		if (stored === null) continue;
 		const value = readAgain(key, stored);
@@ -76,7 +77,8 @@ export function applySettingUpdate({
 }): void {
 	if (!isStoredKey(key)) return; // a secret must never get into the shared storage
 	const previous = getState().dictationTargetNoteId;
-	const stored = typeof value === "string" ? value : JSON.stringify(value ?? "");
+	const given = value ?? "";
+	const stored = typeof given === "string" ? given : JSON.stringify(given);
 	const next = readAgain(key, stored);
 	if (next === null) localStorage.removeItem(key);
 	else localStorage.setItem(key, storedRow(key).write(next));
