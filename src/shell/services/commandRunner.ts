@@ -45,7 +45,10 @@ export function createCommandRunner(env: NodeJS.ProcessEnv): CommandRunner {
 			closeSync(file);
 			child.unref();
 			return new Promise<void>((resolve, reject) => {
-				const limit = setTimeout(resolve, LAUNCH_LIMIT_MS);
+				const limit = setTimeout(() => {
+					child.removeAllListeners("exit"); // what it says from now on is nobody's answer
+					resolve();
+				}, LAUNCH_LIMIT_MS);
 				limit.unref();
 				child.once("error", reject).once("exit", (code) => {
 					clearTimeout(limit);
