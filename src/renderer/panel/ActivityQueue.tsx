@@ -2,8 +2,8 @@ import { Pause, X } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { useNoteTitle } from "#hooks/dictation/useNoteTitle.ts";
 import { bridge } from "#renderer/app/bridge.ts";
-import { useNotes } from "#renderer/notes/notesStore.ts";
 import { downloadName } from "#renderer/notices/workNotices.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Progress, Spinner } from "#renderer/ui/Marks.tsx";
@@ -102,7 +102,7 @@ function DownloadRow({ job }: { job: DownloadJob }) {
 
 function TranscriptionRow({ job }: { job: TranscriptionJob }) {
 	const { t } = useTranslation();
-	const title = useNoteTitle(job.note_id);
+	const title = useNoteTitle(job.note_id) ?? t("statusBar.queueUntitled");
 	const done = fractionOf.job(job);
 	const isLabelling = job.kind === "diarize";
 	const isRunning = job.status === "processing";
@@ -129,7 +129,7 @@ function TranscriptionRow({ job }: { job: TranscriptionJob }) {
 
 function BrewRow({ brew }: { brew: AutoBrewStatus }) {
 	const { t } = useTranslation();
-	const title = useNoteTitle(brew.noteId);
+	const title = useNoteTitle(brew.noteId) ?? t("statusBar.queueUntitled");
 	const { chunkIndex, chunkTotal = 0, actionName } = brew;
 	const isRunning = brew.status === "processing";
 	const counted =
@@ -142,11 +142,6 @@ function BrewRow({ brew }: { brew: AutoBrewStatus }) {
 			fraction={isRunning ? fractionOf.brew(brew) : undefined}
 		/>
 	);
-}
-
-function useNoteTitle(noteId: number | null): string {
-	const { t } = useTranslation();
-	return useNotes().find(({ id }) => id === noteId)?.title || t("statusBar.queueUntitled");
 }
 
 interface RowProps {

@@ -1,6 +1,7 @@
 import { Clipboard, Pin, PinOff, Search, StickyNote } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { useNoteTitle } from "#hooks/dictation/useNoteTitle.ts";
 import { DictationNotePicker } from "#renderer/dictation/DictationNotePicker.tsx";
 import { useNotes } from "#renderer/notes/notesStore.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -13,10 +14,12 @@ export function DestinationMenu() {
 	const isNote = useSettingsStore((state) => state.dictationDestination === "note");
 	const targetId = useSettingsStore((state) => state.dictationTargetNoteId);
 	const isPinned = useSettingsStore((state) => state.dictationTargetPinned);
-	const note =
-		useNotes()
-			.find(({ id }) => id === targetId)
-			?.title.trim() || t("statusBar.destinationNoNote");
+	// Of the list, so that nothing flickers while browsing; the target may also be a note of another workspace.
+	const listed = useNotes()
+		.find(({ id }) => id === targetId)
+		?.title.trim();
+	const fetched = useNoteTitle(listed ? null : targetId);
+	const note = listed || fetched || t("statusBar.destinationNoNote");
 	const [isOpen, setIsOpen] = useState(false);
 	const [isPicking, setIsPicking] = useState(false);
 	const toggle = (next: boolean) => {

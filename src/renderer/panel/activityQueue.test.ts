@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { TranscriptionJob } from "#types/store.ts";
-import { createActivityQueue, overallFraction } from "./activityQueue.ts";
+import { createActivityQueue, fractionOf, overallFraction } from "./activityQueue.ts";
 
 const job = (change: Partial<TranscriptionJob>) =>
 	({ id: 1, status: "processing", progress_current: 0, progress_total: 0, ...change }) as TranscriptionJob;
@@ -39,4 +39,13 @@ test("a window that opens late shows what runs already, and late messages take n
 	await vi.waitFor(() => expect(store.getState().downloads).toEqual([earlier, running]));
 	tell({}, { ...running, status: "queued" });
 	expect(store.getState().downloads).toEqual([earlier, running]);
+});
+
+test.each([
+	[{ chunkIndex: 3, chunkTotal: 4 }, 0.5],
+	[{ chunkIndex: 1, chunkTotal: 4 }, 0],
+	[{ chunkIndex: 1, chunkTotal: 1 }, null],
+	[{}, null],
+])("a summary at %o has done %s of its parts", (chunks, done) => {
+	expect(fractionOf.brew({ noteId: 1, status: "processing", ...chunks })).toBe(done);
 });

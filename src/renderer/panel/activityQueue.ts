@@ -34,7 +34,7 @@ function put<T extends { status: string }>(list: T[], entry: T, idOf: (entry: T)
 const byId = (one: TranscriptionJob, other: TranscriptionJob) => one.id - other.id;
 const byStart = (one: DownloadJob, other: DownloadJob) => one.startedAt - other.startedAt;
 const runningFirst = (one: AutoBrewStatus, other: AutoBrewStatus) =>
-	Number(isRunning(other)) - Number(isRunning(one));
+	Number(isRunning(other)) - Number(isRunning(one)) || one.noteId - other.noteId;
 
 /** Background work of the whole application, as the main process tells of it. */
 export function createActivityQueue(main: ActivityBridge) {
@@ -71,7 +71,9 @@ const share = (done: number | null | undefined, total: number | null | undefined
 export const fractionOf = {
 	download: ({ receivedBytes, totalBytes }: DownloadJob) => share(receivedBytes, totalBytes),
 	job: ({ progress_current, progress_total }: TranscriptionJob) => share(progress_current, progress_total),
-	brew: ({ chunkIndex, chunkTotal }: AutoBrewStatus) => share(chunkIndex, chunkTotal),
+	/** The part that is named is still being worked on. */
+	brew: ({ chunkIndex, chunkTotal }: AutoBrewStatus) =>
+		chunkIndex ? share(chunkIndex - 1, chunkTotal) : null,
 };
 
 /** Rows that don't know how far they are count as not begun; null when none knows. */
