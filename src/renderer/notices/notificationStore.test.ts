@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { createNotificationStore } from "./notificationStore.ts";
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -33,4 +33,14 @@ test("reading clears the count, dismissing doesn't", () => {
 	expect(store.getState().unreadCount).toBe(0);
 	clearAll();
 	expect(store.getState().notifications).toEqual([]);
+});
+
+test("a full storage fails nobody who has something to tell", () => {
+	const { store, addNotification } = open();
+	const setItem = vi.spyOn(localStorage, "setItem").mockImplementation(() => {
+		throw new DOMException("full", "QuotaExceededError");
+	});
+	addNotification(error("one"));
+	setItem.mockRestore();
+	expect(store.getState()).toMatchObject({ unreadCount: 1, notifications: [{ title: "one" }] });
 });

@@ -31,7 +31,11 @@ export function createNotificationStore(now: () => number = Date.now) {
 	const store = createStore<NotificationState>(() => ({ notifications: read(), unreadCount: 0 }));
 	const { getState, setState } = store;
 	const keep = (notifications: InAppNotification[]) => {
-		localStorage.setItem(KEY, JSON.stringify(notifications));
+		try {
+			localStorage.setItem(KEY, JSON.stringify(notifications));
+		} catch {
+			// The storage is full: this window still has them, and what they tell of must go on.
+		}
 		return { notifications };
 	};
 	return {
