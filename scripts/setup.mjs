@@ -9,6 +9,7 @@ import {
 	mkdirSync,
 	readdirSync,
 	readFileSync,
+	renameSync,
 	rmSync,
 	statSync,
 	writeFileSync,
@@ -190,10 +191,11 @@ export const ensureBuild = () => alone(() => read(buildMark) === buildState(), b
 
 function build() {
 	const state = buildState();
+	const next = join(root, "dist", "next-page");
 	say("Building …");
 	const result = spawnSync(
 		process.execPath,
-		[join(root, "node_modules/vite/bin/vite.js"), "build", "--app", "--logLevel", "error"],
+		[join(root, "node_modules/vite/bin/vite.js"), "build", "--app", "--outDir", next, "--logLevel", "error"],
 		{
 			cwd: root,
 			env: { ...process.env, NODE_ENV: "production" }, // what is still to come shows in development only
@@ -201,8 +203,23 @@ function build() {
 		},
 	);
 	if (result.status !== 0) stop(`The build failed:\n${result.stderr}`, "npm run build");
+	replacePage(next, join(root, "dist", "page"));
 	buildHelpers();
 	writeFileSync(buildMark, state);
+}
+
+/** An application that is running fetches parts of its page later, so that those of earlier builds stay for a day. */
+function replacePage(next, page) {
+	const assets = join(page, "assets");
+	mkdirSync(assets, { recursive: true });
+	for (const name of readdirSync(join(next, "assets")))
+		renameSync(join(next, "assets", name), join(assets, name));
+	rmSync(join(next, "assets"), { recursive: true });
+	for (const name of readdirSync(next)) renameSync(join(next, name), join(page, name));
+	rmSync(next, { recursive: true });
+	const yesterday = Date.now() - 24 * 60 * 60 * 1000;
+	for (const name of readdirSync(assets))
+		if (statSync(join(assets, name)).mtimeMs < yesterday) rmSync(join(assets, name));
 }
 
 /** Small C programs that make keys and pasting better on Linux; without a compiler the application says what it lacks. */
