@@ -6,11 +6,12 @@ import { Mark } from "#renderer/ui/Icon.tsx";
 import { MakerTiles } from "./MakerTiles.tsx";
 import type { BootstrapPhase } from "./startBootstrap.ts";
 
-const HANDOVER_MS = 1300;
-const PRODUCT_MS = 1750;
-const COMPLETE_MS = PRODUCT_MS + 1240;
-/** Ends the sequence on a machine that is too busy for its timers. */
-const FALLBACK_MS = 6000;
+/** Who makes it, a breath, what it is. */
+const STAGES = {
+	company: { lasts: 1300, next: "handover" },
+	handover: { lasts: 450, next: "product" },
+	product: { lasts: 1240, next: null },
+} as const;
 
 const PHASES = {
 	auth: "splash.authenticating",
@@ -31,24 +32,18 @@ interface StartupSplashProps {
 	/** Stands in place of the phase's own text. */
 	message?: string;
 	timedOut?: boolean;
-	/** The sequence has been seen; may come more than once. */
+	/** The sequence has been seen. */
 	onSequenceComplete?: () => void;
 }
 export function StartupSplash({ phase, message, timedOut, onSequenceComplete }: StartupSplashProps) {
 	const { t } = useTranslation();
-	const [stage, setStage] = useState<"company" | "handover" | "product">("company");
+	const [stage, setStage] = useState<keyof typeof STAGES>("company");
 	const complete = useEffectEvent(() => onSequenceComplete?.());
 
+	// Each stage is timed from its own beginning: a machine that is busy starting shows them late, but all of them.
 	useEffect(() => {
-		const timers = [
-			setTimeout(() => setStage("handover"), HANDOVER_MS),
-			setTimeout(() => setStage("product"), PRODUCT_MS),
-			setTimeout(() => complete(), COMPLETE_MS),
-		];
-		return () => timers.forEach(clearTimeout);
-	}, []);
-	useEffect(() => {
-		const timer = setTimeout(() => complete(), FALLBACK_MS);
+		const { lasts, next } = STAGES[stage];
+		const timer = setTimeout(() => (next ? setStage(next) : complete()), lasts);
 		return () => clearTimeout(timer);
 	}, [stage]);
 
