@@ -2,6 +2,9 @@ import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 
+/** Always the same files: an application that starts just now must find them. */
+const emptyOutDir = false;
+
 export default defineConfig({
 	root: "src/renderer",
 	plugins: [react(), tailwindcss()],
@@ -12,6 +15,7 @@ export default defineConfig({
 			consumer: "server",
 			build: {
 				outDir: "../../dist/main",
+				emptyOutDir,
 				ssr: true,
 				target: "node20",
 				sourcemap: true,
@@ -22,6 +26,7 @@ export default defineConfig({
 			consumer: "client",
 			build: {
 				outDir: "../../dist/bridge",
+				emptyOutDir,
 				rollupOptions: {
 					input: "src/renderer/bridge/pageScript.ts",
 					output: { format: "iife", entryFileNames: "page.js" },
