@@ -84,7 +84,7 @@ export class WaylandClipboard implements DesktopClipboard {
 		if (!isCopied && !ownership && !(await inPage))
 			throw new Error("The text could not be copied to the clipboard.");
 		return {
-			isStillThere: async () => (await ownership?.isStillHeld()) ?? (await this.readText()) === text,
+			isStillThere: async () => (await ownership?.isStillHeld()) ?? (await this._paste(selection)) === text,
 			fetched: async (timeoutMs) => (await ownership?.fetched(timeoutMs)) ?? false,
 		};
 	}

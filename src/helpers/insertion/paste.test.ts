@@ -270,6 +270,23 @@ test.each([
 	await expect.poll(machine.journal).toEqual([...first, ...second]);
 });
 
+test("under Wayland, both the clipboard and the selection that terminals read come back", async () => {
+	const selection = 'case "$*" in *--primary*) file=selected;; *) file=copied;; esac; /bin/cat';
+	const tools = {
+		wtype: "",
+		"wl-copy": `${selection} > $HOME/$file`,
+		"wl-paste": `${selection} $HOME/$file`,
+	};
+	const machine = startMachine("linux", SWAY, tools);
+	const files = ["copied", "selected"].map((name) => join(folder, name));
+	for (const file of files) writeFileSync(file, `old ${basename(file)}`);
+	await machine.paste();
+	await expect
+		.poll(() => files.map((file) => readFileSync(file, "utf8")))
+		.toEqual(["old copied", "old selected"]);
+	expect(machine.journal()).toContain("wtype -M shift -k Insert -m shift");
+});
+
 test("the desktop's permission is kept where only its user reads it", async () => {
 	const machine = startMachine("linux", KDE, { [HELPER]: "echo token" });
 	await machine.paste();
