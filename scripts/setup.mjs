@@ -17,6 +17,7 @@ import {
 import { arch, platform } from "node:os";
 import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { writeNotices } from "./notices.mjs";
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
 export const say = (line) => process.stdout.write(`${line}\n`);
@@ -205,6 +206,7 @@ function build() {
 	if (result.status !== 0) stop(`The build failed:\n${result.stderr}`, "npm run build");
 	replacePage(next, join(root, "dist", "page"));
 	buildHelpers();
+	writeNotices(root);
 	writeFileSync(buildMark, state);
 }
 
