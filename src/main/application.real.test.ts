@@ -67,6 +67,7 @@ test("a second development start leaves; a crashed one doesn't keep the next fro
 	const pid = await first.main(() => process.pid);
 	const lock = join(dataOf(first.home), ".instance-lock");
 	expect([readFileSync(lock, "utf8"), statSync(lock).mode & 0o777]).toEqual([String(pid), 0o600]);
+	expect(statSync(dataOf(first.home)).mode & 0o777).toBe(0o700); // what people have said is nobody else's business
 
 	const second = await startApp({ desktop, home: first.home });
 	expect(await second.exited).toBe(0);

@@ -12,18 +12,17 @@ type App = Pick<ShellApp, "dataPath" | "requestInstanceLock" | "exit">;
 
 /** Whether this process may run. An installed application hands its command line to the one that runs; others only leave. */
 export function acquireChannelInstanceLock(app: App, channel: ReleaseChannel): boolean {
-	if (channel === "production") {
-		const hasLock = app.requestInstanceLock();
-		if (!hasLock) app.exit(0);
-		return hasLock;
-	}
 	try {
-		const holder = takeLockFile(app.dataPath);
-		if (holder === null) return true;
-		terminal.warn(`[${channel}] Another instance is already running (pid ${holder}); exiting`);
+		if (channel === "production") {
+			if (app.requestInstanceLock()) return true;
+		} else {
+			const holder = takeLockFile(app.dataPath);
+			if (holder === null) return true;
+			terminal.warn(`[${channel}] Another instance is already running (pid ${holder}); exiting`);
+		}
 	} catch (error) {
 		terminal.warn(`[${channel}] Failed to acquire instance lock:`, errorMessage(error));
-		return true;
+		return true; // the start goes on, and tells the user what is wrong with the folder
 	}
 	app.exit(0);
 	return false;
@@ -33,7 +32,7 @@ export function acquireChannelInstanceLock(app: App, channel: ReleaseChannel): b
 function takeLockFile(dataPath: string): number | null {
 	const file = join(dataPath, ".instance-lock");
 	const own = `${file}.${process.pid}`;
-	mkdirSync(dataPath, { recursive: true });
+	mkdirSync(dataPath, { recursive: true, mode: 0o700 });
 	rmSync(own, { force: true });
 	writeFileSync(own, String(process.pid), { mode: 0o600 });
 	try {

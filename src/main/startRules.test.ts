@@ -47,6 +47,16 @@ test.each([
 	expect(existsSync(file)).toBe(true);
 });
 
+test("without a lock the start goes on: the user hears from it what is wrong with the data folder", () => {
+	vi.spyOn(terminal, "warn").mockImplementation(() => {});
+	const exit = vi.fn<(code: number) => void>();
+	const requestInstanceLock = () => {
+		throw new Error("read-only");
+	};
+	expect(acquireChannelInstanceLock({ dataPath: "/", exit, requestInstanceLock }, "production")).toBe(true);
+	expect(exit).not.toHaveBeenCalled();
+});
+
 test("one server for cleanup and dictation agent when they use the same model", () => {
 	const warmed: string[] = [];
 	const made = {

@@ -39,3 +39,7 @@ test("the lock is free again once the holder ended, also when it crashed", async
 	await new Promise((resolve) => void crashed.close(resolve));
 	expect(newLock().take(folder, [])).toBe(true);
 });
+
+test("where nobody can hold a lock, nobody is refused", () => {
+	expect(newLock().take("/proc", [])).toBe(true);
+});

@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { chmodSync, mkdirSync, rmSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, rmSync } from "node:fs";
 import { createServer, type Server } from "node:net";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
@@ -40,7 +40,8 @@ export class InstanceLock {
 				stdio: "ignore",
 				env: {},
 			});
-			return status === 0 ? false : this.listen(address);
+			// A folder that takes no lock holds none either: the start goes on and meets what is wrong with it.
+			return status !== 0 && (this.listen(address) || !existsSync(address));
 		} finally {
 			process.chdir(folder);
 			this.folder = dataPath;
