@@ -54,17 +54,19 @@ test("a killed browser comes back with its windows, their places, pages and stor
 	expect(running.complaints.splice(0)).toHaveLength(1);
 });
 
-test("a crashed page says so and comes back by itself", async () => {
+test("a page that crashes says so each time, and comes back by itself", async () => {
 	const { page } = await open();
-	const gone = new Promise<{ reason: string }>((resolve) => void page.once("process-gone", resolve));
-	const loaded = new Promise<void>((resolve) => void page.once("loaded", resolve));
 	const { call } = page as unknown as { call(method: string): Promise<unknown> };
-	call
-		.bind(page)("Page.crash")
-		.catch(() => {}); // never answered
-	expect((await gone).reason).toMatch(/crashed|killed/);
-	await loaded;
-	expect(await page.run("typeof appBridge")).toBe("object");
+	for (let time = 0; time < 2; time++) {
+		const gone = new Promise<{ reason: string }>((resolve) => void page.once("process-gone", resolve));
+		const loaded = new Promise<void>((resolve) => void page.once("loaded", resolve));
+		call
+			.bind(page)("Page.crash")
+			.catch(() => {}); // never answered
+		expect((await gone).reason).toMatch(/crashed|killed/);
+		await loaded;
+		expect([page.isCrashed, await page.run("typeof appBridge")]).toEqual([false, "object"]);
+	}
 });
 
 test("what is asked of a page that closes, or has closed, fails at once", async () => {

@@ -306,6 +306,7 @@ export class Page implements ShellPage {
 		if (frame.parentId) return;
 		this.isBlank = frame.url.startsWith("about:");
 		if (this.isBlank) return;
+		this.isCrashed = false;
 		this.isLoadingMainFrame = true;
 		this.address = frame.url;
 	}
