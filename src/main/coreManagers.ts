@@ -38,6 +38,7 @@ export function initializeCoreManagers(start: Start): void {
 	windowManager.textEditMonitor = made.textEditMonitor;
 
 	make(start, "slotActions", "ipcHandlers");
+	make(start, "trayManager"); // before the windows, which tell once what its menu shows
 }
 
 /** The servers that quitting waits for. */

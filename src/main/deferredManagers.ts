@@ -12,8 +12,7 @@ import { make, type Start } from "./start.ts";
 export function initializeDeferredManagers(start: Start): void {
 	const { made } = start;
 	made.clipboardManager.preWarmAccessibility();
-	make(start, "trayManager", "globeKeyManager");
-	made.trayManager.setSpeakerDiarizationEnabled(made.ipcHandlers.speakerDiarizationEnabled);
+	make(start, "globeKeyManager");
 	warnOfGlobeKey(start);
 	if (MEETING_CAPTURE_ENABLED) made.googleCalendarManager.start();
 	if (MEETINGS_ENABLED || CALL_DETECTION_ENABLED) made.meetingDetectionEngine.start();

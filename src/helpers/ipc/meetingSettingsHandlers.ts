@@ -10,7 +10,7 @@ interface MeetingSettingsNeeds {
 	meetingDetectionEngine: Pick<MeetingDetectionEngine, "getPreferences" | "setPreferences">;
 	speakerDiarizationEnabled: boolean;
 	liveTranscriptIntervalSeconds: number;
-	/** Null before the tray exists; it is told when it is made. */
+	/** Null before the tray exists, which is before any window. */
 	getTrayManager: () => Pick<TrayManager, "setSpeakerDiarizationEnabled" | "updateTrayMenu"> | null;
 }
 
