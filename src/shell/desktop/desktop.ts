@@ -39,6 +39,8 @@ export interface NativeWindowOptions {
 	allWorkspaces: boolean;
 	alwaysOnTop: boolean;
 	resizable: boolean;
+	minimizable: boolean;
+	maximizable: boolean;
 	minimumSize: Size;
 	focusable: boolean;
 }

@@ -26,7 +26,7 @@ export function answerPages(parts: {
 	on(SHELL_CHANNELS.leave, ({ page }, url: string) => page.wantsToLeave(url));
 	on(SHELL_CHANNELS.key, (window, press: KeyPress) => parts.pressKey(window, press));
 	on(SHELL_CHANNELS.toggleMaximized, (window) => {
-		if (!window.isResizable) return;
+		if (!window.isMaximizable) return;
 		if (window.isMaximized) window.unmaximize();
 		else window.maximize();
 	});

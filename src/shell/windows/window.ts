@@ -54,6 +54,7 @@ export class Window implements ShellWindow {
 	private isClickThrough = false;
 	private readonly pointer: PointerFeed;
 	readonly hasDevTools: boolean;
+	private readonly hasSpellcheck: boolean;
 	private isFullscreenable: boolean;
 	private isFullscreen = false;
 	private readonly native: NativeWindowOptions;
@@ -73,6 +74,7 @@ export class Window implements ShellWindow {
 		this.isTransparent = options.transparent ?? false;
 		this.isFullscreenable = options.fullscreenable ?? true;
 		this.hasDevTools = options.devTools ?? false;
+		this.hasSpellcheck = options.spellcheck ?? true;
 		this.title = options.title ?? "";
 		this.minimumSize = { width: options.minWidth ?? 0, height: options.minHeight ?? 0 };
 		const { width, height } = options;
@@ -85,6 +87,8 @@ export class Window implements ShellWindow {
 			allWorkspaces: options.allWorkspaces ?? false,
 			alwaysOnTop: options.alwaysOnTop ?? false,
 			resizable: options.resizable ?? true,
+			minimizable: options.minimizable ?? true,
+			maximizable: options.maximizable ?? true,
 			minimumSize: this.minimumSize,
 			focusable: options.focusable ?? true,
 		};
@@ -104,6 +108,10 @@ export class Window implements ShellWindow {
 	}
 	get isFocusable(): boolean {
 		return this.native.focusable;
+	}
+	/** By the user: a double click on the title bar. */
+	get isMaximizable(): boolean {
+		return this.native.resizable && this.native.maximizable;
 	}
 	get isResizable(): boolean {
 		return this.native.resizable;
@@ -258,9 +266,12 @@ export class Window implements ShellWindow {
 		this.configure({ resizable: on });
 		this.tellResizable();
 	}
-	// Our windows draw their own buttons, which ask the window what it can do.
-	setMinimizable(): void {}
-	setMaximizable(): void {}
+	setMinimizable(on: boolean): void {
+		this.configure({ minimizable: on });
+	}
+	setMaximizable(on: boolean): void {
+		this.configure({ maximizable: on });
+	}
 	setFullscreenable(on: boolean): void {
 		this.isFullscreenable = on;
 	}
@@ -324,6 +335,9 @@ export class Window implements ShellWindow {
 	private pageLoaded(): void {
 		this.pageTitle();
 		this.tellResizable();
+		if (!this.hasSpellcheck) {
+			void this.page.run("document.documentElement.spellcheck = false").catch(() => {}); // closed already
+		}
 		// Without a gesture of the user the browser closes a window without asking its page.
 		void this.page.call("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
 	}

@@ -17,6 +17,8 @@ const DEV_TOOLS: NativeWindowOptions = {
 	allWorkspaces: false,
 	alwaysOnTop: false,
 	resizable: true,
+	minimizable: true,
+	maximizable: true,
 	minimumSize: { width: 400, height: 300 },
 	focusable: true,
 };

@@ -120,7 +120,7 @@ test("a transparent window shows what is below it, takes clicks and never the fo
 	});
 	pill.showWithoutFocus();
 	await until(async () => (await colourAt(155, 155)) === GREEN);
-	expect(await colourAt(10, 10)).toBe(BLUE);
+	expect(await colourAt(110, 110)).toBe(BLUE);
 	await run("xdotool", "mousemove", "240", "185", "click", "1");
 	await until(() => told.includes("click"));
 	expect(await activeTitle()).toBe("Below");
@@ -181,6 +181,28 @@ test("drag regions move the window, buttons in them don't, a double click maximi
 	await run("xdotool", "mousemove", "300", "50", "click", "--repeat", "2", "--delay", "50", "1");
 	await until(() => window.isMaximized);
 	window.destroy();
+
+	const fixed = await open({ title: "Not to be maximised", maximizable: false });
+	fixed.show();
+	await until(async () => (await activeTitle()) === "Not to be maximised");
+	await run(
+		"xdotool",
+		"mousemove",
+		"300",
+		"20",
+		"click",
+		"--repeat",
+		"2",
+		"--delay",
+		"50",
+		"1",
+		"sleep",
+		"0.5",
+	);
+	await drag(300, 20);
+	await until(() => fixed.bounds.x === 50);
+	expect(fixed.isMaximized).toBe(false);
+	fixed.destroy();
 });
 
 test("links leave through the guard and the page stays", async () => {

@@ -23,6 +23,8 @@ const overlay: NativeWindowOptions = {
 	allWorkspaces: true,
 	alwaysOnTop: true,
 	resizable: false,
+	minimizable: true,
+	maximizable: true,
 	minimumSize: { width: 60, height: 30 },
 	focusable: false,
 };

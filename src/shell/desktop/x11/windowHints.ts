@@ -7,6 +7,7 @@ const TYPES = {
 	toolbar: "_NET_WM_WINDOW_TYPE_TOOLBAR",
 	panel: "_NET_WM_WINDOW_TYPE_UTILITY",
 } as const;
+const [MAY_RESIZE, MAY_MOVE, MAY_MINIMIZE, MAY_MAXIMIZE, MAY_CLOSE] = [2, 4, 8, 16, 32] as const;
 const ALL_WORKSPACES = 0xffffffff;
 
 /** Sizes of nothing are a protocol error. */
@@ -46,8 +47,10 @@ export function writeHints(connection: XConnection, window: number, options: Nat
 	// Flags: takes the keyboard or not (1), starts as an ordinary window (2).
 	const input = [1 | 2, options.focusable ? 1 : 0, 1];
 	connection.setNumbers(window, "WM_HINTS", "WM_HINTS", [...input, ...unused.slice(3)]);
-	// No title bar, no border: the pages draw their own.
-	connection.setNumbers(window, "_MOTIF_WM_HINTS", "_MOTIF_WM_HINTS", [2, 0, 0, 0, 0]);
+	// Flags: what the user may do (1) and how it is framed (2). No title bar, no border: the pages draw their own.
+	const may = MAY_MOVE | MAY_CLOSE | (options.resizable ? MAY_RESIZE : 0);
+	const mayAlso = (options.minimizable ? MAY_MINIMIZE : 0) | (options.maximizable ? MAY_MAXIMIZE : 0);
+	connection.setNumbers(window, "_MOTIF_WM_HINTS", "_MOTIF_WM_HINTS", [1 | 2, may | mayAlso, 0, 0, 0]);
 	connection.setNumbers(window, "_NET_WM_WINDOW_TYPE", "ATOM", [connection.atom(TYPES[options.type])]);
 	if (options.allWorkspaces) connection.setNumbers(window, "_NET_WM_DESKTOP", "CARDINAL", [ALL_WORKSPACES]);
 	const className = Buffer.from(`${options.className}\0${options.className}\0`, "latin1");
