@@ -32,7 +32,7 @@ test("a page that never reports the end of its splash gets its window after 15 s
 	expect(panel.isMaximized).toBe(true);
 });
 
-test("what the panel is told during its splash reaches it afterwards, also after a crash", async () => {
+test("what the panel is told before it listens reaches it, also after a crash or a reload", async () => {
 	const { manager, panel } = await openPanel();
 	const news = { noteId: 7, folderId: null };
 	expect(manager.sendToControlPanel("navigate-to-note", news)).toBe(true);
@@ -41,12 +41,19 @@ test("what the panel is told during its splash reaches it afterwards, also after
 	expect(panel.page.sent).toEqual([["navigate-to-note", news]]);
 
 	panel.page.events.emit("process-gone", { reason: "oom", exitCode: 1 });
+	await manager.openTranscriptionSettings();
 	await vi.advanceTimersByTimeAsync(1000);
 	expect(panel.page.loads).toHaveLength(2);
-	await manager.openTranscriptionSettings();
 	expect(panel.page.sent).toHaveLength(1);
 	manager.exitSplashWindowMode();
 	expect(panel.page.sentOn("show-settings")).toEqual(["transcription"]);
+
+	panel.page.reload();
+	manager.sendToControlPanel("navigate-to-note", news);
+	await vi.advanceTimersByTimeAsync(0);
+	expect(panel.page.sent).toHaveLength(2);
+	manager.exitSplashWindowMode();
+	expect(panel.page.sentOn("navigate-to-note")).toEqual([news, news]);
 	panel.destroy();
 	expect(manager.sendToControlPanel("navigate-to-note", news)).toBe(false);
 });

@@ -37,12 +37,15 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	const noteNavigation = pending<MeetingNoteNavigation | null>(null);
 	const recordingToggle = pending(false);
 
-	const loadControlPanel = async () => {
-		const window = manager.controlPanelWindow;
-		if (!window) return;
+	const expectSplash = () => {
 		outbox ??= [];
 		clearTimeout(splashTimer);
 		splashTimer = setTimeout(exitSplashWindowMode, SPLASH_LIMIT_MS);
+	};
+	const loadControlPanel = async () => {
+		const window = manager.controlPanelWindow;
+		if (!window) return;
+		expectSplash();
 		await pages.loadWindowContent(window, true);
 	};
 
@@ -118,6 +121,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			reload();
 		});
 		page.on("loaded", () => {
+			if (!outbox) expectSplash(); // it has loaded itself again, as after a reset
 			window.setTitle(i18nMain.t("window.controlPanelTitle"));
 			needs.flushPendingSupabaseCallback(window);
 		});
@@ -131,6 +135,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		page.on("process-gone", (details) => {
 			if (!CRASHES.has(details.reason)) return;
 			log.error("Control panel renderer process gone", details, "window");
+			expectSplash();
 			crashTimer = setTimeout(reload, CRASH_PAUSE_MS);
 		});
 	};
@@ -156,10 +161,9 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	const sendToControlPanel = <C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): boolean => {
 		const page = manager.controlPanelWindow?.page;
 		if (!page) return false;
-		const send = () => sendEvent(page, channel, ...value);
-		if (outbox) outbox.push(send);
-		else if (page.isLoadingMainFrame) page.once("loaded", send);
-		else send();
+		if (outbox) outbox.push(() => sendEvent(page, channel, ...value));
+		else if (page.isLoadingMainFrame) page.once("loaded", () => sendToControlPanel(channel, ...value));
+		else sendEvent(page, channel, ...value);
 		return true;
 	};
 
