@@ -6,11 +6,14 @@ import type { Start } from "./start.ts";
 
 test("a logout asks twice: the second request doesn't cut off what the first one saves", async () => {
 	const shell = fakeShell();
-	const exit = vi.fn<(code: number) => void>();
-	Object.assign(shell.app, { exit });
 	registerAppEvents({ shell, slots: {} } as unknown as Start);
-	const requests = [cancellable(), cancellable()];
-	for (const request of requests) shell.app.events.emit("before-quit", request);
-	expect(requests.map(({ isPrevented }) => isPrevented)).toEqual([true, true]);
-	await vi.waitFor(() => expect(exit.mock.calls).toEqual([[0]]));
+	const finish = vi.spyOn(shell.app, "quit").mockReturnValue();
+	const isHeldBack = () => {
+		const request = cancellable();
+		shell.app.events.emit("before-quit", request);
+		return request.isPrevented;
+	};
+	expect([isHeldBack(), isHeldBack()]).toEqual([true, true]);
+	await vi.waitFor(() => expect(finish).toHaveBeenCalledOnce());
+	expect(isHeldBack()).toBe(false);
 });

@@ -16,9 +16,9 @@ export function registerAppEvents({ shell, slots }: Pick<Start, "shell" | "slots
 		if (slots.windowManager?.mainWindow) slots.windowManager.enforceMainWindowOnTop();
 	};
 
-	let isShuttingDown = false;
+	let phase: "running" | "saving" | "saved" = "running";
 	app.on("window-all-closed", () => {
-		if (!isMac && !isShuttingDown) app.quit();
+		if (!isMac && phase === "running") app.quit();
 	});
 	app.on("window-focus", (window) => {
 		if (window === slots.windowManager?.mainWindow) keepOverlayOnTop();
@@ -40,17 +40,18 @@ export function registerAppEvents({ shell, slots }: Pick<Start, "shell" | "slots
 	});
 
 	app.on("before-quit", (event) => {
-		if (!event) return; // an installer that replaces us doesn't wait
+		if (!event || phase === "saved") return; // an installer that replaces us doesn't wait
 		event.preventDefault(); // also when asked again, as a logout does: every step below ends in time by itself
-		if (isShuttingDown) return;
-		isShuttingDown = true;
+		if (phase === "saving") return;
+		phase = "saving";
 		performSyncTeardown({ shell, slots });
 		inBackground(debugLogger, "Quitting", async () => {
 			await keepRecording(slots.windowManager?.mainWindow?.page);
 			await Promise.all([closeWindows(windows), slots.sidecars?.shutdownAll()]);
 			// Until then its last changes lie in a file beside it, which whoever copies the store would miss.
 			inBackground(debugLogger, "Closing the store", () => slots.databaseManager?.db?.close());
-			app.exit(0);
+			phase = "saved";
+			app.quit(); // the shell's part: it hands what we hold on the clipboard over to the desktop
 		});
 	});
 }

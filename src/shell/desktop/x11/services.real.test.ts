@@ -4,11 +4,8 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop } from "#shell/desktop/desktop.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
-import { X11Clipboard } from "./clipboard.ts";
-import { XConnection } from "./connection.ts";
 import { createX11Desktop } from "./createX11Desktop.ts";
-import { answerRequest, type SelectionRequest } from "./ownedSelection.ts";
-import { startWindow, startX11, strictLog } from "./testX11.ts";
+import { startClipboardManager, startWindow, startX11, strictLog } from "./testX11.ts";
 
 let machine: TestDesktop;
 let desktop: Desktop;
@@ -88,30 +85,8 @@ test("another program's content is read within the limits, large content too", a
 	expect(await clipboard.read({ selection: "primary", maxBytes: 1_000_000 })).toEqual([]);
 });
 
-/** A clipboard manager as small as can be: asked to save, it fetches all and becomes the owner. */
-async function startManager(): Promise<XConnection> {
-	const connection = await XConnection.open({
-		display: machine.env.DISPLAY,
-		log: strictLog,
-		onLost: () => {},
-	});
-	const { x, root } = connection;
-	const store = new X11Clipboard(connection);
-	const window = x.AllocID();
-	x.CreateWindow(window, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
-	x.SetSelectionOwner(window, connection.atom("CLIPBOARD_MANAGER"), 0);
-	const save = async (request: SelectionRequest) => {
-		await store.write(await store.read());
-		answerRequest(connection, request, request.property);
-	};
-	connection.onEvent((event) => {
-		if (event.name === "SelectionRequest" && event.owner === window) void save(event);
-	});
-	return connection;
-}
-
 test("a clipboard manager keeps what we hold when we close", async () => {
-	const manager = await startManager();
+	const manager = await startClipboardManager(machine);
 	const leaving = await startX11(machine);
 	const written = await leaving.clipboard.writeText("kept");
 	await leaving.close();

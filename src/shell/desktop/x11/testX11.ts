@@ -1,7 +1,12 @@
 import type { Desktop } from "#shell/desktop/desktop.ts";
 import type { TestDesktop } from "#testing/testDesktop.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { X11Clipboard } from "./clipboard.ts";
+import { XConnection } from "./connection.ts";
 import { createX11Desktop, type X11DesktopOptions } from "./createX11Desktop.ts";
+import { answerRequest, type SelectionRequest } from "./ownedSelection.ts";
+
+type Machine = { env: Pick<TestDesktop["env"], "DISPLAY"> };
 
 /** A window that is shown a moment after its creation, as the browser does it. */
 const WINDOW_PROGRAM = `
@@ -23,8 +28,30 @@ const fail = (message: string, meta?: unknown) => {
 export const strictLog: Log = { trace() {}, debug() {}, info() {}, warn: fail, error: fail };
 
 export function startX11(
-	machine: { env: Pick<TestDesktop["env"], "DISPLAY"> },
+	machine: Machine,
 	{ onLost = () => {}, readIcon }: Partial<X11DesktopOptions> = {},
 ): Promise<Desktop> {
 	return createX11Desktop({ display: machine.env.DISPLAY, log: strictLog, onLost, readIcon });
+}
+
+/** A clipboard manager as small as can be: asked to save, it fetches all and becomes the owner. */
+export async function startClipboardManager(machine: Machine): Promise<XConnection> {
+	const connection = await XConnection.open({
+		display: machine.env.DISPLAY,
+		log: strictLog,
+		onLost: () => {},
+	});
+	const { x, root } = connection;
+	const store = new X11Clipboard(connection);
+	const window = x.AllocID();
+	x.CreateWindow(window, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
+	x.SetSelectionOwner(window, connection.atom("CLIPBOARD_MANAGER"), 0);
+	const save = async (request: SelectionRequest) => {
+		await store.write(await store.read());
+		answerRequest(connection, request, request.property);
+	};
+	connection.onEvent((event) => {
+		if (event.name === "SelectionRequest" && event.owner === window) void save(event);
+	});
+	return connection;
 }
