@@ -36,7 +36,8 @@ export function measureOverlay(parts: OverlayParts): Size {
 	const toastSize = toasts
 		? { width: view.width - toasts.left, height: view.height - toasts.top }
 		: { width: 0, height: 0 };
-	const width = Math.ceil(Math.max(spanned.width, toastSize.width) + MARGIN_PX);
+	// Even, or a centred window would wander by half a pixel with each change.
+	const width = 2 * Math.ceil((Math.max(spanned.width, toastSize.width) + MARGIN_PX) / 2);
 	const height = Math.ceil(Math.max(spanned.height, toastSize.height) + MARGIN_PX);
 	return { width: isHovered ? Math.max(width, HOVER_MIN_WIDTH_PX) : width, height };
 }
