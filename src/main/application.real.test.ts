@@ -32,6 +32,7 @@ test("opens behind a splash, serves tools, and leaves nothing behind when it qui
 	expect(await (await ask()).json()).toEqual({ data: { ok: true, version: 1 } });
 	expect(app.output()).not.toContain("No handler registered"); // windows ask only for what there is
 
+	await app.main(() => void process.stderr.emit("error", new Error("EPIPE"))); // nobody reads it any more
 	await app.main(() => void (process.env.PANEL_START_POSITION = "center")); // set, and not written yet
 	const typed = "addEventListener('pagehide', () => appBridge.saveOpenAIKey('sk-last')); 0";
 	await app.page("controlPanelWindow", typed);

@@ -58,6 +58,8 @@ const protocol = getOAuthProtocol();
 const hasLock = acquireChannelInstanceLock(shell.app, channel);
 applyMacBranding(shell);
 
+// Whoever read our output has gone. Each complaint about that would be the next one's reason.
+for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
 process.on("uncaughtException", (error) => {
 	terminal.error("Uncaught Exception:", error);
 	if (errorCode(error) !== "EPIPE") terminal.error("Error stack:", error.stack);
