@@ -27,6 +27,7 @@ export default defineConfig({
 					isolate: false,
 					fileParallelism: false,
 					testTimeout: 30_000,
+					hookTimeout: 30_000,
 				},
 			},
 		],

@@ -15,7 +15,7 @@ import {
 	writeFileSync,
 } from "node:fs";
 import { arch, platform } from "node:os";
-import { delimiter, join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { writeNotices } from "./notices.mjs";
 
@@ -111,8 +111,12 @@ function installPackages() {
 		"The database driver may have to be compiled.",
 	);
 	say("Installing the packages (the first time takes up to two minutes) …");
+	// What was installed together with Node needn't be downloaded to compile against it.
+	const nodeFolder = dirname(dirname(process.execPath));
+	const hasHeaders = existsSync(join(nodeFolder, "include", "node", "node.h"));
 	const result = spawnSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
 		cwd: root,
+		env: { ...(hasHeaders && { npm_config_nodedir: nodeFolder }), ...process.env },
 		stdio: ["ignore", "ignore", "pipe"],
 	});
 	if (result.status !== 0) stop(`The packages could not be installed:\n${result.stderr}`, "npm ci");
@@ -251,7 +255,9 @@ export async function ensureScreen({ size = "1600x1000", always = false } = {}) 
 		{ Xvfb: "xvfb", openbox: "openbox" },
 		"There is no screen, so a virtual one is needed.",
 	);
-	const screen = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", `${size}x24`, "-nolisten", "tcp"], {
+	// Without "-noreset" it begins anew whenever its last visitor leaves.
+	const options = ["-screen", "0", `${size}x24`, "-noreset", "-nolisten", "tcp"];
+	const screen = spawn("Xvfb", ["-displayfd", "3", ...options], {
 		stdio: ["ignore", "ignore", "ignore", "pipe"],
 	});
 	const number = await new Promise((resolve) => {

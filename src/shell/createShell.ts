@@ -38,8 +38,6 @@ export interface ShellOptions {
 	};
 	/** In development the page comes from here. */
 	devServer?: string;
-	/** A browser chosen in the settings. */
-	browser?: string;
 	log: Log;
 	/** What children may see of the environment: no keys of the user's accounts. */
 	withoutSecrets(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv;
@@ -112,7 +110,7 @@ export function createShell(options: ShellOptions): Shell {
 	};
 
 	const browser = new Browser({
-		programs: () => findBrowsers(platform, environment, options.browser),
+		programs: () => findBrowsers(platform, environment),
 		profile: () => resolve(app.dataPath, "browser"),
 		environment: childEnvironment,
 		switches: app.switches,

@@ -22,22 +22,24 @@ export class DesktopEntries {
 		return this.name.replace(/\.desktop$/, "");
 	}
 
+	/** Each scheme has an entry of its own: a development build must not take over the links of the installed one. */
 	registerScheme(scheme: string, command: string[] | null): boolean {
 		if (this.parts.platform !== "linux") return false;
 		const { XDG_DATA_HOME, XDG_CONFIG_HOME, HOME = "" } = this.parts.environment;
 		const folder = join(XDG_DATA_HOME || join(HOME, ".local", "share"), "applications");
 		const choices = join(XDG_CONFIG_HOME || join(HOME, ".config"), "mimeapps.list");
+		const entry = `${scheme}.desktop`;
 		const type = `x-scheme-handler/${scheme}`;
 		const lines = [`MimeType=${type};`, `StartupWMClass=${this.className}`];
 		try {
 			const exec = `${execLine(command ?? this.parts.command)} %u`;
-			const isNew = this.write(join(folder, this.name), exec, lines);
+			const isNew = this.write(join(folder, entry), exec, lines);
 			// The program takes longer than all else at a start.
-			if (!isNew && read(choices).split("\n").includes(`${type}=${this.name}`)) return true;
+			if (!isNew && read(choices).split("\n").includes(`${type}=${entry}`)) return true;
 		} catch {
 			return false;
 		}
-		return this.parts.run("xdg-mime", ["default", this.name, type]) === 0;
+		return this.parts.run("xdg-mime", ["default", entry, type]) === 0;
 	}
 
 	opensAtLogin(): boolean {

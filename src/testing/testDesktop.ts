@@ -77,7 +77,9 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 	const bus = spawnHere("dbus-daemon", ["--session", "--nofork", "--print-address=3", address], true);
 	// A number that no other screen had a moment ago: one that ends would take the new one's socket with it.
 	const place = ["-displayfd", "3", process.env.CORVALEN_TEST_DISPLAY ?? `:${randomInt(1000, 60_000)}`];
-	const screen = spawnHere("Xvfb", [...place, "-screen", "0", "1600x1000x24", "-nolisten", "tcp"], true);
+	// It would begin anew, and end who is just connecting, whenever its last visitor leaves.
+	const options = ["-noreset", "-nolisten", "tcp"];
+	const screen = spawnHere("Xvfb", [...place, "-screen", "0", "1600x1000x24", ...options], true);
 	await report(bus);
 	env.DISPLAY = `:${await report(screen)}`;
 	const run = async (program: string, ...args: string[]) =>

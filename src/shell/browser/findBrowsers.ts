@@ -31,11 +31,8 @@ const isProgram = (file: string): boolean => {
 };
 
 /** Programs to try, best first. One that the user named is the only one: another would hide his mistake. */
-export function findBrowsers(
-	platform: NodeJS.Platform,
-	environment: NodeJS.ProcessEnv,
-	chosen = environment.CORVALEN_BROWSER,
-): string[] {
+export function findBrowsers(platform: NodeJS.Platform, environment: NodeJS.ProcessEnv): string[] {
+	const chosen = environment.CORVALEN_BROWSER;
 	if (chosen) {
 		if (!isProgram(chosen)) throw new Error(`The browser ${chosen} is not there or can't be run.`);
 		return [chosen];
