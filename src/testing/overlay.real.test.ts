@@ -44,3 +44,30 @@ test("the overlay grows and shrinks, and its corner stays where it is to the pix
 	await until(async () => (await bounds()).width === rest.width);
 	expect(await bounds()).toEqual(rest);
 });
+
+test("a drag moves the overlay, however quick it is", async () => {
+	const { run } = app.desktop;
+	const start = await bounds();
+	const [x, y] = [start.x + start.width - 32, start.y + start.height - 32];
+	await run("xdotool", "mousemove", String(x), String(y));
+	await until(shows(".mic[data-state=hover]"));
+	await run("xdotool", "mousedown", "1");
+	for (let step = 1; step <= 10; step++) {
+		await run("xdotool", "mousemove", String(x - 50 * step), String(y - 50 * step));
+		await sleep(10);
+	}
+	await until(shows("[data-dragging]"));
+	await run("xdotool", "mouseup", "1");
+	await until(async () => !(await shows("[data-dragging]")()));
+	const moved = await bounds();
+	expect(start.y + start.height - (moved.y + moved.height)).toBeGreaterThan(400);
+	await run("xdotool", "mousemove", "10", "10");
+	await sleep(100);
+	const left = await bounds();
+	expect([left.x + left.width, left.y + left.height]).toEqual([
+		moved.x + moved.width,
+		moved.y + moved.height,
+	]);
+	expect(await shows(".mic[data-state=recording]")()).toBe(false); // a drag is no click
+	await app.main(({ made }) => made.windowManager.setPanelStartPosition("bottom-right"));
+});

@@ -154,9 +154,13 @@ export class TransparentWindow implements NativeWindow {
 			this.lastPress = { at: Date.now(), count: isRepeated ? this.lastPress.count + 1 : 1 };
 		}
 		const { alt, control, meta, shift } = modifiers;
+		// What is pressed here is also released here: the page hears nothing of places outside.
+		const { width, height } = this.state.bounds;
+		const isHeld = buttons > 0 || type === "up";
+		const within = (place: number, size: number) => (isHeld ? Math.max(0, Math.min(place, size - 1)) : place);
 		this.call("Input.dispatchMouseEvent", {
 			type: EVENT_TYPES[type],
-			...(type === "leave" ? { x: -1, y: -1 } : { x, y }),
+			...(type === "leave" ? { x: -1, y: -1 } : { x: within(x, width), y: within(y, height) }),
 			button,
 			buttons,
 			clickCount: type === "down" || type === "up" ? this.lastPress.count : 0,

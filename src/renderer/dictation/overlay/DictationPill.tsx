@@ -29,7 +29,7 @@ export interface DictationPillProps {
 	onOpenMenu: () => void;
 	onCloseMenu: () => void;
 	onOpenLiveTranscript: () => void;
-	onDragStart: (event: MouseEvent) => void;
+	onDragStart: (event: Pick<MouseEvent, "button" | "preventDefault">) => void;
 	onFocusChange: (hasFocus: boolean) => void;
 }
 
@@ -42,13 +42,19 @@ export function DictationPill(props: DictationPillProps) {
 	const lastClickAt = useRef(0);
 	const isBusy = state === "recording" || state === "processing";
 
-	const startDrag = (event: MouseEvent) => {
-		const from = press.current;
-		if (!from || hasMoved.current || event.buttons === 0) return; // released outside the page
-		if (Math.hypot(event.clientX - from.x, event.clientY - from.y) <= DRAG_THRESHOLD_PX) return;
-		hasMoved.current = true;
-		props.onDragStart(event);
-	};
+	const { onDragStart } = props;
+	useEffect(() => {
+		// Of the whole page: a quick drag has left the button before its first movement is told.
+		const startDrag = (event: globalThis.MouseEvent) => {
+			const from = press.current;
+			if (!from || hasMoved.current || event.buttons === 0) return; // released outside the page
+			if (Math.hypot(event.clientX - from.x, event.clientY - from.y) <= DRAG_THRESHOLD_PX) return;
+			hasMoved.current = true;
+			onDragStart(event);
+		};
+		window.addEventListener("mousemove", startDrag);
+		return () => window.removeEventListener("mousemove", startDrag);
+	}, [onDragStart]);
 	const click = (event: MouseEvent) => {
 		event.preventDefault();
 		const wasDrag = hasMoved.current;
@@ -105,7 +111,6 @@ export function DictationPill(props: DictationPillProps) {
 						press.current = { x: event.clientX, y: event.clientY };
 						hasMoved.current = false;
 					}}
-					onMouseMove={startDrag}
 					onMouseUp={() => {
 						press.current = null;
 					}}
