@@ -1,6 +1,7 @@
 import { chmodSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Page } from "#shell/browser/page.ts";
 import type { ShellPage } from "#types/shell.ts";
 import { buildPageScript } from "./buildScripts.ts";
 import { startDesktop, type TestDesktop } from "./testDesktop.ts";
@@ -38,4 +39,10 @@ test.each([
 	["an inaudible", "0.0015", "NO_SPEECH_DETECTED", []],
 ])("%s sound reaches the engine or is dropped before it", async (_case, rms, outcome, container) => {
 	expect(await page.run(`dictate(${rms})`)).toMatchObject({ outcome, container });
+});
+
+test("what was said is gone from the page's memory once it is recognised", async () => {
+	await page.run("dictate()");
+	await (page as Page).call("HeapProfiler.collectGarbage");
+	expect(await page.run("lastCapture.deref() === undefined")).toBe(true);
 });

@@ -29,6 +29,7 @@ export function startLivePreview(
 		context.createMediaStreamSource(stream).connect(node);
 		capture.hold(() => {
 			node.port.postMessage("stop");
+			node.port.onmessage = null; // the browser keeps the node, and would keep the capture and its sound with it
 			// What shows so far lacks the last words: it isn't ready before the whole recording is recognised.
 			const ending =
 				capture.phase === "givenUp"

@@ -23,6 +23,8 @@ export function startSpeechGate(capture: Capture, stream: MediaStream): void {
 		const node = new AudioWorkletNode(context, "speech-gate-processor", MONO_WORKLET_OPTIONS);
 		node.port.onmessage = ({ data }: MessageEvent<{ rms: number; peak: number }>) =>
 			recordLocalSpeechWindow(gate, data.rms, data.peak);
+		// The browser keeps every such node as long as the page lives, and would keep the capture and its sound with it.
+		capture.hold(() => void (node.port.onmessage = null));
 		context.createMediaStreamSource(stream).connect(node);
 		capture.gate = gate;
 	};

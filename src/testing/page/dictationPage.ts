@@ -33,6 +33,7 @@ async function dictate(rms?: number) {
 	const capture = audio.current;
 	while ((capture?.gate?.windowCount ?? 0) < 30) await new Promise((next) => setTimeout(next, 20));
 	audio.stopRecording();
+	Object.assign(window, { lastCapture: capture && new WeakRef(capture) });
 	return { outcome: await ended, container: Array.from(heard.slice(0, 4)), gate: capture?.gate };
 }
 Object.assign(window, { dictate });
