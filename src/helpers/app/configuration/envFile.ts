@@ -3,19 +3,19 @@ import { readFileSync } from "node:fs";
 const HEADER = "# Corvalen Environment Variables";
 const LOG_LEVEL_LINE = "CORVALEN_LOG_LEVEL=";
 
-/** One `NAME=value` a line. Quotes around a value and a comment behind it are dropped; `a#b` stays whole. */
+/** One `NAME=value` a line, which Unicode's own line signs don't end. Quotes around a value and a comment behind it are dropped; `a#b` stays whole. */
 function parseEnvFile(text: string): Map<string, string> {
 	const values = new Map<string, string>();
 	for (const line of text.split(/\r?\n/)) {
-		const [, name, value] = /^\s*([A-Za-z_][\w.-]*)\s*=(.*)$/.exec(line) ?? [];
+		const [, name, value] = /^\s*([A-Za-z_][\w.-]*)\s*=(.*)$/s.exec(line) ?? [];
 		if (name !== undefined && value !== undefined) values.set(name, parseValue(value));
 	}
 	return values;
 }
 
 function parseValue(written: string): string {
-	const quoted = /^\s*(["'])(.*)\1\s*(?:\s#.*)?$/.exec(written);
-	return quoted?.[2] ?? written.replace(/\s+#.*$/, "").trim();
+	const quoted = /^\s*(["'])(.*)\1\s*(?:\s#.*)?$/s.exec(written);
+	return quoted?.[2] ?? written.replace(/\s+#.*$/s, "").trim();
 }
 
 /** A line break would start an assignment of its own, and this file overrules the environment at the next start. */

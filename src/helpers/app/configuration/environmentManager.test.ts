@@ -150,6 +150,7 @@ test("a rewrite gives every value back, keeps the order and drops the rest", asy
 		VERTEX_LOCATION: " a  # b ",
 		BEDROCK_REGION: '"quoted"',
 		BEDROCK_PROFILE: "it's",
+		AZURE_OPENAI_DEPLOYMENT: "pasted\u2028with\u2029more #than seen",
 	};
 	Object.assign(env, odd, { R2_UPDATE_URL: "x\nPATH=/evil" });
 	expect(manager.saveAzureEndpoint("x\rPATH=/evil")).toMatchObject({ success: false });
