@@ -95,6 +95,10 @@ async function run(): Promise<void> {
 	links.openFirstOf(process.argv); // a link can also be what starts the application
 	registerAppEvents(start);
 	onSecondInstance(start);
+	let isQuitting = false;
+	shell.app.on("before-quit", () => {
+		isQuitting = true;
+	});
 	try {
 		const ready = shell.app.whenReady();
 		start.isProtocolRegistered = registerCorvalenProtocol(protocol, shell.app); // while the browser starts
@@ -102,6 +106,7 @@ async function run(): Promise<void> {
 		applyMacBranding(shell);
 		await startApp(start);
 	} catch (error) {
+		if (isQuitting) return; // what the start waited for has just been closed
 		terminal.error("Failed to start app:", error);
 		const message = i18nMain.t("startup.error.message", { error: errorMessage(error) });
 		await shell.dialogs.errorBox(i18nMain.t("startup.error.title"), message);

@@ -126,7 +126,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			needs.flushPendingSupabaseCallback(window);
 		});
 		page.on("load-failed", ({ code, description, url, isMainFrame }) => {
-			if (!isMainFrame) return;
+			if (!isMainFrame || manager.isQuitting) return;
 			clearTimeout(fallback);
 			if (ctx.devServer.getAppFilePath(shell.app.appPath))
 				pages.showLoadFailureDialog("Control panel", code, description, url);

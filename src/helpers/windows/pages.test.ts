@@ -62,6 +62,7 @@ test("a missing page is named, and a failed load is shown once", async () => {
 	const { shell, content, path } = openPages();
 	const window = shell.windows.create({ width: 100, height: 100 });
 	await expect(content.loadWindowContent(window)).rejects.toThrow(`HTML file not found: ${path}`);
+	content.showLoadFailureDialog("Control panel", -3, "ERR_ABORTED", "app:/");
 	content.showLoadFailureDialog("Control panel", -6, "ERR_FILE_NOT_FOUND", "app:/");
 	content.showLoadFailureDialog("Dictation panel", -6, "ERR_FILE_NOT_FOUND");
 	expect(shell.dialogs.shown.map(({ detail }) => detail)).toEqual([

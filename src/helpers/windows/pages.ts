@@ -9,6 +9,9 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { WindowsContext } from "./context.ts";
 
+/** A newer request took the place of this one, as when somebody reloads twice. */
+const ABORTED = -3;
+
 export type Pages = ReturnType<typeof pages>;
 
 /** What windows show, and where they may go from there. */
@@ -46,7 +49,7 @@ export const pages = ({ shell, devServer, log }: Pick<WindowsContext, "shell" | 
 			errorDescription: string,
 			url?: string,
 		): void {
-			if (loadErrorShown) return;
+			if (loadErrorShown || errorCode === ABORTED) return;
 			loadErrorShown = true;
 			const detail = [
 				i18nMain.t("dialog.loadFailure.detail.window", { windowName }),

@@ -121,7 +121,7 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 			enforceMainWindowOnTop();
 		});
 		window.page.on("load-failed", ({ code, description, url, isMainFrame }) => {
-			if (!isMainFrame) return;
+			if (!isMainFrame || manager.isQuitting) return;
 			if (ctx.devServer.getAppFilePath(shell.app.appPath))
 				pages.showLoadFailureDialog("Dictation panel", code, description, url);
 			else inBackground(log, "Loading the overlay again", retryDevServer);
