@@ -92,6 +92,9 @@ const dictate = async ({ dictation }: Opened) => {
 test("spoken words reach the note and their row, and leave nothing behind", async () => {
 	const opened = open();
 	const { dictation, rows, notes, calls, hear, state } = opened;
+	await settled();
+	// A page that crashed in mid-recording may have left them behind.
+	expect(calls.splice(0)).toEqual(["close notice", "hide preview", "free cancel key"]);
 	expect(await dictation.startRecording()).toBe(true);
 	expect([state().isRecording, microphone.countOpen()]).toEqual([true, 1]);
 	useSettingsStore.setState({ dictationTargetNoteId: 99 }); // the user looks at another note meanwhile
@@ -114,6 +117,8 @@ test("a key released before the microphone is open leaves it closed", async () =
 	const { dictation, calls, toasts, state } = open({
 		getNote: () => new Promise((found) => void (answer = found as typeof answer)),
 	});
+	await settled();
+	calls.length = 0;
 	const started = dictation.startRecording();
 	expect(state().isStarting).toBe(true);
 	dictation.stopRecording();

@@ -62,6 +62,12 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 		if (variant !== "destructive") addNotification({ type: "info", title, description }); // errors are kept anyway
 	};
 
+	/** Also what a page leaves behind that crashes in mid-recording. */
+	const closeNotice = () => {
+		tell("The recording notice could not be closed", bridge.notifyRecordingStopped?.());
+	};
+	const freeCancelKey = () => setCancelKey(() => bridge.unregisterCancelHotkey?.());
+
 	const onRecording = (capture: Capture) => {
 		const { cancelKey, pauseMediaOnDictation } = getSettings();
 		if (pauseMediaOnDictation) {
@@ -69,7 +75,7 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 			tell("Media could not be paused", bridge.pauseMediaPlayback?.());
 		}
 		setCancelKey(() => bridge.registerCancelHotkey?.(resolveCancelHotkey(cancelKey)));
-		capture.hold(() => setCancelKey(() => bridge.unregisterCancelHotkey?.()));
+		capture.hold(freeCancelKey);
 		playStartCue();
 		const notice = { noteId: capture.target.noteId, systemAudioActive: false };
 		tell("The recording notice could not be shown", bridge.notifyRecordingStarted?.(notice));
@@ -104,10 +110,7 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 		const capture = audio.begin();
 		setDictationCaptureInFlight(true); // notes that are opened meanwhile don't become its target
 		capture.hold(() => setDictationCaptureInFlight(false));
-		// The main process takes the hotkey for a dictation until it hears otherwise.
-		capture.hold(() => {
-			tell("The recording notice could not be closed", bridge.notifyRecordingStopped?.());
-		});
+		capture.hold(closeNotice); // the main process takes the hotkey for a dictation until it hears otherwise
 		try {
 			if (!(await prepare(capture)) || !(await audio.startRecording(capture))) return false;
 			onRecording(capture);
@@ -147,6 +150,7 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 				onError,
 				onTranscriptionComplete: (result, capture) => deliverDictation(result, capture, audio, show),
 			});
+			for (const clean of [closeNotice, freeCancelKey, hidePreview]) clean();
 			const follow = (command: () => void) => () => {
 				command();
 				onCommand();
