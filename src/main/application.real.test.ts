@@ -147,3 +147,15 @@ test("a start that fails says why and ends", async () => {
 	});
 	expect(await app.exited).toBe(1);
 });
+
+test("whoever starts it again while it quits gets a new one", async () => {
+	const env = { CORVALEN_CHANNEL: "production" };
+	const first = await startApp({ desktop, env });
+	await first.main(({ made }) => {
+		made.sidecars.register("slow", () => new Promise((end) => setTimeout(end, 1500)));
+	});
+	const ended = first.quit();
+	const second = await startApp({ desktop, env, home: first.home });
+	expect([await second.exited, await ended]).toEqual([0, 0]);
+	await until(() => statSync(join(first.home, ".orvasi", "cli-bridge.json"))); // it ends with the desktop
+});

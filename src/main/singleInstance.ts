@@ -1,6 +1,7 @@
 import { linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { startProcess } from "#helpers/app/processes/processUtils.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import type { ShellApp } from "#types/shell.ts";
 import type { ReleaseChannel } from "#utils/app/releaseChannel.ts";
@@ -97,8 +98,9 @@ function isAnother(pid: number): boolean {
 /** Someone started the application again: they want to see it. */
 export function onSecondInstance({ shell, slots, links }: Start): void {
 	shell.app.on("second-instance", (argv) => {
-		links.openFirstOf(argv);
 		const { windowManager } = slots;
+		if (windowManager?.isQuitting) return startAfterUs(argv);
+		links.openFirstOf(argv);
 		if (!windowManager) return; // the windows are about to open anyway
 		inBackground(debugLogger, "Showing the windows", async () => {
 			if (windowManager.controlPanelWindow?.page.isCrashed) await windowManager.loadControlPanel();
@@ -107,4 +109,9 @@ export function onSecondInstance({ shell, slots, links }: Start): void {
 			else await windowManager.createMainWindow();
 		});
 	});
+}
+
+/** Too late to show them anything, and our lock has sent them away. */
+function startAfterUs([program = "", ...args]: readonly string[]): void {
+	process.once("exit", () => startProcess(program, args, { detached: true, stdio: "ignore" }).unref());
 }
