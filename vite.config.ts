@@ -1,3 +1,4 @@
+import { resolve } from "node:path";
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
@@ -28,7 +29,7 @@ export default defineConfig({
 				outDir: "../../dist/bridge",
 				emptyOutDir,
 				rollupOptions: {
-					input: "src/renderer/bridge/pageScript.ts",
+					input: resolve("src/renderer/bridge/pageScript.ts"),
 					output: { format: "iife", entryFileNames: "page.js" },
 				},
 			},

@@ -19,6 +19,7 @@ if (isDevelopment) {
 		server: { host: "127.0.0.1", port: 5183, strictPort: true },
 	});
 	await server.listen();
+	process.removeAllListeners("SIGTERM"); // it would end the process before the application has saved anything
 	process.env.CORVALEN_DEV_SERVER = "http://127.0.0.1:5183";
 } else {
 	process.env.CORVALEN_PACKAGED = "true";
