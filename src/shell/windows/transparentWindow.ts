@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "#shell/browser/page.ts";
 import type {
 	NativeWindow,
@@ -13,6 +14,8 @@ type Changed = (state: NativeWindowState, before: NativeWindowState) => void;
 const DOUBLE_CLICK_MS = 400;
 /** After a change of size the browser sometimes keeps the last frame to itself. */
 const LAST_FRAME_MS = 30;
+const FIT_LIMIT_MS = 200;
+const FIT_POLL_MS = 5;
 const EVENT_TYPES = {
 	down: "mousePressed",
 	up: "mouseReleased",
@@ -31,8 +34,10 @@ export class TransparentWindow implements NativeWindow {
 	private isClickThrough = false;
 	private lastFrameTimer: NodeJS.Timeout | undefined;
 	private lastPress = { at: 0, count: 0 };
-	/** The newest one. Null once the pointer has left. */
+	/** The newest one, at its place on the screen. Null once the pointer has left. */
 	private pointer: PaintedPointerEvent | null = null;
+	/** Settles once the page is as large as its window: until then a place means another part of it. */
+	private fitted: Promise<void> = Promise.resolve();
 	private readonly listeners = new Set<Changed>();
 	private readonly removers: Remover[];
 
@@ -50,7 +55,10 @@ export class TransparentWindow implements NativeWindow {
 				if (this.options.focusable) this.change({ isFocused: state.isFocused });
 			}),
 			page.signals.on("frame", (frame) => this.paint(frame)),
-			painted.onPointer((event) => this.point(event)),
+			painted.onPointer((event) => {
+				const { x, y } = this.state.bounds;
+				this.point({ ...event, x: event.x + x, y: event.y + y });
+			}),
 		];
 		this.call("Emulation.setDefaultBackgroundColorOverride", { color: { r: 0, g: 0, b: 0, a: 0 } });
 		this.startFrames();
@@ -110,10 +118,9 @@ export class TransparentWindow implements NativeWindow {
 		this.painted.setBounds(bounds);
 		this.change({ bounds });
 		if (bounds.width === before.width && bounds.height === before.height) return;
+		this.fitted = this.fitted.then(() => this.fit()).catch(() => {}); // the page has gone
 		// It grows under a resting pointer, which is then on another place of the page.
-		const { pointer } = this;
-		const [right, down] = [before.x - bounds.x, before.y - bounds.y];
-		if (pointer) this.point({ ...pointer, type: "move", x: pointer.x + right, y: pointer.y + down });
+		if (this.pointer) this.point({ ...this.pointer, type: "move" });
 		clearTimeout(this.lastFrameTimer);
 		this.lastFrameTimer = setTimeout(() => this.startFrames(), LAST_FRAME_MS);
 	}
@@ -145,22 +152,38 @@ export class TransparentWindow implements NativeWindow {
 		if (this.options.focusable && this.state.isVisible) this.real.setShape(this.painted.shape());
 	}
 
+	private async fit(): Promise<void> {
+		for (let waited = 0; waited < FIT_LIMIT_MS; waited += FIT_POLL_MS) {
+			const { cssLayoutViewport: view } = await this.page.call<{
+				cssLayoutViewport: { clientWidth: number; clientHeight: number };
+			}>("Page.getLayoutMetrics");
+			const { width, height } = this.state.bounds;
+			if (view.clientWidth === width && view.clientHeight === height) return;
+			await sleep(FIT_POLL_MS);
+		}
+	}
+
+	/** At a place on the screen. */
 	private point(event: PaintedPointerEvent): void {
 		this.pointer = event.type === "leave" ? null : event;
-		if (this.isClickThrough) return;
-		const { type, x, y, button, buttons, deltaX, deltaY, modifiers } = event;
+		if (!this.isClickThrough) void this.fitted.then(() => this.tell(event));
+	}
+
+	private tell({ type, button, buttons, deltaX, deltaY, modifiers, ...place }: PaintedPointerEvent): void {
 		if (type === "down") {
 			const isRepeated = Date.now() - this.lastPress.at < DOUBLE_CLICK_MS;
 			this.lastPress = { at: Date.now(), count: isRepeated ? this.lastPress.count + 1 : 1 };
 		}
 		const { alt, control, meta, shift } = modifiers;
 		// What is pressed here is also released here: the page hears nothing of places outside.
-		const { width, height } = this.state.bounds;
+		const { x, y, width, height } = this.state.bounds;
 		const isHeld = buttons > 0 || type === "up";
 		const within = (place: number, size: number) => (isHeld ? Math.max(0, Math.min(place, size - 1)) : place);
 		this.call("Input.dispatchMouseEvent", {
 			type: EVENT_TYPES[type],
-			...(type === "leave" ? { x: -1, y: -1 } : { x: within(x, width), y: within(y, height) }),
+			...(type === "leave"
+				? { x: -1, y: -1 }
+				: { x: within(place.x - x, width), y: within(place.y - y, height) }),
 			button,
 			buttons,
 			clickCount: type === "down" || type === "up" ? this.lastPress.count : 0,
