@@ -9,6 +9,8 @@ import type { CallOptions } from "./pipeClient.ts";
 /** Pauses before each new start after a crash; a browser that fails more often in a row is given up. */
 const RESTART_PAUSES_MS = [0, 500, 2000, 5000, 10_000];
 const CALM_MS = 60_000;
+/** The browser answers a call at once and reports the new page or worker a moment later, or never. */
+const REPORT_LIMIT_MS = 10_000;
 
 export interface BrowserEvents {
 	/** The running browser ended without being asked to. */
@@ -51,6 +53,14 @@ const REPORT_WINDOWS = `
 	chrome.windows.onBoundsChanged.addListener(({ id, left, top, width, height }) =>
 		${REPORT}(JSON.stringify([id, { bounds: { x: left, y: top, width, height } }])));
 	undefined`;
+
+async function reported<T>(report: Promise<T>, what: string): Promise<T> {
+	let timer: NodeJS.Timeout | undefined;
+	const tooLate = new Promise<never>((_resolve, reject) => {
+		timer = setTimeout(() => reject(new Error(`${what} was never reported`)), REPORT_LIMIT_MS);
+	});
+	return Promise.race([report, tooLate]).finally(() => clearTimeout(timer));
+}
 
 /** The browser that draws all windows: started on demand, replaced when it crashes. */
 export class Browser {
@@ -99,8 +109,7 @@ export class Browser {
 		});
 		// Only so are crashes of pages reported with their reason.
 		await this.call("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] });
-		this.extensionLoading = this.loadExtension();
-		this.extensionLoading.catch(() => {}); // whoever opens a window hears of it
+		void this.openExtension(); // takes a moment that the first window needn't wait for
 		await this.options.prepare(this);
 	}
 
@@ -133,7 +142,7 @@ export class Browser {
 			const windowId = await this.ask<number>(
 				`chrome.windows.create(${JSON.stringify({ type: "popup", url: title, ...place })}).then(({ id }) => id)`,
 			);
-			return { windowId, title, ...(await page) };
+			return { windowId, title, ...(await reported(page, "The new window")) };
 		} finally {
 			this.expected.delete(title);
 		}
@@ -164,8 +173,7 @@ export class Browser {
 
 	/** Windows without the browser's own furniture can only be opened from an extension. */
 	private async ask<T>(expression: string): Promise<T> {
-		this.extensionLoading ??= this.loadExtension(); // the browser ends idle workers
-		const session = await this.extensionLoading;
+		const session = await (this.extensionLoading ?? this.openExtension());
 		const { result, exceptionDetails } = await this.call<EvaluateResult<T>>(
 			"Runtime.evaluate",
 			{ expression, awaitPromise: true, returnByValue: true },
@@ -173,6 +181,16 @@ export class Browser {
 		);
 		if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
 		return result.value;
+	}
+
+	/** After a failure, and when the browser has ended an idle worker, the next window tries anew. */
+	private openExtension(): Promise<string> {
+		const loading = this.loadExtension();
+		this.extensionLoading = loading;
+		loading.catch(() => {
+			if (this.extensionLoading === loading) this.forgetExtension();
+		});
+		return loading;
 	}
 
 	private forgetExtension(): void {
@@ -193,7 +211,7 @@ export class Browser {
 		writeFileSync(join(path, "worker.js"), "// The main process works through this worker.\n");
 		const worker = new Promise<string>((resolve) => this.expected.set("worker.js", resolve));
 		await this.call("Extensions.loadUnpacked", { path });
-		const session = await worker;
+		const session = await reported(worker, "The worker that opens windows");
 		this.extension = session;
 		await this.call("Runtime.enable", {}, { session });
 		await this.call("Runtime.addBinding", { name: REPORT }, { session });
