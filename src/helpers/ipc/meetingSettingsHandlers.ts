@@ -26,9 +26,9 @@ export const meetingSettingsHandlers = (hub: MeetingSettingsNeeds) =>
 			return { success: true };
 		},
 		setSpeakerDiarizationEnabled: ({ enabled }) => {
-			hub.speakerDiarizationEnabled = enabled;
+			hub.speakerDiarizationEnabled = enabled !== false; // only a clear no switches it off
 			const tray = hub.getTrayManager();
-			tray?.setSpeakerDiarizationEnabled(enabled);
+			tray?.setSpeakerDiarizationEnabled(hub.speakerDiarizationEnabled);
 			tray?.updateTrayMenu();
 			return { success: true };
 		},

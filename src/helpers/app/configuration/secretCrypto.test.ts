@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
@@ -57,6 +57,14 @@ test("a lost or damaged entry is replaced by the backup's key", () => {
 	keychain.entries.clear();
 	expect(start().decrypt(blob).value).toBe("mine");
 	expect(keychain.entries.get(entry)).toBe(real);
+});
+
+test("a backup that can't even be opened stops neither a new key nor a locked keychain", () => {
+	mkdirSync(join(dataPath, "secure-keys", "master-key-backup.enc"), { recursive: true });
+	keychain.isLocked = true;
+	expect(start().getMode()).toBe("safeStorage");
+	keychain.isLocked = false;
+	expect(start().getMode()).toBe("keychain");
 });
 
 test("a backup of another installation is set aside when a new key is made", () => {

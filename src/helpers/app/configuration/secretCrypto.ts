@@ -107,13 +107,11 @@ export class SecretCrypto {
 	}
 
 	private readBackup(): Buffer | null {
-		const file = join(this.folder, BACKUP_FILE);
-		if (!existsSync(file)) return null;
-		const text = this.decryptText(readFileSync(file));
 		try {
+			const text = this.decryptText(readFileSync(join(this.folder, BACKUP_FILE)));
 			return text === null ? null : parseKey(text);
 		} catch {
-			return null; // damaged; a new one is written beside it
+			return null; // missing, unreadable or damaged; a new one is written beside it
 		}
 	}
 
