@@ -14,13 +14,14 @@ if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && process.platform ===
 process.env.NODE_ENV = isDevelopment ? "development" : "production";
 if (isDevelopment) {
 	const { createServer } = await import("vite");
+	const port = Number(process.env.CORVALEN_DEV_SERVER_PORT) || 5183;
 	const server = await createServer({
 		configFile: join(root, "vite.config.ts"),
-		server: { host: "127.0.0.1", port: 5183, strictPort: true },
+		server: { host: "127.0.0.1", port, strictPort: true },
 	});
 	await server.listen();
+	process.env.CORVALEN_DEV_SERVER_PORT = String(port); // where the application looks for it
 	process.removeAllListeners("SIGTERM"); // it would end the process before the application has saved anything
-	process.env.CORVALEN_DEV_SERVER = "http://127.0.0.1:5183";
 } else {
 	process.env.CORVALEN_PACKAGED = "true";
 }

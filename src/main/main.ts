@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { loadEnvFile } from "#helpers/app/configuration/envFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { DEV_SERVER_URL } from "#helpers/app/devServerManager.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { childEnvironment } from "#helpers/app/processes/processUtils.ts";
 import { terminal } from "#helpers/app/terminal.ts";
@@ -41,7 +42,7 @@ const shell = createShell({
 		page: join(appPath, "dist", "page"),
 		bridge: join(appPath, "dist", "bridge", "page.js"),
 	},
-	...(process.env.CORVALEN_DEV_SERVER && { devServer: process.env.CORVALEN_DEV_SERVER }),
+	...(process.env.NODE_ENV === "development" && { devServer: DEV_SERVER_URL }),
 	log: debugLogger,
 	withoutSecrets: childEnvironment,
 	exitProcess: process.exit,
