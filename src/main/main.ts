@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { loadEnvFile } from "#helpers/app/configuration/envFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { DEV_SERVER_URL } from "#helpers/app/devServerManager.ts";
+import { DevServerManager } from "#helpers/app/devServerManager.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { childEnvironment } from "#helpers/app/processes/processUtils.ts";
 import { terminal } from "#helpers/app/terminal.ts";
@@ -29,6 +29,7 @@ const appPath = fileURLToPath(new URL("../..", import.meta.url));
 relaunchOnX11();
 loadEnvFile(join(appPath, ".env"), process.env, { overrides: false });
 trustSystemCertificates();
+const devServer = DevServerManager.getAppUrl();
 const shell = createShell({
 	platform: process.platform,
 	environment: process.env,
@@ -42,7 +43,7 @@ const shell = createShell({
 		page: join(appPath, "dist", "page"),
 		bridge: join(appPath, "dist", "bridge", "page.js"),
 	},
-	...(process.env.NODE_ENV === "development" && { devServer: DEV_SERVER_URL }),
+	...(devServer && { devServer }),
 	log: debugLogger,
 	withoutSecrets: childEnvironment,
 	exitProcess: process.exit,
