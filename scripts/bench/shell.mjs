@@ -96,7 +96,7 @@ async function measureBytes(shell, window, compare) {
 		}; 0`);
 	const ours = [];
 	const bare = [];
-	for (let round = 0; round < 7; round++) {
+	for (let round = 0; round < 15; round++) {
 		ours.push(...(await window.page.run(timed(1, "appBridge.ask(sound)"))));
 		bare.push(...(await window.page.run(timed(1, "sendBare()"))));
 	}
@@ -240,13 +240,16 @@ function openPixel(display) {
 	});
 }
 
-/** Shared pages count in parts, so that the sum is what the programs really take. */
+/**
+ * Shared pages count in parts, so that the sum is what the programs really take. Their files don't count: how much of
+ * those is shared depends on who else runs a browser.
+ */
 async function memoryOf(desktop, pid) {
 	const sum = async (pids) => {
 		let total = 0;
 		for (const one of pids) {
 			const text = await desktop.run("cat", `/proc/${one}/smaps_rollup`).catch(() => "");
-			total += Number(/^Pss:\s+(\d+)/m.exec(text)?.[1] ?? 0);
+			for (const [, size] of text.matchAll(/^Pss_(?:Anon|Shmem):\s+(\d+)/gm)) total += Number(size);
 		}
 		return total / 1024;
 	};
