@@ -96,6 +96,19 @@ test("without a key store, keys lie in the owner's .env file until there is one"
 	expect(envFile()).toBe(HEADER);
 });
 
+test("a key that lies behind a locked keychain is there once the user has unlocked it", async () => {
+	keychain.hasStringEncryption = false;
+	(await start()).manager.saveOpenAIKey("sk-1");
+	keychain.isLocked = true;
+	const { manager } = await start();
+	await manager.saveAllKeysToEnvFile();
+	expect(manager.getOpenAIKey()).toBe("");
+	keychain.isLocked = false;
+	expect(manager.getOpenAIKey()).toBe("sk-1");
+	await manager.saveAllKeysToEnvFile();
+	expect(envFile()).toBe(HEADER);
+});
+
 test.each([[false], [true]])("a deleted key doesn't come back (locked keychain: %s)", async (isLocked) => {
 	await start().then(({ manager }) => manager.saveMistralKey("gone"));
 	Object.assign(keychain, { isLocked, hasStringEncryption: !isLocked });

@@ -41,6 +41,8 @@ export class EnvironmentManager extends WithSettingMethods {
 	private readonly sentinel: string;
 	/** Secrets have left the `.env` file. That stays true when a reset removes the sentinel. */
 	private isMigrated = false;
+	/** Secrets that lie encrypted while the keychain is locked. They are read once it is open. */
+	private readonly unread = new Set<SecretKey>();
 
 	constructor(
 		folders: AppFolders,
@@ -110,6 +112,7 @@ export class EnvironmentManager extends WithSettingMethods {
 	}
 
 	_getKey(name: string): string {
+		if (isSecretKey(name) && this.unread.has(name) && this.secrets.isAvailable()) this._loadSecretKey(name);
 		return this.env[name] || "";
 	}
 
@@ -118,6 +121,7 @@ export class EnvironmentManager extends WithSettingMethods {
 		if (value) this.env[name] = value;
 		else delete this.env[name];
 		if (!isSecretKey(name)) return { success: true };
+		this.unread.delete(name);
 		try {
 			const isEncrypted = value !== "" && this.secrets.isAvailable();
 			if (isEncrypted) this._saveSecretKey(name, value);
@@ -194,12 +198,14 @@ export class EnvironmentManager extends WithSettingMethods {
 
 	private _loadSecretKey(name: SecretKey): void {
 		const file = this._secretFile(name);
+		this.unread.delete(name);
 		if (!existsSync(file)) return;
 		try {
 			const { value, needsReencrypt } = this.secrets.decrypt(readFileSync(file));
 			this.env[name] = value;
 			if (needsReencrypt) this._saveSecretKey(name, value);
 		} catch (error) {
+			if (!this.secrets.isAvailable()) return void this.unread.add(name);
 			const details = { name, code: errorCode(error), error: errorMessage(error) };
 			this.log.error("Failed to decrypt secret — user must re-enter", details, "environment");
 		}

@@ -24,6 +24,7 @@ export type SecretStorageMode = Storage["mode"];
  */
 export class SecretCrypto {
 	private storage: Storage | null = null;
+	private lastFault = "";
 	private readonly folder: string;
 
 	constructor(
@@ -65,9 +66,12 @@ export class SecretCrypto {
 		throw new Error("decryption failed: no backend available");
 	}
 
+	/** Without any storage it looks again each time: the user may unlock the keychain at any moment. */
 	private decide(): Storage {
-		this.storage ??= this.openKeychain() ?? this.recoverFromBackup() ?? this.withoutMasterKey();
-		return this.storage;
+		if (this.storage) return this.storage;
+		const storage = this.openKeychain() ?? this.recoverFromBackup() ?? this.withoutMasterKey();
+		if (storage.mode !== "unavailable") this.storage = storage;
+		return storage;
 	}
 
 	/** Only a true "no entry" makes a new key: one made because the keychain was locked would replace the real one. */
@@ -84,7 +88,9 @@ export class SecretCrypto {
 			return { mode: "keychain", masterKey };
 		} catch (error) {
 			const details = { error: errorMessage(error), platform: process.platform };
-			this.log.warn("OS keychain unavailable — falling back to safeStorage", details, SCOPE);
+			if (details.error !== this.lastFault)
+				this.log.warn("OS keychain unavailable — falling back to safeStorage", details, SCOPE);
+			this.lastFault = details.error;
 			return null;
 		}
 	}
