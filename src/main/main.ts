@@ -102,9 +102,11 @@ async function run(): Promise<void> {
 		isQuitting = true;
 	});
 	try {
-		const ready = shell.app.whenReady();
-		start.isProtocolRegistered = registerCorvalenProtocol(protocol, shell.app); // while the browser starts
-		await ready;
+		const [isRegistered] = await Promise.all([
+			registerCorvalenProtocol(protocol, shell.app),
+			shell.app.whenReady(),
+		]);
+		start.isProtocolRegistered = isRegistered;
 		applyMacBranding(shell);
 		await startApp(start);
 	} catch (error) {

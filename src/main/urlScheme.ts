@@ -1,5 +1,6 @@
-import { execFileSync } from "node:child_process";
+import { execFile } from "node:child_process";
 import { resolve } from "node:path";
+import { promisify } from "node:util";
 import { resolveAppChannel } from "#helpers/app/appChannel.ts";
 import { childEnvironment } from "#helpers/app/processes/processUtils.ts";
 import { terminal } from "#helpers/app/terminal.ts";
@@ -12,6 +13,7 @@ const DEFAULT_OAUTH_PROTOCOL_BY_CHANNEL: Record<ReleaseChannel, string> = {
 	development: "corvalen-dev",
 };
 const QUERY_LIMIT_MS = 3000;
+const run = promisify(execFile);
 
 /** The scheme of addresses that a browser hands back to this application. Each channel has its own. */
 export function getOAuthProtocol(env: NodeJS.ProcessEnv = process.env): string {
@@ -24,33 +26,28 @@ export function getOAuthProtocol(env: NodeJS.ProcessEnv = process.env): string {
 type App = Pick<ShellApp, "defaultApp" | "genericExecutable" | "platform" | "registerScheme">;
 
 /** False when the system refused. Some desktops make whoever opens a new scheme their web browser too: that is undone. */
-export function registerCorvalenProtocol(protocol: string, app: App): boolean {
-	const browser = app.platform === "linux" ? getDefaultHtmlHandler() : null;
+export async function registerCorvalenProtocol(protocol: string, app: App): Promise<boolean> {
+	const browser = app.platform === "linux" ? await getDefaultHtmlHandler() : null;
 	const isRegistered =
 		app.defaultApp || app.genericExecutable
 			? app.registerScheme(protocol, process.execPath, [resolve(process.argv[1] ?? ".")])
 			: app.registerScheme(protocol);
-	if (browser) restoreHtmlHandlerIfChanged(browser);
+	if (browser) await restoreHtmlHandlerIfChanged(browser);
 	if (!isRegistered) terminal.warn(`[Auth] Failed to register ${protocol}:// protocol handler`);
 	return isRegistered;
 }
 
-function getDefaultHtmlHandler(): string | null {
-	return xdgMime("query", "default", "text/html") || null;
+async function getDefaultHtmlHandler(): Promise<string | null> {
+	return (await xdgMime("query", "default", "text/html")) || null;
 }
-function restoreHtmlHandlerIfChanged(before: string): void {
-	const now = getDefaultHtmlHandler();
-	if (now && now !== before) xdgMime("default", before, "text/html");
+async function restoreHtmlHandlerIfChanged(before: string): Promise<void> {
+	const now = await getDefaultHtmlHandler();
+	if (now && now !== before) await xdgMime("default", before, "text/html");
 }
 
-function xdgMime(...args: string[]): string {
+async function xdgMime(...args: string[]): Promise<string> {
 	try {
-		return execFileSync("xdg-mime", args, {
-			encoding: "utf8",
-			env: childEnvironment(),
-			stdio: ["ignore", "pipe", "ignore"],
-			timeout: QUERY_LIMIT_MS,
-		}).trim();
+		return (await run("xdg-mime", args, { env: childEnvironment(), timeout: QUERY_LIMIT_MS })).stdout.trim();
 	} catch {
 		return ""; // this desktop has no such handlers
 	}
