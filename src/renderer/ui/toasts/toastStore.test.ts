@@ -34,6 +34,19 @@ test("a toast without a time stays, also after the pointer was on it", () => {
 	expect(count()).toBe(0);
 });
 
+test("the same words stand there once, for their whole time; those with a button may mean something else", () => {
+	const { toast, count } = show({ title: "Choose a note" });
+	vi.advanceTimersByTime(3000);
+	toast({ title: "Choose a note" });
+	expect(count()).toBe(1);
+	vi.advanceTimersByTime(3000);
+	expect(count()).toBe(1);
+	toast({ title: "Choose a note", action: "Undo" });
+	toast({ title: "Choose a note", action: "Undo" });
+	toast({ title: "Choose another note" });
+	expect(count()).toBe(4);
+});
+
 test("it waits under the pointer, and leaves soon after a second visit", () => {
 	const { id, pause, resume, count } = show({});
 	const rest = (ms: number) => {

@@ -31,6 +31,14 @@ export type ToastStore = StoreApi<ToastState>;
 export const EXIT_MS = 200;
 const MIN_REST_MS = 500;
 
+/** Nobody needs to read the same words twice at once. A button may stand for something else each time. */
+const isRepeated = (one: ToastOptions, other: ToastOptions): boolean =>
+	!one.action &&
+	!other.action &&
+	one.title === other.title &&
+	one.description === other.description &&
+	one.variant === other.variant;
+
 /** `recordError` keeps what an error toast said, so that it can be read later. */
 export function createToastStore(recordError: (title: string, description: string) => void): ToastStore {
 	const timers = new Map<string, ReturnType<typeof setTimeout>>();
@@ -46,16 +54,17 @@ export function createToastStore(recordError: (title: string, description: strin
 			timers.set(id, setTimeout(act, delay));
 		};
 		const find = (id: string) => get().entries.find((entry) => entry.id === id);
+		const remove = (id: string) => {
+			stopTimer(id);
+			pausedAt.delete(id);
+			set(({ entries }) => ({ entries: entries.filter((entry) => entry.id !== id) }));
+		};
 		const leave = (id: string) => {
 			if (!find(id) || find(id)?.isExiting) return;
 			set(({ entries }) => ({
 				entries: entries.map((entry) => (entry.id === id ? { ...entry, isExiting: true } : entry)),
 			}));
-			startTimer(id, EXIT_MS, () => {
-				timers.delete(id);
-				pausedAt.delete(id);
-				set(({ entries }) => ({ entries: entries.filter((entry) => entry.id !== id) }));
-			});
+			startTimer(id, EXIT_MS, () => remove(id));
 		};
 		return {
 			entries: [],
@@ -64,6 +73,7 @@ export function createToastStore(recordError: (title: string, description: strin
 				const isError = options.variant === "destructive";
 				const duration = options.duration ?? (isError ? 6000 : 3500);
 				const entry = { ...options, id, duration, createdAt: Date.now(), isExiting: false };
+				for (const other of get().entries) if (isRepeated(other, entry)) remove(other.id);
 				set(({ entries }) => ({ entries: [...entries, entry] }));
 				if (isError) recordError(options.title || "Error", options.description ?? "");
 				if (duration > 0) startTimer(id, duration, () => leave(id));
