@@ -82,12 +82,6 @@ export function PreviewCard({ state, onCopied }: { state: PreviewState; onCopied
 	const card = useRef<HTMLElement>(null);
 	const words = useRef<HTMLDivElement>(null);
 	const [isOverflowing, setIsOverflowing] = useState(false);
-	const [copies, setCopies] = useState(0);
-	useEffect(() => {
-		if (copies === 0) return;
-		const timer = setTimeout(() => setCopies(0), COPIED_FLASH_MS);
-		return () => clearTimeout(timer);
-	}, [copies]);
 	useEffect(() => {
 		if (!card.current) return;
 		const observer = new ResizeObserver(([entry]) => {
@@ -104,17 +98,6 @@ export function PreviewCard({ state, onCopied }: { state: PreviewState; onCopied
 		setIsOverflowing(box.scrollHeight > box.clientHeight + 2);
 	}, [text]);
 
-	const copy = async () => {
-		const request = bridge.writeClipboard?.(text.trim());
-		const answer = request && (await settle(request));
-		if (!answer?.success) {
-			const own = await settle(navigator.clipboard.writeText(text.trim()).then(() => ({ success: true })));
-			if (!own.success) return;
-		}
-		setCopies((count) => count + 1);
-		onCopied();
-	};
-	const isCopied = copies > 0;
 	return (
 		<section
 			ref={card}
@@ -123,12 +106,8 @@ export function PreviewCard({ state, onCopied }: { state: PreviewState; onCopied
 		>
 			<header role="status">
 				<PhaseMark phase={phase} isLoud={liveText !== ""} />
-				{text && (
-					<Button look="quiet" size="sm" onClick={() => void copy()}>
-						<Icon of={isCopied ? Check : Copy} size="sm" />
-						{t(isCopied ? "transcriptionPreview.copied" : "transcriptionPreview.copy")}
-					</Button>
-				)}
+				{/* A new phase brings a new text, which nobody has copied yet. */}
+				{text && <CopyButton key={phase} text={text.trim()} onCopied={onCopied} />}
 				<IconButton
 					icon={X}
 					label={t("common.close")}
@@ -149,6 +128,33 @@ export function PreviewCard({ state, onCopied }: { state: PreviewState; onCopied
 			)}
 			{phase === "final" && <span key={countdown} className="left" />}
 		</section>
+	);
+}
+
+function CopyButton({ text, onCopied }: { text: string; onCopied: () => void }) {
+	const { t } = useTranslation();
+	const [copies, setCopies] = useState(0);
+	useEffect(() => {
+		if (copies === 0) return;
+		const timer = setTimeout(() => setCopies(0), COPIED_FLASH_MS);
+		return () => clearTimeout(timer);
+	}, [copies]);
+	const copy = async () => {
+		const request = bridge.writeClipboard?.(text);
+		const answer = request && (await settle(request));
+		if (!answer?.success) {
+			const own = await settle(navigator.clipboard.writeText(text).then(() => ({ success: true })));
+			if (!own.success) return;
+		}
+		setCopies((count) => count + 1);
+		onCopied();
+	};
+	const isCopied = copies > 0;
+	return (
+		<Button look="quiet" size="sm" onClick={() => void copy()}>
+			<Icon of={isCopied ? Check : Copy} size="sm" />
+			{t(isCopied ? "transcriptionPreview.copied" : "transcriptionPreview.copy")}
+		</Button>
 	);
 }
 
