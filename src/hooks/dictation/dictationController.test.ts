@@ -74,6 +74,7 @@ beforeEach(() => {
 		dictationTargetNoteId: NOTE,
 		dataRetentionEnabled: true,
 		useLocalWhisper: true,
+		localTranscriptionProvider: "whisper",
 	});
 	microphone = fakeMicrophone();
 });
@@ -181,6 +182,13 @@ test.each([
 	expect(opened.rows).toMatchObject([{ status: "completed", text: "Late" }]);
 });
 
+test("a store that never answers frees the overlay as well", async () => {
+	const opened = open({ createPendingTranscription: () => new Promise(() => {}) });
+	await dictate(opened);
+	await vi.advanceTimersByTimeAsync(180_000);
+	expect(opened.state().isProcessing).toBe(false);
+});
+
 test("what was said before the microphone was unplugged arrives", async () => {
 	useSettingsStore.setState({ dictationDestination: "paste" });
 	const { dictation, pasted, hear } = open();
@@ -244,6 +252,7 @@ test.each<[string, object, Partial<AppBridge>, string]>([
 		{ checkModelStatus: async (model) => ({ success: true, model, downloaded: false }) },
 		"Models required",
 	],
+	["Parakeet, which isn't there yet", { localTranscriptionProvider: "nvidia" }, {}, "Transcription Error"],
 	["a cloud that isn't there yet", { useLocalWhisper: false }, {}, "Transcription Error"],
 ])("%s: nobody speaks in vain", async (_case, settings, members, title) => {
 	useSettingsStore.setState({ whisperModel: "base", ...settings });

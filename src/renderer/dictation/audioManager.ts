@@ -44,6 +44,7 @@ export interface EngineState {
 
 /** What later versions bring is refused by name, before anybody speaks. */
 const UNAVAILABLE: Partial<Record<RecognitionRoute, string>> = {
+	parakeet: "Parakeet isn't available in this version. Choose Whisper in Settings.",
 	account:
 		"Transcription in Corvalen Cloud isn't available in this version. Choose an engine on this computer in Settings.",
 	ownKey:
@@ -147,20 +148,17 @@ export class AudioManager implements LocalRouteNeeds {
 		if (!capture.advance("closed")) return;
 		const { size, type } = capture.audio ?? {};
 		logger.info("Recording stopped", { size, type }, "audio");
-		const process = async () => {
-			await this.rows.register(capture);
-			await this.processAudio(capture);
-		};
-		inBackground(logger, "Processing a recording", process);
+		inBackground(logger, "Processing a recording", this.processAudio(capture));
 	}
 
 	private async processAudio(capture: Capture): Promise<void> {
-		if (capture.isCancelled) return;
 		const limit = setTimeout(() => {
 			logger.warn("Dictation processing watchdog reset overlay state", {}, "audio");
 			capture.advance("overdue");
 		}, PROCESSING_LIMIT_MS);
 		try {
+			await this.rows.register(capture);
+			if (capture.isCancelled) return;
 			const decision = getLocalSpeechGateDecision(capture.gate);
 			if (shouldDiscardRecording(decision)) {
 				logger.info("Speech gate skipped transcription", decision, "audio");
@@ -191,10 +189,12 @@ export class AudioManager implements LocalRouteNeeds {
 		capture.metadata = { provider: result.source, model };
 		const details = {
 			...result.timings,
+			mode: settings.useLocalWhisper ? `local-${settings.localTranscriptionProvider}` : "cloud",
 			model,
 			audioDurationMs: capture.durationMs,
 			roundTripDurationMs: Math.round(performance.now() - startedAt),
 			audioSizeBytes: recording.size,
+			audioFormat: recording.type,
 			outputTextLength: result.text.length,
 		};
 		logger.info("Pipeline timing", details, "performance");
