@@ -4,7 +4,7 @@ import type { Capture } from "#renderer/dictation/capture.ts";
 import type { DictationResult } from "#renderer/dictation/dictationResult.ts";
 import { tell } from "#renderer/dictation/tell.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { settle } from "#utils/lib/settle.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
 import {
 	appendFailedNotice,
 	fallbackNotice,
@@ -49,12 +49,13 @@ async function append(
 	{ bridge }: AudioManager,
 	show: ShowToast,
 ): Promise<void> {
-	const request = bridge.appendDictationToNote?.(noteId, text);
-	const answer = request ? await settle(request) : { success: false };
-	if (answer.success) return;
-	const error = "error" in answer ? answer.error : undefined;
-	logger.warn("Failed to append dictation to note", { error }, "notes");
-	show(appendFailedNotice(error));
+	try {
+		const answer = await bridge.appendDictationToNote?.(noteId, text);
+		if (!answer?.success) show(appendFailedNotice(answer?.error));
+	} catch (error) {
+		logger.warn("Failed to append dictation to note", { error: errorMessage(error) }, "notes");
+		show(appendFailedNotice());
+	}
 }
 
 async function paste(

@@ -4,7 +4,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
-/** The title of a note, as it is now; null without one, and until it is known. */
+/** The title of a note, as it is now; null without a note. */
 export function useNoteTitle(noteId: number | null): string | null {
 	const { t } = useTranslation();
 	const [known, setKnown] = useState<{ id: number; title: string } | null>(null);
