@@ -54,6 +54,7 @@ export function useOverlayWindow(screen: OverlayScreen) {
 
 	useEffect(() => {
 		takeMouse(false);
+		void takeKeyboard(false); // a page that crashed with its menu open had taken it
 		const stopPointer = bridge.onOverlayPointer?.(({ inside }) => {
 			if (!inside) {
 				if (!latest.current.isDragging) setIsUnderPointer(false);

@@ -52,8 +52,15 @@ export function DictationPill(props: DictationPillProps) {
 			hasMoved.current = true;
 			onDragStart(event);
 		};
+		const release = () => {
+			press.current = null;
+		};
 		window.addEventListener("mousemove", startDrag);
-		return () => window.removeEventListener("mousemove", startDrag);
+		window.addEventListener("mouseup", release);
+		return () => {
+			window.removeEventListener("mousemove", startDrag);
+			window.removeEventListener("mouseup", release);
+		};
 	}, [onDragStart]);
 	const click = (event: MouseEvent) => {
 		event.preventDefault();
@@ -110,9 +117,6 @@ export function DictationPill(props: DictationPillProps) {
 						onCloseMenu();
 						press.current = { x: event.clientX, y: event.clientY };
 						hasMoved.current = false;
-					}}
-					onMouseUp={() => {
-						press.current = null;
 					}}
 					onClick={click}
 					onContextMenu={(event) => event.preventDefault()}
