@@ -48,7 +48,11 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 
 	const hidePreview = () => tell("The preview could not be hidden", bridge.hideDictationPreview?.());
 	const onStateChange = (capture: Capture) => {
-		if (capture === audio.current) store.setState(audio.getState());
+		if (capture === audio.current) {
+			store.setState(audio.getState());
+			// Notes that are opened meanwhile don't become the target.
+			setDictationCaptureInFlight(isBusyPhase(capture.phase));
+		}
 		if (capture.phase === "abandoned") hidePreview(); // it would wait for the text for ever
 		if (isBusyPhase(capture.phase) || !paused.delete(capture)) return;
 		tell("Media could not be resumed", bridge.resumeMediaPlayback?.());
@@ -108,8 +112,6 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 	const startRecording = async (): Promise<boolean> => {
 		if (isBusyPhase(audio.current?.phase)) return false;
 		const capture = audio.begin();
-		setDictationCaptureInFlight(true); // notes that are opened meanwhile don't become its target
-		capture.hold(() => setDictationCaptureInFlight(false));
 		capture.hold(closeNotice); // the main process takes the hotkey for a dictation until it hears otherwise
 		try {
 			if (!(await prepare(capture)) || !(await audio.startRecording(capture))) return false;
@@ -165,6 +167,7 @@ export function createDictation(bridge: Partial<AppBridge>, show: ShowToast): Di
 			return () => {
 				for (const stop of stops) stop?.();
 				audio.cleanup();
+				setDictationCaptureInFlight(false);
 			};
 		},
 	};

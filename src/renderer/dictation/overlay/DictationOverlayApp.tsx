@@ -12,6 +12,7 @@ import { ensureAgentNameInDictionary } from "#renderer/dictation/agentName.ts";
 import { shouldUseSpeakerDictation } from "#renderer/dictation/speakerDictation.ts";
 import { tell } from "#renderer/dictation/tell.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
+import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
 import { onSettingsReady } from "#renderer/settings/neighbours.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
@@ -78,6 +79,7 @@ export default function DictationOverlayApp() {
 	});
 	return (
 		<div className="dictation-overlay" data-anchor={settings.panelStartPosition} lang={i18n.language}>
+			<BackgroundActionToastListener />
 			<DictationPill
 				ref={overlay.content}
 				anchor={settings.panelStartPosition}
