@@ -169,16 +169,17 @@ test("a cancelled recognition is dropped, and the next dictation gets its own te
 });
 
 test.each([
-	["a note", "note" as const, ["Late"], []],
-	["the application in front", "paste" as const, [], []],
-])("text that comes after three minutes: %s", async (_case, dictationDestination, noted, pasted) => {
+	["reaches its note", "note" as const, ["Late"], []],
+	["is offered, but not pasted", "paste" as const, [], [{ description: "Late", action: {} }]],
+])("text that comes after three minutes %s", async (_case, dictationDestination, noted, toasts) => {
 	useSettingsStore.setState({ dictationDestination });
 	const opened = open();
 	await dictate(opened);
 	await vi.advanceTimersByTimeAsync(180_000);
 	expect(opened.state().isProcessing).toBe(false);
 	await opened.hear("Late");
-	expect([opened.notes, opened.pasted]).toEqual([noted, pasted]);
+	expect([opened.notes, opened.pasted]).toEqual([noted, []]);
+	expect(opened.toasts).toMatchObject(toasts);
 	expect(opened.rows).toMatchObject([{ status: "completed", text: "Late" }]);
 });
 

@@ -1,5 +1,6 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
+import { tell } from "#renderer/dictation/tell.ts";
 import { getCurrentTranscriptionSettings } from "#renderer/dictation/transcriptionSettings.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
@@ -12,6 +13,9 @@ import { settle } from "#utils/lib/settle.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 
 export type ShowToast = (options: ToastOptions) => void;
+
+/** About four lines of a notice. */
+const LATE_TEXT_CHARS = 140;
 
 const texts = "hooks.audioRecording";
 export const noAudioNotice = (): ToastOptions => ({
@@ -35,6 +39,17 @@ export const fallbackNotice = (): ToastOptions => ({
 export const repairNotice = (kind: "transcriptionLooped" | "repetitionCleaned"): ToastOptions => ({
 	title: i18n.t(`${texts}.${kind}.title`),
 	description: i18n.t(`${texts}.${kind}.description`),
+});
+/** Text that came too late for its place can still be taken there by hand. */
+export const lateNotice = (text: string, bridge: Partial<AppBridge>): ToastOptions => ({
+	title: i18n.t("transcriptionPreview.ready"),
+	description: text.length > LATE_TEXT_CHARS ? `${text.slice(0, LATE_TEXT_CHARS)}…` : text,
+	duration: 10_000,
+	action: (
+		<Button size="sm" onClick={() => tell("The text could not be copied", bridge.writeClipboard?.(text))}>
+			{i18n.t("transcriptionPreview.copy")}
+		</Button>
+	),
 });
 
 /** Errors name their texts by keys that only they know. */

@@ -8,6 +8,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import {
 	appendFailedNotice,
 	fallbackNotice,
+	lateNotice,
 	noAudioNotice,
 	repairNotice,
 	type ShowToast,
@@ -36,8 +37,9 @@ export async function deliverDictation(
 	complete(text);
 	const { destination, noteId } = capture.target;
 	if (destination === "note" && noteId !== null) await append(noteId, text, audio, show);
-	// Nobody expects a paste any more that comes minutes late: it would land in whatever has the focus by then.
 	else if (capture.phase === "delivering") await paste(result, capture, audio);
+	// Nobody expects a paste any more that comes minutes late: it would land in whatever has the focus by then.
+	else show(lateNotice(text, bridge));
 
 	if (result.source === "openai-fallback" && getSettings().useLocalWhisper) show(fallbackNotice());
 	tellRepairs(result, show);
