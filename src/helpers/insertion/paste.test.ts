@@ -11,7 +11,7 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { silentLog } from "#testing/silentLog.ts";
-import type { ClipboardFormat, ShellClipboard } from "#types/shell.ts";
+import type { ClipboardFormat, ShellClipboard, ShellPage } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { ClipboardManager, type PasteTextOptions } from "./clipboardManager.ts";
 import { createRunTool, type RunTool } from "./paste/runTool.ts";
@@ -255,6 +255,13 @@ test.each([
 		null,
 	],
 	[
+		"Hyprland that doesn't answer",
+		HYPRLAND,
+		{ wtype: "", "wl-copy": "", hyprctl: "echo no socket" },
+		expect.arrayContaining(["wtype -M shift -k Insert -m shift"]),
+		null,
+	],
+	[
 		"sway with a daemon for keys",
 		SWAY,
 		{ ydotool: BAKERS, pidof: "", "wl-copy": "" },
@@ -292,6 +299,13 @@ test("the desktop's permission is kept where only its user reads it", async () =
 	await machine.paste();
 	const file = join(folder, ".cache", "orvasi", "portal-paste-token");
 	expect([readFileSync(file, "utf8"), statSync(file).mode & 0o777]).toEqual(["token", 0o600]);
+});
+
+test("where only a window of ours can copy, the keys are those that paste from there", async () => {
+	const machine = startMachine("linux", SWAY, { wtype: "" });
+	const senderPage = { isDestroyed: false, run: async () => {} } as unknown as ShellPage;
+	expect(await machine.paste({ senderPage })).toBe("pasted");
+	expect(machine.journal()).toContain("wtype -M ctrl -k v -m ctrl");
 });
 
 test("ydotool doesn't hear of a socket that isn't ours", async () => {

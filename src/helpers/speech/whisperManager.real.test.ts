@@ -89,6 +89,7 @@ test.each([
 	["decoding fails", {}, { status: 500 }, /returned status 500: .*failed to process audio/, 1],
 	["unreadable audio", {}, { body: '{"error":"failed to read audio data"}' }, /returned status 200/, 1],
 	["nonsense", {}, { body: "<html>" }, /Failed to parse whisper-server response/, 1],
+	["no record", {}, { body: "7" }, /Unexpected Whisper output type: number/, 1],
 ])("the server fails: %s", async (_case, options, answer, expected, requests) => {
 	engine.script({ answers: [{ seconds: 2, ...answer }] });
 	const result = await settle(manager.transcribeLocalWhisper(tone(2), options));

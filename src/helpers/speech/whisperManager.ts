@@ -127,7 +127,7 @@ export class WhisperManager {
 		wav: Uint8Array,
 		model: string,
 		options: WhisperTranscriptionOptions,
-	): Promise<object> {
+	): Promise<unknown> {
 		const { signal } = options;
 		const vad = this._vadArguments(options);
 		for (let attempt = 0; ; attempt++) {
@@ -177,7 +177,7 @@ export class WhisperManager {
 
 	// ---- server
 
-	/** Starts the server before it is asked for, with the settings of the first dictation. Never fails. */
+	/** Starts the server before it is asked for, with the settings of the first dictation; a failure is only logged. */
 	async initializeAtStartup(options: WhisperStartupOptions = {}): Promise<void> {
 		const startedAt = this.now();
 		const { localTranscriptionProvider, whisperModel } = options;
@@ -192,12 +192,12 @@ export class WhisperManager {
 				if (result.success) this.log.info("whisper-server pre-warmed successfully", result, scope);
 				else this.log.warn("Server pre-warm failed (will start on first use)", result, scope);
 			}
-			this.logDependencyStatus();
 		} catch (error) {
 			this.log.warn("Whisper initialization error", { error: errorMessage(error) }, scope);
 		}
 		const { running } = this.getServerStatus();
 		this.log.info("Whisper initialization complete", { ms: this.now() - startedAt, running }, scope);
+		this.logDependencyStatus();
 	}
 
 	async startServer(

@@ -206,7 +206,7 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 	}
 
 	/** The server's reply as it came. Takes audio in any form that FFmpeg reads. */
-	async transcribe(audio: Uint8Array, options: WhisperInferenceOptions = {}): Promise<object> {
+	async transcribe(audio: Uint8Array, options: WhisperInferenceOptions = {}): Promise<unknown> {
 		const { signal } = options;
 		this._readyServer();
 		if (signal?.aborted) throw new Error(CANCELLED);
@@ -227,7 +227,7 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 		{ hostname, port }: Server,
 		body: { type: string; bytes: Uint8Array },
 		signal?: AbortSignal,
-	): Promise<object> {
+	): Promise<unknown> {
 		const target = { hostname, port, path: "/inference", idleLimitMs: REQUEST_IDLE_LIMIT_MS };
 		const { status, text } = await requestLocal({ ...target, body, signal }).catch((error: unknown) => {
 			if (signal?.aborted) throw new Error(CANCELLED);
@@ -237,7 +237,8 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 		const failed = () => new Error(`whisper-server returned status ${status}: ${text}`);
 		if (status !== 200) throw failed();
 		const reply = parseReply(text);
-		if ("error" in reply && !("text" in reply)) throw failed(); // it reports unreadable audio as a success
+		// It reports unreadable audio as a success.
+		if (reply instanceof Object && "error" in reply && !("text" in reply)) throw failed();
 		return reply;
 	}
 
@@ -297,10 +298,9 @@ const isAnswering = ({ hostname, port }: Pick<Server, "hostname" | "port">): Pro
 		() => false,
 	);
 
-function parseReply(text: string): object {
+function parseReply(text: string): unknown {
 	try {
-		const reply: unknown = JSON.parse(text);
-		return reply instanceof Object ? reply : {};
+		return JSON.parse(text);
 	} catch (error) {
 		throw new Error(`Failed to parse whisper-server response: ${errorMessage(error)}`);
 	}

@@ -51,6 +51,7 @@ test("only false switches a context's voice detection off", () => {
 	expect(settings.threshold).toBe(0.95);
 	expect(resolveContextSileroEnabled(settings)).toBe(false);
 	expect(resolveContextSileroEnabled(settings, "meeting")).toBe(true);
+	expect(resolveContextSileroEnabled(settings, "another" as "meeting")).toBe(true);
 });
 
 test.each([

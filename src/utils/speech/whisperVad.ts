@@ -30,7 +30,8 @@ export function resolveWhisperVadSettings(settings?: object | null): WhisperVadS
 	};
 }
 
+/** Also on for a context that has no switch. */
 export const resolveContextSileroEnabled = (
 	settings: WhisperVadSettings,
 	context: SpeechContext = "dictation",
-): boolean => settings[`${context}SileroEnabled`];
+): boolean => settings[`${context}SileroEnabled`] !== false;

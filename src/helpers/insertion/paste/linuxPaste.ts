@@ -65,8 +65,7 @@ export class LinuxPaste implements PastePlatform {
 	async paste({ text, primary }: PasteRequest): Promise<Pasted> {
 		const { isWayland, isKde } = this.needs.session;
 		await this._waitForModifiers();
-		const target = await detectLinuxTarget(this.needs);
-		if (target.inTerminal || target.pasteKeys === "shift+Insert") await primary.fill();
+		const target = await this._fillPrimary(await detectLinuxTarget(this.needs), primary);
 		const method = await this._climb(target, text);
 		return {
 			method,
@@ -74,6 +73,23 @@ export class LinuxPaste implements PastePlatform {
 			isFetchSeen: !isWayland && method !== "xdotool-type",
 			windowId: target.windowId ?? undefined,
 		};
+	}
+
+	/** Terminals paste from the other selection on Shift+Insert: without our text it holds what was selected before. */
+	private async _fillPrimary(
+		target: LinuxPasteTarget,
+		primary: PasteRequest["primary"],
+	): Promise<LinuxPasteTarget> {
+		const { inTerminal, pasteKeys } = target;
+		const isInsert = pasteKeys === "shift+Insert";
+		if (!inTerminal && !isInsert) return target;
+		try {
+			await primary.fill();
+		} catch (error) {
+			if (inTerminal && isInsert) throw error;
+			if (isInsert) return { ...target, pasteKeys: "ctrl+v" };
+		}
+		return target;
 	}
 
 	async checkPasteTools(): Promise<PasteToolsResult> {

@@ -30,7 +30,8 @@ export async function detectLinuxTarget(needs: TargetNeeds): Promise<LinuxPasteT
 	let windowClass = window?.classNames.at(-1) ?? null;
 	if (!windowClass && session.isKde)
 		windowClass = await detectKdeWindowClass(run, commands, wait).catch(orNull("KWin script fallback"));
-	if (!windowClass && session.isHyprland) windowClass = await detectHyprlandWindowClass(run);
+	if (!windowClass && session.isHyprland)
+		windowClass = await detectHyprlandWindowClass(run).catch(orNull("hyprctl window detection"));
 	// Some terminals show no class now and then; their program still tells what they are.
 	const program = window?.pid ? await readFile(`/proc/${window.pid}/comm`, "utf8").catch(() => null) : null;
 	const signals = [windowClass, program?.trim()].filter((signal): signal is string => Boolean(signal));

@@ -1,4 +1,4 @@
-import { statSync } from "node:fs";
+import { type Stats, statSync } from "node:fs";
 import type { Log } from "#utils/lib/log.ts";
 import type { Commands, RunTool } from "./runTool.ts";
 
@@ -45,12 +45,21 @@ export class Ydotool {
 	}
 
 	private _isUsableYdotoolSocket(path: string): boolean {
-		const found = statSync(path, { throwIfNoEntry: false });
+		const found = statOrNull(path);
 		if (!found?.isSocket()) return false;
 		const ownId = process.getuid?.();
 		if (found.uid === ownId) return true;
 		const meta = { path, owner: found.uid, ownId };
 		this.needs.log.warn("Ignoring ydotool socket owned by another user", meta, "clipboard");
 		return false;
+	}
+}
+
+/** Null also for a place that only another user may look into. */
+function statOrNull(path: string): Stats | null {
+	try {
+		return statSync(path);
+	} catch {
+		return null;
 	}
 }
