@@ -1,7 +1,9 @@
-// libs: -lX11 -lXtst
+// libs: -lX11 -lXtst -ldl
 // Presses the paste keys once: Ctrl+V, or with --shift-insert or --terminal Shift+Insert or Ctrl+Shift+V.
 // They go through the X server's test extension, to the window named by --window; with --uinput through a virtual
-// keyboard of the kernel, which Wayland can't tell from a real one. Status 0: pressed. 5: this way was not built in.
+// keyboard of the kernel, which Wayland can't tell from a real one; with --portal the desktop presses them, once the
+// user has allowed it. Then a token is printed, to be given back with --restore-token. Status 0: pressed. 3: the user
+// said no. 5: this way isn't there.
 #include <X11/XKBlib.h>
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
@@ -17,8 +19,11 @@
 #include <time.h>
 #include <unistd.h>
 
+#include "portal.h"
+
 #define ACTIVATE_MS 500
-#define NOT_BUILT_IN 5
+#define REFUSED 3
+#define NOT_THERE 5
 
 // One key as the kernel and as X name it.
 struct key {
@@ -163,10 +168,37 @@ static int press_in_kernel(void)
 	return is_sent ? 0 : fail("the keys were not taken");
 }
 
+// ---- desktop
+
+static int press_in_desktop(const char *token)
+{
+	int is_sent = 1;
+	if (!load_bus())
+		return NOT_THERE;
+	switch (open_portal(&token)) {
+	case ACCEPTED:
+		break;
+	case DENIED:
+		return REFUSED;
+	default:
+		return fail("the portal doesn't answer");
+	}
+	for (int at = 0; at < length; at++)
+		is_sent &= press_in_portal(chord[at]->code, 1);
+	for (int at = length - 1; at >= 0; at--)
+		is_sent &= press_in_portal(chord[at]->code, 0);
+	pause_ms(50); // the desktop forgets keys that it hasn't passed on when we go
+	if (!is_sent)
+		return fail("the keys were not taken");
+	puts(token ? token : "once"); // no token would mean that the question was closed without an answer
+	return 0;
+}
+
 int main(int count, char **arguments)
 {
 	Window window = None;
-	int uses_kernel = 0, is_terminal = 0, is_insert = 0;
+	const char *token = NULL;
+	int uses_kernel = 0, uses_desktop = 0, is_terminal = 0, is_insert = 0;
 	for (int at = 1; at < count; at++) {
 		const char *argument = arguments[at];
 		if (!strcmp(argument, "--window") && at + 1 < count)
@@ -178,7 +210,9 @@ int main(int count, char **arguments)
 		else if (!strcmp(argument, "--uinput"))
 			uses_kernel = 1;
 		else if (!strcmp(argument, "--portal"))
-			return NOT_BUILT_IN;
+			uses_desktop = 1;
+		else if (!strcmp(argument, "--restore-token") && at + 1 < count)
+			token = arguments[++at];
 		else
 			return fail("unknown argument");
 	}
@@ -187,5 +221,7 @@ int main(int count, char **arguments)
 	if (is_insert || is_terminal)
 		chord[length++] = &shift;
 	chord[length++] = is_insert ? &insert : &letter;
+	if (uses_desktop)
+		return press_in_desktop(token);
 	return uses_kernel ? press_in_kernel() : press_in_x(window);
 }
