@@ -22,7 +22,7 @@ export class BorrowedSelection {
 	}
 
 	/** Resolves once that window's program has taken the text; never, while there is none to take. */
-	fetched(timeoutMs: number, byWindowId?: number): Promise<unknown> {
+	fetched(timeoutMs: number, byWindowId?: number): Promise<boolean> {
 		return this.copied?.fetched(timeoutMs, byWindowId) ?? new Promise(() => {});
 	}
 

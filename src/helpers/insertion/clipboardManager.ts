@@ -19,6 +19,9 @@ import { WindowsPaste } from "./paste/windowsPaste.ts";
 
 /** An application that is busy for longer has lost the text; the user's clipboard must not stay away for ever. */
 const FETCH_LIMIT_MS = 5000;
+/** While the next text is waiting. */
+const SHORT_FETCH_LIMIT_MS = 1000;
+const FETCH_POLL_MS = 200;
 
 export interface PasteTextOptions {
 	/** The text came from a streaming engine: the target is ready sooner. */
@@ -49,6 +52,8 @@ export class ClipboardManager {
 	private readonly log: Log;
 	/** Resolves once the clipboard holds the user's own content again. */
 	private returned: Promise<unknown> = Promise.resolve();
+	/** Texts that wait for it. */
+	private waiting = 0;
 
 	constructor(needs: ClipboardNeeds) {
 		const { shell, app, env = process.env, log = debugLogger, wait = sleep } = needs;
@@ -80,7 +85,11 @@ export class ClipboardManager {
 	 * replace a text that its application has yet to fetch.
 	 */
 	pasteText(text: string, options: PasteTextOptions = {}): Promise<void> {
-		const pasting = this.returned.then(() => this._paste(text, options));
+		this.waiting++;
+		const pasting = this.returned.then(() => {
+			this.waiting--;
+			return this._paste(text, options);
+		});
 		this.returned = pasting.then(
 			({ returned }) => returned,
 			() => {},
@@ -145,13 +154,18 @@ export class ClipboardManager {
 		}
 	}
 
+	private async _waitForFetch(selections: BorrowedSelection[], windowId?: number): Promise<void> {
+		const limit = () => (this.waiting > 0 ? SHORT_FETCH_LIMIT_MS : FETCH_LIMIT_MS);
+		for (let waited = 0; waited < limit(); waited += FETCH_POLL_MS) {
+			const fetched = selections.map((selection) => selection.fetched(FETCH_POLL_MS, windowId));
+			if (await Promise.race(fetched)) return;
+		}
+	}
+
 	private async _giveBack(selections: BorrowedSelection[], pasted: Pasted): Promise<void> {
 		try {
 			// Which of the two an application reads depends on the keys that it got.
-			if (pasted.isFetchSeen) {
-				const { windowId } = pasted;
-				await Promise.race(selections.map((selection) => selection.fetched(FETCH_LIMIT_MS, windowId)));
-			}
+			if (pasted.isFetchSeen) await this._waitForFetch(selections, pasted.windowId);
 			await this.wait(pasted.restoreDelayMs);
 			for (const selection of selections) await selection.giveBack();
 		} catch (error) {

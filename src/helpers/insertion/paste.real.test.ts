@@ -122,6 +122,19 @@ test("selected text is replaced, by each of two pastes in a row", async () => {
 	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
 });
 
+test("a text that nobody takes holds up the next one only briefly", async () => {
+	const script = newFile();
+	writeFileSync(script, "focus -force .");
+	const deaf = machine.start("wish", script, "-name", "deaf");
+	await waitForFocus("deaf");
+	const manager = createManager();
+	const startedAt = Date.now();
+	await manager.pasteText("eins");
+	await manager.pasteText("zwei");
+	expect(Date.now() - startedAt).toBeLessThan(3000);
+	deaf.kill();
+});
+
 test("what the user copies meanwhile stays, and so does a text that is meant to", async () => {
 	const field = await openTextWindow();
 	let waits = 0;

@@ -37,7 +37,7 @@ test("the desktop presses the keys once the user allows it, and isn't asked agai
 		Start: () => ({ devices: new Variant("u", 1), restore_token: new Variant("s", `token${++tokens}`) }),
 	};
 	portal.addMethodHandler((message) => {
-		const { member = "", body, sender } = message;
+		const { member, body, sender } = message;
 		const result = results[member];
 		if (member === "NotifyKeyboardKeycode") {
 			heard.push(body.slice(2).join(":"));
