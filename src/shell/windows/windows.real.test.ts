@@ -164,6 +164,19 @@ test("a transparent window that changes its size and its page at once shows the 
 	pill.destroy();
 });
 
+test("a transparent window that takes the keyboard keeps its shape when it comes back", async () => {
+	const menu = await open({ url: "pill.html", transparent: true, width: 300, height: 200 });
+	for (const _time of ["first", "again", "once more"]) {
+		menu.show();
+		await until(async () => (await colourAt(55, 85)) === GREEN);
+		await new Promise((next) => setTimeout(next, 200)); // the browser removes it a moment later
+		expect(await colourAt(10, 10)).toBe("808080");
+		menu.hide();
+		await until(async () => (await colourAt(55, 85)) !== GREEN);
+	}
+	menu.destroy();
+});
+
 test("drag regions move the window, buttons in them don't, a double click maximises", async () => {
 	const window = await open({ title: "Dragged" });
 	window.show();

@@ -40,6 +40,9 @@ export class X11Window implements NativeWindow {
 	private place: Place;
 	private isMapped = false;
 	private showAgain: (() => void) | null = null;
+	private shape: Rect[] | null = null;
+	/** Reports of our own changes that are still to come; any other is the browser's, which removes the shape. */
+	private ownShapes = 0;
 
 	constructor(
 		private readonly tools: NativeWindowTools,
@@ -152,6 +155,9 @@ export class X11Window implements NativeWindow {
 	}
 
 	setShape(rects: Rect[] | null): void {
+		if (!this.shape) this.tools.shape.SelectInput(this.id, 1);
+		this.shape = rects;
+		this.ownShapes++;
 		setShape(this.tools.shape, this.id, rects);
 	}
 
@@ -247,6 +253,12 @@ export class X11Window implements NativeWindow {
 	}
 
 	private _onEvent(event: XEvent): void {
+		if (event.name === "ShapeNotify") {
+			if (event.window !== this.id || event.kind !== 0) return;
+			if (this.ownShapes > 0) this.ownShapes--;
+			else this.setShape(this.shape);
+			return;
+		}
 		if (event.name === "DestroyNotify" && event.wid === this.id) return this._forget();
 		if (!("wid" in event) || event.wid !== this.id) return;
 		if (event.name === "ConfigureNotify") this._onConfigured(event);

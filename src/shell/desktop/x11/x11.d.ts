@@ -56,6 +56,7 @@ declare module "x11" {
 				time: number;
 		  }
 		| { name: "SelectionNotify"; requestor: number; selection: number; target: number; property: number }
+		| { name: "ShapeNotify"; window: number; kind: number }
 		| { name: "MappingNotify" }
 		| { name: "RRScreenChangeNotify" };
 
@@ -221,6 +222,7 @@ declare module "x11" {
 
 	export interface Extensions {
 		shape: {
+			SelectInput(window: number, isWanted: 0 | 1): void;
 			Rectangles(op: number, kind: number, window: number, x: number, y: number, rects: Rectangle[]): void;
 			Mask(op: number, kind: number, window: number, x: number, y: number, bitmap: number): void;
 		};
