@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import tls from "node:tls";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { trustSystemCertificates } from "./trustStore.ts";
 
 /** Signs itself, like the root of a company's own certificates. */
@@ -20,10 +20,12 @@ function makeCertificate() {
 	return { certificateFile, key: readFileSync(keyFile), cert: readFileSync(certificateFile) };
 }
 
-test("connections trust what the system trusts, and nothing more", async () => {
+test("connections trust what the system and the user trust, and nothing more", async () => {
 	const create = tls.createSecureContext;
 	onTestFinished(() => void (tls.createSecureContext = create));
-	const [known, unknown] = [makeCertificate(), makeCertificate()];
+	const [known, own, unknown] = [makeCertificate(), makeCertificate(), makeCertificate()];
+	vi.stubEnv("NODE_EXTRA_CA_CERTS", own.certificateFile);
+	onTestFinished(() => void vi.unstubAllEnvs());
 	const ask = async (certificate: typeof known) => {
 		const server = createServer(certificate, (_, response) => void response.end("hello")).listen(
 			0,
@@ -36,6 +38,6 @@ test("connections trust what the system trusts, and nothing more", async () => {
 	};
 	await expect(ask(known)).rejects.toThrow("fetch failed");
 	trustSystemCertificates(["/nowhere", known.certificateFile]);
-	expect(await ask(known)).toBe("hello");
+	expect([await ask(known), await ask(own)]).toEqual(["hello", "hello"]);
 	await expect(ask(unknown)).rejects.toThrow("fetch failed");
 });

@@ -18,8 +18,13 @@ const OWN_SETTINGS = ["cert", "key", "pfx", "ciphers", "minVersion", "maxVersion
  */
 export function trustSystemCertificates(bundles: readonly string[] = BUNDLES): void {
 	try {
-		const bundle = bundles.find((path) => existsSync(path));
-		const added = bundle ? unknownCertificates(readFileSync(bundle, "utf8")) : [];
+		const readFirst = (paths: readonly string[]) => {
+			const found = paths.find((path) => existsSync(path));
+			return found ? readFileSync(found, "utf8") : "";
+		};
+		// What the user adds for Node would not count for connections that bring a list.
+		const own = readFirst([process.env.NODE_EXTRA_CA_CERTS ?? ""]);
+		const added = unknownCertificates(`${readFirst(bundles)}\n${own}`);
 		if (added.length === 0) return;
 		const ca = [...tls.rootCertificates, ...added];
 		const create = tls.createSecureContext;
