@@ -1,7 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { cancellable } from "#shell/browser/emitter.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
+import { testWindowManager } from "#testing/testWindowManager.ts";
 import { registerAppEvents } from "./appEvents.ts";
+import { DeepLinks } from "./deepLinks.ts";
+import { onSecondInstance } from "./singleInstance.ts";
 import type { Start } from "./start.ts";
 
 test("a logout asks twice: the second request doesn't cut off what the first one saves", async () => {
@@ -16,4 +19,17 @@ test("a logout asks twice: the second request doesn't cut off what the first one
 	expect([isHeldBack(), isHeldBack()]).toEqual([true, true]);
 	await vi.waitFor(() => expect(finish).toHaveBeenCalledOnce());
 	expect(isHeldBack()).toBe(false);
+});
+
+test("who starts the application twice in a row gets its windows once", async () => {
+	const { shell, manager } = testWindowManager();
+	const slots = { windowManager: manager };
+	const links = new DeepLinks("corvalen", slots);
+	onSecondInstance({ shell, slots, links } as unknown as Start);
+	shell.app.events.emit("second-instance", ["corvalen"]);
+	expect(shell.windows.created).toEqual([]);
+	await manager.createMainWindow(); // the start itself, minimised
+	links.windowsAreOpen();
+	await vi.waitFor(() => expect(manager.controlPanelWindow?.isVisible).toBe(true));
+	expect(shell.windows.created).toHaveLength(2);
 });

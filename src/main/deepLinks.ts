@@ -8,7 +8,7 @@ import type { Managers } from "./managers.ts";
  * the answer of an integration. What comes before the windows are open waits for them.
  */
 export class DeepLinks {
-	private waiting: string[] | null = [];
+	private waiting: (() => void)[] | null = [];
 	private signInReturn: string | null = null;
 
 	constructor(
@@ -20,24 +20,23 @@ export class DeepLinks {
 		return text.startsWith(`${this.protocol}://`);
 	}
 
-	/** The first matching route wins; any other address of ours only brings an open control panel forward. */
 	open(url: string): void {
-		if (!this.isOurs(url)) return;
-		if (this.waiting) this.waiting.push(url);
-		else if (url.includes("/invitations/")) this.openInvitation(url);
-		else if (url.includes("auth/callback")) this.handleSupabaseAuthCallback(url);
-		else if (url.includes("/integrations/slack")) this.handleSlackOAuthCallback(url);
-		else this.raisePanel();
+		if (this.isOurs(url)) this.onceWindowsAreOpen(() => this.route(url));
 	}
 	openFirstOf(argv: readonly string[]): void {
 		const url = argv.find((argument) => this.isOurs(argument));
 		if (url) this.open(url);
 	}
 
+	/** Whoever opened a window before start-up does would get a second one. */
+	onceWindowsAreOpen(act: () => void): void {
+		if (this.waiting) this.waiting.push(act);
+		else act();
+	}
 	windowsAreOpen(): void {
-		const urls = this.waiting ?? [];
+		const acts = this.waiting ?? [];
 		this.waiting = null;
-		for (const url of urls) this.open(url);
+		for (const act of acts) act();
 	}
 
 	/** The window manager calls it whenever the control panel appears or has loaded. */
@@ -48,6 +47,13 @@ export class DeepLinks {
 			this.signInReturn = null;
 	}
 
+	/** The first match wins; any other address of ours only brings an open control panel forward. */
+	private route(url: string): void {
+		if (url.includes("/invitations/")) this.openInvitation(url);
+		else if (url.includes("auth/callback")) this.handleSupabaseAuthCallback(url);
+		else if (url.includes("/integrations/slack")) this.handleSlackOAuthCallback(url);
+		else this.raisePanel();
+	}
 	private handleSupabaseAuthCallback(url: string): void {
 		this.signInReturn = url; // kept until there is a panel to take it
 		this.showPanel();

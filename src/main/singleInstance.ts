@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { startProcess } from "#helpers/app/processes/processUtils.ts";
 import { terminal } from "#helpers/app/terminal.ts";
+import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { ShellApp } from "#types/shell.ts";
 import type { ReleaseChannel } from "#utils/app/releaseChannel.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
@@ -98,17 +99,20 @@ function isAnother(pid: number): boolean {
 /** Someone started the application again: they want to see it. */
 export function onSecondInstance({ shell, slots, links }: Start): void {
 	shell.app.on("second-instance", (argv) => {
-		const { windowManager } = slots;
-		if (windowManager?.isQuitting) return startAfterUs(argv);
+		if (slots.windowManager?.isQuitting) return startAfterUs(argv);
 		links.openFirstOf(argv);
-		if (!windowManager) return; // the windows are about to open anyway
-		inBackground(debugLogger, "Showing the windows", async () => {
-			if (windowManager.controlPanelWindow?.page.isCrashed) await windowManager.loadControlPanel();
-			await windowManager.createControlPanelWindow();
-			if (windowManager.mainWindow) windowManager.enforceMainWindowOnTop();
-			else await windowManager.createMainWindow();
+		links.onceWindowsAreOpen(() => {
+			if (slots.windowManager)
+				inBackground(debugLogger, "Showing the windows", showWindows(slots.windowManager));
 		});
 	});
+}
+
+async function showWindows(windowManager: WindowManager): Promise<void> {
+	if (windowManager.controlPanelWindow?.page.isCrashed) await windowManager.loadControlPanel();
+	await windowManager.createControlPanelWindow();
+	if (windowManager.mainWindow) windowManager.enforceMainWindowOnTop();
+	else await windowManager.createMainWindow();
 }
 
 /** Too late to show them anything, and our lock has sent them away. */
