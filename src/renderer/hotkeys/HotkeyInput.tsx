@@ -54,7 +54,8 @@ export function HotkeyInput(props: HotkeyInputProps) {
 	const accepted = useRef<HotkeyString | null>(null);
 	const [isCapturing, setIsCapturing] = useState(false);
 	const [labels, setLabels] = useState<string[]>([]);
-	const [message, setMessage] = useState<string | null>(null);
+	/** A new object each time: the same refusal again stands as long as the first. */
+	const [message, setMessage] = useState<{ text: string } | null>(null);
 
 	useEffect(() => {
 		if (!message) return;
@@ -65,8 +66,8 @@ export function HotkeyInput(props: HotkeyInputProps) {
 
 	const submit = (hotkey: HotkeyString | null) => {
 		if (hotkey) {
-			const refusal = validate?.(hotkey) || null;
-			setMessage(refusal);
+			const refusal = validate?.(hotkey);
+			setMessage(refusal ? { text: refusal } : null);
 			capture.reset();
 			if (!refusal) {
 				accepted.current = isForDictation ? hotkey : null;
@@ -151,7 +152,7 @@ export function HotkeyInput(props: HotkeyInputProps) {
 					<Chosen hotkey={value} isHero={variant === "hero"} canChange={!disabled} />
 				)}
 			</button>
-			{message && <Refusal>{message}</Refusal>}
+			{message && <Refusal>{message.text}</Refusal>}
 		</div>
 	);
 }
