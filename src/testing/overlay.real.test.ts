@@ -57,8 +57,10 @@ test("a drag moves the overlay, however quick it is", async () => {
 		await sleep(10);
 	}
 	await until(shows("[data-dragging]"));
+	await run("xdotool", "mousemove", "5", String(y - 500)); // farther than it can follow
+	await sleep(100);
 	await run("xdotool", "mouseup", "1");
-	await until(async () => !(await shows("[data-dragging]")()));
+	await until(async () => !(await shows("[data-dragging], .mic[data-state=hover]")()));
 	const moved = await bounds();
 	expect(start.y + start.height - (moved.y + moved.height)).toBeGreaterThan(400);
 	await run("xdotool", "mousemove", "10", "10");

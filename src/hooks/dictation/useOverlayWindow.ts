@@ -28,6 +28,7 @@ export function useOverlayWindow(screen: OverlayScreen) {
 	const [hasFocus, setHasFocus] = useState(false);
 	const isHovered = isUnderPointer || hasFocus;
 	const content = useRef<HTMLDivElement>(null);
+	const lastReport = useRef(false);
 	const latest = useRef({ ...screen, isHovered });
 	useLayoutEffect(() => {
 		latest.current = { isMenuOpen, isBusy, isDragging, toastCount, isHovered };
@@ -56,6 +57,7 @@ export function useOverlayWindow(screen: OverlayScreen) {
 		takeMouse(false);
 		void takeKeyboard(false); // a page that crashed with its menu open had taken it
 		const stopPointer = bridge.onOverlayPointer?.(({ inside }) => {
+			lastReport.current = inside;
 			if (!inside) {
 				if (!latest.current.isDragging) setIsUnderPointer(false);
 				return;
@@ -77,6 +79,11 @@ export function useOverlayWindow(screen: OverlayScreen) {
 			takeMouse(false);
 		};
 	}, [fit, reportHitRect]);
+
+	// Where the overlay can't follow the pointer, the button is released beside it.
+	useEffect(() => {
+		if (!isDragging) setIsUnderPointer(lastReport.current);
+	}, [isDragging]);
 
 	const needsMouse = isMenuOpen || isBusy || isDragging || toastCount > 0;
 	useEffect(() => {
