@@ -1,0 +1,29 @@
+import { StrictMode } from "react";
+import { createRoot } from "react-dom/client";
+import { I18nextProvider } from "react-i18next";
+import { addNotification } from "#renderer/notices/notificationStore.ts";
+import { SettingsProvider } from "#renderer/settings/SettingsProvider.tsx";
+import { ToastProvider } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { AppRouter } from "./AppRouter.tsx";
+import { ErrorBoundary } from "./ErrorBoundary.tsx";
+import { i18n } from "./i18n.ts";
+import { isControlPanel } from "./windowKind.ts";
+
+const recordError = (title: string, description: string) =>
+	addNotification({ type: "error", title, description });
+
+export function drawApp(): void {
+	createRoot(document.querySelector("#root")!).render(
+		<StrictMode>
+			<ErrorBoundary>
+				<I18nextProvider i18n={i18n}>
+					<SettingsProvider>
+						<ToastProvider isControlPanel={isControlPanel(location)} recordError={recordError}>
+							<AppRouter />
+						</ToastProvider>
+					</SettingsProvider>
+				</I18nextProvider>
+			</ErrorBoundary>
+		</StrictMode>,
+	);
+}
