@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useManualUpdate } from "#hooks/windows/useManualUpdate.ts";
-import { useUpdater } from "#hooks/windows/useUpdater.ts";
+import { useUpdateState } from "#hooks/windows/useUpdater.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { listenForNotices } from "#renderer/notices/panelNotices.tsx";
@@ -31,8 +31,8 @@ const say = (name: "ready" | "problem"): ToastOptions => ({
 });
 function useUpdateToasts(): void {
 	const { toast } = useToast();
-	const { status, isDownloading, error } = useUpdater();
-	const isReady = status.updateDownloaded && !isDownloading;
+	const isReady = useUpdateState(({ status, isDownloading }) => status.updateDownloaded && !isDownloading);
+	const error = useUpdateState((state) => state.error);
 	useEffect(() => {
 		if (isReady) toast(say("ready"));
 	}, [isReady, toast]);

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
-import { createUpdateStore } from "#renderer/updates/updateStore.ts";
+import { createUpdateStore, type UpdateState } from "#renderer/updates/updateStore.ts";
 
 const { store, join, ...actions } = createUpdateStore(bridge);
 
@@ -12,6 +12,9 @@ export function useUpdater() {
 	return { ...state, ...actions };
 }
 
+/** One value of it, for parts that must not be drawn anew with each step of a download. */
+export const useUpdateState = <T>(select: (state: UpdateState) => T): T => useStore(store, select);
+
 /** This version may no longer be used: the control panel offers nothing but the update. */
 export const useIsUpdateRequired = (): boolean =>
-	useStore(store, ({ forceUpdate, status }) => forceUpdate && !status.isDevelopment);
+	useUpdateState(({ forceUpdate, status }) => forceUpdate && !status.isDevelopment);

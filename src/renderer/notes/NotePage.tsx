@@ -1,5 +1,5 @@
 import { CalendarDays, Share2 } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useHotkey } from "#hooks/hotkeys/useHotkey.ts";
 import { useMenuAction } from "#hooks/panel/usePanelShortcuts.ts";
@@ -31,8 +31,9 @@ export function NotePage({ noteId, listed }: NotePageProps) {
 	const { t, i18n } = useTranslation();
 	const note = useNote(noteId, listed);
 	const [chosenPane, setPane] = useState<"notes" | "transcript" | null>(null);
+	const transcript = note?.transcript;
+	const segments = useMemo(() => existingSegmentsFromNoteTranscript(transcript), [transcript]);
 	if (!note) return null;
-	const segments = existingSegmentsFromNoteTranscript(note.transcript);
 	const created = parseStoreTime(note.created_at);
 	const date = (style: Intl.DateTimeFormatOptions) =>
 		new Intl.DateTimeFormat(i18n.language, style).format(created);

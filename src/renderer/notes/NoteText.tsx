@@ -1,11 +1,14 @@
-import { type ComponentProps, useId } from "react";
+import { type ComponentProps, memo, useId } from "react";
 import Markdown, { type ExtraProps } from "react-markdown";
 import remarkGfm from "remark-gfm";
 import { createExternalLinkHandler } from "#hooks/app/externalLinks.ts";
 import { Checkbox } from "#renderer/ui/Checkbox.tsx";
 
-/** A note as it reads. Markup in it is shown as text, and links open in the user's browser. */
-export function NoteText({ markdown }: { markdown: string }) {
+/**
+ * A note as it reads. Markup in it is shown as text, and links open in the user's browser. Drawn for a new text only:
+ * a long one takes a second.
+ */
+export const NoteText = memo(function NoteText({ markdown }: { markdown: string }) {
 	return (
 		<div className="prose wrap-anywhere select-text">
 			<Markdown
@@ -29,7 +32,7 @@ export function NoteText({ markdown }: { markdown: string }) {
 			</Markdown>
 		</div>
 	);
-}
+});
 
 const Link = ({ href, children }: Pick<ComponentProps<"a">, "href" | "children">) => (
 	<a href={href} onClick={href ? createExternalLinkHandler(href) : undefined}>

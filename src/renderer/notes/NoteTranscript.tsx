@@ -1,4 +1,4 @@
-import type { CSSProperties } from "react";
+import { type CSSProperties, memo } from "react";
 import { useTranslation } from "react-i18next";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { OWNER_SPEAKER_ID } from "#utils/transcript/storedTranscript.ts";
@@ -6,7 +6,7 @@ import { OWNER_SPEAKER_ID } from "#utils/transcript/storedTranscript.ts";
 const SPEAKER_COLOURS = 8;
 
 /** Who said what, with the time since the first line. What only the owner has dictated reads like a text. */
-export function NoteTranscript({ segments }: { segments: TranscriptSegment[] }) {
+export const NoteTranscript = memo(function NoteTranscript({ segments }: { segments: TranscriptSegment[] }) {
 	const { t } = useTranslation();
 	const others = [...new Set(segments.map(({ speaker }) => speaker))].filter((id) => id !== OWNER_SPEAKER_ID);
 	const start = segments.find(({ timestamp }) => timestamp !== undefined)?.timestamp;
@@ -53,7 +53,7 @@ export function NoteTranscript({ segments }: { segments: TranscriptSegment[] }) 
 			})}
 		</div>
 	);
-}
+});
 
 const clock = (ms: number): string => {
 	const seconds = Math.max(0, Math.floor(ms / 1000));
