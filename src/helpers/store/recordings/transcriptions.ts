@@ -70,9 +70,23 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		},
 	);
 
-	// What has reached the cloud stays as a tombstone, so that its deletion can be reported there.
-	const entomb = "UPDATE transcriptions SET deleted_at = datetime('now'), sync_status = 'pending'";
-	const synced = "deleted_at IS NULL AND cloud_id IS NOT NULL";
+	/**
+	 * Answers how many rows changed. What has reached the cloud stays as a tombstone, so that its deletion can be reported
+	 * there. `which` is one of the fixed conditions below.
+	 */
+	const remove = (which: string, ...values: unknown[]): number =>
+		ctx.transaction(() => {
+			const entombed = ctx
+				.sql(
+					`UPDATE transcriptions SET deleted_at = datetime('now'), sync_status = 'pending'
+					WHERE ${which} AND deleted_at IS NULL AND cloud_id IS NOT NULL`,
+				)
+				.run(...values);
+			const deleted = ctx
+				.sql(`DELETE FROM transcriptions WHERE ${which} AND cloud_id IS NULL`)
+				.run(...values);
+			return entombed.changes + deleted.changes;
+		});
 
 	return {
 		saveTranscription,
@@ -165,39 +179,22 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 				)
 				.run(message).changes,
 
-		deleteTranscription: ctx.attempt("Error deleting transcription", "database", (id: number) => {
-			const deleted = ctx.transaction(
-				() =>
-					ctx.sql(`${entomb} WHERE id = ? AND ${synced}`).run(id).changes +
-					ctx
-						.sql("DELETE FROM transcriptions WHERE id = ? AND deleted_at IS NULL AND cloud_id IS NULL")
-						.run(id).changes,
-			);
-			return { success: deleted > 0, id };
-		}),
+		deleteTranscription: ctx.attempt("Error deleting transcription", "database", (id: number) => ({
+			success: remove("id = ? AND deleted_at IS NULL", id) > 0,
+			id,
+		})),
 
 		deleteTranscriptions: ctx.attempt(
 			"Error deleting transcriptions",
 			"database",
-			(ids: readonly number[]): number => {
-				if (!Array.isArray(ids) || ids.length === 0) return 0;
-				const list = idList(ids);
-				return ctx.transaction(
-					() =>
-						ctx.sql(`${entomb} WHERE id ${IN_LIST} AND ${synced}`).run(list).changes +
-						ctx.sql(`DELETE FROM transcriptions WHERE id ${IN_LIST} AND cloud_id IS NULL`).run(list).changes,
-				);
-			},
+			(ids: readonly number[]): number =>
+				Array.isArray(ids) && ids.length > 0 ? remove(`id ${IN_LIST}`, idList(ids)) : 0,
 		),
 
-		clearTranscriptions: ctx.attempt("Error clearing transcriptions", "database", () => {
-			const cleared = ctx.transaction(
-				() =>
-					ctx.sql(`${entomb} WHERE ${synced}`).run().changes +
-					ctx.sql("DELETE FROM transcriptions WHERE cloud_id IS NULL").run().changes,
-			);
-			return { cleared, success: true as const };
-		}),
+		clearTranscriptions: ctx.attempt("Error clearing transcriptions", "database", () => ({
+			cleared: remove("true"),
+			success: true as const,
+		})),
 
 		markTranscriptionsInvalid: ctx.attempt(
 			"Error marking transcriptions invalid",
