@@ -25,7 +25,7 @@ beforeEach(() => {
 	whisper.mockResolvedValue({ success: true, text: "new words" });
 	retranscription = new Retranscription({
 		databaseManager: store,
-		audioStorageManager: { getAudioBuffer: () => audio },
+		audioStorageManager: { getAudioPath: () => audio && "1.webm", getAudioBuffer: () => audio },
 		whisperManager: { transcribeLocalWhisper: whisper },
 		parakeetManager: new ParakeetManager({ resourcesPath: null, packaged: false }),
 		speechSettings: new SpeechSettings(store),

@@ -2,6 +2,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
+import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TranscriptReplaced } from "#helpers/store/recordings/recordingMoves.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
@@ -33,7 +34,7 @@ export interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 			| "replaceRecordingTranscriptInNote"
 			| "transaction"
 		>;
-	audioStorageManager: { getAudioBuffer(transcriptionId: number): Uint8Array | null };
+	audioStorageManager: Pick<AudioStorageManager, "getAudioPath" | "getAudioBuffer">;
 	whisperManager: Pick<WhisperManager, "transcribeLocalWhisper">;
 	parakeetManager: Pick<ParakeetManager, "transcribeLocalParakeet">;
 	speechSettings: Pick<SpeechSettings, "getWhisperVadOptionsForContext" | "getSttNormalizeOptions">;
@@ -81,7 +82,7 @@ export class Retranscription {
 		kind: TranscriptionJobKind = "retranscribe",
 	): QueuedJob | Refusal {
 		const { databaseManager, audioStorageManager } = this.needs;
-		if (!audioStorageManager.getAudioBuffer(transcriptionId)) return { success: false, error: NO_AUDIO };
+		if (!audioStorageManager.getAudioPath(transcriptionId)) return { success: false, error: NO_AUDIO };
 		const active = this._activeJob(transcriptionId);
 		if (active) return { success: true, jobId: active.id, job: active, queued: true };
 		const noteId = databaseManager.getTranscriptionById(transcriptionId)?.note_id ?? null;
