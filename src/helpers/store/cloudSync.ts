@@ -7,6 +7,7 @@ import type {
 	CloudTranscription,
 } from "#types/cloudSync.ts";
 import type { NoteItem, TranscriptionItem, WorkspaceItem } from "#types/store.ts";
+import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import type { StoreContext } from "./context.ts";
 import type { MirroredPreferences } from "./preferences.ts";
@@ -225,8 +226,6 @@ export const cloudSyncStore = (
 	};
 };
 
-/** The cloud writes ISO text. Lists sort by the text of a time, so all have the store's own form. */
-function toStoredTime(time?: string | null): string {
-	const parsed = time ? parseStoreTime(time) : new Date();
-	return parsed.toISOString().slice(0, 19).replace("T", " ");
-}
+/** The cloud writes ISO text. */
+const toStoredTime = (time?: string | null): string =>
+	formatStoreTime(time ? parseStoreTime(time) : new Date());

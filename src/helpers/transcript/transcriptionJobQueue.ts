@@ -6,6 +6,7 @@ import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
 import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobEngine } from "#types/store.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
 
 /** Jobs that run at once. */
 const SLOTS: Record<TranscriptionJobEngine, number> = { local: 1, cloud: 2 };
@@ -48,9 +49,6 @@ export interface JobQueueNeeds {
 
 const resolveJobEngine = (settings: JobSettings | null | undefined): TranscriptionJobEngine =>
 	settings?.useLocalWhisper ? "local" : "cloud";
-
-/** As the store writes it: UTC. */
-const storedNow = () => new Date().toISOString().slice(0, 19).replace("T", " ");
 
 /** Work on stored recordings, oldest first for each kind of engine. It outlives a restart, and every window sees it. */
 export class TranscriptionJobQueue {
@@ -152,7 +150,7 @@ export class TranscriptionJobQueue {
 			status: result.success ? "completed" : "failed",
 			progress_current: 1,
 			progress_total: 1,
-			finished_at: storedNow(),
+			finished_at: formatStoreTime(new Date()),
 			error_message: result.success ? null : result.error || "Job failed",
 			notice: result.notice ?? null,
 		});
@@ -205,7 +203,11 @@ export class TranscriptionJobQueue {
 	/** A row that says "processing" though nobody works on it. */
 	discardOrphan(jobId: number): void {
 		this.log.info("Discarding orphaned transcription job", { jobId }, scope);
-		const end = { status: "failed", finished_at: storedNow(), error_message: "Interrupted" } as const;
+		const end = {
+			status: "failed",
+			finished_at: formatStoreTime(new Date()),
+			error_message: "Interrupted",
+		} as const;
 		const job = this.needs.databaseManager.updateTranscriptionJob(jobId, end);
 		if (job) this._announceFailure(job);
 	}
