@@ -116,7 +116,7 @@ export type MoveTranscriptionResult =
 	  }
 	| { success: false; error: string; reason?: string };
 
-export interface RepetitionDiagnosis {
+export interface TranscriptDegeneracy {
 	degenerate: boolean;
 	totalWords: number;
 	distinctWords: number;
@@ -129,7 +129,7 @@ export type NoteRepairPreview =
 			noteId: number;
 			repairable: boolean;
 			removedChars: number;
-			diagnosis: RepetitionDiagnosis;
+			diagnosis: TranscriptDegeneracy;
 			/** Characters; null when the transcript stays as it is. */
 			transcript: { before: number; after: number } | null;
 			brewCount: number;

@@ -1,3 +1,4 @@
+import type { TranscriptDegeneracy } from "#types/storeResults.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { parseTranscriptSegments } from "./storedTranscript.ts";
 import {
@@ -5,7 +6,6 @@ import {
 	collapseRepeatedSegments,
 	collapseTranscriptRepetition,
 	isTranscriptDegenerate,
-	type TranscriptDegeneracy,
 } from "./transcriptRepetition.ts";
 
 interface TranscriptRepair {

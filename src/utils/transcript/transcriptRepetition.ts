@@ -1,3 +1,5 @@
+import type { TranscriptDegeneracy } from "#types/storeResults.ts";
+
 /** A unit that stands this often in a row is a decoder's loop, not speech. */
 const REPEAT_LIMIT = 5;
 /** What is left of a loop. */
@@ -16,13 +18,6 @@ export interface RepetitionCollapse {
 	/** What repeated most, empty when nothing did. */
 	unit: string;
 	repeats: number;
-}
-export interface TranscriptDegeneracy {
-	degenerate: boolean;
-	totalWords: number;
-	distinctWords: number;
-	distinctRatio: number;
-	removedChars: number;
 }
 
 /** "Hello," and "hello" are the same word; punctuation alone is compared as it stands. */
