@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { FakeShortcuts } from "#helpers/hotkeys/fakeShortcuts.ts";
 import { cancellable, Emitter } from "#shell/browser/emitter.ts";
 import type {
 	AppEvents,
@@ -17,7 +18,6 @@ import type {
 	ShellMessages,
 	ShellPage,
 	ShellScreen,
-	ShellShortcuts,
 	ShellSystem,
 	ShellWindow,
 	ShellWindows,
@@ -396,29 +396,5 @@ class FakeSystem implements Pick<ShellSystem, "openExternal"> {
 
 	async openExternal(url: string): Promise<void> {
 		this.opened.push(url);
-	}
-}
-
-class FakeShortcuts implements ShellShortcuts {
-	/** Keys that another program holds. */
-	readonly taken = new Set<string>();
-	private readonly held = new Map<string, () => void>();
-
-	async register(accelerator: string, onPress: () => void): Promise<boolean> {
-		if (this.taken.has(accelerator) || this.held.has(accelerator)) return false;
-		this.held.set(accelerator, onPress);
-		return true;
-	}
-	async unregister(accelerator: string): Promise<void> {
-		this.held.delete(accelerator);
-	}
-	async unregisterAll(): Promise<void> {
-		this.held.clear();
-	}
-	isRegistered(accelerator: string): boolean {
-		return this.held.has(accelerator);
-	}
-	press(accelerator: string): void {
-		this.held.get(accelerator)?.();
 	}
 }

@@ -1,11 +1,10 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startX11 } from "#shell/desktop/x11/testX11.ts";
 import { FakeWindows } from "#testing/fakeShell.ts";
+import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
-import type { Log } from "#utils/lib/log.ts";
 import { HotkeyManager } from "./hotkeyManager.ts";
 
-const log: Log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 let machine: TestDesktop;
 beforeAll(async () => {
 	machine = await startDesktop({ hasCompositor: false });
@@ -22,7 +21,7 @@ test("on X11 a press counts once in front of any program, and a key that another
 		windows,
 		environmentManager: { getDictationKey: () => "F9", saveDictationKey: () => ({ success: true }) },
 		env: { XDG_SESSION_TYPE: "x11" },
-		log,
+		log: silentLog,
 	});
 	let presses = 0;
 	const dictate = () => {

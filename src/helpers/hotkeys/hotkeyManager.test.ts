@@ -1,11 +1,9 @@
 import { once } from "node:events";
 import { expect, test } from "vitest";
 import { FakeWindows } from "#testing/fakeShell.ts";
-import type { Log } from "#utils/lib/log.ts";
+import { silentLog } from "#testing/silentLog.ts";
 import { FakeShortcuts } from "./fakeShortcuts.ts";
 import { HotkeyManager } from "./hotkeyManager.ts";
-
-const log: Log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 
 interface Situation {
 	platform: string;
@@ -36,7 +34,14 @@ async function start(change: Partial<Situation> = {}) {
 		},
 	};
 	const env = { XDG_SESSION_TYPE: "x11" };
-	const manager = new HotkeyManager({ shortcuts, windows, environmentManager, platform, env, log });
+	const manager = new HotkeyManager({
+		shortcuts,
+		windows,
+		environmentManager,
+		platform,
+		env,
+		log: silentLog,
+	});
 	const pressed: string[] = [];
 	const pressing = (slot: string) => () => void pressed.push(slot);
 	const loaded = once(manager, "hotkey-loaded");

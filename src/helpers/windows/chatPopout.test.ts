@@ -1,8 +1,8 @@
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { display, type FakeWindow } from "#testing/fakeShell.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
 import type { ChatHandoff } from "#types/chat.ts";
 
@@ -14,7 +14,7 @@ const saved = () => JSON.parse(readFileSync(stateFile, "utf8"));
 
 beforeEach(() => {
 	vi.useFakeTimers();
-	const dataPath = mkdtempSync(join(tmpdir(), "popout-"));
+	const dataPath = temporaryFolder();
 	stateFile = join(dataPath, "chat-popout-window.json");
 	opened = testWindowManager({ dataPath, displays: [display({ width: 1920, height: 1080 })] });
 });

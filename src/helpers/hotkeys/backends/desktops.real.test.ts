@@ -7,11 +7,10 @@ import { FakeShortcuts } from "#helpers/hotkeys/fakeShortcuts.ts";
 import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import { BusInterface, SessionBus, sessionBusAddress } from "#shell/services/sessionBus.ts";
 import { FakeWindows } from "#testing/fakeShell.ts";
+import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop, type TestDesktop } from "#testing/testDesktop.ts";
-import type { Log } from "#utils/lib/log.ts";
 import type { HotkeyBackend } from "./hotkeyBackend.ts";
 
-const log: Log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 let desktop: TestDesktop;
 let tools: string;
 beforeAll(async () => {
@@ -55,7 +54,7 @@ test("GNOME: own shortcuts join the user's, call back over the bus and leave aga
 		environmentManager,
 		platform: "linux",
 		env,
-		log,
+		log: silentLog,
 	});
 	const dictate = vi.fn<() => void>();
 	const openChat = vi.fn<() => void>();
@@ -94,7 +93,7 @@ test("Hyprland: a refused binding brings the former one back", async () => {
 	const calls = join(desktop.env.HOME, "hyprctl.log");
 	writeTool("hyprctl", `echo "$*" >> ${calls}\ncase "$3" in *F9,*) exit 1;; esac`);
 	const env = session({ XDG_SESSION_TYPE: "wayland", HYPRLAND_INSTANCE_SIGNATURE: "1" });
-	const backend = (await createHotkeyBackend(env, log)) as HotkeyBackend;
+	const backend = (await createHotkeyBackend(env, silentLog)) as HotkeyBackend;
 	expect(backend.name).toBe("Hyprland");
 	const bind = (hotkey: string) => backend.registerKeybinding(hotkey, "dictation", () => {});
 	expect([await bind("Control+Super"), await bind("F9"), await bind("Up")]).toEqual([true, false, false]);
@@ -146,7 +145,7 @@ FakeComponent.configureMembers({ signals: { globalShortcutPressed: { signature: 
 test("KDE: keys are bound by number, and a lost race leaves the former key", async () => {
 	const accelerators = new FakeAccelerators("org.kde.KGlobalAccel");
 	const component = new FakeComponent("org.kde.kglobalaccel.Component");
-	const service = new SessionBus(sessionBusAddress(desktop.env), log);
+	const service = new SessionBus(sessionBusAddress(desktop.env), silentLog);
 	const named = new Promise((resolve) => {
 		service.whenConnected((bus) => {
 			bus.export("/kglobalaccel", accelerators);
@@ -157,7 +156,10 @@ test("KDE: keys are bound by number, and a lost race leaves the former key", asy
 	await service.connect();
 	await named;
 
-	const backend = (await createHotkeyBackend(session({ XDG_CURRENT_DESKTOP: "KDE" }), log)) as HotkeyBackend;
+	const backend = (await createHotkeyBackend(
+		session({ XDG_CURRENT_DESKTOP: "KDE" }),
+		silentLog,
+	)) as HotkeyBackend;
 	const openChat = vi.fn<() => void>();
 	const bind = (hotkey: string) => backend.registerKeybinding(hotkey, "agent", openChat);
 	expect(await bind("Control+Shift+F8")).toBe(true);

@@ -3,11 +3,10 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { Log } from "#utils/lib/log.ts";
+import { silentLog } from "#testing/silentLog.ts";
 import { GlobeKeyManager } from "./globeKeyManager.ts";
 import { LinuxKeyManager } from "./linuxKeyManager.ts";
 
-const log: Log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 const appPath = mkdtempSync(join(tmpdir(), "corvalen-listeners-"));
 const folders = { appPath, resourcesPath: null };
 const programs = join(appPath, "resources", "bin");
@@ -25,7 +24,7 @@ afterEach(() => void vi.useRealTimers());
 
 function linuxManager(script: string) {
 	write("linux-key-listener", script);
-	const manager = new LinuxKeyManager(folders, "linux", log);
+	const manager = new LinuxKeyManager(folders, "linux", silentLog);
 	const heard: string[] = [];
 	for (const event of ["ready", "key-down", "key-up", "permission-denied", "error", "unavailable"] as const)
 		manager.on(event, (detail?: string | Error) => {
@@ -89,7 +88,7 @@ test("the Globe listener tells keys apart, and is started again after each of th
 		"printf 'FN_DOWN\\r\\nFN_UP\\nRIGHT_MOD_DOWN:\\nMODIFIER_UP: Command \\n'",
 		MACH_O_X64,
 	);
-	const manager = new GlobeKeyManager(folders, "darwin", log, "x64");
+	const manager = new GlobeKeyManager(folders, "darwin", silentLog, "x64");
 	const heard: string[] = [];
 	manager.on("globe-down", () => heard.push("down"));
 	manager.on("globe-up", () => heard.push("up"));
@@ -111,7 +110,7 @@ test.each([
 	["no program of macOS", "#!/bin/sh", "not a valid 64-bit Mach-O file (magic: 0x622f2123)"],
 ])("the Globe listener is not started when it is for %s", (_case, header, expected) => {
 	write("macos-globe-listener", "", header);
-	const manager = new GlobeKeyManager(folders, "darwin", log, "arm64");
+	const manager = new GlobeKeyManager(folders, "darwin", silentLog, "arm64");
 	const errors: string[] = [];
 	manager.on("error", (error) => errors.push(error.message));
 	manager.start();

@@ -1,11 +1,11 @@
 import { createHash } from "node:crypto";
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { silentLog } from "#testing/silentLog.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
 import { UpdateManager } from "./updateManager.ts";
 
@@ -25,7 +25,7 @@ let pages: Record<string, unknown>;
 let isCut: boolean;
 
 beforeEach(async () => {
-	folder = mkdtempSync(join(tmpdir(), "corvalen-updates-"));
+	folder = temporaryFolder();
 	isCut = false;
 	pages = { "/latest.json": newRelease, "/Corvalen-Setup-2.0.0.exe": INSTALLER };
 	server = createServer((request, response) => {
@@ -39,10 +39,7 @@ beforeEach(async () => {
 	await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
 	signInstallersAs("Valid", "Orvasi");
 });
-afterEach(() => {
-	server.close();
-	rmSync(folder, { recursive: true });
-});
+afterEach(() => void server.close());
 
 /** Stands in for the program that reads signatures on Windows. */
 function signInstallersAs(status: string, publisher: string): void {
