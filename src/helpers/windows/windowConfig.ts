@@ -1,3 +1,4 @@
+import { isGnome, isKDE, isWayland } from "#helpers/hotkeys/desktopSession.ts";
 import type { ShellWindow, WindowOptions, WindowType } from "#types/shell.ts";
 import type { PopoutSize } from "#utils/windows/chatPopoutBounds.ts";
 
@@ -30,10 +31,9 @@ export type WindowConfig = ReturnType<typeof createWindowConfig>;
 
 /** How each kind of window is made on this desktop. All are frameless and created hidden. */
 export function createWindowConfig(platform: string, environment: NodeJS.ProcessEnv) {
-	const desktop = (environment.XDG_CURRENT_DESKTOP ?? "").toLowerCase();
-	const isWayland = platform === "linux" && environment.XDG_SESSION_TYPE === "wayland";
-	const isGnomeWayland = isWayland && /gnome|ubuntu|unity/.test(desktop);
-	const isKDEWayland = isWayland && desktop.includes("kde");
+	const isLinuxWayland = platform === "linux" && isWayland(environment);
+	const isGnomeWayland = isLinuxWayland && isGnome(environment);
+	const isKDEWayland = isLinuxWayland && isKDE(environment);
 	const devTools = environment.CORVALEN_DEVTOOLS === "true" || environment.NODE_ENV === "development";
 
 	const floatingType: WindowType =
