@@ -100,7 +100,7 @@ export interface AgentMessageMetadata {
 }
 
 /** A tool as language models are told of it; `parameters` is a JSON schema. */
-export interface AgentToolSchema {
+interface AgentToolSchema {
 	name: string;
 	description: string;
 	parameters: Record<string, unknown>;
@@ -114,13 +114,13 @@ export interface NotesAgentToolContext {
 	maxChars: number;
 }
 
-export interface AgentToolCallPart {
+interface AgentToolCallPart {
 	type: "tool-call";
 	toolCallId: string;
 	toolName: string;
 	input: unknown;
 }
-export interface AgentToolResultPart {
+interface AgentToolResultPart {
 	type: "tool-result";
 	toolCallId: string;
 	toolName: string;

@@ -17,7 +17,7 @@ export interface DownloadJob {
 }
 
 /** Of a speech model; only the window that asked hears of it. */
-export interface SpeechDownloadProgress {
+interface SpeechDownloadProgress {
 	type: "progress" | "installing" | "complete" | "error";
 	model: string;
 	/** 0 to 100. */

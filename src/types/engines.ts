@@ -22,7 +22,7 @@ export interface CudaWhisperStatus {
 
 // ---- speech engines
 
-export interface EngineCheckResult {
+interface EngineCheckResult {
 	installed: boolean;
 	working: boolean;
 	path?: string;
@@ -65,7 +65,7 @@ export interface SpeechModelsDeleteResult {
 	error?: string;
 }
 
-export interface SpeechModelsListResult {
+interface SpeechModelsListResult {
 	success: boolean;
 	/** In the order of the catalogue. */
 	models: SpeechModelResult[];

@@ -12,7 +12,7 @@ export interface PushTarget {
 	name: string;
 	isPrivate?: boolean;
 }
-export interface IntegrationAccount {
+interface IntegrationAccount {
 	id: string;
 	name: string;
 }
@@ -46,7 +46,7 @@ export interface IntegrationConnectionChange {
 }
 
 /** Why an integration refused; `i18nKey` is the text for it. */
-export interface IntegrationFailure {
+interface IntegrationFailure {
 	success: false;
 	code?: string;
 	i18nKey?: string;

@@ -23,7 +23,7 @@ export interface LiveCallEngine {
 	model: string | null;
 }
 
-export interface LiveCallIdle {
+interface LiveCallIdle {
 	active: false;
 	sessionId: null;
 	intervalSeconds: number;
@@ -78,7 +78,7 @@ export interface LiveCallRefusal {
 	error: string;
 }
 /** Why a pass did not run, or how it ended. */
-export type LiveCallPassReason = "pending" | "current" | "busy" | "no_call" | "failed" | "ended";
+type LiveCallPassReason = "pending" | "current" | "busy" | "no_call" | "failed" | "ended";
 export interface LiveCallCatchUp {
 	ran: boolean;
 	reason: LiveCallPassReason;

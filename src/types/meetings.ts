@@ -43,7 +43,7 @@ export interface SpeakerMerge {
 }
 
 export type RecordingKind = "note" | "meeting";
-export type VadScope = "noteRecording" | "meeting";
+type VadScope = "noteRecording" | "meeting";
 export interface BatchTranscriptionOptions {
 	provider: "local" | "cloud";
 	localProvider?: LocalTranscriptionProvider;

@@ -433,7 +433,7 @@ export interface ShellKeychain {
 	encryptText(text: string): Uint8Array;
 	decryptText(bytes: Uint8Array): string;
 }
-export type MicrophoneStatus = "not-determined" | "granted" | "denied" | "restricted" | "unknown";
+type MicrophoneStatus = "not-determined" | "granted" | "denied" | "restricted" | "unknown";
 export interface ShellSystem {
 	/** Reject with the system's message. */
 	openExternal(url: string): Promise<void>;

@@ -27,7 +27,7 @@ export interface StreamingSessionEnd {
 	text?: string;
 }
 
-export type TranscriptionMode = "batch" | "streaming";
+type TranscriptionMode = "batch" | "streaming";
 /** `dictation` and the others are missing when no cloud is configured. */
 export interface SttConfig {
 	dictation?: { mode: TranscriptionMode };

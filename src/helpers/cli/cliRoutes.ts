@@ -5,7 +5,7 @@ import type { NoteType, NoteUpdates } from "#types/store.ts";
 export interface CliHub extends TranscriptionsNeeds {
 	noteChanges: NoteChanges;
 }
-export interface CliRequest {
+interface CliRequest {
 	id: number;
 	query: URLSearchParams;
 	body: Record<string, unknown>;

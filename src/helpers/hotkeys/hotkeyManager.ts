@@ -28,7 +28,7 @@ import { HotkeySlots } from "./hotkeySlots.ts";
 /** Until then the overlay's page has its storage open, which holds the key that the user chose. */
 const HOTKEY_REGISTRATION_DELAY_MS = 1000;
 
-export interface HotkeyNeeds {
+interface HotkeyNeeds {
 	shortcuts: ShellShortcuts;
 	windows: Pick<ShellWindows, "all">;
 	environmentManager: Pick<EnvironmentManager, "getDictationKey" | "saveDictationKey">;

@@ -4,7 +4,7 @@ import type { DictationControls } from "#helpers/windows/overlay/dictationContro
 const MIN_HOLD_DURATION_MS = 150;
 
 type HoldState = { phase: "idle" } | { phase: "held"; start: NodeJS.Timeout } | { phase: "recording" };
-export type HoldControls = Pick<
+type HoldControls = Pick<
 	DictationControls,
 	"showDictationPanel" | "hideDictationPanel" | "sendStartDictation" | "sendStopDictation"
 >;

@@ -7,7 +7,7 @@ import type { NoteDeleteResult } from "#types/storeResults.ts";
 /** Speaker names and repairs rewrite a transcript several times in a row; one brew comes after the last. */
 const REWRITE_BREW_DELAY_MS = 25_000;
 
-export interface NoteChangesNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
+interface NoteChangesNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
 	databaseManager: Pick<DatabaseManager, "deleteNote">;
 	noteFiles: Pick<NoteFiles, "write" | "remove">;
 	/** Search by meaning; does nothing until it is ready. */

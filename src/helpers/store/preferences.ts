@@ -4,7 +4,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
 import type { StoreContext } from "./context.ts";
 
-export interface BrewContextDefaults {
+interface BrewContextDefaults {
 	brewContextIncludePriorBrews: boolean;
 	brewContextIncludeLinkedChat: boolean;
 	brewContextPriorBrewCount: number;

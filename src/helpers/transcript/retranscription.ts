@@ -22,7 +22,7 @@ import {
 const NO_AUDIO = "Audio file not found";
 const scope = "audio-storage";
 
-export interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
+interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 	databaseManager: JobQueueNeeds["databaseManager"] &
 		Pick<
 			DatabaseManager,

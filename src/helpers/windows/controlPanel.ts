@@ -17,7 +17,7 @@ const SPLASH_LIMIT_MS = 15_000;
 const CRASH_PAUSE_MS = 1000;
 const CRASHES = new Set(["crashed", "killed", "oom"]);
 
-export interface ControlPanelNeeds {
+interface ControlPanelNeeds {
 	/** A sign-in that came back from the browser while no window could take it. */
 	flushPendingSupabaseCallback(window: ShellWindow): void;
 	refreshAppMenu(): void;

@@ -1,7 +1,7 @@
 import type { StartupPreferences } from "#types/settings.ts";
 
 export type LocalServer = "whisper" | "parakeet" | "llama";
-export interface StartupPlan {
+interface StartupPlan {
 	set: Record<string, string>;
 	clear: string[];
 	/** Servers that the new choice doesn't need, with the occasion for the log. */

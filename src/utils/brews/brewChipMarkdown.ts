@@ -1,5 +1,5 @@
 /** The line of a note's body that stands for one of its brews. */
-export interface BrewChip {
+interface BrewChip {
 	brewId: number;
 	title: string;
 	createdAt: string;

@@ -9,7 +9,7 @@ import type {
 } from "#models/modelRegistry.ts";
 
 /** Set by the hosted catalogue. A hidden model is offered nowhere and still works where it is installed. */
-export interface CatalogueMarks {
+interface CatalogueMarks {
 	hidden?: boolean;
 	deprecated?: boolean;
 }

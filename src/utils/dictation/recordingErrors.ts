@@ -15,7 +15,7 @@ export interface RecordingError {
 	role?: "stt" | "llm";
 }
 /** Finds the text of a key; keys come from errors, too. */
-export type FindText = (key: string) => string;
+type FindText = (key: string) => string;
 
 const NO_SPEECH_TITLE = "dictation.noSpeech.title";
 const NO_SPEECH_DESCRIPTION = "dictation.noSpeech.description";

@@ -28,7 +28,7 @@ export function getHotkeyErrorMessage(
 }
 
 /** The titles of the settings screen, which name the other slots in a refusal. */
-export type SlotTitle =
+type SlotTitle =
 	`settingsPage.general.${"hotkey" | "meetingHotkey" | "chatHotkey" | "cancelHotkey" | "recordHotkey"}.title`;
 
 /** Why a slot can't have this hotkey, in the user's language; undefined when it can. */

@@ -3,7 +3,7 @@ import type { PasteKeys } from "./linuxPasteTarget.ts";
 import type { LinuxSessionInfo } from "./linuxSession.ts";
 
 /** Programs of the system that press keys in other applications. */
-export type PasteTool = "xdotool" | "wtype" | "ydotool";
+type PasteTool = "xdotool" | "wtype" | "ydotool";
 /** `ydotool` counts only while its daemon runs. */
 export type UsableTools = Record<PasteTool, boolean>;
 export interface FailedAttempt {
@@ -51,7 +51,7 @@ export function pasteToolArguments(
 	return ["key", ...(isYdotoolLegacy ? [pasteKeys] : YDOTOOL_CODES[pasteKeys].split(" "))];
 }
 
-export interface LinuxPasteFacts {
+interface LinuxPasteFacts {
 	session: LinuxSessionInfo;
 	usable: UsableTools;
 	hasNativeBinary: boolean;

@@ -15,7 +15,7 @@ export const isWhisperServerGoneError = (error: unknown): boolean =>
 	isWhisperServerCrashedMidRequest(error) || mentions(error, "econnrefused", "whisper-server is not running");
 
 export const NO_AUDIO_DETECTED = "No audio detected";
-export interface LocalSpeechError {
+interface LocalSpeechError {
 	success: false;
 	error: string;
 	message: string;

@@ -34,7 +34,7 @@ export interface SttNormalizeOptions {
 	detectRefusal?: boolean;
 }
 /** An engine's answer as it came. */
-export interface SttProviderResult {
+interface SttProviderResult {
 	success?: boolean;
 	text?: string;
 	message?: string;

@@ -8,7 +8,7 @@ const SEARCH_SECONDS = 15;
 const FRAME_SECONDS = 0.2;
 const BYTES_PER_SECOND = SPEECH_SAMPLE_RATE * 2;
 
-export interface SpeechPiece {
+interface SpeechPiece {
 	/** Seconds from the start of the recording. */
 	start: number;
 	wav: Uint8Array;

@@ -12,7 +12,7 @@ export interface VadArguments {
 	vadModelPath?: string | null;
 	vadConfig?: WhisperVadConfig | null;
 }
-export interface WhisperServerArguments extends VadArguments {
+interface WhisperServerArguments extends VadArguments {
 	modelPath: string;
 	port: number;
 	threads?: number;

@@ -6,7 +6,7 @@ export interface ChunkResult {
 	/** Utterances, in seconds from the chunk's beginning. */
 	segments?: { text?: string; start?: number; end?: number }[];
 }
-export interface ChunkPlacement {
+interface ChunkPlacement {
 	source: CaptureSource;
 	/** When the recording began: epoch milliseconds. */
 	startedAtMs: number;

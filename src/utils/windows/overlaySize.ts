@@ -1,7 +1,7 @@
 import type { OverlaySize } from "#types/settings.ts";
 import type { Size } from "#types/shell.ts";
 
-export interface OverlaySizeScale {
+interface OverlaySizeScale {
 	/** Diameter of the microphone button. */
 	micPx: number;
 	iconIdlePx: number;

@@ -22,7 +22,7 @@ interface KeyListenerEvents {
 	/** At most once for each start. */
 	error: [error: Error];
 }
-export interface ListenerProgram {
+interface ListenerProgram {
 	system: "Windows" | "Linux";
 	/** Nothing runs on another platform. */
 	isSupported: boolean;

@@ -14,7 +14,7 @@ export interface CalendarTokenStore {
 	removeAll(): SecretsWritten;
 }
 
-export interface GoogleTokens {
+interface GoogleTokens {
 	google_email: string;
 	access_token: string;
 	refresh_token?: string | null;

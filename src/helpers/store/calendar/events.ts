@@ -3,12 +3,12 @@ import type { CalendarEvent, GoogleCalendar } from "#types/calendar.ts";
 import type { NoteItem } from "#types/store.ts";
 
 type Flagged<T, K extends keyof T> = Omit<T, K> & { [P in K]?: boolean | 0 | 1 };
-export type FetchedCalendar = Flagged<
+type FetchedCalendar = Flagged<
 	Pick<GoogleCalendar, "id" | "summary"> &
 		Partial<Pick<GoogleCalendar, "description" | "background_color" | "is_primary">>,
 	"is_primary"
 >;
-export type FetchedEvent = Flagged<
+type FetchedEvent = Flagged<
 	Pick<CalendarEvent, "id" | "calendar_id" | "start_time" | "end_time"> & Partial<CalendarEvent>,
 	"is_all_day"
 >;

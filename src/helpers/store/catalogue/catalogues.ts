@@ -10,7 +10,7 @@ import type { Flag } from "#types/store.ts";
 
 /** A row of the hosted database, under its column names. */
 type HostedRow = Record<string, unknown>;
-export type CacheUpdated = { success: true; skipped?: true } | { success: false; error: string };
+type CacheUpdated = { success: true; skipped?: true } | { success: false; error: string };
 
 /** What each column makes of the hosted column with its name. */
 type Columns<T> = { [Name in keyof T]: (value: unknown) => T[Name] };

@@ -3,7 +3,7 @@ import type { IntegrationConnectionRow } from "#types/catalogues.ts";
 import type { Outcome } from "#types/result.ts";
 
 /** Only what is given changes. */
-export type ConnectionChanges = Partial<Omit<IntegrationConnectionRow, "slug" | "footer_enabled">> & {
+type ConnectionChanges = Partial<Omit<IntegrationConnectionRow, "slug" | "footer_enabled">> & {
 	slug: string;
 	footer_enabled?: boolean | 0 | 1;
 };

@@ -33,7 +33,7 @@ const writableColumns = [
 	"brew_context_mode",
 	"last_brewed_transcription_at",
 ] as const;
-export type NoteChanges = Partial<Pick<NoteItem, (typeof writableColumns)[number]>>;
+type WritableNote = Partial<Pick<NoteItem, (typeof writableColumns)[number]>>;
 
 export type NotesStore = ReturnType<typeof notesStore>;
 
@@ -75,7 +75,7 @@ export const notesStore = (
 	const updateNote = ctx.attempt(
 		"Error updating note",
 		"notes",
-		(id: number, updates: NoteChanges): NoteUpdateResult => {
+		(id: number, updates: WritableNote): NoteUpdateResult => {
 			const columns = writableColumns.filter((column) => updates?.[column] !== undefined);
 			if (columns.length === 0) return { success: false };
 			const set = columns.map((column) => `${column} = ?`).join(", ");

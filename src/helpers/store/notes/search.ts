@@ -2,7 +2,7 @@ import type { StoreContext } from "#helpers/store/context.ts";
 import type { NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 
-export interface AgentSearch {
+interface AgentSearch {
 	/** An expression of the full-text index. */
 	match?: string | null;
 	/** For LIKE, with a backslash before literal wildcards. */

@@ -14,7 +14,7 @@ const updatableColumns = [
 	"started_at",
 	"finished_at",
 ] as const;
-export type JobUpdates = Partial<Pick<TranscriptionJob, (typeof updatableColumns)[number]>>;
+type JobUpdates = Partial<Pick<TranscriptionJob, (typeof updatableColumns)[number]>>;
 
 export interface NewJob {
 	transcriptionId?: number | null;

@@ -8,7 +8,7 @@ import type {
 	TranscriptionOutcome,
 } from "#types/storeResults.ts";
 
-export interface RecordingAudio {
+interface RecordingAudio {
 	hasAudio: boolean | 0 | 1;
 	audioDurationMs?: number | null;
 	provider?: string | null;

@@ -18,7 +18,7 @@ const ICON_NAMES: Record<string, string> = { darwin: "iconTemplate@3x.png", win3
 const PLAIN_ICON =
 	"iVBORw0KGgoAAAANSUhEUgAAABAAAAAQCAQAAAC1+jfqAAAAXUlEQVQoz62Ruw2AMAxEXxjCy6VgiqzDWs42pkBECnCRC+zu3slf+DOMhhM4DXvjSkxZ1/hhsQ8cBAYbALuYauguKjgUAEJuVq4WXeB+z3AIw9AXWyTvkLhk4hciTv1iUdXQ8bCXAAAAAElFTkSuQmCC";
 
-export interface TrayNeeds {
+interface TrayNeeds {
 	shell: Pick<Shell, "tray" | "system"> & {
 		app: Pick<Shell["app"], "platform" | "appPath" | "resourcesPath" | "on" | "quit" | "showDock">;
 	};

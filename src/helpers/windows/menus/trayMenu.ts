@@ -3,7 +3,7 @@ import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { AudioDevice, DictationDestination, MicrophoneChoice } from "#types/settings.ts";
 import type { MenuItem } from "#types/shell.ts";
 
-export interface TrayState {
+interface TrayState {
 	isOverlayVisible: boolean;
 	isForceUpdateLocked: boolean;
 	/** Drawn only: the hotkey itself is registered elsewhere. */
@@ -17,7 +17,7 @@ export interface TrayState {
 	microphone: MicrophoneChoice;
 	audioDevices: AudioDevice[];
 }
-export interface TrayActions {
+interface TrayActions {
 	toggleOverlay(): void;
 	openControlPanel(): void;
 	openChat(): void;

@@ -27,7 +27,7 @@ const NO_WINDOW = { success: false, message: "Window not available" };
 
 type Resized = WindowOutcome & { bounds?: Rect };
 
-export interface OverlayNeeds {
+interface OverlayNeeds {
 	/** Once its page has loaded. */
 	registerHotkey(overlay: ShellWindow): Promise<void>;
 	refreshAppMenu(): void;

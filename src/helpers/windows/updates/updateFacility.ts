@@ -17,7 +17,7 @@ const FEED_TIMEOUT_MS = 30_000;
 const SILENT = "/S";
 const RUN_AFTERWARDS = "/RESTART";
 
-export interface FacilityParts {
+interface FacilityParts {
 	/** Of the feed and the files it names; null when no feed is known. */
 	base: string | null;
 	channel(): Promise<string>;
