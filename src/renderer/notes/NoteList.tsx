@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, CornerDownRight, Plus } from "lucide-react";
-import { type CSSProperties, useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { OPEN_SEARCH_EVENT } from "#hooks/panel/usePanelShortcuts.ts";
@@ -8,6 +8,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { SearchField } from "#renderer/ui/Field.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Badge } from "#renderer/ui/Marks.tsx";
+import { ItemRow } from "#renderer/ui/Rows.tsx";
 import { Skeleton } from "#renderer/ui/Skeleton.tsx";
 import type { NoteItem } from "#types/store.ts";
 import { notePreview } from "#utils/notes/notePreview.ts";
@@ -69,41 +70,39 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 				{!hasLoaded && !found && <Skeleton rows={6} />}
 				{message && <p className="muted small whitespace-pre-line p-2">{message}</p>}
 				{rows.map(({ note, depth, childCount }) => (
-					<div
+					<ItemRow
 						key={note.id}
-						className="item tree"
-						aria-current={note.id === activeNoteId}
-						style={{ "--depth": depth } as CSSProperties}
-					>
-						<button
-							type="button"
-							className="item-cover"
-							aria-label={note.title || t("notes.list.untitledNote")}
-							aria-current={note.id === activeNoteId}
-							onClick={() => setActiveNoteId(note.id)}
-						/>
-						<span className="lead">
-							{childCount === 0 && depth > 0 && <Icon of={CornerDownRight} size="sm" />}
-							{childCount > 0 && (
-								<button
-									type="button"
-									className="relative"
-									aria-label={t(folded.has(note.id) ? "notes.tree.expand" : "notes.tree.collapse")}
-									onClick={() => fold(note.id)}
-								>
-									<Icon of={folded.has(note.id) ? ChevronRight : ChevronDown} size="sm" />
-								</button>
-							)}
-						</span>
-						<span className="line">
-							<span className="title">{note.title || t("notes.list.untitledNote")}</span>
-							{childCount > 0 && <Badge>{childCount}</Badge>}
-							<span className="age">{noteAge(note.updated_at, t, i18n.language)}</span>
-						</span>
-						<span className="preview">{notePreview(note.content)}</span>
-					</div>
+						title={note.title || t("notes.list.untitledNote")}
+						onOpen={() => setActiveNoteId(note.id)}
+						marks={childCount > 0 && <Badge>{childCount}</Badge>}
+						age={noteAge(note.updated_at, t, i18n.language)}
+						preview={notePreview(note.content)}
+						current={note.id === activeNoteId}
+						depth={depth}
+						lead={
+							childCount > 0 ? (
+								<FoldButton isFolded={folded.has(note.id)} onClick={() => fold(note.id)} />
+							) : (
+								depth > 0 && <Icon of={CornerDownRight} size="sm" />
+							)
+						}
+					/>
 				))}
 			</div>
 		</aside>
+	);
+}
+
+function FoldButton({ isFolded, onClick }: { isFolded: boolean; onClick: () => void }) {
+	const { t } = useTranslation();
+	return (
+		<button
+			type="button"
+			className="relative"
+			aria-label={t(isFolded ? "notes.tree.expand" : "notes.tree.collapse")}
+			onClick={onClick}
+		>
+			<Icon of={isFolded ? ChevronRight : ChevronDown} size="sm" />
+		</button>
 	);
 }

@@ -14,6 +14,8 @@ interface ItemRowProps {
 	/** The open row; "page" in navigation. */
 	current?: boolean | "page";
 	depth?: number;
+	/** A fold mark or the like, in a column of its own, so that the titles of a tree line up. */
+	lead?: ReactNode;
 	isDropTarget?: boolean;
 	/** Buttons that take the age's place under the pointer and on keyboard focus. */
 	actions?: ReactNode;
@@ -21,11 +23,11 @@ interface ItemRowProps {
 }
 /** A row of a list on the desk: notes, conversations, sections of the settings. */
 export function ItemRow(props: ItemRowProps) {
-	const { title, onOpen, icon, marks, age, preview, current, depth, isDropTarget, actions, className } =
-		props;
+	const { title, onOpen, icon, marks, age, preview, current } = props;
+	const { depth, lead, isDropTarget, actions, className } = props;
 	return (
 		<div
-			className={classes("item", isDropTarget && "is-drop", className)}
+			className={classes("item", lead !== undefined && "tree", isDropTarget && "is-drop", className)}
 			aria-current={current}
 			style={depth ? ({ "--depth": depth } as CSSProperties) : undefined}
 		>
@@ -38,6 +40,7 @@ export function ItemRow(props: ItemRowProps) {
 				aria-current={current}
 				onClick={onOpen}
 			/>
+			{lead !== undefined && <span className="lead">{lead}</span>}
 			<span className="line">
 				{icon && <Icon of={icon} />}
 				<span className="title">{title}</span>
