@@ -1,6 +1,6 @@
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { Platform } from "#types/platform.ts";
-import { isGlobeLikeHotkey, isMouseButtonHotkey } from "./hotkeyForms.ts";
+import { isGlobeLikeHotkey, isMouseButtonHotkey, isRightSideModifier } from "./hotkeyForms.ts";
 import { RESERVED_SHORTCUTS } from "./reservedShortcuts.ts";
 
 /** In the order in which they are tested. */
@@ -73,8 +73,7 @@ const partsOf = (hotkey: string) =>
 		.split("+")
 		.map((part) => part.trim())
 		.filter(Boolean);
-const isRightSideToken = (part: string) =>
-	/^right(control|ctrl|alt|option|shift|command|cmd|super|meta|win)$/i.test(part.replaceAll(/[-_\s]/g, ""));
+const isRightSideToken = (part: string) => isRightSideModifier(part.replaceAll(/[-_\s]/g, ""));
 
 function normalizeModifier(part: string, platform: Platform): string | null {
 	const isMac = platform === "darwin";
