@@ -6,7 +6,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
-import { Panel, SettingRow } from "#renderer/ui/Rows.tsx";
+import { SettingRow } from "#renderer/ui/Rows.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 const PERMISSIONS = {
@@ -73,7 +73,7 @@ export function PostMigrationDialog() {
 				</>
 			}
 		>
-			<Panel>
+			<div className="panel">
 				{NAMES.map((name) => (
 					<SettingRow
 						key={name}
@@ -89,7 +89,7 @@ export function PostMigrationDialog() {
 						)}
 					</SettingRow>
 				))}
-			</Panel>
+			</div>
 		</Dialog>
 	);
 }

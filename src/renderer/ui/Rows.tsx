@@ -1,7 +1,8 @@
 import type { LucideIcon } from "lucide-react";
-import type { CSSProperties, ReactNode } from "react";
+import { type CSSProperties, type ReactNode, useId } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
+import { Toggle, type ToggleProps } from "./Toggle.tsx";
 
 interface ItemRowProps {
 	title: string;
@@ -57,20 +58,36 @@ export function ItemRow(props: ItemRowProps) {
 	);
 }
 
-/** A group of settings: rows with the text left and the control right. */
-export function Panel({ className, children }: { className?: string; children: ReactNode }) {
-	return <div className={classes("panel", className)}>{children}</div>;
+interface SettingGroupProps {
+	title: ReactNode;
+	description?: ReactNode;
+	children: ReactNode;
+}
+/** Settings that belong together, under their title. */
+export function SettingGroup({ title, description, children }: SettingGroupProps) {
+	const id = useId();
+	return (
+		<>
+			<div className="section-head">
+				<h3 id={id}>{title}</h3>
+				{description && <p>{description}</p>}
+			</div>
+			<div className="panel" role="group" aria-labelledby={id}>
+				{children}
+			</div>
+		</>
+	);
 }
 
 interface SettingRowProps {
 	label: ReactNode;
 	description?: ReactNode;
 	children?: ReactNode;
-	className?: string;
 }
-export function SettingRow({ label, description, children, className }: SettingRowProps) {
+/** The text left, the control right. */
+export function SettingRow({ label, description, children }: SettingRowProps) {
 	return (
-		<div className={classes("setting", className)}>
+		<div className="setting">
 			<div>
 				{label}
 				{description && <small>{description}</small>}
@@ -80,11 +97,14 @@ export function SettingRow({ label, description, children, className }: SettingR
 	);
 }
 
-export function SectionHead({ title, description }: { title: ReactNode; description?: ReactNode }) {
+interface ToggleRowProps extends Pick<ToggleProps, "checked" | "onChange" | "disabled"> {
+	label: string;
+	description?: string;
+}
+export function ToggleRow({ label, description, ...toggle }: ToggleRowProps) {
 	return (
-		<div className="section-head">
-			<h3>{title}</h3>
-			{description && <p>{description}</p>}
-		</div>
+		<SettingRow label={label} description={description}>
+			<Toggle aria-label={label} {...toggle} />
+		</SettingRow>
 	);
 }

@@ -2,9 +2,8 @@ import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
-import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
+import { SettingGroup, SettingRow, ToggleRow } from "#renderer/ui/Rows.tsx";
 import { Select } from "#renderer/ui/Select.tsx";
-import { Toggle } from "#renderer/ui/Toggle.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 /** What stands in the list for "none chosen": a device id is never a word. */
@@ -16,44 +15,37 @@ export function MicrophonePanel() {
 		useSettings();
 	const devices = useMicrophones();
 	return (
-		<>
-			<SectionHead
-				title={t("settingsPage.general.microphone.title")}
-				description={t("settingsPage.general.microphone.description")}
+		<SettingGroup
+			title={t("settingsPage.general.microphone.title")}
+			description={t("settingsPage.general.microphone.description")}
+		>
+			<ToggleRow
+				label={t("microphoneSettings.preferBuiltIn.label")}
+				description={t("microphoneSettings.preferBuiltIn.description")}
+				checked={preferBuiltInMic}
+				onChange={setPreferBuiltInMic}
 			/>
-			<Panel>
+			{!preferBuiltInMic && (
 				<SettingRow
-					label={t("microphoneSettings.preferBuiltIn.label")}
-					description={t("microphoneSettings.preferBuiltIn.description")}
+					label={t("microphoneSettings.inputDevice")}
+					description={t("microphoneSettings.helpText")}
 				>
-					<Toggle
-						aria-label={t("microphoneSettings.preferBuiltIn.label")}
-						checked={preferBuiltInMic}
-						onChange={setPreferBuiltInMic}
+					<Select
+						className="w-56"
+						label={t("microphoneSettings.inputDevice")}
+						value={selectedMicDeviceId || SYSTEM_DEFAULT}
+						onChange={(id) => setSelectedMicDeviceId(id === SYSTEM_DEFAULT ? "" : id)}
+						options={[
+							{ value: SYSTEM_DEFAULT, label: t("microphoneSettings.systemDefault") },
+							...devices.map(({ deviceId, label }) => ({
+								value: deviceId,
+								label: label || t("microphoneSettings.unknownDevice"),
+							})),
+						]}
 					/>
 				</SettingRow>
-				{!preferBuiltInMic && (
-					<SettingRow
-						label={t("microphoneSettings.inputDevice")}
-						description={t("microphoneSettings.helpText")}
-					>
-						<Select
-							className="w-56"
-							label={t("microphoneSettings.inputDevice")}
-							value={selectedMicDeviceId || SYSTEM_DEFAULT}
-							onChange={(id) => setSelectedMicDeviceId(id === SYSTEM_DEFAULT ? "" : id)}
-							options={[
-								{ value: SYSTEM_DEFAULT, label: t("microphoneSettings.systemDefault") },
-								...devices.map(({ deviceId, label }) => ({
-									value: deviceId,
-									label: label || t("microphoneSettings.unknownDevice"),
-								})),
-							]}
-						/>
-					</SettingRow>
-				)}
-			</Panel>
-		</>
+			)}
+		</SettingGroup>
 	);
 }
 

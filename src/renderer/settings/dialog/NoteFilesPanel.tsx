@@ -4,8 +4,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
-import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
-import { Toggle } from "#renderer/ui/Toggle.tsx";
+import { SettingGroup, SettingRow, ToggleRow } from "#renderer/ui/Rows.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { Outcome } from "#types/result.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -42,39 +41,35 @@ export function NoteFilesPanel() {
 		if (chosen?.path && (await ask(bridge.noteFilesSetPath?.(chosen.path)))) setNoteFilesPath(chosen.path);
 	};
 	return (
-		<>
-			<SectionHead title={t("settings.noteFiles.title")} />
-			<Panel>
-				<SettingRow label={t("settings.noteFiles.title")} description={t("settings.noteFiles.description")}>
-					<Toggle
-						aria-label={t("settings.noteFiles.title")}
-						checked={noteFilesEnabled}
-						disabled={isBusy}
-						onChange={(isOn) => void toggle(isOn)}
-					/>
-				</SettingRow>
-				{noteFilesEnabled && (
-					<>
-						<SettingRow label={t("settings.noteFiles.path")} description={noteFilesPath || defaultPath}>
-							<Button
-								size="sm"
-								disabled={isBusy}
-								onClick={() => inBackground(logger, "The folder of note files", changePath)}
-							>
-								{t("settings.noteFiles.changePath")}
-							</Button>
-						</SettingRow>
-						<SettingRow
-							label={t("settings.noteFiles.rebuild")}
-							description={t("settings.noteFiles.rebuildDescription")}
+		<SettingGroup title={t("settings.noteFiles.title")}>
+			<ToggleRow
+				label={t("settings.noteFiles.title")}
+				description={t("settings.noteFiles.description")}
+				checked={noteFilesEnabled}
+				disabled={isBusy}
+				onChange={(isOn) => void toggle(isOn)}
+			/>
+			{noteFilesEnabled && (
+				<>
+					<SettingRow label={t("settings.noteFiles.path")} description={noteFilesPath || defaultPath}>
+						<Button
+							size="sm"
+							disabled={isBusy}
+							onClick={() => inBackground(logger, "The folder of note files", changePath)}
 						>
-							<Button size="sm" isBusy={isBusy} onClick={() => void ask(bridge.noteFilesRebuild?.())}>
-								{t("settings.noteFiles.rebuild")}
-							</Button>
-						</SettingRow>
-					</>
-				)}
-			</Panel>
-		</>
+							{t("settings.noteFiles.changePath")}
+						</Button>
+					</SettingRow>
+					<SettingRow
+						label={t("settings.noteFiles.rebuild")}
+						description={t("settings.noteFiles.rebuildDescription")}
+					>
+						<Button size="sm" isBusy={isBusy} onClick={() => void ask(bridge.noteFilesRebuild?.())}>
+							{t("settings.noteFiles.rebuild")}
+						</Button>
+					</SettingRow>
+				</>
+			)}
+		</SettingGroup>
 	);
 }

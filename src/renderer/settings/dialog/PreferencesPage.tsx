@@ -7,10 +7,9 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { LanguageSelector } from "#renderer/ui/LanguageSelector.tsx";
-import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
+import { SettingGroup, SettingRow, ToggleRow } from "#renderer/ui/Rows.tsx";
 import { Segmented } from "#renderer/ui/Segmented.tsx";
 import { Select, type SelectOption } from "#renderer/ui/Select.tsx";
-import { Toggle } from "#renderer/ui/Toggle.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { MicrophonePanel } from "./MicrophonePanel.tsx";
@@ -35,11 +34,10 @@ export function PreferencesPage() {
 	const settings = useSettings();
 	return (
 		<>
-			<SectionHead
+			<SettingGroup
 				title={t("settingsPage.general.appearance.title")}
 				description={t("settingsPage.general.appearance.description")}
-			/>
-			<Panel>
+			>
 				<SettingRow
 					label={t("settingsPage.general.appearance.theme")}
 					description={t("settingsPage.general.appearance.themeDescription")}
@@ -55,25 +53,20 @@ export function PreferencesPage() {
 						]}
 					/>
 				</SettingRow>
-			</Panel>
+			</SettingGroup>
 
 			<NoteFilesPanel />
 
-			<SectionHead
+			<SettingGroup
 				title={t("settingsPage.general.floatingIcon.title")}
 				description={t("settingsPage.general.floatingIcon.description")}
-			/>
-			<Panel>
-				<SettingRow
+			>
+				<ToggleRow
 					label={t("settingsPage.general.floatingIcon.autoHide")}
 					description={t("settingsPage.general.floatingIcon.autoHideDescription")}
-				>
-					<Toggle
-						aria-label={t("settingsPage.general.floatingIcon.autoHide")}
-						checked={settings.floatingIconAutoHide}
-						onChange={settings.setFloatingIconAutoHide}
-					/>
-				</SettingRow>
+					checked={settings.floatingIconAutoHide}
+					onChange={settings.setFloatingIconAutoHide}
+				/>
 				<SettingRow
 					label={t("settingsPage.general.floatingIcon.size")}
 					description={t("settingsPage.general.floatingIcon.sizeDescription")}
@@ -107,13 +100,12 @@ export function PreferencesPage() {
 						]}
 					/>
 				</SettingRow>
-			</Panel>
+			</SettingGroup>
 
-			<SectionHead
+			<SettingGroup
 				title={t("settings.language.sectionTitle")}
 				description={t("settings.language.sectionDescription")}
-			/>
-			<Panel>
+			>
 				<SettingRow label={t("settings.language.uiLabel")} description={t("settings.language.uiDescription")}>
 					<LanguageSelector
 						className="w-42"
@@ -134,64 +126,44 @@ export function PreferencesPage() {
 						onChange={settings.setPreferredLanguage}
 					/>
 				</SettingRow>
-			</Panel>
+			</SettingGroup>
 
-			<SectionHead
+			<SettingGroup
 				title={t("settingsPage.general.startup.title")}
 				description={t("settingsPage.general.startup.description")}
-			/>
-			<Panel>
-				{getCachedPlatform() !== "linux" && (
-					<SettingRow
-						label={t("settingsPage.general.startup.launchAtLogin")}
-						description={t("settingsPage.general.startup.launchAtLoginDescription")}
-					>
-						<LaunchAtLogin label={t("settingsPage.general.startup.launchAtLogin")} />
-					</SettingRow>
-				)}
-				<SettingRow
+			>
+				{getCachedPlatform() !== "linux" && <LaunchAtLogin />}
+				<ToggleRow
 					label={t("settingsPage.general.startup.startMinimized")}
 					description={t("settingsPage.general.startup.startMinimizedDescription")}
-				>
-					<Toggle
-						aria-label={t("settingsPage.general.startup.startMinimized")}
-						checked={settings.startMinimized}
-						onChange={settings.setStartMinimized}
-					/>
-				</SettingRow>
-			</Panel>
+					checked={settings.startMinimized}
+					onChange={settings.setStartMinimized}
+				/>
+			</SettingGroup>
 
 			<MicrophonePanel />
 
-			<SectionHead title={t("settingsPage.general.clipboard.title")} />
-			<Panel>
-				<SettingRow
+			<SettingGroup title={t("settingsPage.general.clipboard.title")}>
+				<ToggleRow
 					label={t("settingsPage.general.clipboard.autoPaste")}
 					description={t("settingsPage.general.clipboard.autoPasteDescription")}
-				>
-					<Toggle
-						aria-label={t("settingsPage.general.clipboard.autoPaste")}
-						checked={settings.autoPasteEnabled}
-						onChange={settings.setAutoPasteEnabled}
-					/>
-				</SettingRow>
-				<SettingRow
+					checked={settings.autoPasteEnabled}
+					onChange={settings.setAutoPasteEnabled}
+				/>
+				<ToggleRow
 					label={t("settingsPage.general.clipboard.keepInClipboard")}
 					description={t("settingsPage.general.clipboard.keepInClipboardDescription")}
-				>
-					<Toggle
-						aria-label={t("settingsPage.general.clipboard.keepInClipboard")}
-						checked={settings.keepTranscriptionInClipboard}
-						onChange={settings.setKeepTranscriptionInClipboard}
-					/>
-				</SettingRow>
-			</Panel>
+					checked={settings.keepTranscriptionInClipboard}
+					onChange={settings.setKeepTranscriptionInClipboard}
+				/>
+			</SettingGroup>
 		</>
 	);
 }
 
 /** Kept by the system, not by us: shown as it is there. */
-function LaunchAtLogin({ label }: { label: string }) {
+function LaunchAtLogin() {
+	const { t } = useTranslation();
 	const [isOn, setIsOn] = useState(false);
 	const [isBusy, setIsBusy] = useState(false);
 	useEffect(() => {
@@ -209,6 +181,12 @@ function LaunchAtLogin({ label }: { label: string }) {
 		else logger.error("Failed to set auto-start", answer.error, "settings");
 	};
 	return (
-		<Toggle aria-label={label} checked={isOn} disabled={isBusy} onChange={(next) => void change(next)} />
+		<ToggleRow
+			label={t("settingsPage.general.startup.launchAtLogin")}
+			description={t("settingsPage.general.startup.launchAtLoginDescription")}
+			checked={isOn}
+			disabled={isBusy}
+			onChange={(next) => void change(next)}
+		/>
 	);
 }

@@ -12,8 +12,7 @@ import { Refusal } from "#renderer/hotkeys/Refusal.tsx";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { keep } from "#renderer/settings/sync.ts";
 import { LinkButton } from "#renderer/ui/Button.tsx";
-import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
-import { Toggle } from "#renderer/ui/Toggle.tsx";
+import { SettingGroup, SettingRow, ToggleRow } from "#renderer/ui/Rows.tsx";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import { DEFAULT_CHAT_HOTKEY, DEFAULT_RECORD_HOTKEY } from "#utils/hotkeys/hotkeyDefaults.ts";
 import { validateHotkeyForSlot } from "#utils/hotkeys/hotkeyErrors.ts";
@@ -80,19 +79,14 @@ export function ShortcutsPage() {
 				canClear
 			/>
 
-			<SectionHead title={t("settingsPage.general.soundEffects.title")} />
-			<Panel>
-				<SettingRow
+			<SettingGroup title={t("settingsPage.general.soundEffects.title")}>
+				<ToggleRow
 					label={t("settingsPage.general.soundEffects.dictationSounds")}
 					description={t("settingsPage.general.soundEffects.dictationSoundsDescription")}
-				>
-					<Toggle
-						aria-label={t("settingsPage.general.soundEffects.dictationSounds")}
-						checked={settings.audioCuesEnabled}
-						onChange={settings.setAudioCuesEnabled}
-					/>
-				</SettingRow>
-			</Panel>
+					checked={settings.audioCuesEnabled}
+					onChange={settings.setAudioCuesEnabled}
+				/>
+			</SettingGroup>
 		</>
 	);
 }
@@ -143,33 +137,30 @@ function Shortcut(props: ShortcutProps) {
 	};
 	const text = `settingsPage.general.${slot}` as const;
 	return (
-		<>
-			<SectionHead title={t(`${text}.title`)} description={t(`${text}.description`)} />
-			<Panel>
-				<div className="setting block!">
-					<HotkeyInput
-						value={value || null}
-						onChange={choose}
-						isForDictation={slot === "hotkey"}
-						disabled={isRegistering}
-						validate={(hotkey) => refuse(slot, hotkey)}
-					/>
-					{refusal && <Refusal>{refusal}</Refusal>}
-					<div className="cluster mt-2 gap-4 empty:hidden">
-						{standard && value !== standard && (
-							<LinkButton disabled={isRegistering} onClick={() => choose(standard)}>
-								{t(`${text}.resetToDefault`, { hotkey: formatHotkeyLabel(standard) })}
-							</LinkButton>
-						)}
-						{canClear && value && (
-							<LinkButton disabled={isRegistering} onClick={() => void clear()}>
-								{t("settingsPage.general.recordHotkey.clear")}
-							</LinkButton>
-						)}
-					</div>
+		<SettingGroup title={t(`${text}.title`)} description={t(`${text}.description`)}>
+			<div className="setting block!">
+				<HotkeyInput
+					value={value || null}
+					onChange={choose}
+					isForDictation={slot === "hotkey"}
+					disabled={isRegistering}
+					validate={(hotkey) => refuse(slot, hotkey)}
+				/>
+				{refusal && <Refusal>{refusal}</Refusal>}
+				<div className="cluster mt-2 gap-4 empty:hidden">
+					{standard && value !== standard && (
+						<LinkButton disabled={isRegistering} onClick={() => choose(standard)}>
+							{t(`${text}.resetToDefault`, { hotkey: formatHotkeyLabel(standard) })}
+						</LinkButton>
+					)}
+					{canClear && value && (
+						<LinkButton disabled={isRegistering} onClick={() => void clear()}>
+							{t("settingsPage.general.recordHotkey.clear")}
+						</LinkButton>
+					)}
 				</div>
-				{children}
-			</Panel>
-		</>
+			</div>
+			{children}
+		</SettingGroup>
 	);
 }

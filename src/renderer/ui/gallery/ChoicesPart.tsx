@@ -2,7 +2,7 @@ import { Monitor, Moon, Sun } from "lucide-react";
 import { useState } from "react";
 import { Checkbox } from "#renderer/ui/Checkbox.tsx";
 import { LanguageSelector } from "#renderer/ui/LanguageSelector.tsx";
-import { Panel, SectionHead, SettingRow } from "#renderer/ui/Rows.tsx";
+import { SettingGroup, ToggleRow } from "#renderer/ui/Rows.tsx";
 import { Segmented } from "#renderer/ui/Segmented.tsx";
 import { Select } from "#renderer/ui/Select.tsx";
 import { Toggle } from "#renderer/ui/Toggle.tsx";
@@ -65,15 +65,15 @@ export function ChoicesPart() {
 			</Group>
 			<Group title="Settings">
 				<div>
-					<SectionHead title="Sound" description="What you hear while you dictate" />
-					<Panel>
-						<SettingRow label="Sounds" description="Two tones when dictation starts and stops">
-							<Toggle checked={isOn} onChange={setIsOn} aria-label="Sounds" />
-						</SettingRow>
-						<SettingRow label="Theme">
-							<Toggle checked={false} onChange={() => {}} aria-label="Theme" />
-						</SettingRow>
-					</Panel>
+					<SettingGroup title="Sound" description="What you hear while you dictate">
+						<ToggleRow
+							label="Sounds"
+							description="Two tones when dictation starts and stops"
+							checked={isOn}
+							onChange={setIsOn}
+						/>
+						<ToggleRow label="Theme" checked={false} onChange={() => {}} />
+					</SettingGroup>
 				</div>
 			</Group>
 		</>
