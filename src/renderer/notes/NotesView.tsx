@@ -15,7 +15,7 @@ import { NoteList } from "./NoteList.tsx";
 import { NotePage } from "./NotePage.tsx";
 import {
 	getActiveWorkspaceIdValue,
-	initializeNotes,
+	openWorkspace,
 	restoreLastActiveNote,
 	setActiveNoteId,
 	useActiveNoteId,
@@ -36,7 +36,7 @@ export function NotesView() {
 	const note = notes.find(({ id }) => id === activeNoteId);
 	useEffect(() => {
 		inBackground(logger, "Loading the notes", async () => {
-			await initializeNotes(null, 50, getActiveWorkspaceIdValue());
+			await openWorkspace(getActiveWorkspaceIdValue());
 			restoreLastActiveNote();
 		});
 	}, []);

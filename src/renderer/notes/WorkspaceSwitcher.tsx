@@ -8,7 +8,7 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import { Menu, MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
 import type { WorkspaceItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { initializeNotes, setActiveWorkspaceId, useActiveWorkspaceId } from "./notesStore.ts";
+import { openWorkspace, useActiveWorkspaceId } from "./notesStore.ts";
 
 /** Stands in the title bar: which folder the list shows. */
 export function WorkspaceSwitcher() {
@@ -21,10 +21,8 @@ export function WorkspaceSwitcher() {
 		);
 	useEffect(load, []);
 
-	const choose = (folderId: number | null) => {
-		setActiveWorkspaceId(folderId);
-		inBackground(logger, "Loading the notes", initializeNotes(null, 50, folderId));
-	};
+	const choose = (folderId: number | null) =>
+		inBackground(logger, "Loading the notes", openWorkspace(folderId));
 	const current = folders.find(({ id }) => id === activeId)?.name ?? t("notes.workspaces.allNotes");
 	return (
 		<>

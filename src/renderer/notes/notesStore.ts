@@ -89,6 +89,11 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 	function setActiveWorkspaceId(folderId: number | null) {
 		if (folderId !== getState().activeWorkspaceId) setState({ activeWorkspaceId: folderId });
 	}
+	/** Null opens every folder. */
+	function openWorkspace(folderId: number | null) {
+		setActiveWorkspaceId(folderId);
+		return initializeNotes(null, 50, folderId);
+	}
 	/** Reopens the note of the last run when it is in the list. */
 	function restoreLastActiveNote(): boolean {
 		const { notes, activeNoteId } = getState();
@@ -105,6 +110,7 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		removeNote,
 		setActiveNoteId,
 		setActiveWorkspaceId,
+		openWorkspace,
 		restoreLastActiveNote,
 	};
 }
@@ -112,7 +118,7 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 // One for each window. What follows an opened note enters itself here.
 export const noteFollowers: Partial<NoteFollowers> = {};
 const notes = createNotesStore(bridge, noteFollowers);
-export const { initializeNotes, setActiveNoteId, setActiveWorkspaceId, restoreLastActiveNote } = notes;
+export const { openWorkspace, setActiveNoteId, setActiveWorkspaceId, restoreLastActiveNote } = notes;
 export const getActiveNoteIdValue = (): number | null => notes.store.getState().activeNoteId;
 export const getActiveWorkspaceIdValue = (): number | null => notes.store.getState().activeWorkspaceId;
 export const useNotes = (): NoteItem[] => useStore(notes.store, (state) => state.notes);

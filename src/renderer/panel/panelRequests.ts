@@ -5,9 +5,8 @@ import { meetingRecorder, useMeetingRecordingStore } from "#renderer/meetings/me
 import {
 	getActiveNoteIdValue,
 	getActiveWorkspaceIdValue,
-	initializeNotes,
+	openWorkspace,
 	setActiveNoteId,
-	setActiveWorkspaceId,
 } from "#renderer/notes/notesStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
@@ -35,10 +34,7 @@ type RequestsBridge = Partial<
 /** Opens a note in its workspace. */
 export async function openNote(noteId: number, folderId: number | null): Promise<void> {
 	panel.show("personal-notes");
-	if (folderId) {
-		setActiveWorkspaceId(folderId);
-		await initializeNotes(null, 50, folderId);
-	}
+	if (folderId) await openWorkspace(folderId);
 	setActiveNoteId(noteId);
 }
 
@@ -75,10 +71,10 @@ export function listenForRequests(main: RequestsBridge): () => void {
 async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNavigation): Promise<void> {
 	const { noteId, folderId, event, trigger } = navigation;
 	panel.show("personal-notes");
-	setActiveWorkspaceId(folderId);
+	const opened = openWorkspace(folderId);
 	setActiveNoteId(noteId);
 	panel.requestRecording({ noteId, folderId: folderId ?? 0, event });
-	await initializeNotes(null, 50, folderId);
+	await opened; // the recording doesn't wait for the list
 	const isBesideTheCall = getSettings().meetingHotkeyLayoutMode === "side-panel";
 	if (trigger === "hotkey" && isBesideTheCall) await main.snapToMeetingMode?.();
 }
