@@ -2,6 +2,7 @@ import { createStore } from "zustand/vanilla";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { TranscriptionGroup, TranscriptionItem } from "#types/store.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 
 const PAGE = 50;
 
@@ -43,7 +44,7 @@ export function createHistory(main: HistoryBridge) {
 	const replaceGroup = (group: TranscriptionGroup) => groups((list) => replace(list, group));
 
 	const listen = () => {
-		const removers = [
+		return joinStops([
 			main.onTranscriptionAdded?.((item) =>
 				items((list) => [item, ...without(list, [item.id])].slice(0, PAGE)),
 			),
@@ -57,10 +58,7 @@ export function createHistory(main: HistoryBridge) {
 			main.onTranscriptionGroupUpdated?.(replaceGroup),
 			main.onTranscriptionGroupClosed?.(replaceGroup),
 			main.onTranscriptionGroupDeleted?.(({ id }) => groups((list) => without(list, [id]))),
-		];
-		return () => {
-			for (const remove of removers) remove?.();
-		};
+		]);
 	};
 	/** Rejects when the recordings can't be read; groups that can't are only missing. */
 	const load = async () => {

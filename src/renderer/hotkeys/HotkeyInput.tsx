@@ -10,6 +10,7 @@ import { KeyCaps } from "#renderer/ui/Marks.tsx";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import { isGlobeLikeHotkey } from "#utils/hotkeys/hotkeyForms.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 import { formatHotkeyLabel } from "./formatHotkeyLabel.ts";
 import { KeyCapture } from "./keyCapture.ts";
 import { Refusal } from "./Refusal.tsx";
@@ -84,17 +85,14 @@ export function HotkeyInput(props: HotkeyInputProps) {
 
 	useEffect(() => {
 		if (!isCapturing || !hotkeys.supportsGlobeKey) return;
-		const removers = [
+		return joinStops([
 			bridge.onGlobeKeyPressed?.(() => {
 				setMessage(null);
 				capture.globeDown();
 				setLabels(capture.labels);
 			}),
 			bridge.onGlobeKeyReleased?.(() => submitLatest.current(capture.globeUp())),
-		];
-		return () => {
-			for (const remove of removers) remove?.();
-		};
+		]);
 	}, [isCapturing, hotkeys.supportsGlobeKey, capture]);
 
 	const start = () => {

@@ -7,6 +7,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { AppNotification } from "#types/notices.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 import { addNotification } from "./notificationStore.ts";
 import { downloadNotice, transcriptionNotice } from "./workNotices.ts";
 
@@ -30,7 +31,7 @@ interface Panel {
 /** Tells in the control panel what has ended elsewhere. */
 export function listenForNotices(main: NoticesBridge, panel: Panel): () => void {
 	const showIfAny = (notice: ToastOptions | null) => notice && panel.show(notice);
-	const removers = [
+	return joinStops([
 		main.onAppNotification?.((notification) => tellOfSummary(notification, panel)),
 		main.onAppNotificationPrefOff?.(({ key }) => {
 			if (key === "notifyRecordingStarted") getSettings().setNotifyRecordingStarted(false);
@@ -40,10 +41,7 @@ export function listenForNotices(main: NoticesBridge, panel: Panel): () => void 
 		main.onAccessibilityMissing?.(() =>
 			inBackground(logger, "Asking for accessibility", () => askForAccessibility(main, panel)),
 		),
-	];
-	return () => {
-		for (const remove of removers) remove?.();
-	};
+	]);
 }
 
 function tellOfSummary({ kind, noteId, folderId, params }: AppNotification, panel: Panel): void {

@@ -3,6 +3,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import type { AutoBrewStatus } from "#types/brews.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { TranscriptionJob } from "#types/store.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 
 export interface Activity {
 	downloads: DownloadJob[];
@@ -41,7 +42,7 @@ export function createActivityQueue(main: ActivityBridge) {
 	const store = createStore<Activity>(() => ({ downloads: [], jobs: [], brews: [] }));
 	const { setState } = store;
 	const listen = () => {
-		const removers = [
+		const stop = joinStops([
 			main.onTranscriptionJobUpdated?.((job) =>
 				setState(({ jobs }) => ({ jobs: put(jobs, job, ({ id }) => id).toSorted(byId) })),
 			),
@@ -51,7 +52,7 @@ export function createActivityQueue(main: ActivityBridge) {
 			main.onAutoBrewStatus?.((brew) =>
 				setState(({ brews }) => ({ brews: put(brews, brew, ({ noteId }) => noteId).toSorted(runningFirst) })),
 			),
-		];
+		]);
 		const ignore = () => {}; // the next change tells of each job
 		void main
 			.listTranscriptionJobs?.({ activeOnly: true, limit: 100 })
@@ -59,9 +60,7 @@ export function createActivityQueue(main: ActivityBridge) {
 		void main
 			.getDownloadJobs?.()
 			.then((downloads) => setState({ downloads: downloads.filter(isActive).toSorted(byStart) }), ignore);
-		return () => {
-			for (const remove of removers) remove?.();
-		};
+		return stop;
 	};
 	return { store, listen };
 }

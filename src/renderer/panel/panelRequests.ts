@@ -13,6 +13,7 @@ import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { NoteItem } from "#types/store.ts";
 import { resolveRecordHotkeyTarget } from "#utils/hotkeys/resolveRecordHotkeyTarget.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 import { panel } from "./panelStore.ts";
 
 type RequestsBridge = Partial<
@@ -55,17 +56,14 @@ export function listenForRequests(main: RequestsBridge): () => void {
 		});
 	drainRecordingToggle();
 	drainMeeting();
-	const removers = [
+	return joinStops([
 		main.onNavigateToNote?.(({ noteId, folderId }) =>
 			run("Opening a note", () => openNote(noteId, folderId)),
 		),
 		main.onShowSettings?.((section) => panel.openSettings(section)),
 		main.onNoteRecordingTogglePending?.(drainRecordingToggle),
 		main.onMeetingNoteNavigationPending?.(drainMeeting),
-	];
-	return () => {
-		for (const remove of removers) remove?.();
-	};
+	]);
 }
 
 async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNavigation): Promise<void> {

@@ -2,6 +2,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { NoteFormattingPreferences, StartupPreferences } from "#types/settings.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 import { selectResolvedLLMConfig } from "./roles.ts";
 import type { SettingsValues } from "./settingsState.ts";
 import { useSettingsStore } from "./settingsStore.ts";
@@ -84,7 +85,7 @@ function keepTold<T>(build: (state: SettingsValues) => T, send: (record: T) => u
 }
 
 export function keepMainInformed(): () => void {
-	const stops = [
+	return joinStops([
 		keepTold(
 			startupPreferences,
 			(preferences) => bridge.syncStartupPreferences?.(preferences),
@@ -95,8 +96,5 @@ export function keepMainInformed(): () => void {
 			(preferences) => bridge.syncNoteFormattingPreferences?.(preferences),
 			"Failed to sync note formatting preferences",
 		),
-	];
-	return () => {
-		for (const stop of stops) stop();
-	};
+	]);
 }

@@ -8,6 +8,7 @@ import type {
 	UpdateStatusResult,
 } from "#types/updates.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 
 const QUIT_LIMIT_MS = 10_000;
 
@@ -88,22 +89,26 @@ export function createUpdateStore(main: UpdatesBridge) {
 		const forceUpdate = offer?.forceUpdate ?? getState().forceUpdate;
 		setStatus({ ...status, forceUpdate }, { forceUpdate, info: offer ?? getState().info });
 	};
-	const listen = () => [
-		main.onUpdateAvailable?.((_event, offer) => takeOffer(offer, { updateAvailable: true })),
-		main.onUpdateNotAvailable?.(() => {
-			const { status, forceUpdate, info } = getState();
-			const isKept = forceUpdate || status.updateDownloaded;
-			setStatus({ updateAvailable: isKept, forceUpdate }, { info: isKept ? info : null, isChecking: false });
-		}),
-		main.onUpdateDownloaded?.((_event, offer) => {
-			takeOffer(offer, { updateDownloaded: true });
-			setState({ downloadProgress: 100, isDownloading: false, isInstalling: false });
-		}),
-		main.onUpdateDownloadProgress?.((_event, progress) =>
-			setState({ downloadProgress: progress?.percent ?? 0, isDownloading: true }),
-		),
-		main.onUpdateError?.((_event, error) => fail(error, ["isChecking", "isDownloading", "isInstalling"])),
-	];
+	const listen = () =>
+		joinStops([
+			main.onUpdateAvailable?.((_event, offer) => takeOffer(offer, { updateAvailable: true })),
+			main.onUpdateNotAvailable?.(() => {
+				const { status, forceUpdate, info } = getState();
+				const isKept = forceUpdate || status.updateDownloaded;
+				setStatus(
+					{ updateAvailable: isKept, forceUpdate },
+					{ info: isKept ? info : null, isChecking: false },
+				);
+			}),
+			main.onUpdateDownloaded?.((_event, offer) => {
+				takeOffer(offer, { updateDownloaded: true });
+				setState({ downloadProgress: 100, isDownloading: false, isInstalling: false });
+			}),
+			main.onUpdateDownloadProgress?.((_event, progress) =>
+				setState({ downloadProgress: progress?.percent ?? 0, isDownloading: true }),
+			),
+			main.onUpdateError?.((_event, error) => fail(error, ["isChecking", "isDownloading", "isInstalling"])),
+		]);
 	const seed = async () => {
 		const status = await main.getUpdateStatus?.();
 		if (status) setState({ status, forceUpdate: Boolean(status.forceUpdate) });
@@ -112,13 +117,13 @@ export function createUpdateStore(main: UpdatesBridge) {
 	};
 
 	let users = 0;
-	let removers: ReturnType<typeof listen> = [];
+	let stop = () => {};
 	/** The events are listened to while anything shows updates. */
 	const join = () => {
-		if (users++ === 0) removers = listen();
+		if (users++ === 0) stop = listen();
 		inBackground(logger, "Reading the state of updates", seed);
 		return () => {
-			if (--users === 0) for (const remove of removers) remove?.();
+			if (--users === 0) stop();
 		};
 	};
 
