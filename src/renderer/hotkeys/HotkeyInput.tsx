@@ -1,7 +1,8 @@
 import { Globe } from "lucide-react";
-import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type MouseEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { getCachedCapabilities } from "#hooks/app/platform.ts";
+import { useMomentary } from "#hooks/ui/useMomentary.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { classes } from "#renderer/ui/classes.ts";
@@ -56,13 +57,8 @@ export function HotkeyInput(props: HotkeyInputProps) {
 	const [isCapturing, setIsCapturing] = useState(false);
 	const [labels, setLabels] = useState<string[]>([]);
 	/** A new object each time: the same refusal again stands as long as the first. */
-	const [message, setMessage] = useState<{ text: string } | null>(null);
+	const [message, setMessage] = useMomentary<{ text: string } | null>(null, MESSAGE_MS);
 
-	useEffect(() => {
-		if (!message) return;
-		const timer = setTimeout(() => setMessage(null), MESSAGE_MS);
-		return () => clearTimeout(timer);
-	}, [message]);
 	useEffect(() => () => setListening(false, null), []);
 
 	const submit = (hotkey: HotkeyString | null) => {
@@ -78,22 +74,19 @@ export function HotkeyInput(props: HotkeyInputProps) {
 		}
 		setLabels(capture.labels);
 	};
-	const submitLatest = useRef(submit);
-	useEffect(() => {
-		submitLatest.current = submit;
+	const pressGlobe = useEffectEvent(() => {
+		setMessage(null);
+		capture.globeDown();
+		setLabels(capture.labels);
 	});
-
+	const releaseGlobe = useEffectEvent(() => submit(capture.globeUp()));
 	useEffect(() => {
 		if (!isCapturing || !hotkeys.supportsGlobeKey) return;
 		return joinStops([
-			bridge.onGlobeKeyPressed?.(() => {
-				setMessage(null);
-				capture.globeDown();
-				setLabels(capture.labels);
-			}),
-			bridge.onGlobeKeyReleased?.(() => submitLatest.current(capture.globeUp())),
+			bridge.onGlobeKeyPressed?.(() => pressGlobe()),
+			bridge.onGlobeKeyReleased?.(() => releaseGlobe()),
 		]);
-	}, [isCapturing, hotkeys.supportsGlobeKey, capture]);
+	}, [isCapturing, hotkeys.supportsGlobeKey]);
 
 	const start = () => {
 		capture.reset();

@@ -1,6 +1,6 @@
 import { Check, ChevronRight, Copy } from "lucide-react";
-import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { useMomentary } from "#hooks/ui/useMomentary.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button, IconButton } from "#renderer/ui/Button.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
@@ -23,12 +23,7 @@ interface ManualUpdateDialogProps {
 /** How to install a new version by hand. */
 export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDialogProps) {
 	const { t } = useTranslation();
-	const [isCopied, setIsCopied] = useState(false);
-	useEffect(() => {
-		if (!isCopied) return;
-		const timer = setTimeout(() => setIsCopied(false), COPIED_MS);
-		return () => clearTimeout(timer);
-	}, [isCopied]);
+	const [isCopied, setIsCopied] = useMomentary(false, COPIED_MS);
 	const command = plan?.command;
 	const releaseNotes = plan?.releaseNotes?.trim();
 	const close = () => onOpenChange(false);

@@ -2,6 +2,7 @@ import { Check, Copy, X } from "lucide-react";
 import { type CSSProperties, createContext, type ReactNode, useContext, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { useMomentary } from "#hooks/ui/useMomentary.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { createToastStore, type ToastEntry, type ToastState, type ToastStore } from "./toastStore.ts";
@@ -75,12 +76,7 @@ function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 }
 
 function ErrorText({ text }: { text: string }) {
-	const [isCopied, setIsCopied] = useState(false);
-	useEffect(() => {
-		if (!isCopied) return;
-		const timer = setTimeout(() => setIsCopied(false), 2000);
-		return () => clearTimeout(timer);
-	}, [isCopied]);
+	const [isCopied, setIsCopied] = useMomentary(false, 2000);
 	const copy = () =>
 		navigator.clipboard.writeText(text).then(
 			() => setIsCopied(true),
