@@ -1,18 +1,16 @@
 import { useCallback, useState } from "react";
 
-export interface ConfirmDialogState {
-	open: boolean;
-	title: string;
-	description?: string;
-	onConfirm: () => void;
-	variant?: "default" | "destructive";
-	confirmText?: string;
-	cancelText?: string;
-}
 export interface AlertDialogState {
 	open: boolean;
 	title: string;
 	description?: string;
+}
+export interface ConfirmDialogState extends AlertDialogState {
+	onConfirm: () => void;
+	variant?: "default" | "destructive";
+	/** The answer as a verb. */
+	confirmText?: string;
+	cancelText?: string;
 }
 const noQuestion: ConfirmDialogState = { open: false, title: "", onConfirm: () => {} };
 const noMessage: AlertDialogState = { open: false, title: "" };

@@ -2,12 +2,12 @@ import * as RadixAlert from "@radix-ui/react-alert-dialog";
 import * as RadixDialog from "@radix-ui/react-dialog";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
+import type { AlertDialogState, ConfirmDialogState } from "#hooks/ui/useDialogs.ts";
 import { Button } from "./Button.tsx";
 import { classes } from "./classes.ts";
 
 /** Both hear Escape before the dialog does: an open list, and a hotkey that is being recorded. */
 const HAS_ESCAPE = '[role="dialog"] :is([aria-haspopup="listbox"][aria-expanded="true"], [data-capturing])';
-/** A press on a toast is no press beside the dialog. */
 const inner = {
 	onEscapeKeyDown: (event: KeyboardEvent) => {
 		if (document.querySelector(HAS_ESCAPE)) event.preventDefault();
@@ -19,6 +19,7 @@ const inner = {
 		event.preventDefault();
 		page.focus();
 	},
+	/** A press on a toast is no press beside the dialog. */
 	onInteractOutside: (event: Event) => {
 		if ((event.target as Element).closest(".toasts")) event.preventDefault();
 	},
@@ -80,19 +81,11 @@ function Modal({ isOpen, onClose, className, isDescribed, children }: ModalProps
 	);
 }
 
-interface ConfirmDialogProps {
-	open: boolean;
-	title: string;
-	description?: string;
-	onConfirm: () => void;
+interface Closable {
 	onClose: () => void;
-	variant?: "default" | "destructive";
-	/** The answer as a verb. */
-	confirmText?: string;
-	cancelText?: string;
 }
-/** A question that must be answered; a press outside doesn't close it. Takes the state that `useDialogs` keeps. */
-export function ConfirmDialog(props: ConfirmDialogProps) {
+/** A question that must be answered; a press outside doesn't close it. */
+export function ConfirmDialog(props: ConfirmDialogState & Closable) {
 	const { t } = useTranslation();
 	const { open, title, description, onConfirm, onClose, variant, confirmText, cancelText } = props;
 	return (
@@ -109,14 +102,8 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
 	);
 }
 
-interface AlertDialogProps {
-	open: boolean;
-	title: string;
-	description?: string;
-	onClose: () => void;
-}
 /** Something to know, with one way on. */
-export function AlertDialog(props: AlertDialogProps) {
+export function AlertDialog(props: AlertDialogState & Closable) {
 	return (
 		<Alert {...props}>
 			<RadixAlert.Action asChild>
@@ -126,7 +113,8 @@ export function AlertDialog(props: AlertDialogProps) {
 	);
 }
 
-function Alert({ open, title, description, onClose, children }: AlertDialogProps & { children: ReactNode }) {
+function Alert(props: AlertDialogState & Closable & { children: ReactNode }) {
+	const { open, title, description, onClose, children } = props;
 	return (
 		<RadixAlert.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
 			<RadixAlert.Portal>
