@@ -7,6 +7,7 @@ import {
 	useNotifications,
 } from "#renderer/notices/notificationStore.ts";
 import { IconButton } from "#renderer/ui/Button.tsx";
+import { Count } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 
 export function NotificationBell() {
@@ -52,7 +53,7 @@ export function NotificationBell() {
 					</div>
 				))}
 			</Popover>
-			{unreadCount > 0 && <span className="count">{unreadCount > 9 ? "9+" : unreadCount}</span>}
+			{unreadCount > 0 && <Count of={unreadCount} />}
 		</span>
 	);
 }
