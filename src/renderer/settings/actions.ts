@@ -41,8 +41,8 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 				(get()[setterName(field) as keyof SettingsState] as (value: unknown) => void)(record[field]);
 			}
 		};
-	const keep = <K extends SettingKey>(key: K, stored: string, value: SettingsValues[K]) => {
-		localStorage.setItem(key, stored);
+	const keep = <K extends SettingKey>(key: K, value: SettingsValues[K] & (string | boolean)) => {
+		localStorage.setItem(key, String(value));
 		set({ [key]: value });
 	};
 
@@ -56,14 +56,14 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 			set(calendarValues(accounts));
 		},
 		setCloudBackupEnabled: (isOn) => {
-			keep("cloudBackupEnabled", String(isOn), isOn);
+			keep("cloudBackupEnabled", isOn);
 			if (isOn) neighbours.accountBackup?.startAutoSync();
 			else neighbours.accountBackup?.stopAutoSync();
 		},
 
 		setDictationTargetPinned: (isPinned, { silent = false } = {}) => {
 			if (isPinned === get().dictationTargetPinned) return;
-			keep("dictationTargetPinned", String(isPinned), isPinned);
+			keep("dictationTargetPinned", isPinned);
 			// Without a source the main process takes it as a change of the pin alone.
 			if (!silent) bridge.notifyDictationTargetChanged?.(get().dictationTargetNoteId, { pinned: isPinned });
 		},
@@ -85,7 +85,7 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 			neighbours.dictationNotes?.followTarget(noteId, previous, source);
 		},
 		setDictationDestination: (destination) => {
-			keep("dictationDestination", destination, destination);
+			keep("dictationDestination", destination);
 			bridge.notifyDictationDestinationChanged?.(destination);
 			const openNote = neighbours.dictationNotes?.openNoteId() ?? null;
 			if (destination === "note" && openNote !== null && get().dictationTargetNoteId === null) {
@@ -94,7 +94,7 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 		},
 
 		setIsSignedIn: (isSignedIn) => {
-			keep("isSignedIn", String(isSignedIn), isSignedIn);
+			keep("isSignedIn", isSignedIn);
 			const changed: Partial<SettingsValues> = {};
 			for (const key of CLOUD_MODES) {
 				const stored = localStorage.getItem(key);
@@ -114,14 +114,14 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 
 		setChatAgentKey: (hotkey) => {
 			if (!bridge.updateAgentHotkey) {
-				keep("chatAgentKey", hotkey, hotkey);
+				keep("chatAgentKey", hotkey);
 				void bridge.saveAgentKey?.(hotkey).catch(logRefusal(hotkey));
 				return;
 			}
 			const previous = get().chatAgentKey;
 			bridge.updateAgentHotkey(hotkey).then(({ success, message }) => {
 				const held = success ? hotkey : previous;
-				keep("chatAgentKey", held, held);
+				keep("chatAgentKey", held);
 				if (!success) logger.warn("Failed to update chat agent hotkey", { hotkey, message }, "settings");
 			}, logRefusal(hotkey));
 		},
