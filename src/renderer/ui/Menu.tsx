@@ -93,7 +93,6 @@ export function SubMenu({
 				<button
 					type="button"
 					role="menuitem"
-					aria-haspopup="menu"
 					className="menu-item"
 					onPointerEnter={() => setIsOpen(true)}
 					onKeyDown={(event) => event.key === "ArrowRight" && setIsOpen(true)}

@@ -30,7 +30,9 @@ export function Popover(
 	const { children } = props;
 	return (
 		<RadixPopover.Root open={isOpen} onOpenChange={setIsOpen}>
-			<RadixPopover.Trigger asChild>{props.trigger}</RadixPopover.Trigger>
+			<RadixPopover.Trigger asChild aria-haspopup={props.role ?? "dialog"}>
+				{props.trigger}
+			</RadixPopover.Trigger>
 			<RadixPopover.Portal>
 				<RadixPopover.Content
 					role={props.role}

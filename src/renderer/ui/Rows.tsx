@@ -44,7 +44,9 @@ export function ItemRow(props: ItemRowProps) {
 			{lead !== undefined && <span className="lead">{lead}</span>}
 			<span className="line">
 				{icon && <Icon of={icon} />}
-				<span className="title">{title}</span>
+				<span className="title" aria-hidden="true">
+					{title}
+				</span>
 				{marks}
 				{(age || actions) && (
 					<span className="item-end">
