@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { startX11 } from "#shell/desktop/x11/testX11.ts";
 import { FakeWindows } from "#testing/fakeShell.ts";
 import { silentLog } from "#testing/silentLog.ts";
+import { startApp } from "#testing/testApp.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
 import { HotkeyManager } from "./hotkeyManager.ts";
 
@@ -51,5 +52,15 @@ test("on X11 a press counts once in front of any program, and a key that another
 		return presses > 2;
 	});
 	await ours.close();
+	await other.close();
+});
+
+test("who starts the application while its key is taken is told which one works", async () => {
+	const other = await startX11(machine);
+	await other.shortcuts.register("F8", () => {});
+	const app = await startApp({ desktop: machine });
+	const notices = () => app.page<string>("mainWindow", "document.querySelector('.toasts')?.textContent");
+	await until(async () => (await notices()).includes('Using "F9" instead'));
+	await app.quit();
 	await other.close();
 });

@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { FakeWindows } from "#testing/fakeShell.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { FakeShortcuts } from "./fakeShortcuts.ts";
@@ -118,7 +118,8 @@ test("a change is stored and told, and the former key is free again", async () =
 	expect(answer).toEqual({ success: true, message: "Hotkey updated to: Fn+F5" });
 	expect(shortcuts.all()).toEqual(["F5"]);
 	expect(configuration.key).toBe("Fn+F5");
-	expect(overlay.page.sent).toEqual([["setting-updated", { key: "dictationKey", value: "Fn+F5" }]]);
+	const told = ["setting-updated", { key: "dictationKey", value: "Fn+F5" }];
+	await vi.waitFor(() => expect(overlay.page.sent).toEqual([told]));
 });
 
 test.each([

@@ -4,6 +4,7 @@ import type { EnvironmentManager } from "#helpers/app/configuration/environmentM
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { type EventValue, sendEvent } from "#helpers/windows/sendEvent.ts";
+import { whenListening } from "#helpers/windows/whenListening.ts";
 import type {
 	HotkeyRegistrationResult,
 	HotkeySlot,
@@ -295,6 +296,8 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 			this.log.warn("No overlay window to tell", { channel }, "hotkey");
 			return;
 		}
-		sendEvent(this.overlay.page, channel, ...value);
+		const { page } = this.overlay;
+		const told = whenListening(page).then(() => sendEvent(page, channel, ...value));
+		inBackground(this.log, "Telling the overlay of a hotkey", told);
 	}
 }

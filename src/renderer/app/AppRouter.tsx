@@ -3,6 +3,7 @@ import { useTheme } from "#hooks/settings/useTheme.ts";
 import { startMicDeviceSync } from "#renderer/dictation/micDeviceSync.ts";
 import { startDictationNoteSync } from "#renderer/notes/dictationNoteSync.ts";
 import { MainWindowSwitch } from "#renderer/start/MainWindowSwitch.tsx";
+import { Listening } from "./Listening.tsx";
 import { markedScreens } from "./screens.tsx";
 import { findWindowMarker } from "./windowKind.ts";
 
@@ -15,5 +16,10 @@ export function AppRouter() {
 	useTheme();
 	if (!marker) return <MainWindowSwitch />;
 	const Screen = markedScreens[marker];
-	return <Suspense>{Screen && <Screen />}</Suspense>;
+	return (
+		<Suspense>
+			{Screen && <Screen />}
+			<Listening />
+		</Suspense>
+	);
 }

@@ -1,5 +1,6 @@
 import { type ComponentType, lazy, Suspense } from "react";
 import { LaterWindow } from "./LaterWindow.tsx";
+import { Listening } from "./Listening.tsx";
 import type { WindowMarker } from "./windowKind.ts";
 
 /** Heavy screens are modules of their own, so that the overlay and the notices start without them. */
@@ -12,6 +13,7 @@ export const screens = {
 	Overlay: () => (
 		<Suspense>
 			<DictationOverlay />
+			<Listening />
 		</Suspense>
 	),
 };

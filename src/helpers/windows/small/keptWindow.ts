@@ -1,5 +1,6 @@
 import type { HeldWindows, WindowsContext } from "#helpers/windows/context.ts";
 import { loadOrClose, type Pages } from "#helpers/windows/pages.ts";
+import { whenListening } from "#helpers/windows/whenListening.ts";
 import type { ShellWindow, Size } from "#types/shell.ts";
 import { placeAbove } from "#utils/windows/placement.ts";
 
@@ -34,7 +35,7 @@ export class KeptWindow {
 		const wanted = new URLSearchParams(query).toString();
 		if (!isOpen || wanted !== this.loadedQuery) {
 			this.loadedQuery = wanted;
-			this.loading = loadOrClose(this.pages, window, query);
+			this.loading = loadOrClose(this.pages, window, query).then(() => whenListening(window.page));
 		}
 		await this.loading;
 		return this.isWanted && this.live === window ? window : null;

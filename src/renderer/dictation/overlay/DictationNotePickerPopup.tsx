@@ -1,6 +1,6 @@
 import "./overlay.css";
 import { X } from "lucide-react";
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { DictationNotePicker } from "#renderer/dictation/DictationNotePicker.tsx";
@@ -15,6 +15,8 @@ const hide = () => tell("The note picker stays", bridge.hideDictationNotePicker?
 export default function DictationNotePickerPopup() {
 	const { t } = useTranslation();
 	const settings = useSettingsStore();
+	const [openings, setOpenings] = useState(0);
+	useEffect(() => bridge.onNotePickerOpened?.(() => setOpenings((count) => count + 1)), []);
 	useEffect(() => {
 		const press = ({ key }: KeyboardEvent) => key === "Escape" && hide();
 		window.addEventListener("keydown", press);
@@ -31,7 +33,12 @@ export default function DictationNotePickerPopup() {
 					<span className="truncate">{t("dictationNotePicker.popupTitle")}</span>
 					<IconButton icon={X} label={t("common.close")} hasTip={false} onClick={hide} />
 				</header>
-				<DictationNotePicker selectedNoteId={settings.dictationTargetNoteId} onSelectNote={choose} />
+				<DictationNotePicker
+					key={openings} // with the notes of this moment, and an empty search
+					autoFocusSearch
+					selectedNoteId={settings.dictationTargetNoteId}
+					onSelectNote={choose}
+				/>
 				{shouldUseSpeakerDictation(settings) && <footer>{t("dictationNotePicker.speakerModeHint")}</footer>}
 			</section>
 		</div>
