@@ -24,6 +24,7 @@ interface NoteListProps {
 }
 export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 	const { t, i18n } = useTranslation();
+	const monthAndDay = new Intl.DateTimeFormat(i18n.language, { month: "short", day: "numeric" });
 	const hasLoaded = useHaveNotesLoaded();
 	const [store] = useState(() => createNoteSearch(bridge));
 	const { query, found, hasFailed, search } = useStore(store);
@@ -75,7 +76,7 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 						title={note.title || t("notes.list.untitledNote")}
 						onOpen={() => setActiveNoteId(note.id)}
 						marks={childCount > 0 && <Badge>{childCount}</Badge>}
-						age={noteAge(note.updated_at, t, i18n.language)}
+						age={noteAge(note.updated_at, t, monthAndDay)}
 						preview={notePreview(note.content)}
 						current={note.id === activeNoteId}
 						depth={depth}
