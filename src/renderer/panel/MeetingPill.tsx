@@ -94,7 +94,7 @@ function Recording({ title, goBack }: PartProps) {
 				aria-label={t("notes.meetingPill.returnToNote")}
 				onClick={goBack}
 			>
-				<LevelBars />
+				<MicrophoneLevel />
 				<span className="truncate">{title}</span>
 				<span className="px-2.75 text-sm font-semibold whitespace-nowrap text-muted">
 					{t("notes.meetingPill.returnToNote")}
@@ -116,7 +116,7 @@ function Recording({ title, goBack }: PartProps) {
 }
 
 /** Apart from the rest, since it is drawn anew on every frame. */
-function LevelBars() {
+function MicrophoneLevel() {
 	const heights = levelBars(useMeetingRecordingStore((state) => state.currentMicLevel));
 	return (
 		<span className="bars" aria-hidden="true">
