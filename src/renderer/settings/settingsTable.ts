@@ -50,6 +50,9 @@ const vad = (field: keyof WhisperVadConfig) =>
 	});
 const silero = (field: keyof WhisperVadSettings) =>
 	flag(true, { ...backup, tellMain: (bridge, isOn) => bridge.setWhisperVadConfig?.({ [field]: isOn }) });
+/** Kept in the configuration file, beside the keys that belong to it. */
+const inEnv = (initial: string, tellMain: Stored<string>["tellMain"]) =>
+	text(initial, { savesEnv: true, tellMain });
 
 /** Only its id is known here; the catalogue knows the rest. */
 export interface ModelPreset {
@@ -225,30 +228,18 @@ export const SETTINGS = {
 	openrouterApiKey: secret("openrouter", "OpenRouterKey", "openrouter"),
 	customTranscriptionApiKey: secret("customTranscription", "CustomTranscriptionKey", "custom"),
 	bedrockAuthMode: text("sso"),
-	bedrockRegion: text("us-east-1", {
-		savesEnv: true,
-		tellMain: (main, value) => main.saveBedrockRegion?.(value),
-	}),
-	bedrockProfile: text("", { savesEnv: true, tellMain: (main, value) => main.saveBedrockProfile?.(value) }),
+	bedrockRegion: inEnv("us-east-1", (bridge, value) => bridge.saveBedrockRegion?.(value)),
+	bedrockProfile: inEnv("", (bridge, value) => bridge.saveBedrockProfile?.(value)),
 	bedrockAccessKeyId: secret("bedrockAccessKeyId", "BedrockAccessKeyId"),
 	bedrockSecretAccessKey: secret("bedrockSecretAccessKey", "BedrockSecretAccessKey"),
 	bedrockSessionToken: secret("bedrockSessionToken", "BedrockSessionToken"),
-	azureEndpoint: text("", { savesEnv: true, tellMain: (main, value) => main.saveAzureEndpoint?.(value) }),
+	azureEndpoint: inEnv("", (bridge, value) => bridge.saveAzureEndpoint?.(value)),
 	azureApiKey: secret("azureApiKey", "AzureApiKey"),
-	azureDeploymentName: text("", {
-		savesEnv: true,
-		tellMain: (main, value) => main.saveAzureDeployment?.(value),
-	}),
-	azureApiVersion: text("2024-10-21", {
-		savesEnv: true,
-		tellMain: (main, value) => main.saveAzureApiVersion?.(value),
-	}),
+	azureDeploymentName: inEnv("", (bridge, value) => bridge.saveAzureDeployment?.(value)),
+	azureApiVersion: inEnv("2024-10-21", (bridge, value) => bridge.saveAzureApiVersion?.(value)),
 	vertexAuthMode: text("adc"),
-	vertexProject: text("", { savesEnv: true, tellMain: (main, value) => main.saveVertexProject?.(value) }),
-	vertexLocation: text("us-central1", {
-		savesEnv: true,
-		tellMain: (main, value) => main.saveVertexLocation?.(value),
-	}),
+	vertexProject: inEnv("", (bridge, value) => bridge.saveVertexProject?.(value)),
+	vertexLocation: inEnv("us-central1", (bridge, value) => bridge.saveVertexLocation?.(value)),
 	vertexApiKey: secret("vertexApiKey", "VertexApiKey"),
 
 	// Hotkeys and activation
