@@ -1,10 +1,10 @@
-import { execFileSync } from "node:child_process";
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop } from "#shell/desktop/desktop.ts";
 import { startX11 } from "#shell/desktop/x11/testX11.ts";
+import { compileHelper } from "#testing/compileHelper.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
 import type { ClipboardFormat } from "#types/shell.ts";
@@ -41,16 +41,7 @@ beforeAll(async () => {
 	[shell, user] = await Promise.all([startX11(machine), startX11(machine)]);
 	const programs = join(machine.env.HOME, "resources", "bin");
 	mkdirSync(programs, { recursive: true });
-	const program = join(programs, `linux-fast-paste-${process.arch}`);
-	execFileSync("gcc", [
-		"-Wall",
-		"-Werror",
-		"-o",
-		program,
-		"resources/native/linux-fast-paste.c",
-		"-lX11",
-		"-lXtst",
-	]);
+	compileHelper("linux-fast-paste", join(programs, `linux-fast-paste-${process.arch}`));
 	await user.clipboard.write(OLD_CLIPBOARD);
 });
 afterAll(async () => {

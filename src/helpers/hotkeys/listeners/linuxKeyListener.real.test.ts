@@ -1,19 +1,17 @@
-import { execFileSync, spawn } from "node:child_process";
+import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { compileHelper } from "#testing/compileHelper.ts";
 
 const CODES = { Ctrl: 29, RightCtrl: 97, Shift: 42, Super: 125, A: 30, K: 37, F8: 66, "`": 41 };
 type KeyName = keyof typeof CODES;
 
 const home = mkdtempSync(join(tmpdir(), "corvalen-keys-"));
 const program = join(home, "listener");
-beforeAll(() => {
-	const compiler = "gcc";
-	execFileSync(compiler, ["-Wall", "-Werror", "-o", program, "resources/native/linux-key-listener.c"]);
-});
+beforeAll(() => compileHelper("linux-key-listener", program));
 afterAll(() => rmSync(home, { recursive: true }));
 
 /** "+K" presses, "-K" releases, "=K" is the keyboard's own repetition. */

@@ -1,7 +1,7 @@
-import { execFileSync } from "node:child_process";
 import { join } from "node:path";
 import { Message, sessionBus, Variant } from "@jellybrick/dbus-next";
 import { expect, test } from "vitest";
+import { compileHelper } from "#testing/compileHelper.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop } from "#testing/testDesktop.ts";
 import { PortalPaste } from "./portalPaste.ts";
@@ -13,15 +13,7 @@ const [ACCEPTED, DENIED] = [0, 1];
 test("the desktop presses the keys once the user allows it, and isn't asked again after a no", async () => {
 	const { env, end } = await startDesktop({ hasCompositor: false });
 	const program = join(env.HOME, "linux-fast-paste");
-	const libraries = ["-lX11", "-lXtst", "-ldl"];
-	execFileSync("gcc", [
-		"-Wall",
-		"-Werror",
-		"-o",
-		program,
-		"resources/native/linux-fast-paste.c",
-		...libraries,
-	]);
+	compileHelper("linux-fast-paste", program);
 	const paste = new PortalPaste({ env, run: createRunTool(env), log: silentLog });
 	const press = () => paste.paste(program, ["--shift-insert"]);
 	await expect(press()).rejects.toThrow("the portal doesn't answer");
