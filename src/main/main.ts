@@ -28,7 +28,6 @@ const appPath = fileURLToPath(new URL("../..", import.meta.url));
 
 relaunchOnX11();
 loadEnvFile(join(appPath, ".env"), process.env, { overrides: false });
-trustSystemCertificates();
 const devServer = DevServerManager.getAppUrl();
 const shell = createShell({
 	platform: process.platform,
@@ -78,7 +77,10 @@ export const start: Start = {
 	factories,
 	links,
 	protocol,
-	isProtocolRegistered: false,
+	// The programs that are asked for it would keep the processor from the browser while that starts.
+	isProtocolRegistered: new Promise((resolve) => {
+		links.onceWindowsAreOpen(() => resolve(registerCorvalenProtocol(protocol, shell.app)));
+	}),
 	made,
 	slots: made,
 };
@@ -102,11 +104,9 @@ async function run(): Promise<void> {
 		isQuitting = true;
 	});
 	try {
-		const [isRegistered] = await Promise.all([
-			registerCorvalenProtocol(protocol, shell.app),
-			shell.app.whenReady(),
-		]);
-		start.isProtocolRegistered = isRegistered;
+		shell.app.whenReady().catch(() => {}); // whoever opens the first window hears of it
+		trustSystemCertificates();
+		await shell.app.whenDesktopReady();
 		applyMacBranding(shell);
 		await startApp(start);
 	} catch (error) {

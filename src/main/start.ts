@@ -11,7 +11,7 @@ export interface Start {
 	links: DeepLinks;
 	/** The scheme of our own addresses, and whether the system hands them to us. */
 	protocol: string;
-	isProtocolRegistered: boolean;
+	isProtocolRegistered: Promise<boolean>;
 	/** Complete once the application has started. Events can come earlier, so that they look into `slots`. */
 	made: Managers;
 	slots: Partial<Managers>;

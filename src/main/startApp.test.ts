@@ -52,7 +52,7 @@ function begin(): Start {
 	};
 	const links = new DeepLinks("corvalen", made);
 	links.open("corvalen://x/invitations/abc");
-	const rest = { protocol: "corvalen", isProtocolRegistered: true, made, slots: made };
+	const rest = { protocol: "corvalen", isProtocolRegistered: Promise.resolve(true), made, slots: made };
 	return { shell: shell as unknown as Start["shell"], factories, links, ...rest };
 }
 

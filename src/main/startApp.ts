@@ -17,6 +17,8 @@ import { prepareWebSession } from "./webSession.ts";
 
 /** On Linux, transparent windows need the compositor's visual, which may come a moment after the desktop. */
 const COMPOSITOR_DELAY_MS = 300;
+/** A control panel that doesn't load must not keep the overlay away. */
+const SPLASH_LEAD_MS = 1000;
 
 /** From a desktop that is ready to a running application. What must work is awaited and ends the start when it fails. */
 export async function startApp(start: Start): Promise<void> {
@@ -65,8 +67,8 @@ async function serveTools(start: Start): Promise<void> {
 	});
 }
 
-/** Both at once; only the overlay is transparent and waits for the compositor. */
-async function openWindows({ made, links }: Start, compositor: Promise<void>): Promise<void> {
+/** The splash first: two pages that load at once hold each other up. */
+async function openWindows({ shell, made, links }: Start, compositor: Promise<void>): Promise<void> {
 	const { windowManager, environmentManager } = made;
 	windowManager.setActivationModeCache(environmentManager.getActivationMode());
 	windowManager.setFloatingIconAutoHide(environmentManager.getFloatingIconAutoHide());
@@ -75,10 +77,10 @@ async function openWindows({ made, links }: Start, compositor: Promise<void>): P
 
 	const isMinimized = environmentManager.getStartMinimized();
 	debugLogger.info("Start minimized", { enabled: isMinimized });
-	await Promise.all([
-		compositor.then(() => windowManager.createMainWindow()),
-		isMinimized || windowManager.createControlPanelWindow(),
-	]);
+	await Promise.all([shell.app.whenReady(), compositor]);
+	const panel = isMinimized ? null : windowManager.createControlPanelWindow();
+	await Promise.race([panel, pause(SPLASH_LEAD_MS)]);
+	await Promise.all([windowManager.createMainWindow(), panel]);
 	links.windowsAreOpen();
 }
 

@@ -28,10 +28,9 @@ type App = Pick<ShellApp, "defaultApp" | "genericExecutable" | "platform" | "reg
 /** False when the system refused. Some desktops make whoever opens a new scheme their web browser too: that is undone. */
 export async function registerCorvalenProtocol(protocol: string, app: App): Promise<boolean> {
 	const browser = app.platform === "linux" ? await getDefaultHtmlHandler() : null;
-	const isRegistered =
-		app.defaultApp || app.genericExecutable
-			? app.registerScheme(protocol, process.execPath, [resolve(process.argv[1] ?? ".")])
-			: app.registerScheme(protocol);
+	const isRegistered = await (app.defaultApp || app.genericExecutable
+		? app.registerScheme(protocol, process.execPath, [resolve(process.argv[1] ?? ".")])
+		: app.registerScheme(protocol));
 	if (browser) await restoreHtmlHandlerIfChanged(browser);
 	if (!isRegistered) terminal.warn(`[Auth] Failed to register ${protocol}:// protocol handler`);
 	return isRegistered;

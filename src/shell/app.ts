@@ -17,7 +17,9 @@ export interface AppFacts {
 	argv: string[];
 }
 export interface AppParts {
-	start(): Promise<void>;
+	/** Connects to the desktop and its services. Throws at once where there is none. */
+	openDesktop(): Promise<unknown>;
+	startBrowser(): Promise<void>;
 	/** Ends the browser and the desktop's services in order. */
 	end(): Promise<void>;
 	/** Ends them when there is no time left to wait. */
@@ -44,6 +46,7 @@ export class App implements ShellApp {
 	readonly switches = new Map<string, string | undefined>();
 	readonly events: Emitter<AppEvents>;
 	private readonly lock: InstanceLock;
+	private openingDesktop: Promise<unknown> | null = null;
 	private starting: Promise<void> | null = null;
 	private hasStarted = false;
 	private isQuitting = false;
@@ -73,12 +76,19 @@ export class App implements ShellApp {
 	isReady(): boolean {
 		return this.hasStarted;
 	}
+	async whenDesktopReady(): Promise<void> {
+		this.openingDesktop ??= this.parts.openDesktop();
+		await this.openingDesktop;
+	}
 	whenReady(): Promise<void> {
-		this.starting ??= this.parts.start().then(() => {
-			this.hasStarted = true;
-			this.watchSleep();
-		});
+		this.starting ??= this.start();
 		return this.starting;
+	}
+	private async start(): Promise<void> {
+		this.openingDesktop ??= this.parts.openDesktop(); // without a screen no browser is started in vain
+		await Promise.all([this.openingDesktop, this.parts.startBrowser()]);
+		this.hasStarted = true;
+		this.watchSleep();
 	}
 
 	appendSwitch(name: string, value?: string): void {
@@ -103,7 +113,7 @@ export class App implements ShellApp {
 		return hasLock;
 	}
 
-	registerScheme(scheme: string, executable?: string, args: string[] = []): boolean {
+	registerScheme(scheme: string, executable?: string, args: string[] = []): Promise<boolean> {
 		return this.parts.entries.registerScheme(scheme, executable ? [executable, ...args] : null);
 	}
 	opensAtLogin(): boolean {

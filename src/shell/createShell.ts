@@ -60,7 +60,7 @@ export function createShell(options: ShellOptions): Shell {
 		environment,
 		command: [process.execPath, resolve(options.argv[1] ?? paths.app)],
 		icon,
-		run: (program, args) => commands.runSync(program, args, 3000).code,
+		run: async (program, args) => (await commands.run(program, args, 3000)).code,
 	});
 	const app: App = new App(
 		{
@@ -76,12 +76,13 @@ export function createShell(options: ShellOptions): Shell {
 			onFault,
 			exitProcess: options.exitProcess,
 			closeWindows: () => windows.closeAll(),
-			start: async () => {
+			openDesktop: () => {
 				desktopOpened = openDesktop().then((opened) => {
 					desktop = opened;
 				});
-				await Promise.all([desktopOpened, browser.start(), services.start()]);
+				return Promise.all([desktopOpened, services.start()]);
 			},
+			startBrowser: () => browser.start(),
 			end: async () => {
 				await browser.end();
 				services.close();
@@ -94,7 +95,6 @@ export function createShell(options: ShellOptions): Shell {
 			},
 		},
 	);
-	/** Throws at once when there is no screen, so that no browser is started in vain. */
 	const openDesktop = (): Promise<Desktop> => {
 		if (platform !== "linux") return Promise.resolve(createNoDesktop());
 		if (!environment.DISPLAY && !environment.WAYLAND_DISPLAY) {

@@ -33,13 +33,13 @@ test.each([
 		environment: desktop.env,
 		command: [program, ...args],
 		icon: null,
-		run: (tool, toolArgs) => {
+		run: async (tool, toolArgs) => {
 			toolRuns++;
-			return commands.runSync(tool, toolArgs, 3000).code;
+			return (await commands.run(tool, toolArgs)).code;
 		},
 	});
-	expect(entries.registerScheme("corvalen-test", null)).toBe(true);
-	expect(entries.registerScheme("corvalen-test", null)).toBe(true);
+	expect(await entries.registerScheme("corvalen-test", null)).toBe(true);
+	expect(await entries.registerScheme("corvalen-test", null)).toBe(true);
 	expect(toolRuns).toBe(1); // it is slow, and every start registers
 	await commands.launch(opener, [...options, ADDRESS]);
 	expect(await until(() => readFileSync(output, "utf8"))).toBe(`${[...args, ADDRESS].join("\n")}\n`);

@@ -8,7 +8,7 @@ export interface DesktopEntryParts {
 	command: string[];
 	icon: string | null;
 	/** The exit code, null when the program is missing. */
-	run(program: string, args: string[]): number | null;
+	run(program: string, args: string[]): Promise<number | null>;
 }
 
 /** The application in the eyes of a Linux desktop: its menu entry, the addresses it opens, its start at login. */
@@ -23,7 +23,7 @@ export class DesktopEntries {
 	}
 
 	/** Each scheme has an entry of its own: a development build must not take over the links of the installed one. */
-	registerScheme(scheme: string, command: string[] | null): boolean {
+	async registerScheme(scheme: string, command: string[] | null): Promise<boolean> {
 		if (this.parts.platform !== "linux") return false;
 		const { XDG_DATA_HOME, XDG_CONFIG_HOME, HOME = "" } = this.parts.environment;
 		const folder = join(XDG_DATA_HOME || join(HOME, ".local", "share"), "applications");
@@ -39,7 +39,7 @@ export class DesktopEntries {
 		} catch {
 			return false;
 		}
-		return this.parts.run("xdg-mime", ["default", entry, type]) === 0;
+		return (await this.parts.run("xdg-mime", ["default", entry, type])) === 0;
 	}
 
 	opensAtLogin(): boolean {

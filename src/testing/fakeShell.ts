@@ -282,13 +282,14 @@ export class FakeWindows implements ShellWindows {
 	}
 }
 
-class FakeApp implements Pick<ShellApp, "on" | "quit" | "showDock" | "hideDock"> {
+class FakeApp implements Pick<ShellApp, "whenReady" | "on" | "quit" | "showDock" | "hideDock"> {
 	readonly events = new Emitter<AppEvents>(rethrow);
 	readonly appPath = "/opt/corvalen";
 	isDockVisible = true;
 
 	constructor(readonly dataPath: string) {}
 
+	async whenReady(): Promise<void> {}
 	on<E extends keyof AppEvents>(event: E, listener: (...args: AppEvents[E]) => void): Remover {
 		return this.events.on(event, listener);
 	}

@@ -66,6 +66,8 @@ export interface ShellApp {
 	/** Set once at module load; the browser profile is its folder `browser`. */
 	dataPath: string;
 	isReady(): boolean;
+	/** Everything but windows works: the browser may still be starting. */
+	whenDesktopReady(): Promise<void>;
 	/** Starts the browser. Rejects with a message for people when none can be started. */
 	whenReady(): Promise<void>;
 	appendSwitch(name: string, value?: string): void;
@@ -78,7 +80,7 @@ export interface ShellApp {
 	setAbout(about: { name: string; version: string; iconPath: string }): void;
 	/** Synchronous: `false` means that the command line was handed over and the caller exits. */
 	requestInstanceLock(): boolean;
-	registerScheme(scheme: string, executable?: string, args?: string[]): boolean;
+	registerScheme(scheme: string, executable?: string, args?: string[]): Promise<boolean>;
 	opensAtLogin(): boolean;
 	setLogin(options: { open: boolean; hidden: true }): void;
 	/** Raises `before-quit` in its cancellable form, closes every window, ends the browser. */

@@ -95,7 +95,7 @@ function appHub() {
 			refreshLocalizedUi: () => told.push(`windows ${i18nMain.language}`),
 		},
 		getTrayManager: () => ({ updateTrayMenu: () => told.push(`tray ${i18nMain.language}`) }),
-		oauthProtocolRegistered: true,
+		oauthProtocolRegistered: Promise.resolve(true),
 		oauthProtocol: "corvalen",
 		getOAuthRedirectUrl: () => "corvalen://auth/callback",
 	});

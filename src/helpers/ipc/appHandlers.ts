@@ -15,7 +15,7 @@ export interface AppNeeds extends Omit<CapabilityNeeds, "windowManager"> {
 	windowManager: CapabilityNeeds["windowManager"] & { refreshLocalizedUi(): void };
 	/** Null before the tray exists. */
 	getTrayManager: () => { updateTrayMenu(): void } | null;
-	oauthProtocolRegistered: boolean;
+	oauthProtocolRegistered: Promise<boolean>;
 	oauthProtocol: string;
 	getOAuthRedirectUrl: () => string;
 }

@@ -89,7 +89,7 @@ export interface HubParts extends Shell {
 	updateManager: UpdateManager;
 	/** Null until the windows are open. */
 	getTrayManager: () => TrayManager | null;
-	oauthProtocolRegistered: boolean;
+	oauthProtocolRegistered: Promise<boolean>;
 	oauthProtocol: string;
 	getOAuthRedirectUrl: () => string;
 }

@@ -1,4 +1,4 @@
-import { spawn, spawnSync } from "node:child_process";
+import { spawn } from "node:child_process";
 import { closeSync, mkdtempSync, openSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -11,11 +11,10 @@ export interface CommandResult {
 }
 /** Starts programs of the system: never through a command shell, with the environment that children may see. */
 export interface CommandRunner {
-	/** Waits as long as it takes: a dialog stays open while the user thinks. */
-	run(program: string, args: string[]): Promise<CommandResult>;
+	/** Without a limit it waits as long as it takes: a dialog stays open while the user thinks. */
+	run(program: string, args: string[], limitMs?: number): Promise<CommandResult>;
 	/** For programs that may go on living as the opened application. Rejects with what the program said. */
 	launch(program: string, args: string[]): Promise<void>;
-	runSync(program: string, args: string[], timeoutMs: number): CommandResult;
 }
 
 /** After this time a starter has become the application that it started. */
@@ -23,9 +22,14 @@ const LAUNCH_LIMIT_MS = 5000;
 
 export function createCommandRunner(env: NodeJS.ProcessEnv): CommandRunner {
 	return {
-		run: (program, args) =>
+		run: (program, args, limitMs = 0) =>
 			new Promise((resolve) => {
-				const child = spawn(program, args, { env, stdio: ["ignore", "pipe", "pipe"], windowsHide: true });
+				const child = spawn(program, args, {
+					env,
+					timeout: limitMs,
+					stdio: ["ignore", "pipe", "pipe"],
+					windowsHide: true,
+				});
 				const output = { stdout: "", stderr: "" };
 				child.stdout.setEncoding("utf8").on("data", (text: string) => {
 					output.stdout += text;
@@ -57,15 +61,6 @@ export function createCommandRunner(env: NodeJS.ProcessEnv): CommandRunner {
 					else reject(new Error(message || `${program} ended with code ${code}`));
 				});
 			}).finally(() => rmSync(folder, { recursive: true, force: true }));
-		},
-		runSync: (program, args, timeoutMs) => {
-			const result = spawnSync(program, args, {
-				env,
-				timeout: timeoutMs,
-				encoding: "utf8",
-				windowsHide: true,
-			});
-			return { code: result.status, stdout: result.stdout ?? "", stderr: result.stderr ?? "" };
 		},
 	};
 }

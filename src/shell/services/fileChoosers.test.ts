@@ -31,7 +31,6 @@ function dialogsWith(
 				return programs[program] ?? MISSING;
 			},
 			launch: async () => {},
-			runSync: () => MISSING,
 		},
 		askInWindow: async ({ html }) => {
 			if (!typed) throw new Error("No browser was found");
