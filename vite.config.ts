@@ -20,7 +20,7 @@ export default defineConfig({
 				ssr: true,
 				target: "node20",
 				sourcemap: true,
-				rollupOptions: { input: "src/main/main.ts" },
+				rollupOptions: { input: "src/main/main.ts", output: { chunkFileNames: "[name].js" } },
 			},
 		},
 		bridge: {

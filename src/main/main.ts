@@ -4,7 +4,6 @@ import { fileURLToPath } from "node:url";
 import { loadEnvFile } from "#helpers/app/configuration/envFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { DevServerManager } from "#helpers/app/devServerManager.ts";
-import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { childEnvironment } from "#helpers/app/processes/processUtils.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import { createShell } from "#shell/createShell.ts";
@@ -14,12 +13,10 @@ import { registerAppEvents } from "./appEvents.ts";
 import { applyMacBranding } from "./branding.ts";
 import { DeepLinks } from "./deepLinks.ts";
 import { relaunchOnX11, setDesktopSwitches } from "./desktopSwitches.ts";
-import { factories } from "./factories.ts";
 import type { Managers } from "./managers.ts";
 import { configureChannelUserDataPath, resolveStartupChannel } from "./releaseChannel.ts";
 import { acquireChannelInstanceLock, onSecondInstance } from "./singleInstance.ts";
-import type { Start } from "./start.ts";
-import { startApp } from "./startApp.ts";
+import type { Beginning } from "./start.ts";
 import { trustSystemCertificates } from "./trustStore.ts";
 import { getOAuthProtocol, registerCorvalenProtocol } from "./urlScheme.ts";
 
@@ -72,9 +69,8 @@ process.on("unhandledRejection", (reason, promise) => {
 const made = {} as Managers;
 const links = new DeepLinks(protocol, made);
 /** Also for tests, which look into the running application. */
-export const start: Start = {
+export const start: Beginning = {
 	shell,
-	factories,
 	links,
 	protocol,
 	// The programs that are asked for it would keep the processor from the browser while that starts.
@@ -105,13 +101,17 @@ async function run(): Promise<void> {
 	});
 	try {
 		shell.app.whenReady().catch(() => {}); // whoever opens the first window hears of it
+		// Loaded while it starts.
+		const application = Promise.all([import("./factories.ts"), import("./startApp.ts")]);
 		trustSystemCertificates();
 		await shell.app.whenDesktopReady();
 		applyMacBranding(shell);
-		await startApp(start);
+		const [{ factories }, { startApp }] = await application;
+		await startApp({ ...start, factories });
 	} catch (error) {
 		if (isQuitting) return; // what the start waited for has just been closed
 		terminal.error("Failed to start app:", error);
+		const { i18nMain } = await import("#helpers/app/i18nMain.ts");
 		const message = i18nMain.t("startup.error.message", { error: errorMessage(error) });
 		await shell.dialogs.errorBox(i18nMain.t("startup.error.title"), message);
 		shell.app.exit(1);

@@ -8,7 +8,7 @@ import type { ShellApp } from "#types/shell.ts";
 import type { ReleaseChannel } from "#utils/app/releaseChannel.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import type { Start } from "./start.ts";
+import type { Beginning } from "./start.ts";
 
 type App = Pick<ShellApp, "dataPath" | "requestInstanceLock" | "exit">;
 
@@ -97,7 +97,7 @@ function isAnother(pid: number): boolean {
 }
 
 /** Someone started the application again: they want to see it. */
-export function onSecondInstance({ shell, slots, links }: Start): void {
+export function onSecondInstance({ shell, slots, links }: Beginning): void {
 	shell.app.on("second-instance", (argv) => {
 		if (slots.windowManager?.isQuitting) return startAfterUs(argv);
 		links.openFirstOf(argv);

@@ -4,10 +4,9 @@ import type { Managers } from "./managers.ts";
 
 export type Factories = { [K in keyof Managers]: (made: Managers, start: Start) => Managers[K] };
 
-/** A start of the application: what it began with, and what it has made so far. */
-export interface Start {
+/** What is there before the managers: the desktop, and places for them. */
+export interface Beginning {
 	shell: Shell;
-	factories: Factories;
 	links: DeepLinks;
 	/** The scheme of our own addresses, and whether the system hands them to us. */
 	protocol: string;
@@ -15,6 +14,9 @@ export interface Start {
 	/** Complete once the application has started. Events can come earlier, so that they look into `slots`. */
 	made: Managers;
 	slots: Partial<Managers>;
+}
+export interface Start extends Beginning {
+	factories: Factories;
 }
 
 /** Each factory finds what was made before it. */

@@ -16,7 +16,13 @@ export async function buildNodeScript(file: string): Promise<string> {
 	await build({
 		configFile: false,
 		logLevel: "error",
-		build: { ssr: join(process.cwd(), file), outDir, emptyOutDir: false, target: "node20" },
+		build: {
+			ssr: join(process.cwd(), file),
+			outDir,
+			emptyOutDir: false,
+			target: "node20",
+			rollupOptions: { output: { codeSplitting: false } },
+		},
 	});
 	return join(outDir, basename(file).replace(/\.ts$/, ".js"));
 }
