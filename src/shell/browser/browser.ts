@@ -102,15 +102,13 @@ export class Browser {
 		this.running = running;
 		const startedAt = Date.now();
 		void running.pipe.closed.then(() => this.lose(running, startedAt));
-		await this.call("Target.setAutoAttach", {
-			autoAttach: true,
-			waitForDebuggerOnStart: true,
-			flatten: true,
-		});
-		// Only so are crashes of pages reported with their reason.
-		await this.call("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] });
+		const settings = [
+			this.call("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+			// Only so are crashes of pages reported with their reason.
+			this.call("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
+		];
 		void this.openExtension(); // takes a moment that the first window needn't wait for
-		await this.options.prepare(this);
+		await Promise.all([...settings, this.options.prepare(this)]);
 	}
 
 	call<T = unknown>(method: string, params: object = {}, options: CallOptions = {}): Promise<T> {
