@@ -63,6 +63,8 @@ export class Page implements ShellPage {
 	private stream: PageStream | null = null;
 	private pageGuard: PageGuard | null = null;
 	private loadedDocument = "";
+	/** Settles once the browser does for each document what `attach` asks of it. */
+	private prepared: Promise<unknown> = Promise.resolve();
 	/** A window begins with an empty page, whose events mean nothing. */
 	private isBlank = true;
 	private readonly events: Emitter<PageEvents>;
@@ -85,7 +87,7 @@ export class Page implements ShellPage {
 		return this.session;
 	}
 
-	/** All calls leave at once, so that they are in force when the page begins to run. */
+	/** No document may be loaded before these calls are answered: it would find no bridge. */
 	attach(session: string, targetId: string): void {
 		this.session = session;
 		this.frameId = targetId;
@@ -101,7 +103,8 @@ export class Page implements ShellPage {
 			["Page.addScriptToEvaluateOnNewDocument", { source: this.parts.bridgeScript }],
 		];
 		const done = [this.parts.intercept(session), ...calls.map(([name, params]) => this.call(name, params))];
-		Promise.all(done).catch(this.parts.onFault);
+		this.prepared = Promise.all(done);
+		this.prepared.catch(this.parts.onFault);
 	}
 
 	detach(): void {
@@ -150,6 +153,7 @@ export class Page implements ShellPage {
 		const onLoad = (loaderId: string) => finish(loaderId);
 		this.loads.add(onLoad);
 		try {
+			await this.unlessInterrupted(this.prepared);
 			const result = await this.call<{ errorText?: string; loaderId?: string }>(
 				"Page.navigate",
 				{ url: this.address },

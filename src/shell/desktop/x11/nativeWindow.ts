@@ -34,6 +34,8 @@ export class X11Window implements NativeWindow {
 	private stopMove: Remover = () => {};
 	/** Our own changes that the window manager has not confirmed yet: older reports must not undo newer wishes. */
 	private unconfirmed: Rect[] = [];
+	/** Counts them, so that a place which takes two questions to read doesn't come after a newer one. */
+	private reports = 0;
 	private boundsBeforeMaximize: Rect | null = null;
 	private isFullscreen = false;
 	private iconTimer: NodeJS.Timeout | undefined;
@@ -298,6 +300,7 @@ export class X11Window implements NativeWindow {
 	private _onConfigured(event: Extract<XEvent, { name: "ConfigureNotify" }>): void {
 		// A hidden window's place is what we last wanted; one that is just being framed stands anywhere.
 		if (this.place !== "shown" || !this.isMapped) return;
+		this.reports++;
 		const { x, y, width, height } = event;
 		const isSentByManager = ((event.rawData[0] ?? 0) & 0x80) !== 0;
 		if (isSentByManager) this._confirm({ x, y, width, height });
@@ -308,13 +311,14 @@ export class X11Window implements NativeWindow {
 	private async _readBounds(): Promise<void> {
 		const { connection } = this.tools;
 		const { x } = connection;
+		const { reports } = this;
 		const bounds = await Promise.all([
 			connection.ask<{ destX: number; destY: number }>((done) =>
 				x.TranslateCoordinates(this.id, connection.root, 0, 0, done),
 			),
 			connection.ask<Size>((done) => x.GetGeometry(this.id, done)),
 		]).catch(() => null); // closed in the meantime
-		if (!bounds || this.place !== "shown" || !this.isMapped) return;
+		if (!bounds || this.place !== "shown" || !this.isMapped || this.reports !== reports) return;
 		const [{ destX, destY }, { width, height }] = bounds;
 		this._confirm({ x: destX, y: destY, width, height });
 	}
