@@ -31,7 +31,7 @@ test("quitting can be held back, then closes the windows, saves their storage an
 	shell.app.quit();
 	expect(await exited).toBe(0);
 	expect(events).toEqual(["held back", "closed", "quit"]);
-	expect(await browsers()).toBe("");
+	await until(async () => (await browsers()) === ""); // its helpers end a moment after it
 
 	const next = await startShell({ desktop, dataPath: shell.app.dataPath });
 	const again = next.shell.windows.create({ width: 300, height: 200 });
