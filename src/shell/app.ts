@@ -76,17 +76,17 @@ export class App implements ShellApp {
 	isReady(): boolean {
 		return this.hasStarted;
 	}
-	async whenDesktopReady(): Promise<void> {
+	whenDesktopReady(): Promise<unknown> {
 		this.openingDesktop ??= this.parts.openDesktop();
-		await this.openingDesktop;
+		return this.openingDesktop;
 	}
 	whenReady(): Promise<void> {
 		this.starting ??= this.start();
 		return this.starting;
 	}
 	private async start(): Promise<void> {
-		this.openingDesktop ??= this.parts.openDesktop(); // without a screen no browser is started in vain
-		await Promise.all([this.openingDesktop, this.parts.startBrowser()]);
+		// Without a screen the first one throws, and no browser is started in vain.
+		await Promise.all([this.whenDesktopReady(), this.parts.startBrowser()]);
 		this.hasStarted = true;
 		this.watchSleep();
 	}

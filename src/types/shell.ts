@@ -67,7 +67,7 @@ export interface ShellApp {
 	dataPath: string;
 	isReady(): boolean;
 	/** Everything but windows works: the browser may still be starting. */
-	whenDesktopReady(): Promise<void>;
+	whenDesktopReady(): Promise<unknown>;
 	/** Starts the browser. Rejects with a message for people when none can be started. */
 	whenReady(): Promise<void>;
 	appendSwitch(name: string, value?: string): void;

@@ -104,7 +104,9 @@ export class Page implements ShellPage {
 		];
 		const done = [this.parts.intercept(session), ...calls.map(([name, params]) => this.call(name, params))];
 		this.prepared = Promise.all(done);
-		this.prepared.catch(this.parts.onFault);
+		this.prepared.catch((error: unknown) => {
+			if (!this.isDestroyed) this.parts.onFault(error); // else it was closed as it opened
+		});
 	}
 
 	detach(): void {

@@ -100,7 +100,9 @@ export class Window implements ShellWindow {
 		});
 		page.on("loaded", () => this.pageLoaded());
 		this.opening = this.open();
-		this.opening.catch(parts.onFault);
+		this.opening.catch((error: unknown) => {
+			if (!this.isDestroyed) parts.onFault(error); // else it was closed as it opened
+		});
 	}
 
 	get isFocused(): boolean {
