@@ -1,6 +1,7 @@
 import { defineConfig } from "vitest/config";
 
 const globalSetup = "src/testing/temporaryFolders.ts";
+const exclude = ["**/*.real.test.ts"];
 
 export default defineConfig({
 	test: {
@@ -9,10 +10,23 @@ export default defineConfig({
 			{
 				extends: true,
 				test: {
-					name: "fast",
+					name: "fast-main",
 					globalSetup,
-					include: ["src/**/*.test.{ts,tsx}"],
-					exclude: ["**/*.real.test.ts"],
+					isolate: false,
+					testTimeout: 30_000,
+					include: ["src/{bridge,config,helpers,locales,main,models,shell,utils,types}/**/*.test.ts"],
+					exclude,
+				},
+			},
+			{
+				extends: true,
+				test: {
+					name: "fast-page",
+					globalSetup,
+					pool: "threads",
+					testTimeout: 30_000,
+					include: ["src/{renderer,testing}/**/*.test.{ts,tsx}"],
+					exclude,
 				},
 			},
 			{

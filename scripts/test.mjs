@@ -18,33 +18,33 @@ const step = (name, command, args) => {
 	const result = spawnSync(command, args, { cwd: root, stdio: "inherit" });
 	if (result.status !== 0) failed.push(name);
 };
-const tests = (project) =>
-	step(`${project} tests`, "npx", [
+const tests = (kind, projects) =>
+	step(`${kind} tests`, "npx", [
 		"vitest",
 		"run",
 		"--project",
-		project,
+		projects,
 		"--reporter=default",
 		"--reporter=json",
-		`--outputFile.json=${join(reports, `${project}.json`)}`,
+		`--outputFile.json=${join(reports, `${kind}.json`)}`,
 	]);
 
 step("format", "npx", ["biome", "check"]);
 step("lint", "npm", ["run", "--silent", "lint"]);
 step("types", "npm", ["run", "--silent", "types"]);
 step("unused code", "npx", ["knip"]);
-tests("fast");
+tests("fast", "fast-*");
 ensureBuild();
-tests("real");
+tests("real", "real");
 
 const sum = { passed: 0, failed: 0 };
-for (const project of ["fast", "real"]) {
+for (const kind of ["fast", "real"]) {
 	try {
-		const report = JSON.parse(readFileSync(join(reports, `${project}.json`), "utf8"));
+		const report = JSON.parse(readFileSync(join(reports, `${kind}.json`), "utf8"));
 		sum.passed += report.numPassedTests;
 		sum.failed += report.numFailedTests;
 	} catch (error) {
-		failed.push(`${project} tests (no report: ${error.message})`);
+		failed.push(`${kind} tests (no report: ${error.message})`);
 	}
 }
 rmSync(reports, { recursive: true });

@@ -61,7 +61,7 @@ type Joined<U> = (U extends unknown ? (member: U) => void : never) extends (memb
 type Members = { [D in DomainName]: MembersOf<Contract[D]> }[DomainName];
 type Events = { [D in DomainName]: EventsOf<Contract[D]> }[DomainName];
 
-/** What a window finds at `window.appBridge`. Optional members are tested for before each use. */
+/** What a window finds at `window.appBridge`. */
 export interface AppBridge extends Joined<Members>, AbsentMembers {}
 /** Channel to payload: whoever sends an event to windows is held to it. */
 export interface BridgeEvents extends Joined<Events> {}

@@ -34,10 +34,6 @@ export interface LocalRow<F = AnyFunction> extends Carries<F> {
 }
 export type Delivery = "payload" | "signal" | "raw";
 export type Row = RequestRow | SendRow | EventRow | LocalRow;
-/** What a window may find missing: it tests for the member before each use. */
-export interface Optional {
-	optional: true;
-}
 /** Members that reshape what they were given; the handler sees the packed arguments. */
 export interface Packed<W extends unknown[] = unknown[]> {
 	pack: (...args: never[]) => W;
@@ -65,7 +61,6 @@ export const rawEvent = <const C extends string, P>(
 	_types: Carries<P>,
 ): EventRow<C, P, "raw"> => ({ kind: "event", channel, delivery: "raw" });
 export const local = <F extends AnyFunction>(_types: Carries<F>): LocalRow<F> => ({ kind: "local" });
-export const optional = <R extends Row>(row: R): R & Optional => ({ ...row, optional: true });
 export const pack = <
 	C extends string,
 	F extends AnyFunction,
@@ -98,9 +93,7 @@ type Member<R> = R extends RequestRow
 				: never;
 
 /** What windows see of one table. */
-export type MembersOf<T> = { [K in keyof T as T[K] extends Optional ? never : K]: Member<T[K]> } & {
-	[K in keyof T as T[K] extends Optional ? K : never]?: Member<T[K]>;
-};
+export type MembersOf<T> = { [K in keyof T]: Member<T[K]> };
 
 type WireArguments<R> = R extends Packed<infer W> ? W : Parameters<CarriedBy<R>>;
 type Reply<R> = R extends SendRow ? void : Awaited<ReturnType<CarriedBy<R>>>;

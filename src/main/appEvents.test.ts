@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { Running } from "#helpers/app/running.ts";
 import { cancellable } from "#shell/browser/emitter.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
@@ -9,7 +10,7 @@ import type { Start } from "./start.ts";
 
 test("a logout asks twice: the second request doesn't cut off what the first one saves", async () => {
 	const shell = fakeShell();
-	registerAppEvents({ shell, slots: {} } as unknown as Start);
+	registerAppEvents({ shell, slots: {}, running: new Running() } as unknown as Start);
 	const finish = vi.spyOn(shell.app, "quit").mockReturnValue();
 	const isHeldBack = () => {
 		const request = cancellable();

@@ -9,7 +9,11 @@ import type { Beginning } from "./start.ts";
 const KEEP_LIMIT_MS = 3000;
 
 /** Any of them can come before start-up has made what it needs. */
-export function registerAppEvents({ shell, slots }: Pick<Beginning, "shell" | "slots">): void {
+export function registerAppEvents({
+	shell,
+	slots,
+	running,
+}: Pick<Beginning, "shell" | "slots" | "running">): void {
 	const { app, windows } = shell;
 	const isMac = app.platform === "darwin";
 	const keepOverlayOnTop = () => {
@@ -44,10 +48,10 @@ export function registerAppEvents({ shell, slots }: Pick<Beginning, "shell" | "s
 		event.preventDefault(); // also when asked again, as a logout does: every step below ends in time by itself
 		if (phase === "saving") return;
 		phase = "saving";
-		performSyncTeardown({ shell, slots });
+		running.stopAll();
 		inBackground(debugLogger, "Quitting", async () => {
 			await keepRecording(slots.windowManager?.mainWindow?.page);
-			await Promise.all([closeWindows(windows), slots.sidecars?.shutdownAll()]);
+			await Promise.all([closeWindows(windows), running.servers.shutdownAll()]);
 			// Until then its last changes lie in a file beside it, which whoever copies the store would miss.
 			inBackground(debugLogger, "Closing the store", () => slots.databaseManager?.db?.close());
 			phase = "saved";
@@ -73,25 +77,4 @@ async function closeWindows(windows: Pick<ShellWindows, "all">): Promise<void> {
 		await end;
 	});
 	await Promise.all(closed);
-}
-
-/** Begins the end of everything but windows and child servers. Nobody waits for it, and no failure keeps the rest running. */
-function performSyncTeardown({ shell, slots }: Pick<Beginning, "shell" | "slots">): void {
-	const steps: (() => unknown)[] = [
-		() => slots.cliBridge?.stop(),
-		() => slots.localMcpServer?.stop(),
-		() => (slots.hotkeyManager ?? shell.shortcuts).unregisterAll(),
-		() => slots.globeKeyManager?.stop(),
-		() => slots.windowsKeyManager?.stop(),
-		() => slots.linuxKeyManager?.stop(),
-		() => slots.meetingDetectionEngine?.stop(),
-		() => slots.googleCalendarManager?.stop(),
-		() => slots.audioTapManager?.stop(),
-		() => slots.linuxPortalAudioManager?.stop(),
-		() => slots.meetingAecManager?.stop(),
-		() => slots.updateManager?.cleanup(),
-		// Plain settings are in the environment at once, and in the file only after a while.
-		() => slots.environmentManager?.saveAllKeysToEnvFile(),
-	];
-	for (const step of steps) inBackground(debugLogger, "Stopping a part of the application", step);
 }

@@ -1,7 +1,8 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { terminal } from "#helpers/app/terminal.ts";
+import type { IPCHandlers } from "#helpers/ipc/ipcHandlers.ts";
+import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import type { Managers } from "./managers.ts";
 
 /**
  * Addresses of our own scheme, which a browser hands back to the application: a finished sign-in, an invitation,
@@ -13,7 +14,7 @@ export class DeepLinks {
 
 	constructor(
 		private readonly protocol: string,
-		private readonly slots: Partial<Pick<Managers, "windowManager" | "ipcHandlers">>,
+		private readonly slots: { windowManager?: WindowManager; ipcHandlers?: IPCHandlers },
 	) {}
 
 	isOurs(text: string): boolean {

@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { createDictationActivation } from "#helpers/hotkeys/createDictationActivation.ts";
-import { FakeShortcuts } from "#helpers/hotkeys/fakeShortcuts.ts";
 import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import { GlobeKeyManager } from "#helpers/hotkeys/listeners/globeKeyManager.ts";
 import { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
 import { FakeWindows } from "#testing/fakeShell.ts";
+import { FakeShortcuts } from "#testing/fakeShortcuts.ts";
 import type { ActivationMode } from "#types/settings.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { wireKeyListener, wireMacKeys } from "./keyWiring.ts";

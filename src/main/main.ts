@@ -5,6 +5,7 @@ import { loadEnvFile } from "#helpers/app/configuration/envFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { DevServerManager } from "#helpers/app/devServerManager.ts";
 import { childEnvironment } from "#helpers/app/processes/processUtils.ts";
+import { Running } from "#helpers/app/running.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import { createShell } from "#shell/createShell.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
@@ -77,6 +78,7 @@ export const start: Beginning = {
 	isProtocolRegistered: new Promise((resolve) => {
 		links.onceWindowsAreOpen(() => resolve(registerCorvalenProtocol(protocol, shell.app)));
 	}),
+	running: new Running(),
 	made,
 	slots: made,
 };
@@ -102,12 +104,12 @@ async function run(): Promise<void> {
 	try {
 		shell.app.whenReady().catch(() => {}); // whoever opens the first window hears of it
 		// Loaded while it starts.
-		const application = Promise.all([import("./factories.ts"), import("./startApp.ts")]);
+		const application = Promise.all([import("./managers.ts"), import("./startApp.ts")]);
 		trustSystemCertificates();
 		await shell.app.whenDesktopReady();
 		applyMacBranding(shell);
-		const [{ factories }, { startApp }] = await application;
-		await startApp({ ...start, factories });
+		const [{ managers }, { startApp }] = await application;
+		await startApp({ ...start, managers });
 	} catch (error) {
 		if (isQuitting) return; // what the start waited for has just been closed
 		terminal.error("Failed to start app:", error);

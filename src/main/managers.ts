@@ -1,63 +1,291 @@
-import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
-import type { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
-import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
-import type { SidecarPidFile, SidecarRegistry } from "#helpers/app/processes/sidecars.ts";
-import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
-import type { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
-import type { CliBridge } from "#helpers/cli/cliBridge.ts";
-import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
-import type { GlobeKeyManager } from "#helpers/hotkeys/listeners/globeKeyManager.ts";
-import type { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
-import type { WindowsKeyManager } from "#helpers/hotkeys/listeners/windowsKeyManager.ts";
-import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
-import type { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
-import type { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
-import type { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
-import type { IPCHandlers } from "#helpers/ipc/ipcHandlers.ts";
-import type {
+import { rmSync } from "node:fs";
+import { join } from "node:path";
+import { BundleMigration } from "#helpers/app/bundleMigration.ts";
+import { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { GpuDetection } from "#helpers/app/gpuDetection.ts";
+import { changeLanguage } from "#helpers/app/i18nMain.ts";
+import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
+import { ModelManager } from "#helpers/catalogue/modelManager.ts";
+import { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
+import { CliBridge } from "#helpers/cli/cliBridge.ts";
+import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
+import { GlobeKeyManager } from "#helpers/hotkeys/listeners/globeKeyManager.ts";
+import { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
+import { WindowsKeyManager } from "#helpers/hotkeys/listeners/windowsKeyManager.ts";
+import { createSlotActions } from "#helpers/hotkeys/slotActions.ts";
+import { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
+import { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
+import { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
+import { pushDictationTarget, selectMicrophone } from "#helpers/ipc/app/settingFanoutHandlers.ts";
+import { createBroadcasting } from "#helpers/ipc/broadcast.ts";
+import { IPCHandlers } from "#helpers/ipc/ipcHandlers.ts";
+import {
 	AudioTapManager,
 	LinuxPortalAudioManager,
 	MeetingAecManager,
 } from "#helpers/meetings/audioHelpers.ts";
-import type { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
-import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
-import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
-import type { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
-import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
-import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
-import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
-import type { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
-import type { WindowManager } from "#helpers/windows/windowManager.ts";
+import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
+import { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
+import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
+import { getModelsDirForService } from "#helpers/speech/modelFiles.ts";
+import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
+import { WhisperManager } from "#helpers/speech/whisperManager.ts";
+import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
+import { createGoogleCalendarTokenStore } from "#helpers/store/calendar/googleCalendarTokenStore.ts";
+import { DatabaseManager, databaseFileName } from "#helpers/store/databaseManager.ts";
+import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
+import { Retranscription } from "#helpers/transcript/retranscription.ts";
+import { installAppMenu } from "#helpers/windows/menus/appMenu.ts";
+import { TrayManager } from "#helpers/windows/menus/trayManager.ts";
+import { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
+import { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
+import { WindowManager } from "#helpers/windows/windowManager.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { type MadeBy, Recipe } from "./recipe.ts";
 
-/** What start-up makes, each once in a run and never replaced. */
-export interface Managers {
-	secretCrypto: SecretCrypto;
-	tokenStore: TokenStore;
-	environmentManager: EnvironmentManager;
-	hotkeyManager: HotkeyManager;
-	windowManager: WindowManager;
-	databaseManager: DatabaseManager;
-	clipboardManager: ClipboardManager;
-	sidecarPidFile: SidecarPidFile;
-	sidecars: SidecarRegistry;
-	ffmpeg: FFmpegUtils;
-	whisperManager: WhisperManager;
-	whisperCudaManager: WhisperCudaManager;
-	parakeetManager: ParakeetManager;
-	modelManager: ModelManager;
-	googleCalendarManager: GoogleCalendarManager;
-	meetingDetectionEngine: MeetingDetectionEngine;
-	updateManager: UpdateManager;
-	windowsKeyManager: WindowsKeyManager;
-	linuxKeyManager: LinuxKeyManager;
-	textEditMonitor: TextEditMonitor;
-	audioTapManager: AudioTapManager;
-	linuxPortalAudioManager: LinuxPortalAudioManager;
-	meetingAecManager: MeetingAecManager;
-	slotActions: SlotActions;
-	ipcHandlers: IPCHandlers;
-	cliBridge: CliBridge;
-	localMcpServer: LocalMcpServer;
-	trayManager: TrayManager;
-	globeKeyManager: GlobeKeyManager;
-}
+const remove = (...path: string[]) => rmSync(join(...path), { recursive: true, force: true });
+
+/**
+ * What the application consists of, made in this order before the first window exists. Each part stands here once, with
+ * its end. Only what must happen before another part is made happens here; the rest of the start is `startApp`.
+ */
+export const managers = new Recipe()
+	.add("secretCrypto", (_, { shell, running }) =>
+		running.own(new SecretCrypto(shell.keychain, shell.app.dataPath), {
+			wipe: { "Secure keys": () => remove(shell.app.dataPath, "secure-keys") },
+		}),
+	)
+	.add("tokenStore", ({ secretCrypto }, { shell }) => new TokenStore(shell.app.dataPath, secretCrypto))
+	.add("environmentManager", ({ secretCrypto }, { shell, running }) =>
+		running.own(new EnvironmentManager(shell.app, secretCrypto), {
+			// Plain settings are in the environment at once, and in the file only after a while.
+			stop: (environment) => environment.saveAllKeysToEnvFile(),
+			wipe: { "Env file": (environment) => environment.forgetEverything() },
+		}),
+	)
+	.join(({ environmentManager }) => {
+		process.env.UI_LANGUAGE = changeLanguage(environmentManager.getUiLanguage());
+		debugLogger.refreshLogLevel(); // the configuration files may name another one
+	})
+
+	.add("hotkeyManager", (made, { shell, running }) =>
+		running.own(new HotkeyManager({ ...shell, ...made }), {
+			stop: (hotkeys) => hotkeys.unregisterAll(),
+			stopServer: ["hotkeys", (hotkeys) => hotkeys.unregisterAll()], // some desktops keep them otherwise
+		}),
+	)
+	.add(
+		"windowManager",
+		({ hotkeyManager }, { shell, links }) =>
+			new WindowManager({
+				shell,
+				hotkeyManager,
+				installAppMenu: ({ windowManager }) => installAppMenu({ shell, windowManager }),
+				flushPendingSupabaseCallback: () => links.flushPendingSupabaseCallback(),
+			}),
+	)
+	.add("broadcasting", (_, { shell }) => createBroadcasting(shell.windows))
+	.add("databaseManager", ({ secretCrypto }, { shell, running }) => {
+		const file = join(shell.app.dataPath, databaseFileName(process.env.NODE_ENV === "development"));
+		const calendarTokens = createGoogleCalendarTokenStore(shell.app.dataPath, secretCrypto);
+		return running.own(new DatabaseManager({ file, log: debugLogger, calendarTokens }), {
+			wipe: {
+				"DB close": (store) => store.db?.close(),
+				"DB file": () => {
+					for (const ending of ["", "-wal", "-shm"]) rmSync(file + ending, { force: true });
+				},
+				"DB open": (store) => store.initDatabase(),
+			},
+		});
+	})
+	.add("clipboardManager", (_, { shell }) => new ClipboardManager({ shell, app: shell.app }))
+	.add("trayManager", (made, { shell }) => {
+		const hub = {
+			...shell,
+			...made,
+			get trayManager() {
+				return tray;
+			},
+		};
+		const tray: TrayManager = new TrayManager({
+			shell,
+			...made,
+			selectDictationNote: (noteId) => pushDictationTarget(hub, noteId),
+			selectMicrophone: (choice) => selectMicrophone(hub, choice),
+		});
+		made.windowManager.pushDictationTarget = (noteId, options) => pushDictationTarget(hub, noteId, options);
+		made.windowManager.hasTrayIcon = () => tray.hasIcon();
+		return tray;
+	})
+	.add("appNotifier", (made, { shell }) => new AppNotifier({ ...shell, ...made }))
+
+	.add("audioStorageManager", (made, { shell, running }) => {
+		const { dataPath } = shell.app;
+		const audio = new AudioStorageManager(dataPath);
+		const stop = startAudioCleanup(audio, made.databaseManager);
+		const wipe = () => {
+			audio.deleteAllAudio();
+			for (const folder of ["note-audio", "meeting-audio"]) remove(dataPath, folder);
+		};
+		return running.own(audio, { stop, wipe: { "Audio delete": wipe } });
+	})
+	.add("noteFiles", ({ databaseManager }, { shell, running }) =>
+		running.own(new NoteFiles({ databaseManager, dataPath: shell.app.dataPath }), {
+			wipe: { "Note files": (files) => files.deleteOwnFolder() },
+		}),
+	)
+	/** Search by meaning. */
+	.add("vectorIndex", () => ({ upsertNote() {}, deleteNote() {} }))
+	/** Summaries that come by themselves. */
+	.add("autoBrewRunner", () => ({ scheduleFromNote() {}, setPrefs() {} }))
+	/** Gives the other voice of a conversation of two its name. */
+	.add("labelOneOnOne", () => () => {})
+	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))
+
+	.add("gpus", (_, { shell }) => new GpuDetection(shell.app))
+	.add("sidecarPidFile", (_, { shell }) => new SidecarPidFile(shell.app.dataPath))
+	.add("ffmpeg", (_, { shell }) => new FFmpegUtils(shell.app))
+	.add("whisperManager", ({ ffmpeg, sidecarPidFile: pidFile, broadcasting }, { shell, running }) => {
+		const whisper = new WhisperManager({ app: shell.app, ffmpeg, pidFile });
+		whisper.serverManager.on("cuda-fallback", () =>
+			broadcasting.broadcastToWindows("cuda-fallback-notification"),
+		);
+		return running.own(whisper, {
+			stopServer: ["whisper", () => whisper.dispose()],
+			wipe: {
+				"Whisper stop": () => whisper.stopServer(),
+				"Whisper models": () => remove(getModelsDirForService("whisper")),
+			},
+		});
+	})
+	.add("whisperCudaManager", () => new WhisperCudaManager())
+	.add("parakeetManager", (_, { shell, running }) =>
+		running.own(new ParakeetManager(shell.app), {
+			stopServer: ["parakeet", (parakeet) => parakeet.stopServer()],
+			wipe: {
+				"Parakeet stop": (parakeet) => parakeet.stopServer(),
+				"Parakeet models": async (parakeet) => {
+					const { success, error } = await parakeet.deleteAllParakeetModels();
+					if (!success) throw new Error(error);
+				},
+			},
+		}),
+	)
+	.add("speechSettings", ({ databaseManager }) => new SpeechSettings(databaseManager))
+	.add("dictationPreview", (made) => new DictationPreview(made))
+	.add("retranscription", (made) => {
+		const { noteChanges, broadcasting } = made;
+		return new Retranscription({
+			...made,
+			broadcast: broadcasting.broadcastToWindows,
+			onTranscriptRewritten: (note) => {
+				noteChanges.refresh(note);
+				noteChanges.brewRewritten(note);
+			},
+		});
+	})
+
+	.add("downloadRegistry", () => new DownloadRegistry())
+	.add("modelManager", (_, { running }) =>
+		running.own(new ModelManager(), {
+			stopServer: ["llama", (models) => models.stopServer()],
+			wipe: {
+				"LLM models": async (models) => {
+					await models.stopServer();
+					await models.deleteAllModels();
+				},
+			},
+		}),
+	)
+
+	.add("googleCalendarManager", ({ databaseManager }, { running }) =>
+		running.own(new GoogleCalendarManager(databaseManager), {
+			stop: (calendar) => calendar.stop(),
+			wipe: {
+				"GCal stop": (calendar) => calendar.stop(),
+				"GCal revoke": (calendar) => calendar.revokeAllTokens(),
+			},
+		}),
+	)
+	.add("meetingDetectionEngine", (made, { running }) => {
+		const detection = new MeetingDetectionEngine();
+		made.windowManager.meetingDetectionEngine = detection;
+		detection.setSignedInProvider(() => made.tokenStore.isSignedIn());
+		made.googleCalendarManager.setMeetingPromptHandler((event, mode) => {
+			if (mode === "auto") detection.autoStartCalendarMeeting(event);
+			else detection.promptForCalendarMeeting(event);
+		});
+		return running.own(detection, { stop: () => detection.stop() });
+	})
+	.add("audioTapManager", (_, { running }) =>
+		running.own(new AudioTapManager(), { stop: (tap) => tap.stop() }),
+	)
+	.add("linuxPortalAudioManager", (_, { running }) =>
+		running.own(new LinuxPortalAudioManager(), { stop: (portal) => portal.stop() }),
+	)
+	.add("meetingAecManager", (_, { running }) =>
+		running.own(new MeetingAecManager(), { stop: (canceller) => canceller.stop() }),
+	)
+
+	.add("updateManager", ({ windowManager, trayManager }, { shell, running }) =>
+		running.own(
+			new UpdateManager({
+				app: shell.app,
+				windowManager,
+				updateTrayMenu: () => trayManager.updateTrayMenu(),
+			}),
+			{ stop: (updates) => updates.cleanup() },
+		),
+	)
+	.add("textEditMonitor", ({ windowManager }) => {
+		const monitor = new TextEditMonitor();
+		windowManager.textEditMonitor = monitor;
+		return monitor;
+	})
+	.add("globeKeyManager", (_, { shell, running }) =>
+		running.own(new GlobeKeyManager(shell.app), { stop: (keys) => keys.stop() }),
+	)
+	.add("windowsKeyManager", (_, { shell, running }) =>
+		running.own(new WindowsKeyManager(shell.app), { stop: (keys) => keys.stop() }),
+	)
+	.add("linuxKeyManager", (_, { shell, running }) =>
+		running.own(new LinuxKeyManager(shell.app), { stop: (keys) => keys.stop() }),
+	)
+	.add("slotActions", ({ hotkeyManager, windowManager, meetingDetectionEngine }) =>
+		createSlotActions(hotkeyManager, () => windowManager.isForceUpdateLocked(), {
+			agent: () => inBackground(debugLogger, "The chat pop-out", windowManager.toggleChatPopout()),
+			meeting: () => meetingDetectionEngine.startManualMeeting(),
+			record: () =>
+				inBackground(debugLogger, "The recording hotkey", windowManager.queueNoteRecordingToggle()),
+		}),
+	)
+	.add("bundleMigration", (_, { shell }) => new BundleMigration(shell.app.dataPath))
+
+	.add(
+		"ipcHandlers",
+		(made, { shell, running, protocol, isProtocolRegistered }) =>
+			new IPCHandlers({
+				...shell,
+				...made,
+				...made.broadcasting,
+				running,
+				oauthProtocolRegistered: isProtocolRegistered,
+				oauthProtocol: protocol,
+				getOAuthRedirectUrl: () => `${protocol}://auth/callback`,
+			}),
+	)
+	.add("cliBridge", (made, { running }) =>
+		running.own(new CliBridge({ ...made, ...made.broadcasting }), { stop: (bridge) => bridge.stop() }),
+	)
+	.add("localMcpServer", (_, { running }) =>
+		running.own(new LocalMcpServer(), { stop: (server) => server.stop() }),
+	);
+export type Managers = MadeBy<typeof managers>;

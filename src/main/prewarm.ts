@@ -2,7 +2,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Managers } from "./managers.ts";
 
-type Engines = Pick<Managers, "whisperManager" | "whisperCudaManager" | "modelManager" | "ipcHandlers">;
+type Engines = Pick<Managers, "whisperManager" | "whisperCudaManager" | "modelManager" | "speechSettings">;
 
 /** Starts the engines that the next dictation will ask for, so that it doesn't wait for them. */
 export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.env): void {
@@ -14,7 +14,7 @@ export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.e
 	const { whisperManager, whisperCudaManager, modelManager } = made;
 	const whisper = whisperManager.initializeAtStartup({
 		// What the first dictation will ask for: other settings would start the server again.
-		...made.ipcHandlers.speechSettings.getWhisperVadOptionsForContext("dictation"),
+		...made.speechSettings.getWhisperVadOptionsForContext("dictation"),
 		localTranscriptionProvider: env.LOCAL_TRANSCRIPTION_PROVIDER ?? "",
 		...(env.LOCAL_WHISPER_MODEL && { whisperModel: env.LOCAL_WHISPER_MODEL }),
 		useCuda: env.WHISPER_CUDA_ENABLED === "true" && whisperCudaManager.isDownloaded(),

@@ -2,11 +2,13 @@ import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { Running } from "#helpers/app/running.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
 import { DeepLinks } from "./deepLinks.ts";
-import type { Managers } from "./managers.ts";
-import type { Factories, Start } from "./start.ts";
+import { type Managers, managers } from "./managers.ts";
+import { Recipe } from "./recipe.ts";
+import type { Start } from "./start.ts";
 import { startApp } from "./startApp.ts";
 
 /** What was made and asked, in order. */
@@ -27,24 +29,19 @@ beforeEach(() => {
 
 /** Every manager takes down what it is asked. */
 function begin(): Start {
-	const fake = (slot: string): Record<string, unknown> =>
-		new Proxy(
-			slot === "ipcHandlers" ? { speechSettings: fake("speechSettings") } : ({} as Record<string, unknown>),
-			{
-				get: (held, member: string) =>
-					held[member] ??
-					((...args: unknown[]) => {
-						const text = args.filter((arg) => typeof arg === "string").join(" ");
-						calls.push(`${slot}.${member}${text && ` ${text}`}`);
-						return answers[`${slot}.${member}`]?.();
-					}),
-			},
-		);
-	const make = (_: object, slot: string) => () => {
+	const fake = (slot: string) => {
 		calls.push(slot);
-		return fake(slot);
+		const ask =
+			(member: string) =>
+			(...args: unknown[]) => {
+				const text = args.filter((arg) => typeof arg === "string").join(" ");
+				calls.push(`${slot}.${member}${text && ` ${text}`}`);
+				return answers[`${slot}.${member}`]?.();
+			};
+		const parts: Record<string, unknown> = slot === "retranscription" ? { queue: { start() {} } } : {};
+		return new Proxy(parts, { get: (held, member: string) => held[member] ?? ask(member) });
 	};
-	const factories = new Proxy({}, { get: make }) as Factories;
+	const steps = managers.steps.map(([name, run]) => [name, name ? () => fake(name) : run] as const);
 	const made = {} as Managers;
 	const shell = {
 		...fakeShell({ dataPath: mkdtempSync(join(tmpdir(), "start-")) }),
@@ -53,7 +50,13 @@ function begin(): Start {
 	const links = new DeepLinks("corvalen", made);
 	links.open("corvalen://x/invitations/abc");
 	const rest = { protocol: "corvalen", isProtocolRegistered: Promise.resolve(true), made, slots: made };
-	return { shell: shell as unknown as Start["shell"], factories, links, ...rest };
+	return {
+		shell: shell as unknown as Start["shell"],
+		managers: new Recipe<Managers>(steps),
+		running: new Running(),
+		links,
+		...rest,
+	};
 }
 
 test("each part finds what it needs, and optional ones may fail", async () => {
@@ -62,10 +65,10 @@ test("each part finds what it needs, and optional ones may fail", async () => {
 	const milestones = [
 		"environmentManager",
 		"databaseManager",
-		"ipcHandlers",
 		"trayManager",
-		"environmentManager.init",
+		"ipcHandlers",
 		"cliBridge",
+		"environmentManager.init",
 		"policy",
 		"windowManager.createControlPanelWindow",
 		"windowManager.createMainWindow",

@@ -1,18 +1,22 @@
 import { setTimeout as pause } from "node:timers/promises";
-import { LOCAL_MCP_SERVER_ENABLED } from "#config/productFeatures.ts";
+import {
+	CALL_DETECTION_ENABLED,
+	LOCAL_MCP_SERVER_ENABLED,
+	MEETING_CAPTURE_ENABLED,
+	MEETINGS_ENABLED,
+} from "#config/productFeatures.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { mcpServerKey } from "#helpers/chat/localMcpServer.ts";
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
-import { pushDictationTarget } from "#helpers/ipc/settingFanoutHandlers.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { initializeCoreManagers, registerSidecars } from "./coreManagers.ts";
-import { initializeDeferredManagers } from "./deferredManagers.ts";
 import { wireKeyListener, wireMacKeys } from "./keyWiring.ts";
 import { guardNavigation } from "./navigationGuard.ts";
 import { prewarmEngines } from "./prewarm.ts";
-import { make, type Start } from "./start.ts";
+import { setupProductionPath } from "./releaseChannel.ts";
+import type { Start } from "./start.ts";
+import { warnOfGlobeKey } from "./warnOfGlobeKey.ts";
 import { prepareWebSession } from "./webSession.ts";
 
 /** On Linux, transparent windows need the compositor's visual, which may come a moment after the desktop. */
@@ -25,9 +29,12 @@ export async function startApp(start: Start): Promise<void> {
 	const { shell, made } = start;
 	const compositor = pause(shell.app.platform === "linux" ? COMPOSITOR_DELAY_MS : 0);
 	reapStaleSidecars(new SidecarPidFile(shell.app.dataPath));
-	initializeCoreManagers(start);
+	setupProductionPath();
+	debugLogger.ensureFileLogging();
+	start.managers.make(made, start);
 	await made.environmentManager.init();
-	registerSidecars(start);
+	made.retranscription.queue.start(); // its jobs may ask for anything
+	inBackground(debugLogger, "Looking for graphics cards", made.gpus.logDetectedGpus());
 	serveCommandLine(start);
 	await serveTools(start);
 
@@ -36,17 +43,18 @@ export async function startApp(start: Start): Promise<void> {
 	await openWindows(start, compositor);
 	await registerStoredHotkeys(made.hotkeyManager, made.environmentManager, made.slotActions);
 
-	initializeDeferredManagers(start);
+	made.clipboardManager.preWarmAccessibility();
+	if (MEETING_CAPTURE_ENABLED) made.googleCalendarManager.start();
+	if (MEETINGS_ENABLED || CALL_DETECTION_ENABLED) made.meetingDetectionEngine.start();
 	followCalendar(start);
 	prewarmEngines(made);
-	await wireTray(start);
+	await made.trayManager.createTray();
 	made.windowManager.refreshAppMenu(); // by now the hotkeys have taken their keys
 	made.updateManager.checkForUpdatesOnStartup();
 	wireKeys(start);
 }
 
 function serveCommandLine(start: Start): void {
-	make(start, "cliBridge");
 	start.made.cliBridge.start().catch((error: unknown) => {
 		debugLogger.error("CLI bridge failed to start", error);
 		delete start.slots.cliBridge;
@@ -56,7 +64,6 @@ function serveCommandLine(start: Start): void {
 /** Only for users who have switched it on, and never without a key of their own. */
 async function serveTools(start: Start): Promise<void> {
 	if (!LOCAL_MCP_SERVER_ENABLED) return;
-	make(start, "localMcpServer");
 	const { environmentManager, localMcpServer } = start.made;
 	if (!environmentManager.getMcpServerEnabled()) return;
 	const stored = await mcpServerKey.ensure();
@@ -89,18 +96,12 @@ function followCalendar({ shell, made }: Start): void {
 	shell.app.on("resume", () => made.googleCalendarManager.onWakeFromSleep());
 }
 
-async function wireTray({ made }: Start): Promise<void> {
-	const { trayManager, windowManager, ipcHandlers } = made;
-	windowManager.pushDictationTarget = (noteId, options) => pushDictationTarget(ipcHandlers, noteId, options);
-	windowManager.hasTrayIcon = () => trayManager.hasIcon();
-	await trayManager.createTray();
-}
-
 function wireKeys({ shell, made }: Start): void {
 	const { hotkeyManager, windowManager, linuxKeyManager, windowsKeyManager, globeKeyManager } = made;
 	const needs = { hotkeyManager, windows: windowManager, controls: windowManager, activation: windowManager };
 	if (shell.app.platform === "darwin") {
 		const check = () => void checkAccessibility(shell.system, windowManager);
+		warnOfGlobeKey(shell.dialogs, globeKeyManager);
 		return wireMacKeys({ ...needs, globeKeyManager, checkAccessibility: check });
 	}
 	const keyManager = shell.app.platform === "win32" ? windowsKeyManager : linuxKeyManager;

@@ -63,7 +63,7 @@ test("one server for cleanup and dictation agent when they use the same model", 
 		whisperManager: { initializeAtStartup: async () => {} },
 		whisperCudaManager: { isDownloaded: () => false },
 		modelManager: { prewarmServer: async (model: string) => void warmed.push(model) },
-		ipcHandlers: { speechSettings: { getWhisperVadOptionsForContext: () => ({}) } },
+		speechSettings: { getWhisperVadOptionsForContext: () => ({}) },
 	} as unknown as Parameters<typeof prewarmEngines>[0];
 	const agent = { DICTATION_AGENT_PROVIDER: "local", LOCAL_DICTATION_AGENT_MODEL: "small" };
 	prewarmEngines(made, { REASONING_PROVIDER: "local", LOCAL_REASONING_MODEL: "small", ...agent });

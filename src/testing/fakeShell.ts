@@ -1,7 +1,6 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { FakeShortcuts } from "#helpers/hotkeys/fakeShortcuts.ts";
 import { cancellable, Emitter } from "#shell/browser/emitter.ts";
 import type {
 	AppEvents,
@@ -25,6 +24,7 @@ import type {
 	WindowEvents,
 	WindowOptions,
 } from "#types/shell.ts";
+import { FakeShortcuts } from "./fakeShortcuts.ts";
 
 const scratch = mkdtempSync(join(tmpdir(), "corvalen-fake-"));
 process.once("exit", () => rmSync(scratch, { recursive: true, force: true }));

@@ -1,23 +1,19 @@
-import { as, domain, event, optional, send, signal } from "#bridge/define.ts";
+import { as, domain, event, send, signal } from "#bridge/define.ts";
 import type { AgentMessage, AgentStepOptions, AgentStreamChunk, AgentStreamError } from "#types/chat.ts";
 
 export const agent = domain({
 	/** Its events carry no id: one stream at a time in a window. */
-	startAgentStream: optional(
-		send(
-			"cloud-agent-stream-start",
-			as<(messages: AgentMessage[], options?: Partial<AgentStepOptions>) => void>(),
-		),
+	startAgentStream: send(
+		"cloud-agent-stream-start",
+		as<(messages: AgentMessage[], options?: Partial<AgentStepOptions>) => void>(),
 	),
-	onAgentStreamChunk: optional(event("cloud-agent-stream-chunk", as<AgentStreamChunk>())),
-	onAgentStreamError: optional(event("cloud-agent-stream-error", as<AgentStreamError>())),
-	onAgentStreamEnd: optional(signal("cloud-agent-stream-end")),
+	onAgentStreamChunk: event("cloud-agent-stream-chunk", as<AgentStreamChunk>()),
+	onAgentStreamError: event("cloud-agent-stream-error", as<AgentStreamError>()),
+	onAgentStreamEnd: signal("cloud-agent-stream-end"),
 	/** Answered by `onAgentStepEvent`, under the id that the window chose. */
-	startAgentStep: optional(
-		send(
-			"cloud-agent-step-start",
-			as<(streamId: string, messages: AgentMessage[], options: AgentStepOptions) => void>(),
-		),
+	startAgentStep: send(
+		"cloud-agent-step-start",
+		as<(streamId: string, messages: AgentMessage[], options: AgentStepOptions) => void>(),
 	),
-	cancelAgentStep: optional(send("cloud-agent-step-cancel", as<(streamId: string) => void>())),
+	cancelAgentStep: send("cloud-agent-step-cancel", as<(streamId: string) => void>()),
 });

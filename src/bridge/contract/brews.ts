@@ -1,4 +1,4 @@
-import { as, domain, event, optional, request } from "#bridge/define.ts";
+import { as, domain, event, request } from "#bridge/define.ts";
 import type { Outcome } from "#types/result.ts";
 import type {
 	ActionItem,
@@ -34,9 +34,9 @@ export const brews = domain({
 	deleteAction: request("db-delete-action", as<(id: number) => ActionDeleteResult>()),
 	setDefaultAction: request("db-set-default-action", as<(id: number) => DefaultActionResult>()),
 	countNotesUsingAction: request("db-count-notes-using-action", as<(id: number) => number>()),
-	onActionCreated: optional(event("action-created", as<ActionItem>())),
-	onActionUpdated: optional(event("action-updated", as<ActionItem>())),
-	onActionDeleted: optional(event("action-deleted", as<{ id: number }>())),
+	onActionCreated: event("action-created", as<ActionItem>()),
+	onActionUpdated: event("action-updated", as<ActionItem>()),
+	onActionDeleted: event("action-deleted", as<{ id: number }>()),
 
 	getBrewsForNote: request("db-get-brews-for-note", as<(noteId: number) => NoteBrew[]>()),
 	createBrew: request(
@@ -54,28 +54,28 @@ export const brews = domain({
 	),
 	deleteBrew: request("db-delete-brew", as<(id: number) => Outcome>()),
 	/** By note id; notes without unread brews are missing. */
-	getUnreadBrewCounts: optional(request("db-get-unread-brew-counts", as<() => Record<number, number>>())),
-	markBrewsSeen: optional(
-		request("db-mark-brews-seen", as<(noteId: number) => { success: boolean; changed: number }>()),
+	getUnreadBrewCounts: request("db-get-unread-brew-counts", as<() => Record<number, number>>()),
+	markBrewsSeen: request(
+		"db-mark-brews-seen",
+		as<(noteId: number) => { success: boolean; changed: number }>(),
 	),
 
 	getTranscriptionsForNote: request(
 		"db-get-transcriptions-for-note",
 		as<(noteId: number) => TranscriptionItem[]>(),
 	),
-	getNoteTranscriptSlices: optional(
-		request("db-get-note-transcript-slices", as<(noteId: number) => TranscriptSlicesResult>()),
+	getNoteTranscriptSlices: request(
+		"db-get-note-transcript-slices",
+		as<(noteId: number) => TranscriptSlicesResult>(),
 	),
 	/** Only the link; `moveTranscriptionToNote` takes the words along. */
 	linkTranscriptionToNote: request(
 		"db-link-transcription-to-note",
 		as<(transcriptionId: number, noteId: number) => Outcome>(),
 	),
-	moveTranscriptionToNote: optional(
-		request(
-			"db-move-transcription-to-note",
-			as<(transcriptionId: number, noteId: number) => MoveTranscriptionResult>(),
-		),
+	moveTranscriptionToNote: request(
+		"db-move-transcription-to-note",
+		as<(transcriptionId: number, noteId: number) => MoveTranscriptionResult>(),
 	),
 	previewNoteRepair: request("db-preview-note-repair", as<(noteId: number) => NoteRepairPreview>()),
 	repairNoteRepetition: request("db-repair-note-repetition", as<(noteId: number) => NoteRepairResult>()),

@@ -1,4 +1,4 @@
-import { as, domain, event, optional, request } from "#bridge/define.ts";
+import { as, domain, event, request } from "#bridge/define.ts";
 import type {
 	CloudApiRequest,
 	CloudHealth,
@@ -18,102 +18,92 @@ import type {
 } from "#types/speech.ts";
 
 export const cloud = domain({
-	authClearSession: optional(request("auth-clear-session", as<() => Result>())),
-	authGetToken: optional(request("auth-get-token", as<() => string | null>())),
-	authSetToken: optional(request("auth-set-token", as<(token: string) => void>())),
+	authClearSession: request("auth-clear-session", as<() => Result>()),
+	authGetToken: request("auth-get-token", as<() => string | null>()),
+	authSetToken: request("auth-set-token", as<(token: string) => void>()),
 	/** The whole address that the sign-in returned to. */
-	onSupabaseAuthCallback: optional(event("supabase-auth-callback", as<string>())),
-	onWorkspaceInvitationToken: optional(event("workspace-invitation-token", as<string>())),
+	onSupabaseAuthCallback: event("supabase-auth-callback", as<string>()),
+	onWorkspaceInvitationToken: event("workspace-invitation-token", as<string>()),
 
-	cloudHealthCheck: optional(request("cloud-health-check", as<() => CloudHealth>())),
-	syncProviderModels: optional(
-		request("sync-provider-models", as<() => Result<{ data?: Record<string, unknown> }>>()),
-	),
+	cloudHealthCheck: request("cloud-health-check", as<() => CloudHealth>()),
+	syncProviderModels: request("sync-provider-models", as<() => Result<{ data?: Record<string, unknown> }>>()),
 	/** By the role that the models serve. */
-	getLocalCloudModels: optional(
-		request(
-			"get-local-cloud-models",
-			as<() => { success: boolean; data: Record<string, CloudScopeModel[]> }>(),
-		),
+	getLocalCloudModels: request(
+		"get-local-cloud-models",
+		as<() => { success: boolean; data: Record<string, CloudScopeModel[]> }>(),
 	),
-	cloudTranscribe: optional(
-		request(
-			"cloud-transcribe",
-			as<
-				(
-					audioBuffer: Uint8Array,
-					options: {
-						language?: string;
-						prompt?: string;
-						/** "false" when the cloud's cleanup follows. */
-						sendLogs?: string;
-					},
-				) =>
-					| ({ success: true; clientTranscriptionId: string } & CloudTranscript & CloudSttReport)
-					| { success: false; error: string; code?: string; messageKey?: string }
-			>(),
-		),
+	cloudTranscribe: request(
+		"cloud-transcribe",
+		as<
+			(
+				audioBuffer: Uint8Array,
+				options: {
+					language?: string;
+					prompt?: string;
+					/** "false" when the cloud's cleanup follows. */
+					sendLogs?: string;
+				},
+			) =>
+				| ({ success: true; clientTranscriptionId: string } & CloudTranscript & CloudSttReport)
+				| { success: false; error: string; code?: string; messageKey?: string }
+		>(),
 	),
-	cloudReason: optional(
-		request("cloud-reason", as<(text: string, options: CloudReasonOptions) => Result<CloudReasonAnswer>>()),
+	cloudReason: request(
+		"cloud-reason",
+		as<(text: string, options: CloudReasonOptions) => Result<CloudReasonAnswer>>(),
 	),
-	cloudApiRequest: optional(
-		request("cloud-api-request", as<(options: CloudApiRequest) => Result<{ data: unknown }>>()),
+	cloudApiRequest: request(
+		"cloud-api-request",
+		as<(options: CloudApiRequest) => Result<{ data: unknown }>>(),
 	),
 	/** Tells the account of a dictation that was streamed. */
-	cloudStreamingUsage: optional(
-		request(
-			"cloud-streaming-usage",
-			as<
-				(
-					text: string,
-					audioDurationSeconds: number,
-					report: Omit<CloudSttReport, "sttWordCount" | "audioDurationMs"> & {
-						sendLogs?: boolean;
-						audioSizeBytes?: number;
-						audioFormat?: string;
-						clientTotalMs?: number;
-					},
-				) => Result<Record<string, unknown>>
-			>(),
-		),
+	cloudStreamingUsage: request(
+		"cloud-streaming-usage",
+		as<
+			(
+				text: string,
+				audioDurationSeconds: number,
+				report: Omit<CloudSttReport, "sttWordCount" | "audioDurationMs"> & {
+					sendLogs?: boolean;
+					audioSizeBytes?: number;
+					audioFormat?: string;
+					clientTotalMs?: number;
+				},
+			) => Result<Record<string, unknown>>
+		>(),
 	),
 	/** null: it could not be had, and the window keeps its defaults. */
-	getSttConfig: optional(request("get-stt-config", as<() => Result<SttConfig> | null>())),
-	getNoteRecordingConfig: optional(
-		request("get-note-recording-config", as<() => Result<{ providers: NoteRecordingProvider[] }> | null>()),
+	getSttConfig: request("get-stt-config", as<() => Result<SttConfig> | null>()),
+	getNoteRecordingConfig: request(
+		"get-note-recording-config",
+		as<() => Result<{ providers: NoteRecordingProvider[] }> | null>(),
 	),
 
-	transcribeAudioFileCloud: optional(
-		request("transcribe-audio-file-cloud", as<(filePath: string) => Result<CloudTranscript>>()),
+	transcribeAudioFileCloud: request(
+		"transcribe-audio-file-cloud",
+		as<(filePath: string) => Result<CloudTranscript>>(),
 	),
-	transcribeAudioFileByok: optional(
-		request(
-			"transcribe-audio-file-byok",
-			as<
-				(options: {
-					filePath: string;
-					apiKey: string;
-					baseUrl: string;
-					model: string;
-				}) => Result<{ text: string }>
-			>(),
-		),
+	transcribeAudioFileByok: request(
+		"transcribe-audio-file-byok",
+		as<
+			(options: {
+				filePath: string;
+				apiKey: string;
+				baseUrl: string;
+				model: string;
+			}) => Result<{ text: string }>
+		>(),
 	),
-	onUploadTranscriptionProgress: optional(
-		event("upload-transcription-progress", as<ChunkedUploadProgress>()),
-	),
-	getServiceHealth: optional(request("get-service-health", as<() => ServiceHealth>())),
-	getProviderUsageStats: optional(request("get-provider-usage-stats", as<() => ProviderUsageStats>())),
-	getAppMetrics: optional(request("get-app-metrics", as<() => DashboardStats>())),
+	onUploadTranscriptionProgress: event("upload-transcription-progress", as<ChunkedUploadProgress>()),
+	getServiceHealth: request("get-service-health", as<() => ServiceHealth>()),
+	getProviderUsageStats: request("get-provider-usage-stats", as<() => ProviderUsageStats>()),
+	getAppMetrics: request("get-app-metrics", as<() => DashboardStats>()),
 
-	getReferralStats: optional(request("get-referral-stats", as<() => ReferralStats>())),
+	getReferralStats: request("get-referral-stats", as<() => ReferralStats>()),
 	/** Without a cloud there is no invitation, only a text that says why. */
-	sendReferralInvite: optional(
-		request(
-			"send-referral-invite",
-			as<(email: string) => { success: boolean; invite?: ReferralInvite; error?: string }>(),
-		),
+	sendReferralInvite: request(
+		"send-referral-invite",
+		as<(email: string) => { success: boolean; invite?: ReferralInvite; error?: string }>(),
 	),
-	getReferralInvites: optional(request("get-referral-invites", as<() => { invites: ReferralInvite[] }>())),
+	getReferralInvites: request("get-referral-invites", as<() => { invites: ReferralInvite[] }>()),
 });

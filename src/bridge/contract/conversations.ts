@@ -1,4 +1,4 @@
-import { as, domain, event, optional, request } from "#bridge/define.ts";
+import { as, domain, event, request } from "#bridge/define.ts";
 import type {
 	AgentConversationItem,
 	AgentMessageItem,
@@ -20,76 +20,66 @@ const search = as<(query: string, limit?: number) => ConversationPreview[]>();
 
 export const conversations = domain({
 	/** Only of the steps that this window started; it keeps those of its own `streamId`. */
-	onAgentStepEvent: optional(event("cloud-agent-step-event", as<AgentStepEvent>())),
-	agentWebSearch: optional(
-		request(
-			"agent-web-search",
-			as<(query: string, numResults?: number) => Result<{ results?: WebSearchHit[] }>>(),
-		),
+	onAgentStepEvent: event("cloud-agent-step-event", as<AgentStepEvent>()),
+	agentWebSearch: request(
+		"agent-web-search",
+		as<(query: string, numResults?: number) => Result<{ results?: WebSearchHit[] }>>(),
 	),
-	agentOpenNote: optional(request("agent-open-note", as<(noteId: number) => Result>())),
-	notesAgentToolSchemas: optional(request("notes-agent-tool-schemas", as<() => NotesAgentToolSchema[]>())),
+	agentOpenNote: request("agent-open-note", as<(noteId: number) => Result>()),
+	notesAgentToolSchemas: request("notes-agent-tool-schemas", as<() => NotesAgentToolSchema[]>()),
 	/** The window fills the context; what the model says goes into `args` alone. */
-	notesAgentCallTool: optional(
-		request(
-			"notes-agent-call-tool",
-			as<
-				(name: string, args: Record<string, unknown>, context: NotesAgentToolContext) => NotesAgentToolResult
-			>(),
-		),
+	notesAgentCallTool: request(
+		"notes-agent-call-tool",
+		as<
+			(name: string, args: Record<string, unknown>, context: NotesAgentToolContext) => NotesAgentToolResult
+		>(),
 	),
 
-	createAgentConversation: optional(
-		request(
-			"db-create-agent-conversation",
-			as<(title?: string, noteId?: number | null) => AgentConversationItem>(),
-		),
+	createAgentConversation: request(
+		"db-create-agent-conversation",
+		as<(title?: string, noteId?: number | null) => AgentConversationItem>(),
 	),
-	getAgentConversations: optional(
-		request("db-get-agent-conversations", as<(limit?: number) => AgentConversationItem[]>()),
+	getAgentConversations: request(
+		"db-get-agent-conversations",
+		as<(limit?: number) => AgentConversationItem[]>(),
 	),
-	getAgentConversation: optional(
-		request("db-get-agent-conversation", as<(id: number) => ConversationWithMessages | null>()),
+	getAgentConversation: request(
+		"db-get-agent-conversation",
+		as<(id: number) => ConversationWithMessages | null>(),
 	),
-	deleteAgentConversation: optional(request("db-delete-agent-conversation", change)),
-	updateAgentConversationTitle: optional(
-		request("db-update-agent-conversation-title", as<(id: number, title: string) => { success: boolean }>()),
+	deleteAgentConversation: request("db-delete-agent-conversation", change),
+	updateAgentConversationTitle: request(
+		"db-update-agent-conversation-title",
+		as<(id: number, title: string) => { success: boolean }>(),
 	),
-	addAgentMessage: optional(
-		request(
-			"db-add-agent-message",
-			as<
-				(
-					conversationId: number,
-					role: AgentMessageRole,
-					content: string,
-					metadata?: AgentMessageMetadata | null,
-				) => AgentMessageItem
-			>(),
-		),
+	addAgentMessage: request(
+		"db-add-agent-message",
+		as<
+			(
+				conversationId: number,
+				role: AgentMessageRole,
+				content: string,
+				metadata?: AgentMessageMetadata | null,
+			) => AgentMessageItem
+		>(),
 	),
-	getAgentMessages: optional(
-		request("db-get-agent-messages", as<(conversationId: number) => AgentMessageItem[]>()),
-	),
+	getAgentMessages: request("db-get-agent-messages", as<(conversationId: number) => AgentMessageItem[]>()),
 	/** The archived ones instead of the active ones, when asked for. */
-	getAgentConversationsWithPreview: optional(
-		request(
-			"db-get-agent-conversations-with-preview",
-			as<(limit?: number, offset?: number, includeArchived?: boolean) => ConversationPreview[]>(),
-		),
+	getAgentConversationsWithPreview: request(
+		"db-get-agent-conversations-with-preview",
+		as<(limit?: number, offset?: number, includeArchived?: boolean) => ConversationPreview[]>(),
 	),
-	searchAgentConversations: optional(request("db-search-agent-conversations", search)),
-	getConversationsForNote: optional(
-		request("db-get-conversations-for-note", as<(noteId: number, limit?: number) => NoteConversation[]>()),
+	searchAgentConversations: request("db-search-agent-conversations", search),
+	getConversationsForNote: request(
+		"db-get-conversations-for-note",
+		as<(noteId: number, limit?: number) => NoteConversation[]>(),
 	),
-	archiveAgentConversation: optional(request("db-archive-agent-conversation", change)),
-	unarchiveAgentConversation: optional(request("db-unarchive-agent-conversation", change)),
-	updateAgentConversationCloudId: optional(
-		request(
-			"db-update-agent-conversation-cloud-id",
-			as<(id: number, cloudId: string) => { success: boolean }>(),
-		),
+	archiveAgentConversation: request("db-archive-agent-conversation", change),
+	unarchiveAgentConversation: request("db-unarchive-agent-conversation", change),
+	updateAgentConversationCloudId: request(
+		"db-update-agent-conversation-cloud-id",
+		as<(id: number, cloudId: string) => { success: boolean }>(),
 	),
 	/** By meaning; by words while the index isn't ready. */
-	semanticSearchConversations: optional(request("db-semantic-search-conversations", search)),
+	semanticSearchConversations: request("db-semantic-search-conversations", search),
 });

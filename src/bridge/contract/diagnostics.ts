@@ -1,4 +1,4 @@
-import { as, domain, optional, request } from "#bridge/define.ts";
+import { as, domain, request } from "#bridge/define.ts";
 import type { DebugState, LogEntry, LogLevel, YdotoolStatus } from "#types/diagnostics.ts";
 import type { SystemAudioAccessResult } from "#types/platform.ts";
 import type { Result } from "#types/result.ts";
@@ -9,9 +9,9 @@ const open = as<() => Result>();
 const media = as<() => boolean>();
 
 export const diagnostics = domain({
-	getLogLevel: optional(request("get-log-level", as<() => LogLevel>())),
-	getAppChannel: optional(request("get-app-channel", as<() => "development" | "staging" | "production">())),
-	log: optional(request("app-log", as<(entry: LogEntry) => { success: true }>())),
+	getLogLevel: request("get-log-level", as<() => LogLevel>()),
+	getAppChannel: request("get-app-channel", as<() => "development" | "staging" | "production">()),
+	log: request("app-log", as<(entry: LogEntry) => { success: true }>()),
 	getDebugState: request("get-debug-state", as<() => DebugState>()),
 	setDebugLogging: request(
 		"set-debug-logging",
@@ -19,25 +19,22 @@ export const diagnostics = domain({
 	),
 	openLogsFolder: request("open-logs-folder", open),
 	openThirdPartyNotices: request("open-third-party-notices", open),
-	getYdotoolStatus: optional(request("get-ydotool-status", as<() => YdotoolStatus>())),
-	openWhisperModelsFolder: optional(request("open-whisper-models-folder", open)),
+	getYdotoolStatus: request("get-ydotool-status", as<() => YdotoolStatus>()),
+	openWhisperModelsFolder: request("open-whisper-models-folder", open),
 
-	requestMicrophoneAccess: optional(
-		request("request-microphone-access", as<() => { granted: boolean; status?: string }>()),
+	requestMicrophoneAccess: request(
+		"request-microphone-access",
+		as<() => { granted: boolean; status?: string }>(),
 	),
-	checkMicrophoneAccess: optional(
-		request("check-microphone-access", as<() => { granted: boolean; status: string }>()),
-	),
-	checkSystemAudioAccess: optional(request("check-system-audio-access", as<() => SystemAudioAccessResult>())),
-	requestSystemAudioAccess: optional(
-		request("request-system-audio-access", as<() => SystemAudioAccessResult>()),
-	),
-	openMicrophoneSettings: optional(request("open-microphone-settings", open)),
-	openSoundInputSettings: optional(request("open-sound-input-settings", open)),
-	openAccessibilitySettings: optional(request("open-accessibility-settings", open)),
-	openSystemAudioSettings: optional(request("open-system-audio-settings", open)),
+	checkMicrophoneAccess: request("check-microphone-access", as<() => { granted: boolean; status: string }>()),
+	checkSystemAudioAccess: request("check-system-audio-access", as<() => SystemAudioAccessResult>()),
+	requestSystemAudioAccess: request("request-system-audio-access", as<() => SystemAudioAccessResult>()),
+	openMicrophoneSettings: request("open-microphone-settings", open),
+	openSoundInputSettings: request("open-sound-input-settings", open),
+	openAccessibilitySettings: request("open-accessibility-settings", open),
+	openSystemAudioSettings: request("open-system-audio-settings", open),
 
-	toggleMediaPlayback: optional(request("toggle-media-playback", media)),
-	pauseMediaPlayback: optional(request("pause-media-playback", media)),
-	resumeMediaPlayback: optional(request("resume-media-playback", media)),
+	toggleMediaPlayback: request("toggle-media-playback", media),
+	pauseMediaPlayback: request("pause-media-playback", media),
+	resumeMediaPlayback: request("resume-media-playback", media),
 });

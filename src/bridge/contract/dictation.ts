@@ -1,4 +1,4 @@
-import { as, domain, event, optional, request, send, signal } from "#bridge/define.ts";
+import { as, domain, event, request, send, signal } from "#bridge/define.ts";
 import type { PasteToolsResult } from "#types/platform.ts";
 import type { Outcome } from "#types/result.ts";
 
@@ -15,8 +15,8 @@ interface PasteOptions {
 export const dictation = domain({
 	// To the overlay only.
 	onToggleDictation: signal("toggle-dictation"),
-	onStartDictation: optional(signal("start-dictation")),
-	onStopDictation: optional(signal("stop-dictation")),
+	onStartDictation: signal("start-dictation"),
+	onStopDictation: signal("stop-dictation"),
 
 	capturePasteTarget: request("capture-paste-target", as<() => Outcome>()),
 	/** Rejects with a message for the user when the text can't be pasted. */
@@ -32,8 +32,8 @@ export const dictation = domain({
 
 	getDictionary: request("db-get-dictionary", as<() => string[]>()),
 	setDictionary: request("db-set-dictionary", as<(words: string[]) => Outcome>()),
-	onDictionaryUpdated: optional(event("dictionary-updated", as<string[]>())),
-	setAutoLearnEnabled: optional(send("auto-learn-changed", as<(enabled: boolean) => void>())),
-	onCorrectionsLearned: optional(event("corrections-learned", as<string[]>())),
-	undoLearnedCorrections: optional(request("undo-learned-corrections", as<(words: string[]) => Outcome>())),
+	onDictionaryUpdated: event("dictionary-updated", as<string[]>()),
+	setAutoLearnEnabled: send("auto-learn-changed", as<(enabled: boolean) => void>()),
+	onCorrectionsLearned: event("corrections-learned", as<string[]>()),
+	undoLearnedCorrections: request("undo-learned-corrections", as<(words: string[]) => Outcome>()),
 });

@@ -1,4 +1,4 @@
-import { as, domain, event, local, optional, rawEvent, request, signal } from "#bridge/define.ts";
+import { as, domain, event, local, rawEvent, request, signal } from "#bridge/define.ts";
 import type {
 	CudaDownloadProgress,
 	ParakeetDownloadProgressData,
@@ -87,7 +87,7 @@ export const engines = domain({
 
 	selectAudioFile: request("select-audio-file", as<() => { canceled: boolean; filePath?: string }>()),
 	/** Bytes, 0 when it can't be read. */
-	getFileSize: optional(request("get-file-size", as<(filePath: string) => number>())),
+	getFileSize: request("get-file-size", as<(filePath: string) => number>()),
 	transcribeAudioFile: request(
 		"transcribe-audio-file",
 		as<(filePath: string, options?: TranscribeFileOptions) => WhisperTranscriptionResult>(),
@@ -96,13 +96,11 @@ export const engines = domain({
 	getPathForFile: local(as<(file: File) => string>()),
 
 	detectGpu: request("detect-gpu", as<() => GpuInfo>()),
-	listGpus: optional(request("list-gpus", as<() => GpuDevice[]>())),
-	setGpuDeviceIndex: optional(
-		request("set-gpu-device-index", as<(purpose: GpuPurpose, index: number) => Outcome>()),
-	),
+	listGpus: request("list-gpus", as<() => GpuDevice[]>()),
+	setGpuDeviceIndex: request("set-gpu-device-index", as<(purpose: GpuPurpose, index: number) => Outcome>()),
 	/** The index as text, "0" when none was chosen. */
-	getGpuDeviceIndex: optional(request("get-gpu-device-index", as<(purpose: GpuPurpose) => string>())),
-	getSystemHardwareProfile: optional(request("system-hardware-profile", as<() => MachineProfile | null>())),
+	getGpuDeviceIndex: request("get-gpu-device-index", as<(purpose: GpuPurpose) => string>()),
+	getSystemHardwareProfile: request("system-hardware-profile", as<() => MachineProfile | null>()),
 	getCudaWhisperStatus: request("get-cuda-whisper-status", as<() => CudaWhisperStatus>()),
 	downloadCudaWhisperBinary: request("download-cuda-whisper-binary", as<() => Outcome>()),
 	cancelCudaWhisperDownload: request("cancel-cuda-whisper-download", as<() => CancelDownloadResult>()),

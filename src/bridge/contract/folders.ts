@@ -1,4 +1,4 @@
-import { as, domain, optional, request } from "#bridge/define.ts";
+import { as, domain, request } from "#bridge/define.ts";
 import type { Outcome, Result, Saved } from "#types/result.ts";
 import type { WorkspaceItem } from "#types/store.ts";
 import type { FolderNoteCount } from "#types/storeResults.ts";
@@ -15,18 +15,14 @@ export const folders = domain({
 	deleteFolder: request("db-delete-folder", as<(id: number) => Result<{ id: number; noteIds: number[] }>>()),
 	getFolderNoteCounts: request("db-get-folder-note-counts", as<() => FolderNoteCount[]>()),
 
-	noteFilesSetEnabled: optional(
-		request(
-			"note-files-set-enabled",
-			as<(enabled: boolean, customPath?: string, options?: { skipRebuild?: boolean }) => Outcome>(),
-		),
+	noteFilesSetEnabled: request(
+		"note-files-set-enabled",
+		as<(enabled: boolean, customPath?: string, options?: { skipRebuild?: boolean }) => Outcome>(),
 	),
-	noteFilesSetPath: optional(request("note-files-set-path", as<(path: string) => Outcome>())),
-	noteFilesRebuild: optional(request("note-files-rebuild", as<() => Outcome>())),
-	noteFilesGetDefaultPath: optional(request("note-files-get-default-path", as<() => string>())),
-	noteFilesPickFolder: optional(
-		request("note-files-pick-folder", as<() => { canceled: boolean; path?: string }>()),
-	),
-	showNoteFile: optional(request("show-note-file", as<(noteId: number) => Outcome>())),
-	showFolderInExplorer: optional(request("show-folder-in-explorer", as<(folderName: string) => Outcome>())),
+	noteFilesSetPath: request("note-files-set-path", as<(path: string) => Outcome>()),
+	noteFilesRebuild: request("note-files-rebuild", as<() => Outcome>()),
+	noteFilesGetDefaultPath: request("note-files-get-default-path", as<() => string>()),
+	noteFilesPickFolder: request("note-files-pick-folder", as<() => { canceled: boolean; path?: string }>()),
+	showNoteFile: request("show-note-file", as<(noteId: number) => Outcome>()),
+	showFolderInExplorer: request("show-folder-in-explorer", as<(folderName: string) => Outcome>()),
 });

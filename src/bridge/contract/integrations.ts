@@ -1,4 +1,4 @@
-import { as, domain, event, optional, request } from "#bridge/define.ts";
+import { as, domain, event, request } from "#bridge/define.ts";
 import type {
 	IntegrationConnectionChange,
 	IntegrationConnectResult,
@@ -13,70 +13,62 @@ import type { Failure, Result } from "#types/result.ts";
 
 /** No member answers a stored credential. The server's full key is answered to three requests only. */
 export const integrations = domain({
-	integrationsList: optional(
-		request(
-			"integrations-list",
-			as<
-				() =>
-					| { success: true; items: IntegrationListItem[]; secureStorageAvailable: boolean }
-					| { success: false; items: IntegrationListItem[]; error: string }
-			>(),
-		),
+	integrationsList: request(
+		"integrations-list",
+		as<
+			() =>
+				| { success: true; items: IntegrationListItem[]; secureStorageAvailable: boolean }
+				| { success: false; items: IntegrationListItem[]; error: string }
+		>(),
 	),
-	integrationsConnect: optional(
-		request(
-			"integrations-connect",
-			as<(slug: string, credentials: Record<string, string>) => IntegrationConnectResult>(),
-		),
+	integrationsConnect: request(
+		"integrations-connect",
+		as<(slug: string, credentials: Record<string, string>) => IntegrationConnectResult>(),
 	),
-	integrationsOAuthStart: optional(
-		request(
-			"integrations-oauth-start",
-			as<(slug: string) => { success: true } | { success: false; code: string }>(),
-		),
+	integrationsOAuthStart: request(
+		"integrations-oauth-start",
+		as<(slug: string) => { success: true } | { success: false; code: string }>(),
 	),
-	integrationsOAuthCancel: optional(
-		request("integrations-oauth-cancel", as<(slug: string) => { success: true }>()),
+	integrationsOAuthCancel: request("integrations-oauth-cancel", as<(slug: string) => { success: true }>()),
+	onIntegrationsOAuthResult: event("integrations-oauth-result", as<IntegrationOAuthResult>()),
+	integrationsDisconnect: request("integrations-disconnect", as<(slug: string) => Result>()),
+	integrationsListTargets: request(
+		"integrations-list-targets",
+		as<(slug: string) => IntegrationTargetsResult>(),
 	),
-	onIntegrationsOAuthResult: optional(event("integrations-oauth-result", as<IntegrationOAuthResult>())),
-	integrationsDisconnect: optional(request("integrations-disconnect", as<(slug: string) => Result>())),
-	integrationsListTargets: optional(
-		request("integrations-list-targets", as<(slug: string) => IntegrationTargetsResult>()),
+	integrationsSetTarget: request(
+		"integrations-set-target",
+		as<(slug: string, targetId: string | null, targetName: string | null) => Result>(),
 	),
-	integrationsSetTarget: optional(
-		request(
-			"integrations-set-target",
-			as<(slug: string, targetId: string | null, targetName: string | null) => Result>(),
-		),
+	integrationsSetFooter: request("integrations-set-footer", as<(slug: string, enabled: boolean) => Result>()),
+	integrationsPush: request(
+		"integrations-push",
+		as<(slug: string, payload: IntegrationPushPayload) => IntegrationPushResult>(),
 	),
-	integrationsSetFooter: optional(
-		request("integrations-set-footer", as<(slug: string, enabled: boolean) => Result>()),
-	),
-	integrationsPush: optional(
-		request(
-			"integrations-push",
-			as<(slug: string, payload: IntegrationPushPayload) => IntegrationPushResult>(),
-		),
-	),
-	integrationsSyncCatalog: optional(request("integrations-sync-catalog", as<() => Result>())),
-	onIntegrationsConnectionChanged: optional(
-		event("integrations-connection-changed", as<IntegrationConnectionChange>()),
+	integrationsSyncCatalog: request("integrations-sync-catalog", as<() => Result>()),
+	onIntegrationsConnectionChanged: event(
+		"integrations-connection-changed",
+		as<IntegrationConnectionChange>(),
 	),
 
-	mcpServerGetStatus: optional(
-		request("mcp-server-get-status", as<() => ({ success: true } & McpServerStatus) | Failure>()),
+	mcpServerGetStatus: request(
+		"mcp-server-get-status",
+		as<() => ({ success: true } & McpServerStatus) | Failure>(),
 	),
-	mcpServerSetEnabled: optional(
-		request("mcp-server-set-enabled", as<(enabled: boolean) => Refusable<McpServerStatus>>()),
+	mcpServerSetEnabled: request(
+		"mcp-server-set-enabled",
+		as<(enabled: boolean) => Refusable<McpServerStatus>>(),
 	),
-	mcpServerGetKey: optional(request("mcp-server-get-key", as<() => Refusable<{ key: string }>>())),
-	mcpServerGetConfigSnippet: optional(
-		request("mcp-server-get-config-snippet", as<() => Refusable<{ snippet: string }>>()),
+	mcpServerGetKey: request("mcp-server-get-key", as<() => Refusable<{ key: string }>>()),
+	mcpServerGetConfigSnippet: request(
+		"mcp-server-get-config-snippet",
+		as<() => Refusable<{ snippet: string }>>(),
 	),
-	mcpServerRegenerateKey: optional(
-		request("mcp-server-regenerate-key", as<() => Refusable<McpServerStatus & { key: string }>>()),
+	mcpServerRegenerateKey: request(
+		"mcp-server-regenerate-key",
+		as<() => Refusable<McpServerStatus & { key: string }>>(),
 	),
-	onMcpServerStatusChanged: optional(event("mcp-server-status-changed", as<McpServerStatus>())),
+	onMcpServerStatusChanged: event("mcp-server-status-changed", as<McpServerStatus>()),
 });
 
 /** A refusal may come with a code alone. */

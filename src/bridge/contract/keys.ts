@@ -1,4 +1,4 @@
-import { as, domain, optional, request } from "#bridge/define.ts";
+import { as, domain, request } from "#bridge/define.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { EnterpriseConfig, EnterpriseProvider } from "#types/reasoning.ts";
 import type { Result } from "#types/result.ts";
@@ -31,95 +31,93 @@ export const keys = domain({
 			}) => { text: string } & Record<string, unknown>
 		>(),
 	),
-	getOpenRouterKey: optional(request("get-openrouter-key", read)),
-	saveOpenRouterKey: optional(request("save-openrouter-key", save)),
-	proxyOpenRouterTranscription: optional(
-		request(
-			"proxy-openrouter-transcription",
-			as<
-				(data: { audioBuffer: Uint8Array; model?: string; language?: string; prompt?: string }) => {
-					success: true;
-					text: string;
-				}
-			>(),
-		),
+	getOpenRouterKey: request("get-openrouter-key", read),
+	saveOpenRouterKey: request("save-openrouter-key", save),
+	proxyOpenRouterTranscription: request(
+		"proxy-openrouter-transcription",
+		as<
+			(data: { audioBuffer: Uint8Array; model?: string; language?: string; prompt?: string }) => {
+				success: true;
+				text: string;
+			}
+		>(),
 	),
-	getCustomTranscriptionKey: optional(request("get-custom-transcription-key", read)),
-	saveCustomTranscriptionKey: optional(request("save-custom-transcription-key", save)),
-	getCleanupCustomKey: optional(request("get-cleanup-custom-key", read)),
-	saveCleanupCustomKey: optional(request("save-cleanup-custom-key", save)),
-	getSecretStorageMode: optional(
-		request("get-secret-storage-mode", as<() => "keychain" | "safeStorage" | "unavailable">()),
+	getCustomTranscriptionKey: request("get-custom-transcription-key", read),
+	saveCustomTranscriptionKey: request("save-custom-transcription-key", save),
+	getCleanupCustomKey: request("get-cleanup-custom-key", read),
+	saveCleanupCustomKey: request("save-cleanup-custom-key", save),
+	getSecretStorageMode: request(
+		"get-secret-storage-mode",
+		as<() => "keychain" | "safeStorage" | "unavailable">(),
 	),
-	getTextAgentCustomKey: optional(request("get-text-agent-custom-key", read)),
-	saveTextAgentCustomKey: optional(request("save-text-agent-custom-key", save)),
-	getDictationAgentCustomKey: optional(request("get-dictation-agent-custom-key", read)),
-	saveDictationAgentCustomKey: optional(request("save-dictation-agent-custom-key", save)),
-	getNoteFormattingCustomKey: optional(request("get-note-formatting-custom-key", read)),
-	saveNoteFormattingCustomKey: optional(request("save-note-formatting-custom-key", save)),
-	getChatAgentCustomKey: optional(request("get-chat-agent-custom-key", read)),
-	saveChatAgentCustomKey: optional(request("save-chat-agent-custom-key", save)),
+	getTextAgentCustomKey: request("get-text-agent-custom-key", read),
+	saveTextAgentCustomKey: request("save-text-agent-custom-key", save),
+	getDictationAgentCustomKey: request("get-dictation-agent-custom-key", read),
+	saveDictationAgentCustomKey: request("save-dictation-agent-custom-key", save),
+	getNoteFormattingCustomKey: request("get-note-formatting-custom-key", read),
+	saveNoteFormattingCustomKey: request("save-note-formatting-custom-key", save),
+	getChatAgentCustomKey: request("get-chat-agent-custom-key", read),
+	saveChatAgentCustomKey: request("save-chat-agent-custom-key", save),
 
-	getBedrockRegion: optional(request("get-bedrock-region", read)),
-	saveBedrockRegion: optional(request("save-bedrock-region", save)),
-	getBedrockProfile: optional(request("get-bedrock-profile", read)),
-	saveBedrockProfile: optional(request("save-bedrock-profile", save)),
-	getBedrockAccessKeyId: optional(request("get-bedrock-access-key-id", read)),
-	saveBedrockAccessKeyId: optional(request("save-bedrock-access-key-id", save)),
-	getBedrockSecretAccessKey: optional(request("get-bedrock-secret-access-key", read)),
-	saveBedrockSecretAccessKey: optional(request("save-bedrock-secret-access-key", save)),
-	getBedrockSessionToken: optional(request("get-bedrock-session-token", read)),
-	saveBedrockSessionToken: optional(request("save-bedrock-session-token", save)),
-	getAzureEndpoint: optional(request("get-azure-endpoint", read)),
-	saveAzureEndpoint: optional(request("save-azure-endpoint", save)),
-	getAzureApiKey: optional(request("get-azure-api-key", read)),
-	saveAzureApiKey: optional(request("save-azure-api-key", save)),
-	getAzureDeployment: optional(request("get-azure-deployment", read)),
-	saveAzureDeployment: optional(request("save-azure-deployment", save)),
-	getAzureApiVersion: optional(request("get-azure-api-version", read)),
-	saveAzureApiVersion: optional(request("save-azure-api-version", save)),
-	getVertexProject: optional(request("get-vertex-project", read)),
-	saveVertexProject: optional(request("save-vertex-project", save)),
-	getVertexLocation: optional(request("get-vertex-location", read)),
-	saveVertexLocation: optional(request("save-vertex-location", save)),
-	getVertexApiKey: optional(request("get-vertex-api-key", read)),
-	saveVertexApiKey: optional(request("save-vertex-api-key", save)),
-	testEnterpriseConnection: optional(
-		request(
-			"test-enterprise-connection",
-			as<
-				(
-					provider: EnterpriseProvider,
-					config: EnterpriseConfig & { model?: string; apiKey?: string },
-				) =>
-					| { success: true }
-					| { success: false; error: string; action?: string; copyCommand?: string; retryable?: boolean }
-			>(),
-		),
+	getBedrockRegion: request("get-bedrock-region", read),
+	saveBedrockRegion: request("save-bedrock-region", save),
+	getBedrockProfile: request("get-bedrock-profile", read),
+	saveBedrockProfile: request("save-bedrock-profile", save),
+	getBedrockAccessKeyId: request("get-bedrock-access-key-id", read),
+	saveBedrockAccessKeyId: request("save-bedrock-access-key-id", save),
+	getBedrockSecretAccessKey: request("get-bedrock-secret-access-key", read),
+	saveBedrockSecretAccessKey: request("save-bedrock-secret-access-key", save),
+	getBedrockSessionToken: request("get-bedrock-session-token", read),
+	saveBedrockSessionToken: request("save-bedrock-session-token", save),
+	getAzureEndpoint: request("get-azure-endpoint", read),
+	saveAzureEndpoint: request("save-azure-endpoint", save),
+	getAzureApiKey: request("get-azure-api-key", read),
+	saveAzureApiKey: request("save-azure-api-key", save),
+	getAzureDeployment: request("get-azure-deployment", read),
+	saveAzureDeployment: request("save-azure-deployment", save),
+	getAzureApiVersion: request("get-azure-api-version", read),
+	saveAzureApiVersion: request("save-azure-api-version", save),
+	getVertexProject: request("get-vertex-project", read),
+	saveVertexProject: request("save-vertex-project", save),
+	getVertexLocation: request("get-vertex-location", read),
+	saveVertexLocation: request("save-vertex-location", save),
+	getVertexApiKey: request("get-vertex-api-key", read),
+	saveVertexApiKey: request("save-vertex-api-key", save),
+	testEnterpriseConnection: request(
+		"test-enterprise-connection",
+		as<
+			(
+				provider: EnterpriseProvider,
+				config: EnterpriseConfig & { model?: string; apiKey?: string },
+			) =>
+				| { success: true }
+				| { success: false; error: string; action?: string; copyCommand?: string; retryable?: boolean }
+		>(),
 	),
 
-	getDictationKey: optional(request("get-dictation-key", as<() => HotkeyString>())),
+	getDictationKey: request("get-dictation-key", as<() => HotkeyString>()),
 	/** Differs from the stored one when a fallback had to be registered. */
-	getActiveDictationKey: optional(request("get-active-dictation-key", as<() => HotkeyString | null>())),
-	getEffectiveDefaultHotkey: optional(
-		request("get-effective-default-hotkey", as<() => HotkeyString | null>()),
-	),
-	saveDictationKey: optional(request("save-dictation-key", as<(key: HotkeyString) => Result>())),
-	getActivationMode: optional(request("get-activation-mode", as<() => ActivationMode>())),
-	saveActivationMode: optional(request("save-activation-mode", as<(mode: ActivationMode) => Result>())),
+	getActiveDictationKey: request("get-active-dictation-key", as<() => HotkeyString | null>()),
+	getEffectiveDefaultHotkey: request("get-effective-default-hotkey", as<() => HotkeyString | null>()),
+	saveDictationKey: request("save-dictation-key", as<(key: HotkeyString) => Result>()),
+	getActivationMode: request("get-activation-mode", as<() => ActivationMode>()),
+	saveActivationMode: request("save-activation-mode", as<(mode: ActivationMode) => Result>()),
 
 	saveAllKeysToEnv: request("save-all-keys-to-env", as<() => Result<{ path: string }>>()),
 	syncStartupPreferences: request(
 		"sync-startup-preferences",
 		as<(preferences: StartupPreferences) => void>(),
 	),
-	syncAudioRetention: optional(
-		request("sync-audio-retention", as<(days: number) => Result<{ retentionDays: number }>>()),
+	syncAudioRetention: request(
+		"sync-audio-retention",
+		as<(days: number) => Result<{ retentionDays: number }>>(),
 	),
-	syncLiveTranscriptInterval: optional(
-		request("sync-live-transcript-interval", as<(seconds: number) => Result<{ intervalSeconds: number }>>()),
+	syncLiveTranscriptInterval: request(
+		"sync-live-transcript-interval",
+		as<(seconds: number) => Result<{ intervalSeconds: number }>>(),
 	),
-	syncNoteFormattingPreferences: optional(
-		request("sync-note-formatting-preferences", as<(preferences: NoteFormattingPreferences) => Result>()),
+	syncNoteFormattingPreferences: request(
+		"sync-note-formatting-preferences",
+		as<(preferences: NoteFormattingPreferences) => Result>(),
 	),
 });

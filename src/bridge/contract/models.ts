@@ -1,4 +1,4 @@
-import { as, domain, event, optional, rawEvent, request } from "#bridge/define.ts";
+import { as, domain, event, rawEvent, request } from "#bridge/define.ts";
 import type { DownloadJob, LLMDownloadProgressEvent } from "#types/downloads.ts";
 import type { Failure, Outcome, Result, Saved } from "#types/result.ts";
 import type {
@@ -12,15 +12,17 @@ type ModelOutcome = { success: true } | ModelFailure;
 
 /** Catalogues of models, local language models and all downloads. */
 export const models = domain({
-	localModelCatalogGet: optional(
-		request("local-model-catalog-get", as<() => Saved<"catalog", SelectableLocalCatalog>>()),
+	localModelCatalogGet: request(
+		"local-model-catalog-get",
+		as<() => Saved<"catalog", SelectableLocalCatalog>>(),
 	),
-	localModelCatalogSync: optional(request("local-model-catalog-sync", as<() => Result<{ count: number }>>())),
-	onLocalModelCatalogUpdated: optional(event("local-model-catalog-updated", as<{ revision: number }>())),
-	cloudModelCatalogGet: optional(
-		request("cloud-model-catalog-get", as<() => Saved<"catalog", SelectableCloudCatalog>>()),
+	localModelCatalogSync: request("local-model-catalog-sync", as<() => Result<{ count: number }>>()),
+	onLocalModelCatalogUpdated: event("local-model-catalog-updated", as<{ revision: number }>()),
+	cloudModelCatalogGet: request(
+		"cloud-model-catalog-get",
+		as<() => Saved<"catalog", SelectableCloudCatalog>>(),
 	),
-	onCloudModelCatalogUpdated: optional(event("cloud-model-catalog-updated", as<{ revision: number }>())),
+	onCloudModelCatalogUpdated: event("cloud-model-catalog-updated", as<{ revision: number }>()),
 
 	modelGetAll: request("model-get-all", as<() => ModelWithStatus[]>()),
 	modelCheck: request("model-check", as<(modelId: string) => boolean>()),

@@ -1,4 +1,4 @@
-import { as, domain, event, optional, request } from "#bridge/define.ts";
+import { as, domain, event, request } from "#bridge/define.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { Outcome, Saved } from "#types/result.ts";
 import type { NoteItem, NoteType, NoteUpdates, SpeakerMapping } from "#types/store.ts";
@@ -34,25 +34,20 @@ export const notes = domain({
 	/** Without a parent the note becomes a note of its own. */
 	setNoteParent: request("db-set-note-parent", as<(noteId: number, parentId: number | null) => NestResult>()),
 	createSubnote: request("db-create-subnote", as<(parentId: number, input: SubnoteInput) => NestResult>()),
-	getRecentNotesForPicker: optional(
-		request("get-recent-notes-for-picker", as<(limit?: number) => NoteItem[]>()),
+	getRecentNotesForPicker: request("get-recent-notes-for-picker", as<(limit?: number) => NoteItem[]>()),
+	appendDictationToNote: request(
+		"dictation-append-to-note",
+		as<(noteId: number, text: string) => NoteUpdateResult>(),
 	),
-	appendDictationToNote: optional(
-		request("dictation-append-to-note", as<(noteId: number, text: string) => NoteUpdateResult>()),
+	appendDictationSegmentsToNote: request(
+		"dictation-append-segments-to-note",
+		as<(noteId: number, segments: StoredSegment[]) => NoteUpdateResult>(),
 	),
-	appendDictationSegmentsToNote: optional(
-		request(
-			"dictation-append-segments-to-note",
-			as<(noteId: number, segments: StoredSegment[]) => NoteUpdateResult>(),
-		),
+	replaceDictationTranscriptSegments: request(
+		"dictation-replace-transcript-segments",
+		as<(noteId: number, segments: StoredSegment[]) => NoteUpdateResult>(),
 	),
-	replaceDictationTranscriptSegments: optional(
-		request(
-			"dictation-replace-transcript-segments",
-			as<(noteId: number, segments: StoredSegment[]) => NoteUpdateResult>(),
-		),
-	),
-	requestAutoBrew: optional(request("request-auto-brew", as<(noteId: number) => AutoBrewRunResult>())),
+	requestAutoBrew: request("request-auto-brew", as<(noteId: number) => AutoBrewRunResult>()),
 	searchNotes: request("db-search-notes", as<(query: string, limit?: number) => NoteItem[]>()),
 	semanticSearchNotes: request(
 		"db-semantic-search-notes",
@@ -72,26 +67,27 @@ export const notes = domain({
 		"export-transcript",
 		as<(noteId: number, format: "txt" | "srt" | "json" | "md") => Outcome>(),
 	),
-	onNoteAdded: optional(event("note-added", as<NoteItem>())),
-	onNoteUpdated: optional(event("note-updated", as<NoteItem>())),
-	onNoteDeleted: optional(event("note-deleted", as<{ id: number }>())),
+	onNoteAdded: event("note-added", as<NoteItem>()),
+	onNoteUpdated: event("note-updated", as<NoteItem>()),
+	onNoteDeleted: event("note-deleted", as<{ id: number }>()),
 	onSemanticReindexProgress: event("semantic-reindex-progress", as<{ done: number; total: number }>()),
-	onDictationSpeakerComplete: optional(
-		event(
-			"dictation-speaker-complete",
-			as<{ noteId: number; noteTitle: string; transcript: string | null }>(),
-		),
+	onDictationSpeakerComplete: event(
+		"dictation-speaker-complete",
+		as<{ noteId: number; noteTitle: string; transcript: string | null }>(),
 	),
-	onAutoBrewStatus: optional(event("auto-brew-status", as<AutoBrewStatus>())),
+	onAutoBrewStatus: event("auto-brew-status", as<AutoBrewStatus>()),
 
-	getSpeakerMappings: optional(request("get-speaker-mappings", as<(noteId: number) => SpeakerMapping[]>())),
-	setSpeakerMapping: optional(
-		request("set-speaker-mapping", as<(noteId: number, speakerId: string, displayName: string) => Outcome>()),
+	getSpeakerMappings: request("get-speaker-mappings", as<(noteId: number) => SpeakerMapping[]>()),
+	setSpeakerMapping: request(
+		"set-speaker-mapping",
+		as<(noteId: number, speakerId: string, displayName: string) => Outcome>(),
 	),
-	removeSpeakerMapping: optional(
-		request("remove-speaker-mapping", as<(noteId: number, speakerId: string) => Outcome>()),
+	removeSpeakerMapping: request(
+		"remove-speaker-mapping",
+		as<(noteId: number, speakerId: string) => Outcome>(),
 	),
-	onMeetingDiarizationComplete: optional(
-		event("meeting-diarization-complete", as<{ sessionId?: string; segments: TranscriptSegment[] }>()),
+	onMeetingDiarizationComplete: event(
+		"meeting-diarization-complete",
+		as<{ sessionId?: string; segments: TranscriptSegment[] }>(),
 	),
 });

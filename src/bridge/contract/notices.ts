@@ -1,4 +1,4 @@
-import { as, domain, event, optional, pack, request, signal } from "#bridge/define.ts";
+import { as, domain, event, pack, request, signal } from "#bridge/define.ts";
 import type {
 	MeetingDetection,
 	MeetingDetectionPreferences,
@@ -20,138 +20,106 @@ import type { SttQualitySettings, WhisperVadSettings } from "#types/speech.ts";
  * comes as an event, too; the page takes whichever is first.
  */
 export const notices = domain({
-	meetingDetectionGetPreferences: optional(
-		request(
-			"meeting-detection-get-preferences",
-			as<() => Result<{ preferences: MeetingDetectionPreferences }>>(),
-		),
+	meetingDetectionGetPreferences: request(
+		"meeting-detection-get-preferences",
+		as<() => Result<{ preferences: MeetingDetectionPreferences }>>(),
 	),
-	meetingDetectionSetPreferences: optional(
-		request(
-			"meeting-detection-set-preferences",
-			as<(preferences: Partial<MeetingDetectionPreferences>) => Result>(),
-		),
+	meetingDetectionSetPreferences: request(
+		"meeting-detection-set-preferences",
+		as<(preferences: Partial<MeetingDetectionPreferences>) => Result>(),
 	),
-	syncNotificationPreferences: optional(
-		request("sync-notification-preferences", as<(preferences: Partial<NotificationPreferences>) => Result>()),
+	syncNotificationPreferences: request(
+		"sync-notification-preferences",
+		as<(preferences: Partial<NotificationPreferences>) => Result>(),
 	),
-	syncOnboardingState: optional(request("sync-onboarding-state", as<(active: boolean) => Result>())),
-	setSpeakerDiarizationEnabled: optional(
-		pack(
-			request("meeting-set-speaker-diarization-enabled", as<(enabled: boolean) => Result>()),
-			(enabled): [{ enabled: boolean }] => [{ enabled }],
-		),
+	syncOnboardingState: request("sync-onboarding-state", as<(active: boolean) => Result>()),
+	setSpeakerDiarizationEnabled: pack(
+		request("meeting-set-speaker-diarization-enabled", as<(enabled: boolean) => Result>()),
+		(enabled): [{ enabled: boolean }] => [{ enabled }],
 	),
-	setMeetingSessionSpeakerConfig: optional(
-		request(
-			"meeting-set-session-speaker-config",
-			as<(config: { enabled: boolean; expectedCount: number }) => Result>(),
-		),
+	setMeetingSessionSpeakerConfig: request(
+		"meeting-set-session-speaker-config",
+		as<(config: { enabled: boolean; expectedCount: number }) => Result>(),
 	),
-	getWhisperVadConfig: optional(
-		request("whisper-vad-get-config", as<() => Result<{ config: WhisperVadSettings }>>()),
+	getWhisperVadConfig: request("whisper-vad-get-config", as<() => Result<{ config: WhisperVadSettings }>>()),
+	setWhisperVadConfig: request(
+		"whisper-vad-set-config",
+		as<(config: Partial<WhisperVadSettings>) => Result<{ config: WhisperVadSettings }>>(),
 	),
-	setWhisperVadConfig: optional(
-		request(
-			"whisper-vad-set-config",
-			as<(config: Partial<WhisperVadSettings>) => Result<{ config: WhisperVadSettings }>>(),
-		),
+	getSttQualityConfig: request("stt-quality-get-config", as<() => Result<{ config: SttQualitySettings }>>()),
+	setSttQualityConfig: request(
+		"stt-quality-set-config",
+		as<(config: Partial<SttQualitySettings>) => Result<{ config: SttQualitySettings }>>(),
 	),
-	getSttQualityConfig: optional(
-		request("stt-quality-get-config", as<() => Result<{ config: SttQualitySettings }>>()),
-	),
-	setSttQualityConfig: optional(
-		request(
-			"stt-quality-set-config",
-			as<(config: Partial<SttQualitySettings>) => Result<{ config: SttQualitySettings }>>(),
-		),
-	),
-	onMeetingDetected: optional(event("meeting-detected", as<MeetingDetection>())),
+	onMeetingDetected: event("meeting-detected", as<MeetingDetection>()),
 	/** Nothing sends it. */
-	onMeetingDetectedStartRecording: optional(event("meeting-detected-start-recording", as<void>())),
+	onMeetingDetectedStartRecording: event("meeting-detected-start-recording", as<void>()),
 
-	onMeetingNotificationData: optional(event("meeting-notification-data", as<MeetingNotificationData>())),
-	getMeetingNotificationData: optional(
-		request("get-meeting-notification-data", as<() => MeetingNotificationData | null>()),
+	onMeetingNotificationData: event("meeting-notification-data", as<MeetingNotificationData>()),
+	getMeetingNotificationData: request(
+		"get-meeting-notification-data",
+		as<() => MeetingNotificationData | null>(),
 	),
-	meetingNotificationReady: optional(request("meeting-notification-ready", as<() => void>())),
-	meetingNotificationRespond: optional(
-		request(
-			"meeting-notification-respond",
-			as<(detectionId: string, action: "start" | "dismiss") => Result>(),
-		),
+	meetingNotificationReady: request("meeting-notification-ready", as<() => void>()),
+	meetingNotificationRespond: request(
+		"meeting-notification-respond",
+		as<(detectionId: string, action: "start" | "dismiss") => Result>(),
 	),
-	joinCalendarMeeting: optional(request("join-calendar-meeting", as<(eventId: string) => Result>())),
+	joinCalendarMeeting: request("join-calendar-meeting", as<(eventId: string) => Result>()),
 	/** Asking takes what was pending, as `consumePendingNoteRecordingToggle`. */
-	getPendingMeetingNoteNavigation: optional(
-		request("get-pending-meeting-note-navigation", as<() => MeetingNoteNavigation | null>()),
+	getPendingMeetingNoteNavigation: request(
+		"get-pending-meeting-note-navigation",
+		as<() => MeetingNoteNavigation | null>(),
 	),
-	onMeetingNoteNavigationPending: optional(signal("meeting-note-navigation-pending")),
-	consumePendingNoteRecordingToggle: optional(
-		request("consume-pending-note-recording-toggle", as<() => boolean>()),
-	),
-	onNoteRecordingTogglePending: optional(signal("note-recording-toggle-pending")),
-	onNavigateToNote: optional(event("navigate-to-note", as<{ noteId: number; folderId: number | null }>())),
-	onAppMenuAction: optional(event("app-menu-action", as<{ action: AppMenuAction }>())),
+	onMeetingNoteNavigationPending: signal("meeting-note-navigation-pending"),
+	consumePendingNoteRecordingToggle: request("consume-pending-note-recording-toggle", as<() => boolean>()),
+	onNoteRecordingTogglePending: signal("note-recording-toggle-pending"),
+	onNavigateToNote: event("navigate-to-note", as<{ noteId: number; folderId: number | null }>()),
+	onAppMenuAction: event("app-menu-action", as<{ action: AppMenuAction }>()),
 
-	onUpdateNotificationData: optional(event("update-notification-data", as<UpdateNotificationData>())),
-	getUpdateNotificationData: optional(
-		request("get-update-notification-data", as<() => UpdateNotificationData | null>()),
+	onUpdateNotificationData: event("update-notification-data", as<UpdateNotificationData>()),
+	getUpdateNotificationData: request(
+		"get-update-notification-data",
+		as<() => UpdateNotificationData | null>(),
 	),
-	updateNotificationReady: optional(request("update-notification-ready", as<() => void>())),
-	updateNotificationRespond: optional(
-		request(
-			"update-notification-respond",
-			as<(action: "update" | "install" | "dismiss") => { success: true }>(),
-		),
+	updateNotificationReady: request("update-notification-ready", as<() => void>()),
+	updateNotificationRespond: request(
+		"update-notification-respond",
+		as<(action: "update" | "install" | "dismiss") => { success: true }>(),
 	),
 
-	notifyBrewComplete: optional(
-		request(
-			"notify-brew-complete",
-			as<(payload: { noteId: number; actionName?: string | null }) => Result>(),
-		),
+	notifyBrewComplete: request(
+		"notify-brew-complete",
+		as<(payload: { noteId: number; actionName?: string | null }) => Result>(),
 	),
-	notifyRecordingStarted: optional(
-		request(
-			"notify-recording-started",
-			as<(payload: { noteId?: number | null; systemAudioActive: boolean }) => Result>(),
-		),
+	notifyRecordingStarted: request(
+		"notify-recording-started",
+		as<(payload: { noteId?: number | null; systemAudioActive: boolean }) => Result>(),
 	),
-	notifyRecordingStopped: optional(request("notify-recording-stopped", as<() => Result>())),
-	onAppNotification: optional(event("app-notification", as<AppNotification>())),
-	onAppNotificationPrefOff: optional(
-		event("app-notification-pref-off", as<{ key: keyof NotificationPreferences }>()),
-	),
-	onRecordingNoticeData: optional(event("recording-notice-data", as<RecordingNoticeData>())),
-	getRecordingNoticeData: optional(
-		request("get-recording-notice-data", as<() => RecordingNoticeData | null>()),
-	),
-	recordingNoticeReady: optional(request("recording-notice-ready", as<() => { success: true }>())),
-	recordingNoticeRespond: optional(
-		request(
-			"recording-notice-respond",
-			as<(action: "dismiss" | "dontShowAgain" | "copied" | "openLiveCall") => Result>(),
-		),
+	notifyRecordingStopped: request("notify-recording-stopped", as<() => Result>()),
+	onAppNotification: event("app-notification", as<AppNotification>()),
+	onAppNotificationPrefOff: event("app-notification-pref-off", as<{ key: keyof NotificationPreferences }>()),
+	onRecordingNoticeData: event("recording-notice-data", as<RecordingNoticeData>()),
+	getRecordingNoticeData: request("get-recording-notice-data", as<() => RecordingNoticeData | null>()),
+	recordingNoticeReady: request("recording-notice-ready", as<() => { success: true }>()),
+	recordingNoticeRespond: request(
+		"recording-notice-respond",
+		as<(action: "dismiss" | "dontShowAgain" | "copied" | "openLiveCall") => Result>(),
 	),
 
 	/** For the account of the given token, else for the one that is signed in. */
-	syncPushSettings: optional(
-		request(
-			"sync-push-settings",
-			as<(settings: Record<string, unknown>, tokenOverride?: string) => Result<{ updatedAt: string }>>(),
-		),
+	syncPushSettings: request(
+		"sync-push-settings",
+		as<(settings: Record<string, unknown>, tokenOverride?: string) => Result<{ updatedAt: string }>>(),
 	),
-	syncPullSettings: optional(
-		request(
-			"sync-pull-settings",
-			as<
-				(tokenOverride?: string) => {
-					settings: Record<string, unknown> | null;
-					updatedAt?: string;
-					error?: string;
-				}
-			>(),
-		),
+	syncPullSettings: request(
+		"sync-pull-settings",
+		as<
+			(tokenOverride?: string) => {
+				settings: Record<string, unknown> | null;
+				updatedAt?: string;
+				error?: string;
+			}
+		>(),
 	),
 });

@@ -1,4 +1,4 @@
-import { as, domain, event, optional, request } from "#bridge/define.ts";
+import { as, domain, event, request } from "#bridge/define.ts";
 import type { LlamaVulkanDownloadProgress } from "#types/downloads.ts";
 import type { LlamaServerStatus, LlamaVulkanStatus, VulkanGpuResult } from "#types/engines.ts";
 import type { EnterpriseReasoningConfig, ReasoningConfig } from "#types/reasoning.ts";
@@ -49,18 +49,16 @@ export const reasoning = domain({
 	),
 	llamaGpuReset: request("llama-gpu-reset", as<() => Result>()),
 
-	detectVulkanGpu: optional(request("detect-vulkan-gpu", as<() => VulkanGpuResult>())),
-	getLlamaVulkanStatus: optional(request("get-llama-vulkan-status", as<() => LlamaVulkanStatus>())),
-	downloadLlamaVulkanBinary: optional(
-		request("download-llama-vulkan-binary", as<() => Outcome & { cancelled?: boolean }>()),
+	detectVulkanGpu: request("detect-vulkan-gpu", as<() => VulkanGpuResult>()),
+	getLlamaVulkanStatus: request("get-llama-vulkan-status", as<() => LlamaVulkanStatus>()),
+	downloadLlamaVulkanBinary: request(
+		"download-llama-vulkan-binary",
+		as<() => Outcome & { cancelled?: boolean }>(),
 	),
-	cancelLlamaVulkanDownload: optional(
-		request("cancel-llama-vulkan-download", as<() => { success: boolean }>()),
+	cancelLlamaVulkanDownload: request("cancel-llama-vulkan-download", as<() => { success: boolean }>()),
+	deleteLlamaVulkanBinary: request(
+		"delete-llama-vulkan-binary",
+		as<() => Result<{ deletedCount: number }>>(),
 	),
-	deleteLlamaVulkanBinary: optional(
-		request("delete-llama-vulkan-binary", as<() => Result<{ deletedCount: number }>>()),
-	),
-	onLlamaVulkanDownloadProgress: optional(
-		event("llama-vulkan-download-progress", as<LlamaVulkanDownloadProgress>()),
-	),
+	onLlamaVulkanDownloadProgress: event("llama-vulkan-download-progress", as<LlamaVulkanDownloadProgress>()),
 });

@@ -1,4 +1,4 @@
-import { as, domain, event, optional, request } from "#bridge/define.ts";
+import { as, domain, event, request } from "#bridge/define.ts";
 import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
 import type { Outcome, Saved } from "#types/result.ts";
 import type {
@@ -42,22 +42,18 @@ export const transcriptions = domain({
 		"db-save-transcription",
 		as<(text: string, rawText?: string | null, options?: SaveTranscriptionOptions) => StoredTranscription>(),
 	),
-	createPendingTranscription: optional(
-		request(
-			"db-create-pending-transcription",
-			as<(options?: PendingTranscriptionOptions) => StoredTranscription>(),
-		),
+	createPendingTranscription: request(
+		"db-create-pending-transcription",
+		as<(options?: PendingTranscriptionOptions) => StoredTranscription>(),
 	),
-	finalizeTranscription: optional(
-		request(
-			"db-finalize-transcription",
-			as<
-				(
-					id: number,
-					outcome: TranscriptionOutcome,
-				) => { success: true; transcription: TranscriptionItem | null }
-			>(),
-		),
+	finalizeTranscription: request(
+		"db-finalize-transcription",
+		as<
+			(
+				id: number,
+				outcome: TranscriptionOutcome,
+			) => { success: true; transcription: TranscriptionItem | null }
+		>(),
 	),
 	getTranscriptions: request("db-get-transcriptions", as<(limit?: number) => TranscriptionItem[]>()),
 	getTranscriptionById: request("get-transcription-by-id", as<(id: number) => TranscriptionItem | null>()),
@@ -78,11 +74,11 @@ export const transcriptions = domain({
 		"db-mark-transcriptions-invalid",
 		as<(transcriptionIds: number[], invalid: boolean) => { success: true; affected: number }>(),
 	),
-	hasLocalData: optional(request("has-local-data", as<() => boolean>())),
-	onTranscriptionAdded: optional(event("transcription-added", as<TranscriptionItem>())),
-	onTranscriptionUpdated: optional(event("transcription-updated", as<TranscriptionItem>())),
-	onTranscriptionDeleted: optional(event("transcription-deleted", as<{ id: number }>())),
-	onTranscriptionsCleared: optional(event("transcriptions-cleared", as<{ cleared: number }>())),
+	hasLocalData: request("has-local-data", as<() => boolean>()),
+	onTranscriptionAdded: event("transcription-added", as<TranscriptionItem>()),
+	onTranscriptionUpdated: event("transcription-updated", as<TranscriptionItem>()),
+	onTranscriptionDeleted: event("transcription-deleted", as<{ id: number }>()),
+	onTranscriptionsCleared: event("transcriptions-cleared", as<{ cleared: number }>()),
 	onTranscriptionsDeleted: event("transcriptions-deleted", as<{ ids: number[] }>()),
 	onTranscriptionsInvalidMarked: event(
 		"transcriptions-invalid-marked",
@@ -129,43 +125,37 @@ export const transcriptions = domain({
 			}
 		>(),
 	),
-	enqueueTranscriptionJob: optional(
-		request(
-			"transcription-job-enqueue",
-			as<
-				(payload: JobRequest) => {
-					success: boolean;
-					jobId?: number;
-					job?: TranscriptionJob;
-					/** The job still waits. */
-					queued?: boolean;
-					error?: string;
-				}
-			>(),
-		),
+	enqueueTranscriptionJob: request(
+		"transcription-job-enqueue",
+		as<
+			(payload: JobRequest) => {
+				success: boolean;
+				jobId?: number;
+				job?: TranscriptionJob;
+				/** The job still waits. */
+				queued?: boolean;
+				error?: string;
+			}
+		>(),
 	),
-	listTranscriptionJobs: optional(
-		request(
-			"transcription-job-list",
-			as<(options?: JobFilter) => { success: boolean; jobs: TranscriptionJob[]; error?: string }>(),
-		),
+	listTranscriptionJobs: request(
+		"transcription-job-list",
+		as<(options?: JobFilter) => { success: boolean; jobs: TranscriptionJob[]; error?: string }>(),
 	),
-	cancelTranscriptionJob: optional(
-		request(
-			"transcription-job-cancel",
-			as<
-				(jobId: number) => {
-					success: boolean;
-					job?: TranscriptionJob;
-					/** It runs, and ends when its work has unwound. */
-					cancelling?: boolean;
-					alreadyRequested?: boolean;
-					error?: string;
-				}
-			>(),
-		),
+	cancelTranscriptionJob: request(
+		"transcription-job-cancel",
+		as<
+			(jobId: number) => {
+				success: boolean;
+				job?: TranscriptionJob;
+				/** It runs, and ends when its work has unwound. */
+				cancelling?: boolean;
+				alreadyRequested?: boolean;
+				error?: string;
+			}
+		>(),
 	),
-	onTranscriptionJobUpdated: optional(event("transcription-job-updated", as<TranscriptionJob>())),
+	onTranscriptionJobUpdated: event("transcription-job-updated", as<TranscriptionJob>()),
 
 	getLastTranscriptionTimestamp: request("db-get-last-transcription-timestamp", as<() => string | null>()),
 	getGroupTranscriptions: request(
@@ -216,10 +206,10 @@ export const transcriptions = domain({
 		"db-assign-transcriptions-to-group",
 		as<(transcriptionIds: number[], groupId: number | null) => { success: true; affected: number }>(),
 	),
-	onTranscriptionGroupCreated: optional(event("transcription-group-created", as<TranscriptionGroup>())),
-	onTranscriptionGroupUpdated: optional(event("transcription-group-updated", as<TranscriptionGroup>())),
-	onTranscriptionGroupClosed: optional(event("transcription-group-closed", as<TranscriptionGroup>())),
-	onTranscriptionGroupDeleted: optional(event("transcription-group-deleted", as<{ id: number }>())),
+	onTranscriptionGroupCreated: event("transcription-group-created", as<TranscriptionGroup>()),
+	onTranscriptionGroupUpdated: event("transcription-group-updated", as<TranscriptionGroup>()),
+	onTranscriptionGroupClosed: event("transcription-group-closed", as<TranscriptionGroup>()),
+	onTranscriptionGroupDeleted: event("transcription-group-deleted", as<{ id: number }>()),
 	onTranscriptionsAssignedToGroup: event(
 		"transcriptions-assigned-to-group",
 		as<{ ids: number[]; groupId: number | null }>(),

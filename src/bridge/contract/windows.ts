@@ -1,4 +1,4 @@
-import { as, domain, optional, request } from "#bridge/define.ts";
+import { as, domain, request } from "#bridge/define.ts";
 import type { Outcome } from "#types/result.ts";
 import type { Rect } from "#types/shell.ts";
 
@@ -16,7 +16,7 @@ export const windows = domain({
 	windowClose: request("window-close", as<() => void>()),
 	windowIsMaximized: request("window-is-maximized", as<() => boolean>()),
 
-	openControlPanel: optional(request("open-control-panel", as<() => Outcome>())),
+	openControlPanel: request("open-control-panel", as<() => Outcome>()),
 	splashSequenceFinished: request("splash-sequence-finished", as<() => void>()),
 	snapToMeetingMode: request("snap-to-meeting-mode", as<() => void>()),
 	restoreFromMeetingMode: request("restore-from-meeting-mode", as<() => void>()),
@@ -35,9 +35,10 @@ export const windows = domain({
 		as<(interactive: boolean) => Outcome>(),
 	),
 	/** By name; an unknown one gives the base size. */
-	resizeMainWindow: optional(request("resize-main-window", as<(sizeKey: string) => Resized>())),
-	resizeMainWindowBounds: optional(
-		request("resize-main-window-bounds", as<(width: number, height: number) => Resized>()),
+	resizeMainWindow: request("resize-main-window", as<(sizeKey: string) => Resized>()),
+	resizeMainWindowBounds: request(
+		"resize-main-window-bounds",
+		as<(width: number, height: number) => Resized>(),
 	),
 	startWindowDrag: request("start-window-drag", as<() => WindowOutcome>()),
 	stopWindowDrag: request("stop-window-drag", as<() => WindowOutcome>()),

@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
-import { openTestStore } from "#helpers/store/openTestStore.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { CliBridge } from "./cliBridge.ts";
 
@@ -28,6 +28,8 @@ beforeAll(async () => {
 		databaseManager,
 		audioStorageManager: new AudioStorageManager(home, silentLog),
 		noteFiles: new NoteFiles({ databaseManager, dataPath: home, log: silentLog }),
+		vectorIndex: { upsertNote() {}, deleteNote() {} },
+		autoBrewRunner: { scheduleFromNote() {} },
 		broadcastToWindows: broadcast,
 		broadcastNextTurn: (channel: string, _value?: unknown) => void setImmediate(broadcast, channel),
 	};

@@ -1,4 +1,7 @@
-import { deleteTranscription, type TranscriptionsNeeds } from "#helpers/ipc/transcriptionsHandlers.ts";
+import {
+	deleteTranscription,
+	type TranscriptionsNeeds,
+} from "#helpers/ipc/transcript/transcriptionsHandlers.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { NoteType, NoteUpdates } from "#types/store.ts";
 

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { startX11 } from "#shell/desktop/x11/testX11.ts";
 import { FakeWindows } from "#testing/fakeShell.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { startApp } from "#testing/testApp.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
+import { startX11 } from "#testing/testX11.ts";
 import { HotkeyManager } from "./hotkeyManager.ts";
 
 let machine: TestDesktop;

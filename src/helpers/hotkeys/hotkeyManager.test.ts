@@ -1,8 +1,8 @@
 import { once } from "node:events";
 import { expect, test, vi } from "vitest";
 import { FakeWindows } from "#testing/fakeShell.ts";
+import { FakeShortcuts } from "#testing/fakeShortcuts.ts";
 import { silentLog } from "#testing/silentLog.ts";
-import { FakeShortcuts } from "./fakeShortcuts.ts";
 import { HotkeyManager } from "./hotkeyManager.ts";
 
 interface Situation {

@@ -3,10 +3,10 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop } from "#shell/desktop/desktop.ts";
-import { startX11 } from "#shell/desktop/x11/testX11.ts";
 import { compileHelper } from "#testing/compileHelper.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
+import { startX11 } from "#testing/testX11.ts";
 import type { ClipboardFormat } from "#types/shell.ts";
 import { ClipboardManager, type ClipboardNeeds } from "./clipboardManager.ts";
 

@@ -1,6 +1,7 @@
 import type { BridgeEvents } from "#bridge/appBridge.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { EventValue } from "#helpers/windows/sendEvent.ts";
+import type { ShellWindows } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 type Broadcast = <C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>) => void;
@@ -11,6 +12,14 @@ export interface Broadcasting {
 	/** Once the caller has its answer. */
 	broadcastNextTurn: Broadcast;
 }
+
+export const createBroadcasting = (windows: Pick<ShellWindows, "broadcast">): Broadcasting => {
+	const broadcastToWindows: Broadcast = (channel, ...value) => windows.broadcast(channel, ...value);
+	return {
+		broadcastToWindows,
+		broadcastNextTurn: (channel, ...value) => void setImmediate(() => broadcastToWindows(channel, ...value)),
+	};
+};
 
 /** What else follows a request once it is answered, in the order in which it was asked for. */
 export const afterAnswer = (label: string, run: () => unknown): void => {

@@ -1,226 +1,132 @@
 import { randomUUID } from "node:crypto";
-import { type BridgeEvents, contract } from "#bridge/appBridge.ts";
+import { contract } from "#bridge/appBridge.ts";
 import type { FromPage, Row } from "#bridge/define.ts";
-import { BundleMigration } from "#helpers/app/bundleMigration.ts";
-import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
-import type { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
-import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
-import { resetEverything } from "#helpers/app/fullReset.ts";
-import { GpuDetection } from "#helpers/app/gpuDetection.ts";
-import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
-import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
-import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
-import type { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
-import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
-import type { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
-import type { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
-import type { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
-import type { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
-import { NoteChanges } from "#helpers/notes/noteChanges.ts";
-import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
-import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
-import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
-import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
-import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
-import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
-import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
-import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
-import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
-import { Retranscription } from "#helpers/transcript/retranscription.ts";
-import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
-import { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
-import type { EventValue } from "#helpers/windows/sendEvent.ts";
-import type { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
-import type { WindowManager } from "#helpers/windows/windowManager.ts";
-import type { RequestHandler, Shell } from "#types/shell.ts";
+import { type ResetNeeds, resetEverything } from "#helpers/app/fullReset.ts";
+import { sessionHandlers } from "#helpers/ipc/account/sessionHandlers.ts";
+import { appHandlers } from "#helpers/ipc/app/appHandlers.ts";
+import { autoStartHandlers } from "#helpers/ipc/app/autoStartHandlers.ts";
+import { diagnosticsHandlers } from "#helpers/ipc/app/diagnosticsHandlers.ts";
+import { healthHandlers } from "#helpers/ipc/app/healthHandlers.ts";
+import { keysHandlers } from "#helpers/ipc/app/keysHandlers.ts";
+import { settingFanoutHandlers } from "#helpers/ipc/app/settingFanoutHandlers.ts";
+import { brewsHandlers } from "#helpers/ipc/brews/brewsHandlers.ts";
+import { gpuHandlers, modelsHandlers } from "#helpers/ipc/catalogue/modelsHandlers.ts";
+import { chatPopoutHandlers } from "#helpers/ipc/chat/chatPopoutHandlers.ts";
+import { conversationsHandlers } from "#helpers/ipc/chat/conversationsHandlers.ts";
+import { dictationHandlers } from "#helpers/ipc/dictation/dictationHandlers.ts";
+import { dictationPreviewHandlers } from "#helpers/ipc/dictation/dictationPreviewHandlers.ts";
+import { dictationKeyHandlers, hotkeysHandlers } from "#helpers/ipc/hotkeys/hotkeysHandlers.ts";
+import { calendarHandlers } from "#helpers/ipc/integrations/calendarHandlers.ts";
+import { contactsHandlers } from "#helpers/ipc/integrations/contactsHandlers.ts";
+import { meetingSettingsHandlers } from "#helpers/ipc/meetings/meetingSettingsHandlers.ts";
+import { foldersHandlers } from "#helpers/ipc/notes/foldersHandlers.ts";
+import { noteExportHandlers } from "#helpers/ipc/notes/noteExportHandlers.ts";
+import { notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
+import { enginesHandlers, modelsFolderHandlers } from "#helpers/ipc/speech/enginesHandlers.ts";
+import { speechSettingsHandlers } from "#helpers/ipc/speech/speechSettingsHandlers.ts";
+import { dictionaryHandlers } from "#helpers/ipc/store/dictionaryHandlers.ts";
+import { recordedAudioHandlers } from "#helpers/ipc/transcript/recordedAudioHandlers.ts";
+import { transcriptionGroupsHandlers } from "#helpers/ipc/transcript/transcriptionGroupsHandlers.ts";
+import { transcriptionJobsHandlers } from "#helpers/ipc/transcript/transcriptionJobsHandlers.ts";
+import { transcriptionsHandlers } from "#helpers/ipc/transcript/transcriptionsHandlers.ts";
+import { noticeWindowsHandlers } from "#helpers/ipc/windows/noticeWindowsHandlers.ts";
+import { notificationsHandlers } from "#helpers/ipc/windows/notificationsHandlers.ts";
+import { smallWindowsHandlers } from "#helpers/ipc/windows/smallWindowsHandlers.ts";
+import { updateNoticeHandlers, updatesHandlers } from "#helpers/ipc/windows/updatesHandlers.ts";
+import { overlayHandlers, windowsHandlers } from "#helpers/ipc/windows/windowsHandlers.ts";
+import type { RequestHandler, ShellMessages } from "#types/shell.ts";
 import { DEFAULT_LIVE_TRANSCRIPT_INTERVAL_SECONDS } from "#utils/settings/clampLiveTranscriptInterval.ts";
-import { appHandlers } from "./appHandlers.ts";
-import { autoStartHandlers } from "./autoStartHandlers.ts";
-import { brewsHandlers } from "./brewsHandlers.ts";
-import type { Broadcasting } from "./broadcast.ts";
-import { calendarHandlers } from "./calendarHandlers.ts";
-import { chatPopoutHandlers } from "./chatPopoutHandlers.ts";
-import { contactsHandlers } from "./contactsHandlers.ts";
-import { conversationsHandlers } from "./conversationsHandlers.ts";
-import { diagnosticsHandlers } from "./diagnosticsHandlers.ts";
-import { dictationHandlers } from "./dictationHandlers.ts";
-import { dictationPreviewHandlers } from "./dictationPreviewHandlers.ts";
-import { dictionaryHandlers } from "./dictionaryHandlers.ts";
-import { enginesHandlers, modelsFolderHandlers } from "./enginesHandlers.ts";
-import { foldersHandlers } from "./foldersHandlers.ts";
-import { healthHandlers } from "./healthHandlers.ts";
-import { dictationKeyHandlers, hotkeysHandlers } from "./hotkeysHandlers.ts";
-import { keysHandlers } from "./keysHandlers.ts";
-import { meetingSettingsHandlers } from "./meetingSettingsHandlers.ts";
-import { gpuHandlers, modelsHandlers } from "./modelsHandlers.ts";
-import { noteExportHandlers } from "./noteExportHandlers.ts";
-import { notesHandlers } from "./notesHandlers.ts";
-import { noticeWindowsHandlers } from "./noticeWindowsHandlers.ts";
-import { notificationsHandlers } from "./notificationsHandlers.ts";
-import { recordedAudioHandlers } from "./recordedAudioHandlers.ts";
-import { sessionHandlers } from "./sessionHandlers.ts";
-import { settingFanoutHandlers } from "./settingFanoutHandlers.ts";
-import { smallWindowsHandlers } from "./smallWindowsHandlers.ts";
-import { speechSettingsHandlers } from "./speechSettingsHandlers.ts";
-import { transcriptionGroupsHandlers } from "./transcriptionGroupsHandlers.ts";
-import { transcriptionJobsHandlers } from "./transcriptionJobsHandlers.ts";
-import { transcriptionsHandlers } from "./transcriptionsHandlers.ts";
-import { updateNoticeHandlers, updatesHandlers } from "./updatesHandlers.ts";
-import { overlayHandlers, windowsHandlers } from "./windowsHandlers.ts";
 
-/** Everything that handlers work with, under the name that they know it by. */
-export interface HubParts extends Shell {
-	environmentManager: EnvironmentManager;
-	secretCrypto: SecretCrypto;
-	tokenStore: TokenStore;
-	databaseManager: DatabaseManager;
-	ffmpeg: FFmpegUtils;
-	whisperManager: WhisperManager;
-	parakeetManager: ParakeetManager;
-	modelManager: ModelManager;
-	googleCalendarManager: GoogleCalendarManager;
-	meetingDetectionEngine: MeetingDetectionEngine;
-	hotkeyManager: HotkeyManager;
-	slotActions: SlotActions;
-	clipboardManager: ClipboardManager;
-	textEditMonitor: TextEditMonitor;
-	linuxKeyManager: LinuxKeyManager;
-	windowManager: WindowManager;
-	updateManager: UpdateManager;
-	/** Null until the windows are open. */
-	getTrayManager: () => TrayManager | null;
-	oauthProtocolRegistered: Promise<boolean>;
-	oauthProtocol: string;
-	getOAuthRedirectUrl: () => string;
-}
 type Handlers = Record<string, ((...args: never[]) => unknown) | FromPage<never[], unknown>>;
+
+/** Who answers which requests. What each of them works with stands in its own file. */
+const HANDLERS = [
+	windowsHandlers,
+	overlayHandlers,
+	transcriptionsHandlers,
+	transcriptionGroupsHandlers,
+	recordedAudioHandlers,
+	transcriptionJobsHandlers,
+	dictionaryHandlers,
+	notesHandlers,
+	foldersHandlers,
+	brewsHandlers,
+	conversationsHandlers,
+	noteExportHandlers,
+	contactsHandlers,
+	calendarHandlers,
+	meetingSettingsHandlers,
+	enginesHandlers,
+	modelsFolderHandlers,
+	modelsHandlers,
+	gpuHandlers,
+	speechSettingsHandlers,
+	dictationPreviewHandlers,
+	dictationHandlers,
+	keysHandlers,
+	hotkeysHandlers,
+	dictationKeyHandlers,
+	settingFanoutHandlers,
+	autoStartHandlers,
+	appHandlers,
+	(hub: ResetNeeds) => ({ cleanupApp: () => resetEverything(hub) }),
+	diagnosticsHandlers,
+	healthHandlers,
+	sessionHandlers,
+	chatPopoutHandlers,
+	smallWindowsHandlers,
+	noticeWindowsHandlers,
+	notificationsHandlers,
+	updatesHandlers,
+	updateNoticeHandlers,
+];
+
+type AllOf<Union> = (Union extends unknown ? (needs: Union) => void : never) extends (
+	needs: infer All,
+) => void
+	? All
+	: never;
+/** What changes while the application runs, and belongs to no manager. */
+interface RunState {
+	/** Brews wait until these are recorded to their end. */
+	activeRecordingNoteIds: Set<number>;
+	/** As the windows last said; so is the next one. */
+	speakerDiarizationEnabled: boolean;
+	liveTranscriptIntervalSeconds: number;
+}
+/** Everything that handlers work with, under the name that they know it by. */
+export type HubParts = Omit<AllOf<Parameters<(typeof HANDLERS)[number]>[0]>, keyof RunState> & {
+	messages: Pick<ShellMessages, "handle" | "on">;
+};
 
 const ROWS: Readonly<Record<string, Row>> = Object.assign({}, ...Object.values(contract));
 
-// oxlint-disable-next-line typescript/no-unsafe-declaration-merging -- the constructor assigns the parts
-export interface IPCHandlers extends HubParts {}
-
-/** Where the requests of all windows arrive, and from where all windows hear of changes. It answers nothing itself. */
-// oxlint-disable-next-line typescript/no-unsafe-declaration-merging -- the constructor assigns the parts
-export class IPCHandlers implements Broadcasting {
+/** Where the requests of all windows arrive. It answers nothing itself; those that nobody answers yet are refused. */
+export class IPCHandlers implements RunState {
 	/** Names this run in requests to the cloud. */
 	readonly sessionId: string = randomUUID();
-	/** Brews wait until these are recorded to their end. */
 	readonly activeRecordingNoteIds = new Set<number>();
-	/** As the windows last said; so is the next one. */
 	speakerDiarizationEnabled = true;
 	liveTranscriptIntervalSeconds: number = DEFAULT_LIVE_TRANSCRIPT_INTERVAL_SECONDS;
-	readonly gpus: GpuDetection;
-	readonly downloadRegistry = new DownloadRegistry();
-	readonly bundleMigration: BundleMigration;
-	readonly audioStorageManager: AudioStorageManager;
-	readonly noteFiles: NoteFiles;
-	readonly appNotifier: AppNotifier;
-	readonly noteChanges: NoteChanges;
-	readonly speechSettings: SpeechSettings;
-	readonly dictationPreview: DictationPreview;
-	readonly retranscription: Retranscription;
 
 	constructor(parts: HubParts) {
-		Object.assign(this, parts);
-		const { dataPath } = parts.app;
-		this.gpus = new GpuDetection(parts.app);
-		this.bundleMigration = new BundleMigration(dataPath);
-		this.audioStorageManager = new AudioStorageManager(dataPath);
-		this.noteFiles = new NoteFiles({ databaseManager: parts.databaseManager, dataPath });
-		this.appNotifier = new AppNotifier(parts);
-		this.noteChanges = new NoteChanges(this);
-		this.speechSettings = new SpeechSettings(parts.databaseManager);
-		this.dictationPreview = new DictationPreview(this);
-		this.retranscription = new Retranscription({
-			...parts,
-			audioStorageManager: this.audioStorageManager,
-			speechSettings: this.speechSettings,
-			broadcast: this.broadcastToWindows.bind(this),
-			onTranscriptRewritten: (note) => {
-				this.noteChanges.refresh(note);
-				this.noteChanges.brewRewritten(note);
-			},
-		});
-
-		startAudioCleanup(this.audioStorageManager, this.databaseManager);
-		void this.gpus.logDetectedGpus();
-		this.setupHandlers();
-		this.retranscription.queue.start(); // its jobs may ask for anything above
-		this.whisperManager.serverManager.on("cuda-fallback", () =>
-			this.broadcastToWindows("cuda-fallback-notification"),
-		);
-	}
-
-	/** Before any window has a page. Requests that nobody answers yet are refused. */
-	setupHandlers(): void {
-		this.register(windowsHandlers(this));
-		this.register(overlayHandlers(this));
-
-		this.register(transcriptionsHandlers(this));
-		this.register(transcriptionGroupsHandlers(this));
-		this.register(recordedAudioHandlers(this));
-		this.register(transcriptionJobsHandlers(this));
-		this.register(dictionaryHandlers(this));
-		this.register(notesHandlers(this));
-		this.register(foldersHandlers(this));
-		this.register(brewsHandlers(this));
-		this.register(conversationsHandlers(this));
-		this.register(noteExportHandlers(this));
-		this.register(contactsHandlers(this));
-		this.register(calendarHandlers(this));
-		this.register(meetingSettingsHandlers(this));
-
-		this.register(enginesHandlers(this));
-		this.register(modelsFolderHandlers(this));
-		this.register(modelsHandlers(this));
-		this.register(gpuHandlers(this));
-		this.register(speechSettingsHandlers(this));
-		this.register(dictationPreviewHandlers(this));
-		this.register(dictationHandlers(this));
-
-		this.register(keysHandlers(this));
-		this.register(hotkeysHandlers(this));
-		this.register(dictationKeyHandlers(this));
-		this.register(settingFanoutHandlers(this));
-		this.register(autoStartHandlers(this));
-		this.register(appHandlers(this));
-		this.register({ cleanupApp: () => resetEverything(this) });
-		this.register(diagnosticsHandlers(this));
-		this.register(healthHandlers(this));
-		this.register(sessionHandlers(this));
-
-		this.register(chatPopoutHandlers(this));
-		this.register(smallWindowsHandlers(this));
-		this.register(noticeWindowsHandlers(this));
-		this.register(notificationsHandlers(this));
-		this.register(updatesHandlers(this));
-		this.register(updateNoticeHandlers(this));
+		const hub = Object.assign(this, parts);
+		for (const handlers of HANDLERS) this.register(hub.messages, handlers(hub));
 	}
 
 	/** Handlers by their member's name; its row of the contract knows the channel. */
-	private register(handlers: Handlers): void {
+	private register(messages: HubParts["messages"], handlers: Handlers): void {
 		for (const [name, handler] of Object.entries(handlers)) {
 			const row = ROWS[name];
 			const answer: RequestHandler =
 				"fromPage" in handler ? handler.fromPage : (_page, ...args) => handler(...args);
-			if (row?.kind === "request") this.messages.handle(row.channel, answer);
-			else if (row?.kind === "send") this.messages.on(row.channel, answer);
+			if (row?.kind === "request") messages.handle(row.channel, answer);
+			else if (row?.kind === "send") messages.on(row.channel, answer);
 			else throw new Error(`No window can ask for "${name}"`);
 		}
 	}
 
-	getFFmpegPath(): string | null {
-		return this.ffmpeg.getFFmpegPath();
-	}
 	async completeSlackOAuth(_deepLinkUrl: string): Promise<void> {
 		throw new Error("Slack can't be connected yet");
-	}
-
-	broadcastToWindows<C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): void {
-		this.windows.broadcast(channel, ...value);
-	}
-	broadcastNextTurn<C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>): void {
-		setImmediate(() => this.broadcastToWindows(channel, ...value));
 	}
 }

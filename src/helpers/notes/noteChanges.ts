@@ -11,9 +11,9 @@ interface NoteChangesNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
 	databaseManager: Pick<DatabaseManager, "deleteNote">;
 	noteFiles: Pick<NoteFiles, "write" | "remove">;
 	/** Search by meaning; does nothing until it is ready. */
-	vectorIndex?: { upsertNote(note: NoteItem): unknown; deleteNote(id: number): unknown } | null;
+	vectorIndex: { upsertNote(note: NoteItem): unknown; deleteNote(id: number): unknown };
 	/** Runs only for notes that brew on their own, after its usual delay when none is given. */
-	autoBrewRunner?: { scheduleFromNote(note: NoteItem, delayMs?: number): unknown } | null;
+	autoBrewRunner: { scheduleFromNote(note: NoteItem, delayMs?: number): unknown };
 }
 
 /**
@@ -40,12 +40,12 @@ export class NoteChanges {
 	/** Search and note files, where windows know already. */
 	refresh(note: NoteItem): void {
 		if (note.deleted_at) return;
-		afterAnswer("Indexing a note", () => this.hub.vectorIndex?.upsertNote(note));
+		afterAnswer("Indexing a note", () => this.hub.vectorIndex.upsertNote(note));
 		this.copy(note);
 	}
 	/** After words were added; after the usual delay. */
 	brew(note: NoteItem, delayMs?: number): void {
-		if (!note.deleted_at) this.hub.autoBrewRunner?.scheduleFromNote(note, delayMs);
+		if (!note.deleted_at) this.hub.autoBrewRunner.scheduleFromNote(note, delayMs);
 	}
 	brewRewritten(note: NoteItem): void {
 		this.brew(note, REWRITE_BREW_DELAY_MS);
@@ -63,7 +63,7 @@ export class NoteChanges {
 	/** Deleted notes are no longer found. */
 	forget(ids: readonly number[]): void {
 		for (const id of ids)
-			afterAnswer("Taking a note out of the index", () => this.hub.vectorIndex?.deleteNote(id));
+			afterAnswer("Taking a note out of the index", () => this.hub.vectorIndex.deleteNote(id));
 	}
 
 	private copy(note: NoteItem): void {

@@ -1,10 +1,10 @@
 import { mkdirSync, readdirSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { AudioStorageManager } from "./audioStorageManager.ts";
-import { openTestStore } from "./openTestStore.ts";
 
 const bytes = new Uint8Array([1, 2, 3]);
 let dataPath: string;

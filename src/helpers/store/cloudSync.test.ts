@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "./openTestStore.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 
 const times = { created_at: "2026-01-01T08:00:00.123Z", updated_at: "2026-01-02T10:00:00+02:00" };
 

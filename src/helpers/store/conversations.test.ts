@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "./openTestStore.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 
 /** Conversations of one note, the first one changed last. */
 function openChats(count: number) {

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { build } from "vite";
 import { beforeAll, expect, test } from "vitest";
-import { openTestStore, temporaryStoreFile } from "./openTestStore.ts";
+import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
 
 // Below node_modules, so that the bundle finds its packages.
 const folder = join(process.cwd(), "node_modules/.cache/store-crash-test");

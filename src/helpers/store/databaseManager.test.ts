@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { expect, test } from "vitest";
-import { openTestStore, temporaryStoreFile } from "./openTestStore.ts";
+import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
 
 test("preferences that windows sent are there at the next start", () => {
 	const file = temporaryStoreFile();

@@ -47,8 +47,7 @@ test("a note on its whole way: windows, files, export, another folder, deletion"
 	expect(files().sort()).toEqual([`Work/${id}-plan-transcript.md`, `Work/${id}-plan.md`]);
 
 	const file = join(base, "export.txt");
-	await app.main(({ made: { ipcHandlers } }, path) => {
-		const { dialogs } = ipcHandlers;
+	await app.main(({ shell: { dialogs } }, path) => {
 		const { save } = dialogs;
 		dialogs.save = async () => {
 			dialogs.save = save;

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperTranscriptionOptions } from "#helpers/speech/whisperManager.ts";
-import { openTestStore } from "#helpers/store/openTestStore.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem } from "#types/store.ts";
 import { serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";

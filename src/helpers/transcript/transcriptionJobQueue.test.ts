@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { openTestStore } from "#helpers/store/openTestStore.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 import type { TranscriptionJob } from "#types/store.ts";
 import { type JobResult, TranscriptionJobQueue } from "./transcriptionJobQueue.ts";
 

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import type { TranscriptionGroup, TranscriptionItem } from "#types/store.ts";
 import { createHistory } from "./historyStore.ts";
 
@@ -15,15 +16,17 @@ const group = (id: number, change: Partial<TranscriptionGroup> = {}) =>
 const getTranscriptions = vi.fn<() => Promise<TranscriptionItem[]>>();
 const getTranscriptionGroups = vi.fn<() => Promise<TranscriptionGroup[]>>();
 const open = () =>
-	createHistory({
-		getTranscriptions,
-		getTranscriptionGroups,
-		onTranscriptionAdded: subscription("added"),
-		onTranscriptionUpdated: subscription("updated"),
-		onTranscriptionDeleted: subscription("deleted"),
-		onTranscriptionGroupCreated: subscription("group-created"),
-		onTranscriptionGroupUpdated: subscription("group-updated"),
-	});
+	createHistory(
+		standInBridge({
+			getTranscriptions,
+			getTranscriptionGroups,
+			onTranscriptionAdded: subscription("added"),
+			onTranscriptionUpdated: subscription("updated"),
+			onTranscriptionDeleted: subscription("deleted"),
+			onTranscriptionGroupCreated: subscription("group-created"),
+			onTranscriptionGroupUpdated: subscription("group-updated"),
+		}),
+	);
 
 beforeEach(() => {
 	getTranscriptions.mockResolvedValue(Array.from({ length: 50 }, (_, index) => item(50 - index)));

@@ -11,21 +11,19 @@ interface HistoryState {
 	transcriptions: TranscriptionItem[];
 	groups: TranscriptionGroup[];
 }
-type HistoryBridge = Partial<
-	Pick<
-		AppBridge,
-		| "getTranscriptions"
-		| "onTranscriptionAdded"
-		| "onTranscriptionUpdated"
-		| "onTranscriptionDeleted"
-		| "onTranscriptionsDeleted"
-		| "onTranscriptionsCleared"
-		| "getTranscriptionGroups"
-		| "onTranscriptionGroupCreated"
-		| "onTranscriptionGroupUpdated"
-		| "onTranscriptionGroupClosed"
-		| "onTranscriptionGroupDeleted"
-	>
+type HistoryBridge = Pick<
+	AppBridge,
+	| "getTranscriptions"
+	| "onTranscriptionAdded"
+	| "onTranscriptionUpdated"
+	| "onTranscriptionDeleted"
+	| "onTranscriptionsDeleted"
+	| "onTranscriptionsCleared"
+	| "getTranscriptionGroups"
+	| "onTranscriptionGroupCreated"
+	| "onTranscriptionGroupUpdated"
+	| "onTranscriptionGroupClosed"
+	| "onTranscriptionGroupDeleted"
 >;
 
 const without = <T extends { id: number }>(list: T[], ids: number[]): T[] =>
@@ -45,27 +43,27 @@ export function createHistory(main: HistoryBridge) {
 
 	const listen = () => {
 		return joinStops([
-			main.onTranscriptionAdded?.((item) =>
+			main.onTranscriptionAdded((item) =>
 				items((list) => [item, ...without(list, [item.id])].slice(0, PAGE)),
 			),
-			main.onTranscriptionUpdated?.((item) => items((list) => replace(list, item))),
-			main.onTranscriptionDeleted?.(({ id }) => items((list) => without(list, [id]))),
-			main.onTranscriptionsDeleted?.(({ ids }) => items((list) => without(list, ids))),
-			main.onTranscriptionsCleared?.(() => items(() => [])),
-			main.onTranscriptionGroupCreated?.((group) =>
+			main.onTranscriptionUpdated((item) => items((list) => replace(list, item))),
+			main.onTranscriptionDeleted(({ id }) => items((list) => without(list, [id]))),
+			main.onTranscriptionsDeleted(({ ids }) => items((list) => without(list, ids))),
+			main.onTranscriptionsCleared(() => items(() => [])),
+			main.onTranscriptionGroupCreated((group) =>
 				groups((list) => [group, ...without(list, [group.id]).map(ended)]),
 			),
-			main.onTranscriptionGroupUpdated?.(replaceGroup),
-			main.onTranscriptionGroupClosed?.(replaceGroup),
-			main.onTranscriptionGroupDeleted?.(({ id }) => groups((list) => without(list, [id]))),
+			main.onTranscriptionGroupUpdated(replaceGroup),
+			main.onTranscriptionGroupClosed(replaceGroup),
+			main.onTranscriptionGroupDeleted(({ id }) => groups((list) => without(list, [id]))),
 		]);
 	};
 	/** Rejects when the recordings can't be read; groups that can't are only missing. */
 	const load = async () => {
-		const transcriptions = (await main.getTranscriptions?.(PAGE)) ?? [];
+		const transcriptions = await main.getTranscriptions(PAGE);
 		store.setState({ transcriptions });
 		try {
-			store.setState({ groups: (await main.getTranscriptionGroups?.(PAGE)) ?? [] });
+			store.setState({ groups: await main.getTranscriptionGroups(PAGE) });
 		} catch (error) {
 			logger.error("Failed to initialize groups", error);
 		}

@@ -1,7 +1,7 @@
 import { Suspense } from "react";
-import { useTheme } from "#hooks/settings/useTheme.ts";
-import { startMicDeviceSync } from "#renderer/dictation/micDeviceSync.ts";
+import { startMicDeviceSync } from "#renderer/dictation/capture/micDeviceSync.ts";
 import { startDictationNoteSync } from "#renderer/notes/dictationNoteSync.ts";
+import { useTheme } from "#renderer/settings/useTheme.ts";
 import { MainWindowSwitch } from "#renderer/start/MainWindowSwitch.tsx";
 import { Listening } from "./Listening.tsx";
 import { markedScreens } from "./screens.tsx";

@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
-import { getCachedPlatform } from "#hooks/app/platform.ts";
 import { Mark } from "#renderer/ui/Icon.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
+import { getCachedPlatform } from "./platform.ts";
 import { WindowControls } from "./WindowControls.tsx";
 
 /** A window that can be moved and closed, and says that the rest of it is still to come. */

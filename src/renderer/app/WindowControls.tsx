@@ -12,7 +12,7 @@ export function WindowControls({ showMaximize = true }: { showMaximize?: boolean
 	const [isMaximized, setIsMaximized] = useState(false);
 	const ask = useCallback(() => {
 		// A window that closes no longer answers; the last state stays.
-		bridge.windowIsMaximized?.().then(setIsMaximized, () => {});
+		bridge.windowIsMaximized().then(setIsMaximized, () => {});
 	}, []);
 	useEffect(() => {
 		ask();
@@ -27,14 +27,14 @@ export function WindowControls({ showMaximize = true }: { showMaximize?: boolean
 	);
 	return (
 		<div className="window-controls [-webkit-app-region:no-drag]">
-			{button(t("windowControls.minimize"), Minus, () => bridge.windowMinimize?.())}
+			{button(t("windowControls.minimize"), Minus, () => bridge.windowMinimize())}
 			{showMaximize &&
 				button(
 					t(isMaximized ? "windowControls.restore" : "windowControls.maximize"),
 					isMaximized ? Copy : Square,
-					() => bridge.windowMaximize?.().then(ask),
+					() => bridge.windowMaximize().then(ask),
 				)}
-			{button(t("windowControls.close"), X, () => bridge.windowClose?.())}
+			{button(t("windowControls.close"), X, () => bridge.windowClose())}
 		</div>
 	);
 }

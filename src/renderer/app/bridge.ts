@@ -1,4 +1,5 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 
-/** The way to the main process. Members may be missing: all of them where the page is opened in a plain browser. */
-export const bridge: Partial<AppBridge> = window.appBridge ?? {};
+/** The way to the main process. */
+export const bridge: AppBridge = window.appBridge ?? standInBridge();

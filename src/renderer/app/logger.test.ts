@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { createLogger } from "./logger.ts";
 
 const settled = () => new Promise((resolve) => setTimeout(resolve));
@@ -27,12 +28,9 @@ test("entries below the main process's level stay in the window, and the level i
 	]);
 });
 
-test.each([
-	["has no log", {}],
-	["refuses the entry", { log: () => Promise.reject(new Error("closed")) }],
-])("a bridge that %s leaves the entry to the console", async (_case, bridge) => {
+test("a bridge that refuses the entry leaves it to the console", async () => {
 	const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
-	createLogger(bridge).warn("late", { step: 2 }, "start");
+	createLogger(standInBridge()).warn("late", { step: 2 }, "start");
 	await settled();
 	expect(warn).toHaveBeenCalledWith("[WARN][start] late", { step: 2 });
 });

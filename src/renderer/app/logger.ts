@@ -23,7 +23,7 @@ export function createLogger(bridge: LogBridge): Log & Record<"fatal", Log["erro
 	let level: Promise<LogLevel> | null = null;
 	const askLevel = async (): Promise<LogLevel> => {
 		try {
-			return parseLogLevel(await bridge.getLogLevel?.()) ?? "info";
+			return parseLogLevel(await bridge.getLogLevel()) ?? "info";
 		} catch {
 			return "info";
 		}
@@ -32,8 +32,7 @@ export function createLogger(bridge: LogBridge): Log & Record<"fatal", Log["erro
 		level ??= askLevel();
 		if (LOG_LEVELS[entry.level] < LOG_LEVELS[await level]) return;
 		try {
-			if (bridge.log) await bridge.log({ ...entry, source: "renderer" });
-			else writeToConsole(entry);
+			await bridge.log({ ...entry, source: "renderer" });
 		} catch {
 			writeToConsole(entry);
 		}

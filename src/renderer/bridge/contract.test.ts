@@ -43,11 +43,11 @@ test("every subscription hears its event in its own form", () => {
 });
 
 test("members that reshape what they were given", () => {
-	void bridge.showModelWizard?.();
-	void bridge.finishModelWizard?.();
-	void bridge.setSpeakerDiarizationEnabled?.(true);
-	bridge.notifyDictationTargetChanged?.(5);
-	bridge.gcalSendSupabaseRefreshResult?.("r1", null as never);
+	void bridge.showModelWizard();
+	void bridge.finishModelWizard();
+	void bridge.setSpeakerDiarizationEnabled(true);
+	bridge.notifyDictationTargetChanged(5);
+	bridge.gcalSendSupabaseRefreshResult("r1", null as never);
 	expect(sent.map((message) => (message as unknown[]).at(-1))).toEqual([
 		[{}],
 		[{}],

@@ -3,14 +3,18 @@ import "#renderer/app/i18n.ts";
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
 import { createTranslator } from "#locales/createTranslator.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { createHotkeyRegistration } from "./hotkeyRegistration.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 async function draw(isForDictation: boolean) {
-	const setHotkeyListeningMode = vi.fn<(isListening: boolean, hotkey?: string | null) => void>();
-	Object.assign(window, { appBridge: { getPlatform: () => "linux", setHotkeyListeningMode } });
+	const setHotkeyListeningMode = vi.fn<AppBridge["setHotkeyListeningMode"]>();
+	Object.assign(window, {
+		appBridge: standInBridge({ getPlatform: () => "linux", setHotkeyListeningMode }),
+	});
 	vi.resetModules();
 	const { HotkeyInput } = await import("./HotkeyInput.tsx");
 	const onChange = vi.fn<(hotkey: string) => void>();

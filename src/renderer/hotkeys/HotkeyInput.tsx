@@ -1,13 +1,13 @@
 import { Globe } from "lucide-react";
 import { type KeyboardEvent, type MouseEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { getCachedCapabilities } from "#hooks/app/platform.ts";
-import { useMomentary } from "#hooks/ui/useMomentary.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { getCachedCapabilities } from "#renderer/app/platform.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
+import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import { isGlobeLikeHotkey } from "#utils/hotkeys/hotkeyForms.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -35,7 +35,7 @@ interface HotkeyInputProps {
 }
 
 const setListening = (isListening: boolean, hotkey: HotkeyString | null) =>
-	inBackground(logger, "Hotkey recording", async () => bridge.setHotkeyListeningMode?.(isListening, hotkey));
+	inBackground(logger, "Hotkey recording", async () => bridge.setHotkeyListeningMode(isListening, hotkey));
 
 /** Records a hotkey while it has the focus. Until then and afterwards it shows the one in use. */
 export function HotkeyInput(props: HotkeyInputProps) {
@@ -83,8 +83,8 @@ export function HotkeyInput(props: HotkeyInputProps) {
 	useEffect(() => {
 		if (!isCapturing || !hotkeys.supportsGlobeKey) return;
 		return joinStops([
-			bridge.onGlobeKeyPressed?.(() => pressGlobe()),
-			bridge.onGlobeKeyReleased?.(() => releaseGlobe()),
+			bridge.onGlobeKeyPressed(() => pressGlobe()),
+			bridge.onGlobeKeyReleased(() => releaseGlobe()),
 		]);
 	}, [isCapturing, hotkeys.supportsGlobeKey]);
 

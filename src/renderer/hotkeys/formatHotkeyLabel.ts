@@ -1,4 +1,4 @@
-import { getCachedPlatform } from "#hooks/app/platform.ts";
+import { getCachedPlatform } from "#renderer/app/platform.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import { getDefaultHotkeyForPlatform } from "#utils/hotkeys/hotkeyDefaults.ts";
 import { formatHotkeyLabelForPlatform } from "#utils/hotkeys/hotkeyLabels.ts";

@@ -1,11 +1,11 @@
 import { CalendarDays, Share2 } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useHotkey } from "#hooks/hotkeys/useHotkey.ts";
-import { useMenuAction } from "#hooks/panel/usePanelShortcuts.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
+import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
+import { useMenuAction } from "#renderer/panel/usePanelShortcuts.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { IconButton } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -98,11 +98,11 @@ function useNote(noteId: number, listed: NoteItem | undefined): NoteItem | null 
 		const adopt = (note: NoteItem | null | undefined) => {
 			if (!isGone && note?.id === noteId) setFetched(note);
 		};
-		inBackground(logger, "Fetching a note", async () => adopt(await bridge.getNote?.(noteId)));
-		const stop = bridge.onNoteUpdated?.(adopt);
+		inBackground(logger, "Fetching a note", async () => adopt(await bridge.getNote(noteId)));
+		const stop = bridge.onNoteUpdated(adopt);
 		return () => {
 			isGone = true;
-			stop?.();
+			stop();
 		};
 	}, [noteId, isListed]);
 	return listed ?? (fetched?.id === noteId ? fetched : null);
@@ -121,21 +121,21 @@ function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTranscript: 
 	const entry = (label: string, request: () => Promise<Outcome> | undefined) => (
 		<MenuItem onSelect={() => start(request)}>{label}</MenuItem>
 	);
-	useMenuAction("export-note", () => start(() => bridge.exportNote?.(noteId, "md")));
-	useMenuAction("export-transcript", () => start(() => bridge.exportTranscript?.(noteId, "txt")));
+	useMenuAction("export-note", () => start(() => bridge.exportNote(noteId, "md")));
+	useMenuAction("export-transcript", () => start(() => bridge.exportTranscript(noteId, "txt")));
 	return (
 		<Menu
 			label={t("notes.editor.export")}
 			align="end"
 			trigger={<IconButton icon={Share2} label={t("notes.editor.export")} />}
 		>
-			{entry(t("notes.editor.asMarkdown"), () => bridge.exportNote?.(noteId, "md"))}
-			{entry(t("notes.editor.asPlainText"), () => bridge.exportNote?.(noteId, "txt"))}
+			{entry(t("notes.editor.asMarkdown"), () => bridge.exportNote(noteId, "md"))}
+			{entry(t("notes.editor.asPlainText"), () => bridge.exportNote(noteId, "txt"))}
 			{hasTranscript && (
 				<>
 					<MenuLine />
-					{entry(t("notes.editor.asTranscriptText"), () => bridge.exportTranscript?.(noteId, "txt"))}
-					{entry(t("notes.editor.asSubtitles"), () => bridge.exportTranscript?.(noteId, "srt"))}
+					{entry(t("notes.editor.asTranscriptText"), () => bridge.exportTranscript(noteId, "txt"))}
+					{entry(t("notes.editor.asSubtitles"), () => bridge.exportTranscript(noteId, "srt"))}
 				</>
 			)}
 		</Menu>

@@ -1,7 +1,7 @@
 import { type ComponentProps, memo, useId } from "react";
 import Markdown, { type ExtraProps } from "react-markdown";
 import remarkGfm from "remark-gfm";
-import { createExternalLinkHandler } from "#hooks/app/externalLinks.ts";
+import { createExternalLinkHandler } from "#renderer/app/externalLinks.ts";
 import { Checkbox } from "#renderer/ui/Checkbox.tsx";
 
 /**

@@ -1,12 +1,12 @@
 import { Plus } from "lucide-react";
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
-import { useMenuAction } from "#hooks/panel/usePanelShortcuts.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { GpuBanner } from "#renderer/panel/GpuBanner.tsx";
 import { createNote } from "#renderer/panel/panelRequests.ts";
 import { panel, usePanel } from "#renderer/panel/panelStore.ts";
+import { GpuBanner } from "#renderer/panel/status/GpuBanner.tsx";
+import { useMenuAction } from "#renderer/panel/usePanelShortcuts.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";

@@ -16,9 +16,7 @@ export function WorkspaceSwitcher() {
 	const activeId = useActiveWorkspaceId();
 	const [folders, setFolders] = useState<WorkspaceItem[]>([]);
 	const load = () =>
-		inBackground(logger, "Loading the workspaces", async () =>
-			setFolders((await bridge.getFolders?.()) ?? []),
-		);
+		inBackground(logger, "Loading the workspaces", async () => setFolders(await bridge.getFolders()));
 	useEffect(load, []);
 
 	const choose = (folderId: number | null) =>

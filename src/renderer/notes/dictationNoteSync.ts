@@ -46,7 +46,7 @@ export function startDictationNoteSync(): void {
 	};
 	onSettingsReady("Telling the main process where dictation goes", () => {
 		const { dictationTargetNoteId, dictationTargetPinned, dictationDestination } = getSettings();
-		bridge.notifyDictationTargetChanged?.(dictationTargetNoteId, { pinned: dictationTargetPinned });
-		bridge.notifyDictationDestinationChanged?.(dictationDestination);
+		bridge.notifyDictationTargetChanged(dictationTargetNoteId, { pinned: dictationTargetPinned });
+		bridge.notifyDictationDestinationChanged(dictationDestination);
 	});
 }

@@ -9,9 +9,7 @@ export interface NoteSearchState {
 	hasFailed: boolean;
 	search(query: string): Promise<void>;
 }
-export const createNoteSearch = (
-	main: Partial<Pick<AppBridge, "searchNotes">>,
-): StoreApi<NoteSearchState> => {
+export const createNoteSearch = (main: Pick<AppBridge, "searchNotes">): StoreApi<NoteSearchState> => {
 	let latest = 0;
 	return createStore((set) => ({
 		query: "",
@@ -20,7 +18,7 @@ export const createNoteSearch = (
 		search: async (query) => {
 			const request = ++latest;
 			set({ query });
-			const found = query.trim() ? await main.searchNotes?.(query).catch(() => undefined) : null;
+			const found = query.trim() ? await main.searchNotes(query).catch(() => undefined) : null;
 			if (request !== latest) return; // a slow old answer must not replace a newer one
 			set(found === undefined ? { found: [], hasFailed: true } : { found, hasFailed: false });
 		},

@@ -14,7 +14,7 @@ interface NotesState {
 	/** Null shows every folder. */
 	activeWorkspaceId: number | null;
 }
-type NotesBridge = Partial<Pick<AppBridge, "getNotes" | "onNoteAdded" | "onNoteUpdated" | "onNoteDeleted">>;
+type NotesBridge = Pick<AppBridge, "getNotes" | "onNoteAdded" | "onNoteUpdated" | "onNoteDeleted">;
 /** What else follows from opening and deleting notes. */
 export interface NoteFollowers {
 	opened(noteId: number | null): void;
@@ -36,9 +36,9 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 	const subscribe = () => {
 		if (isSubscribed) return;
 		isSubscribed = true;
-		main.onNoteAdded?.(addNote);
-		main.onNoteUpdated?.(updateNoteInStore);
-		main.onNoteDeleted?.(({ id }) => removeNote(id));
+		main.onNoteAdded(addNote);
+		main.onNoteUpdated(updateNoteInStore);
+		main.onNoteDeleted(({ id }) => removeNote(id));
 	};
 	const isElsewhere = (note: NoteItem) => {
 		const { activeWorkspaceId } = getState();
@@ -50,7 +50,7 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		const load = ++latestLoad;
 		pageLimit = limit;
 		subscribe();
-		const notes = (await main.getNotes?.(noteType, limit, folderId)) ?? [];
+		const notes = await main.getNotes(noteType, limit, folderId);
 		if (load === latestLoad) setState({ notes, hasLoaded: true }); // a slow old answer must not replace a newer one
 		return notes;
 	}

@@ -8,7 +8,7 @@ export function BackgroundActionToastListener() {
 	const { toast } = useToast();
 	useEffect(
 		() =>
-			bridge.onAutoBrewStatus?.((brew) => {
+			bridge.onAutoBrewStatus((brew) => {
 				const notice = brew.noteId && brewNotice(brew);
 				if (notice) toast(notice);
 			}),

@@ -16,7 +16,7 @@ export default function MeetingNotificationCard() {
 	const { data, isShown, answer } = useNotice(source);
 	if (!data) return null;
 	const respond = (action: "start" | "dismiss") => () =>
-		answer(() => bridge.meetingNotificationRespond?.(data.detectionId, action));
+		answer(() => bridge.meetingNotificationRespond(data.detectionId, action));
 	return (
 		<NoticeCard
 			isShown={isShown}

@@ -38,7 +38,7 @@ export function NoticeCard({ isShown, title, body, action, onClose }: NoticeCard
 	const { t } = useTranslation();
 	// On macOS the window lets clicks pass through until the pointer is on the card.
 	const takeClicks = (isOver: boolean) => () =>
-		inBackground(logger, "Taking clicks", async () => bridge.setNotificationInteractivity?.(isOver));
+		inBackground(logger, "Taking clicks", async () => bridge.setNotificationInteractivity(isOver));
 	return (
 		<NoticeFrame isShown={isShown} onPointerEnter={takeClicks(true)} onPointerLeave={takeClicks(false)}>
 			<span className="tile">

@@ -27,13 +27,12 @@ export default function RecordingNoticeCard() {
 	const app = consentNotice?.appName;
 
 	const respond = (action: "dismiss" | "dontShowAgain" | "openLiveCall") => () =>
-		answer(() => bridge.recordingNoticeRespond?.(action));
+		answer(() => bridge.recordingNoticeRespond(action));
 	const copy = async () => {
-		const request = bridge.writeClipboard?.(t("recordingNotice.chatMessage"));
-		const answered = request && (await settle(request));
+		const answered = await settle(bridge.writeClipboard(t("recordingNotice.chatMessage")));
 		if (!answered?.success) return;
 		setIsCopied(true);
-		inBackground(logger, "Noting the copy", async () => bridge.recordingNoticeRespond?.("copied"));
+		inBackground(logger, "Noting the copy", async () => bridge.recordingNoticeRespond("copied"));
 	};
 	const body = t(systemAudioActive ? "recordingNotice.bodyWithSystemAudio" : "recordingNotice.bodyMicOnly");
 	const copiedHint = app ? t("recordingNotice.copiedPasteInto", { app }) : t("recordingNotice.copiedPaste");

@@ -28,7 +28,7 @@ export default function UpdateNotificationCard() {
 	const isDownloaded = state === "downloaded";
 
 	const respond = (action: "update" | "install" | "dismiss") =>
-		answer(() => bridge.updateNotificationRespond?.(action), { readMs: READ_MS });
+		answer(() => bridge.updateNotificationRespond(action), { readMs: READ_MS });
 	const update = () => {
 		if (isDownloaded) setProgress(t("updateNotification.restarting"));
 		else if (!manualInstall) setProgress(t("updateNotification.downloading"));

@@ -4,6 +4,7 @@ import { act, type ComponentType } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import type { RecordingNoticeData, UpdateNotificationData } from "#types/notices.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -14,7 +15,7 @@ type Load = () => Promise<{ default: ComponentType }>;
 /** A card in a new window. */
 async function open(load: Load, appBridge: Partial<AppBridge>) {
 	vi.resetModules();
-	Object.defineProperty(window, "appBridge", { value: appBridge, configurable: true });
+	Object.defineProperty(window, "appBridge", { value: standInBridge(appBridge), configurable: true });
 	await import("#renderer/app/i18n.ts");
 	const { default: Card } = await load();
 	const place = document.createElement("div");

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { AppNotification } from "#types/notices.ts";
@@ -19,7 +20,11 @@ function open(main: Partial<AppBridge> = {}) {
 			return () => {};
 		};
 	listenForNotices(
-		{ onAppNotification: keep("notification"), onAccessibilityMissing: keep("accessibility"), ...main },
+		standInBridge({
+			onAppNotification: keep("notification"),
+			onAccessibilityMissing: keep("accessibility"),
+			...main,
+		}),
 		{ show: (notice) => void shown.push(notice), openNote: async () => {}, openSettings },
 	);
 	return { shown, openSettings, tell };

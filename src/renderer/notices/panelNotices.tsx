@@ -11,16 +11,14 @@ import { joinStops } from "#utils/lib/joinStops.ts";
 import { addNotification } from "./notificationStore.ts";
 import { downloadNotice, transcriptionNotice } from "./workNotices.ts";
 
-type NoticesBridge = Partial<
-	Pick<
-		AppBridge,
-		| "onAppNotification"
-		| "onAppNotificationPrefOff"
-		| "onTranscriptionJobUpdated"
-		| "onDownloadJobUpdated"
-		| "onAccessibilityMissing"
-		| "getPostMigrationState"
-	>
+type NoticesBridge = Pick<
+	AppBridge,
+	| "onAppNotification"
+	| "onAppNotificationPrefOff"
+	| "onTranscriptionJobUpdated"
+	| "onDownloadJobUpdated"
+	| "onAccessibilityMissing"
+	| "getPostMigrationState"
 >;
 interface Panel {
 	show: (notice: ToastOptions) => void;
@@ -32,13 +30,13 @@ interface Panel {
 export function listenForNotices(main: NoticesBridge, panel: Panel): () => void {
 	const showIfAny = (notice: ToastOptions | null) => notice && panel.show(notice);
 	return joinStops([
-		main.onAppNotification?.((notification) => tellOfSummary(notification, panel)),
-		main.onAppNotificationPrefOff?.(({ key }) => {
+		main.onAppNotification((notification) => tellOfSummary(notification, panel)),
+		main.onAppNotificationPrefOff(({ key }) => {
 			if (key === "notifyRecordingStarted") getSettings().setNotifyRecordingStarted(false);
 		}),
-		main.onTranscriptionJobUpdated?.((job) => showIfAny(transcriptionNotice(job))),
-		main.onDownloadJobUpdated?.((_event, job) => showIfAny(downloadNotice(job))),
-		main.onAccessibilityMissing?.(() =>
+		main.onTranscriptionJobUpdated((job) => showIfAny(transcriptionNotice(job))),
+		main.onDownloadJobUpdated((_event, job) => showIfAny(downloadNotice(job))),
+		main.onAccessibilityMissing(() =>
 			inBackground(logger, "Asking for accessibility", () => askForAccessibility(main, panel)),
 		),
 	]);
@@ -66,7 +64,7 @@ function tellOfSummary({ kind, noteId, folderId, params }: AppNotification, pane
 
 async function askForAccessibility(main: NoticesBridge, panel: Panel): Promise<void> {
 	const isSkipped = localStorage.getItem("accessibilitySkipped") === "true";
-	if (isSkipped || (await main.getPostMigrationState?.())?.justMigrated) return; // asked for elsewhere
+	if (isSkipped || (await main.getPostMigrationState())?.justMigrated) return; // asked for elsewhere
 	panel.openSettings("privacyData");
 	panel.show({
 		title: i18n.t("controlPanel.accessibilityMissing.title"),

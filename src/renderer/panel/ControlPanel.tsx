@@ -1,10 +1,5 @@
 import { lazy, Suspense, useEffect, useLayoutEffect } from "react";
 import { useTranslation } from "react-i18next";
-import { useControlPanelNotices } from "#hooks/panel/useControlPanelNotices.ts";
-import { useIsNarrowWindow } from "#hooks/panel/useIsNarrowWindow.ts";
-import { openSearch, usePanelShortcuts } from "#hooks/panel/usePanelShortcuts.ts";
-import { useDialogs } from "#hooks/ui/useDialogs.ts";
-import { useIsUpdateRequired } from "#hooks/windows/useUpdater.ts";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -13,22 +8,27 @@ import { NotesView } from "#renderer/notes/NotesView.tsx";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { WorkspaceSwitcher } from "#renderer/notes/WorkspaceSwitcher.tsx";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
+import { MicLevelMeter } from "#renderer/panel/status/MicLevelMeter.ts";
+import { StatusBar } from "#renderer/panel/status/StatusBar.tsx";
+import { MeetingPill } from "#renderer/panel/title/MeetingPill.tsx";
+import { TitleBar } from "#renderer/panel/title/TitleBar.tsx";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
+import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
 import { ManualUpdateDialog } from "#renderer/updates/ManualUpdateDialog.tsx";
+import { useIsUpdateRequired } from "#renderer/updates/useUpdater.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { MeetingPill } from "./MeetingPill.tsx";
-import { MicLevelMeter } from "./MicLevelMeter.ts";
 import { PostMigrationDialog } from "./PostMigrationDialog.tsx";
 import { listenForRequests } from "./panelRequests.ts";
 import { panel, usePanel } from "./panelStore.ts";
 import { Sidebar } from "./Sidebar.tsx";
-import { StatusBar } from "./StatusBar.tsx";
-import { TitleBar } from "./TitleBar.tsx";
 import { UpdateButton } from "./UpdateButton.tsx";
+import { useControlPanelNotices } from "./useControlPanelNotices.ts";
+import { useIsNarrowWindow } from "./useIsNarrowWindow.ts";
+import { openSearch, usePanelShortcuts } from "./usePanelShortcuts.ts";
 import { isViewAdmitted, type ViewConditions } from "./views.ts";
 
 const SettingsDialog = lazy(() => import("#renderer/settings/dialog/SettingsDialog.tsx"));
@@ -94,8 +94,8 @@ const WITHOUT_RAIL = "grid-cols-[0_minmax(0,1fr)]!";
 function rearmNoteFiles(): void {
 	const { noteFilesEnabled, noteFilesPath } = getSettings();
 	if (!noteFilesEnabled) return;
-	const request = bridge.noteFilesSetEnabled?.(true, noteFilesPath || undefined, { skipRebuild: true });
-	inBackground(logger, "The Markdown copies", request ?? Promise.resolve());
+	const request = bridge.noteFilesSetEnabled(true, noteFilesPath || undefined, { skipRebuild: true });
+	inBackground(logger, "The Markdown copies", request);
 }
 
 /** Seen in development only. */

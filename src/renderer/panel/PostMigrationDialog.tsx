@@ -11,16 +11,16 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 
 const PERMISSIONS = {
 	microphone: {
-		isGranted: async () => (await bridge.checkMicrophoneAccess?.())?.granted,
-		ask: async () => bridge.requestMicrophoneAccess?.(),
+		isGranted: async () => (await bridge.checkMicrophoneAccess()).granted,
+		ask: async () => bridge.requestMicrophoneAccess(),
 	},
 	accessibility: {
-		isGranted: async () => bridge.checkAccessibilityPermission?.(true),
-		ask: async () => bridge.promptAccessibilityPermission?.(),
+		isGranted: async () => bridge.checkAccessibilityPermission(true),
+		ask: async () => bridge.promptAccessibilityPermission(),
 	},
 	systemAudio: {
-		isGranted: async () => (await bridge.checkSystemAudioAccess?.())?.granted,
-		ask: async () => bridge.requestSystemAudioAccess?.(),
+		isGranted: async () => (await bridge.checkSystemAudioAccess()).granted,
+		ask: async () => bridge.requestSystemAudioAccess(),
 	},
 };
 type Permission = keyof typeof PERMISSIONS;
@@ -37,7 +37,7 @@ export function PostMigrationDialog() {
 	}, []);
 	useEffect(() => {
 		inBackground(logger, "Looking for a migration", async () => {
-			if (!(await bridge.getPostMigrationState?.())?.justMigrated) return;
+			if (!(await bridge.getPostMigrationState()).justMigrated) return;
 			setIsOpen(true);
 			await check();
 		});
@@ -49,9 +49,9 @@ export function PostMigrationDialog() {
 		return () => removeEventListener("focus", look);
 	}, [isOpen, check]);
 
-	const end = (mark: (() => Promise<void>) | undefined) => () => {
+	const end = (mark: () => Promise<void>) => () => {
 		setIsOpen(false);
-		inBackground(logger, "Marking the migration", async () => mark?.());
+		inBackground(logger, "Marking the migration", mark);
 	};
 	const grant = (name: Permission) => () =>
 		inBackground(logger, "Asking for a permission", async () => {

@@ -1,13 +1,13 @@
 import { CircleArrowDown, CircleCheck } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import type { useDialogs } from "#hooks/ui/useDialogs.ts";
-import type { useManualUpdate } from "#hooks/windows/useManualUpdate.ts";
-import { useUpdater } from "#hooks/windows/useUpdater.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { useDialogs } from "#renderer/ui/useDialogs.ts";
+import type { useManualUpdate } from "#renderer/updates/useManualUpdate.ts";
+import { useUpdater } from "#renderer/updates/useUpdater.ts";
 
 interface UpdateButtonProps {
 	ask: ReturnType<typeof useDialogs>["showConfirmDialog"];

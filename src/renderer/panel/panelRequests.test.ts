@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { meetingRecorder, useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { getActiveNoteIdValue, setActiveNoteId, setActiveWorkspaceId } from "#renderer/notes/notesStore.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -9,6 +10,7 @@ import type { NoteItem, WorkspaceItem } from "#types/store.ts";
 import { listenForRequests } from "./panelRequests.ts";
 import { panel } from "./panelStore.ts";
 
+vi.mock("#renderer/app/bridge.ts", () => ({ bridge: standInBridge({ getNotes: async () => [] }) }));
 const folders = [
 	{ id: 4, name: "Work", is_default: 0 },
 	{ id: 5, name: "Personal", is_default: 1 },
@@ -21,26 +23,28 @@ const requestRecording = vi.spyOn(panel, "requestRecording");
 function open({ presses = 0, meeting = null as MeetingNoteNavigation | null } = {}) {
 	let [isToggled, navigation] = [presses > 0, meeting];
 	let tell = () => {};
-	listenForRequests({
-		consumePendingNoteRecordingToggle: async () => {
-			const answer = isToggled;
-			isToggled = false;
-			return answer;
-		},
-		getPendingMeetingNoteNavigation: async () => {
-			const answer = navigation;
-			navigation = null;
-			return answer;
-		},
-		onNoteRecordingTogglePending: (callback) => {
-			tell = callback;
-			return () => {};
-		},
-		getNote: async (id) => (id < 3 ? ({ id, folder_id: 4, deleted_at: null } as NoteItem) : null),
-		getFolders: async () => folders,
-		saveNote,
-		snapToMeetingMode,
-	});
+	listenForRequests(
+		standInBridge({
+			consumePendingNoteRecordingToggle: async () => {
+				const answer = isToggled;
+				isToggled = false;
+				return answer;
+			},
+			getPendingMeetingNoteNavigation: async () => {
+				const answer = navigation;
+				navigation = null;
+				return answer;
+			},
+			onNoteRecordingTogglePending: (callback) => {
+				tell = callback;
+				return () => {};
+			},
+			getNote: async (id) => (id < 3 ? ({ id, folder_id: 4, deleted_at: null } as NoteItem) : null),
+			getFolders: async () => folders,
+			saveNote,
+			snapToMeetingMode,
+		}),
+	);
 	for (let press = 0; press < presses; press++) tell();
 }
 const asked = () => vi.waitFor(() => expect(requestRecording).toHaveBeenCalled());

@@ -16,20 +16,18 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { panel } from "./panelStore.ts";
 
-type RequestsBridge = Partial<
-	Pick<
-		AppBridge,
-		| "onNavigateToNote"
-		| "onShowSettings"
-		| "onNoteRecordingTogglePending"
-		| "consumePendingNoteRecordingToggle"
-		| "onMeetingNoteNavigationPending"
-		| "getPendingMeetingNoteNavigation"
-		| "snapToMeetingMode"
-		| "getNote"
-		| "getFolders"
-		| "saveNote"
-	>
+type RequestsBridge = Pick<
+	AppBridge,
+	| "onNavigateToNote"
+	| "onShowSettings"
+	| "onNoteRecordingTogglePending"
+	| "consumePendingNoteRecordingToggle"
+	| "onMeetingNoteNavigationPending"
+	| "getPendingMeetingNoteNavigation"
+	| "snapToMeetingMode"
+	| "getNote"
+	| "getFolders"
+	| "saveNote"
 >;
 
 /** Opens a note in its workspace. */
@@ -47,22 +45,20 @@ export function listenForRequests(main: RequestsBridge): () => void {
 	const run = (label: string, work: () => unknown) => inBackground(logger, label, work);
 	const drainRecordingToggle = () =>
 		run("The recording hotkey", async () => {
-			if (await main.consumePendingNoteRecordingToggle?.()) await toggleNoteRecording(main);
+			if (await main.consumePendingNoteRecordingToggle()) await toggleNoteRecording(main);
 		});
 	const drainMeeting = () =>
 		run("Opening a meeting's note", async () => {
-			const navigation = await main.getPendingMeetingNoteNavigation?.();
+			const navigation = await main.getPendingMeetingNoteNavigation();
 			if (navigation) await recordMeeting(main, navigation);
 		});
 	drainRecordingToggle();
 	drainMeeting();
 	return joinStops([
-		main.onNavigateToNote?.(({ noteId, folderId }) =>
-			run("Opening a note", () => openNote(noteId, folderId)),
-		),
-		main.onShowSettings?.((section) => panel.openSettings(section)),
-		main.onNoteRecordingTogglePending?.(drainRecordingToggle),
-		main.onMeetingNoteNavigationPending?.(drainMeeting),
+		main.onNavigateToNote(({ noteId, folderId }) => run("Opening a note", () => openNote(noteId, folderId))),
+		main.onShowSettings((section) => panel.openSettings(section)),
+		main.onNoteRecordingTogglePending(drainRecordingToggle),
+		main.onMeetingNoteNavigationPending(drainMeeting),
 	]);
 }
 
@@ -74,7 +70,7 @@ async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNaviga
 	panel.requestRecording({ noteId, folderId: folderId ?? 0, event });
 	await opened; // the recording doesn't wait for the list
 	const isBesideTheCall = getSettings().meetingHotkeyLayoutMode === "side-panel";
-	if (trigger === "hotkey" && isBesideTheCall) await main.snapToMeetingMode?.();
+	if (trigger === "hotkey" && isBesideTheCall) await main.snapToMeetingMode();
 }
 
 /** Ends a recording, or begins one in the pinned note, else the open one, else dictation's target, else a new one. */
@@ -84,7 +80,7 @@ async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
 	const openNoteId = panel.currentView() === "personal-notes" ? getActiveNoteIdValue() : null;
 	const wanted = [...new Set([dictationTargetNoteId, openNoteId])].filter((id) => id !== null);
 	const found = await Promise.all(
-		wanted.map(async (id) => (await main.getNote?.(id).catch(() => null)) ?? null),
+		wanted.map(async (id) => (await main.getNote(id).catch(() => null)) ?? null),
 	);
 	const existing = found.filter((note): note is NoteItem => Boolean(note && !note.deleted_at));
 	const target = resolveRecordHotkeyTarget({
@@ -104,10 +100,10 @@ async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
 export async function createNote(
 	main: Pick<RequestsBridge, "getFolders" | "saveNote">,
 ): Promise<NoteItem | null> {
-	const folders = (await main.getFolders?.()) ?? [];
+	const folders = await main.getFolders();
 	const personal = folders.find(({ is_default, name }) => is_default === 1 && name === "Personal");
 	const folderId = getActiveWorkspaceIdValue() ?? (personal ?? folders[0])?.id ?? null;
 	const title = i18n.t("notes.list.untitledNote");
-	const saved = await main.saveNote?.(title, "", "personal", null, null, folderId);
+	const saved = await main.saveNote(title, "", "personal", null, null, folderId);
 	return saved?.success ? saved.note : null;
 }

@@ -1,6 +1,6 @@
-import { isNarrowWindow, WIDE_PX, whenWide } from "#hooks/panel/useIsNarrowWindow.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
+import { isNarrowWindow, WIDE_PX, whenWide } from "./useIsNarrowWindow.ts";
 
 /**
  * In a narrow window the note has all the room. Beside a call, the window gets back its size from before; a page that is
@@ -9,6 +9,6 @@ import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
 export async function showNoteList(): Promise<void> {
 	if (!isNarrowWindow()) return;
 	if (outerWidth >= WIDE_PX) return setActiveNoteId(null);
-	await bridge.restoreFromMeetingMode?.();
+	await bridge.restoreFromMeetingMode();
 	await whenWide();
 }

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo } from "react";
-import { useLocalStorage } from "#hooks/ui/useLocalStorage.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { useLocalStorage } from "#renderer/ui/useLocalStorage.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { initializeSettings } from "./initializeSettings.ts";
 import { keepMainInformed } from "./mainPreferences.ts";
@@ -25,7 +25,7 @@ export function SettingsProvider({ children }: { children: ReactNode }) {
 		initializeSettings().catch((error: unknown) =>
 			logger.warn("Failed to initialize settings store", { error: errorMessage(error) }, "settings"),
 		);
-		const stopWords = bridge.onDictionaryUpdated?.((words) => {
+		const stopWords = bridge.onDictionaryUpdated((words) => {
 			if (Array.isArray(words)) getSettings().setCustomDictionary(words);
 		});
 		const stopTelling = keepMainInformed();
@@ -35,7 +35,7 @@ export function SettingsProvider({ children }: { children: ReactNode }) {
 		};
 	}, []);
 	useEffect(() => {
-		bridge.setAutoLearnEnabled?.(autoLearnCorrections);
+		bridge.setAutoLearnEnabled(autoLearnCorrections);
 	}, [autoLearnCorrections]);
 
 	const value = useMemo(

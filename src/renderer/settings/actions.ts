@@ -65,7 +65,7 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 			if (isPinned === get().dictationTargetPinned) return;
 			keep("dictationTargetPinned", isPinned);
 			// Without a source the main process takes it as a change of the pin alone.
-			if (!silent) bridge.notifyDictationTargetChanged?.(get().dictationTargetNoteId, { pinned: isPinned });
+			if (!silent) bridge.notifyDictationTargetChanged(get().dictationTargetNoteId, { pinned: isPinned });
 		},
 		setDictationTargetNoteId: (noteId, { source = "explicit" } = {}) => {
 			const previous = get().dictationTargetNoteId;
@@ -79,14 +79,14 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 				if (isExplicit) get().setDictationTargetPinned(noteId !== null, { silent: true });
 				if (source !== "remote") {
 					const pinned = get().dictationTargetPinned;
-					bridge.notifyDictationTargetChanged?.(noteId, isExplicit ? { pinned, source } : { pinned });
+					bridge.notifyDictationTargetChanged(noteId, isExplicit ? { pinned, source } : { pinned });
 				}
 			}
 			neighbours.dictationNotes?.followTarget(noteId, previous, source);
 		},
 		setDictationDestination: (destination) => {
 			keep("dictationDestination", destination);
-			bridge.notifyDictationDestinationChanged?.(destination);
+			bridge.notifyDictationDestinationChanged(destination);
 			const openNote = neighbours.dictationNotes?.openNoteId() ?? null;
 			if (destination === "note" && openNote !== null && get().dictationTargetNoteId === null) {
 				get().setDictationTargetNoteId(openNote, { source: "browse" });
@@ -115,7 +115,7 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 		setChatAgentKey: (hotkey) => {
 			if (!bridge.updateAgentHotkey) {
 				keep("chatAgentKey", hotkey);
-				void bridge.saveAgentKey?.(hotkey).catch(logRefusal(hotkey));
+				void bridge.saveAgentKey(hotkey).catch(logRefusal(hotkey));
 				return;
 			}
 			const previous = get().chatAgentKey;

@@ -21,7 +21,7 @@ const takeFromMain = (before: SettingsState): [failure: string, step: () => Prom
 	[
 		"Failed to sync dictation key on startup",
 		async () => {
-			const hotkey = before.dictationKey ? "" : await bridge.getDictationKey?.();
+			const hotkey = before.dictationKey ? "" : await bridge.getDictationKey();
 			if (hotkey) keep("dictationKey", hotkey);
 		},
 	],
@@ -29,28 +29,28 @@ const takeFromMain = (before: SettingsState): [failure: string, step: () => Prom
 		"Failed to sync active dictation key on startup",
 		async () => {
 			// Only shown: the user's own choice stays stored and is tried again at the next start.
-			const dictationKey = await bridge.getActiveDictationKey?.();
+			const dictationKey = await bridge.getActiveDictationKey();
 			if (dictationKey) setState({ dictationKey });
 		},
 	],
 	[
 		"Failed to sync record hotkey on startup",
 		async () => {
-			const hotkey = await bridge.getRecordKey?.();
+			const hotkey = await bridge.getRecordKey();
 			if (typeof hotkey === "string" && hotkey !== before.recordKey) getState().setRecordKey(hotkey);
 		},
 	],
 	[
 		"Failed to sync chat agent hotkey on startup",
 		async () => {
-			const hotkey = await bridge.getAgentKey?.();
+			const hotkey = await bridge.getAgentKey();
 			if (typeof hotkey === "string" && hotkey !== before.chatAgentKey) keep("chatAgentKey", hotkey);
 		},
 	],
 	[
 		"Failed to sync activation mode on startup",
 		async () => {
-			const mode = await bridge.getActivationMode?.();
+			const mode = await bridge.getActivationMode();
 			if (mode && mode !== before.activationMode) keep("activationMode", mode);
 		},
 	],
@@ -59,7 +59,7 @@ const takeFromMain = (before: SettingsState): [failure: string, step: () => Prom
 		async () => {
 			const own = normalizeUiLanguage(before.uiLanguage);
 			try {
-				const language = normalizeUiLanguage((await bridge.getUiLanguage?.()) || own);
+				const language = normalizeUiLanguage((await bridge.getUiLanguage()) || own);
 				if (language !== before.uiLanguage) keep("uiLanguage", language);
 				await i18n.changeLanguage(language);
 			} catch (error) {
@@ -71,10 +71,10 @@ const takeFromMain = (before: SettingsState): [failure: string, step: () => Prom
 	[
 		"Failed to sync dictionary on startup",
 		async () => {
-			const theirs = await bridge.getDictionary?.();
+			const theirs = await bridge.getDictionary();
 			const ours = getState().customDictionary;
 			if (!theirs) return;
-			if (theirs.length === 0 && ours.length > 0) await bridge.setDictionary?.(ours);
+			if (theirs.length === 0 && ours.length > 0) await bridge.setDictionary(ours);
 			if (theirs.length > 0 && ours.length === 0) keep("customDictionary", theirs);
 		},
 	],
@@ -82,10 +82,10 @@ const takeFromMain = (before: SettingsState): [failure: string, step: () => Prom
 
 function followCalendarAccounts(): void {
 	void guarded("Failed to get Google Calendar connection status on startup", async () => {
-		const status = await bridge.gcalGetConnectionStatus?.();
+		const status = await bridge.gcalGetConnectionStatus();
 		if (Array.isArray(status?.accounts)) getState().setGcalAccounts(status.accounts);
 	});
-	bridge.onGcalConnectionChanged?.(({ accounts, needsReconnect, email }) => {
+	bridge.onGcalConnectionChanged(({ accounts, needsReconnect, email }) => {
 		if (!Array.isArray(accounts)) return;
 		const marked = accounts.map((account) =>
 			needsReconnect && email && account.email === email ? { ...account, needsReconnect: true } : account,
@@ -113,8 +113,8 @@ export async function initializeSettings(): Promise<void> {
 	if (isInitialized) return;
 	isInitialized = true;
 	window.addEventListener("storage", applyStorageChange);
-	bridge.onDictationKeyActive?.((dictationKey) => setState({ dictationKey }));
-	bridge.onSettingUpdated?.(applySettingUpdate);
+	bridge.onDictationKeyActive((dictationKey) => setState({ dictationKey }));
+	bridge.onSettingUpdated(applySettingUpdate);
 	hydrateFromLocalStorage(["preferredLanguage"]); // another window's migration may have come after the first read
 	const before = getState();
 	await guarded("Failed to hydrate secrets from main process", async () =>

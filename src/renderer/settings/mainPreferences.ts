@@ -88,12 +88,12 @@ export function keepMainInformed(): () => void {
 	return joinStops([
 		keepTold(
 			startupPreferences,
-			(preferences) => bridge.syncStartupPreferences?.(preferences),
+			(preferences) => bridge.syncStartupPreferences(preferences),
 			"Failed to sync startup preferences",
 		),
 		keepTold(
 			noteFormattingPreferences,
-			(preferences) => bridge.syncNoteFormattingPreferences?.(preferences),
+			(preferences) => bridge.syncNoteFormattingPreferences(preferences),
 			"Failed to sync note formatting preferences",
 		),
 	]);

@@ -39,7 +39,7 @@ export const PUSHES: readonly Push[] = [
 	{
 		keys: ["meetingProcessDetection", "meetingAudioDetection"],
 		push: (state) =>
-			bridge.meetingDetectionSetPreferences?.({
+			bridge.meetingDetectionSetPreferences({
 				processDetection: state.meetingProcessDetection,
 				audioDetection: state.meetingAudioDetection,
 			}),
@@ -47,27 +47,27 @@ export const PUSHES: readonly Push[] = [
 	},
 	{
 		keys: ["audioRetentionDays"],
-		push: (state) => bridge.syncAudioRetention?.(state.audioRetentionDays),
+		push: (state) => bridge.syncAudioRetention(state.audioRetentionDays),
 		failure: "Failed to sync audio retention on startup",
 	},
 	{
 		keys: ["liveTranscriptIntervalSeconds"],
-		push: (state) => bridge.syncLiveTranscriptInterval?.(state.liveTranscriptIntervalSeconds),
+		push: (state) => bridge.syncLiveTranscriptInterval(state.liveTranscriptIntervalSeconds),
 		failure: "Failed to sync live transcript interval on startup",
 	},
 	{
 		keys: NOTIFICATIONS,
-		push: (state) => bridge.syncNotificationPreferences?.(pick(state, NOTIFICATIONS)),
+		push: (state) => bridge.syncNotificationPreferences(pick(state, NOTIFICATIONS)),
 		failure: "Failed to sync notification preferences on startup",
 	},
 	{
 		keys: ["gcalPrimaryOnly"],
-		push: (state) => bridge.gcalSetPrimaryOnly?.(state.gcalPrimaryOnly),
+		push: (state) => bridge.gcalSetPrimaryOnly(state.gcalPrimaryOnly),
 		failure: "Failed to sync gcal primary-only on startup",
 	},
 	{
 		keys: ["speakerDiarizationEnabled"],
-		push: (state) => bridge.setSpeakerDiarizationEnabled?.(state.speakerDiarizationEnabled),
+		push: (state) => bridge.setSpeakerDiarizationEnabled(state.speakerDiarizationEnabled),
 		failure: "Failed to sync speaker diarization preference on startup",
 	},
 	{
@@ -81,7 +81,7 @@ export const PUSHES: readonly Push[] = [
 			"whisperVadSamplesOverlap",
 		],
 		push: (state) =>
-			bridge.setWhisperVadConfig?.({
+			bridge.setWhisperVadConfig({
 				...pick(state, SILERO),
 				threshold: state.whisperVadThreshold,
 				minSpeechDurationMs: state.whisperVadMinSpeechDurationMs,
@@ -94,7 +94,7 @@ export const PUSHES: readonly Push[] = [
 	},
 	{
 		keys: ["removeTranscriptionLoops"],
-		push: (state) => bridge.setSttQualityConfig?.(pick(state, ["removeTranscriptionLoops"])),
+		push: (state) => bridge.setSttQualityConfig(pick(state, ["removeTranscriptionLoops"])),
 		failure: "Failed to sync whisper VAD config on startup",
 	},
 ];

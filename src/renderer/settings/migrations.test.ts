@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from "vitest";
+import { storedTexts } from "#testing/openTestWindow.ts";
 import { migrateSettings } from "./migrations.ts";
-import { storedTexts } from "./openTestWindow.ts";
 
 beforeEach(() => localStorage.clear());
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 
 test("callers of one moment share a request, and a failure keeps the list", async () => {
 	const providers = [{ id: "p", name: "P", models: [] }];
@@ -8,7 +9,7 @@ test("callers of one moment share a request, and a failure keeps the list", asyn
 		success: true,
 		providers,
 	}));
-	Object.defineProperty(window, "appBridge", { value: { getNoteRecordingConfig } });
+	Object.defineProperty(window, "appBridge", { value: standInBridge({ getNoteRecordingConfig }) });
 	const { fetchNoteRecordingProviders, useNoteRecordingProvidersStore } = await import(
 		"./noteRecordingProviders.ts"
 	);

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from "vitest";
-import { openTestWindow, storedTexts } from "./openTestWindow.ts";
+import { openTestWindow, storedTexts } from "#testing/openTestWindow.ts";
 import type { SettingsValues } from "./settingsState.ts";
 
 beforeEach(() => localStorage.clear());

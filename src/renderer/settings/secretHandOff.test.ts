@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { AppBridge } from "#bridge/appBridge.ts";
-import { openTestWindow, storedTexts } from "./openTestWindow.ts";
+import { type AppBridge, contract } from "#bridge/appBridge.ts";
+import { openTestWindow, storedTexts } from "#testing/openTestWindow.ts";
 
 beforeEach(() => {
 	localStorage.clear();
@@ -53,7 +53,9 @@ test("secrets that an earlier version stored are given to the main process befor
 		mistralApiKey: "m",
 	};
 	for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
+	const getters = Object.keys(contract.keys).filter((name) => name.startsWith("get"));
 	const bridge = {
+		...Object.fromEntries(getters.map((name) => [name, async () => ""])),
 		getOpenAIKey: async () => "newer",
 		saveGroqKey: saved(),
 		saveCleanupCustomKey: saved(),

@@ -24,7 +24,7 @@ const warn = (message: string, error: unknown, details = {}) =>
 	logger.warn(message, { ...details, error: errorMessage(error) }, "settings");
 
 async function save(key: SecretKey, value: string): Promise<void> {
-	const answer = await bridge[`save${SETTINGS[key].member}`]?.(value);
+	const answer = await bridge[`save${SETTINGS[key].member}`](value);
 	if (answer && !answer.success) throw new Error(answer.error);
 }
 
@@ -51,7 +51,7 @@ async function saveEnv(): Promise<void> {
 	clearTimeout(envTimer);
 	envTimer = undefined;
 	try {
-		await bridge.saveAllKeysToEnv?.();
+		await bridge.saveAllKeysToEnv();
 	} catch (error) {
 		warn("Failed to persist API keys to .env", error);
 	}
@@ -80,10 +80,7 @@ window.addEventListener("pagehide", () => {
 });
 
 export async function readSecrets(): Promise<SecretValues> {
-	const entries = SECRET_KEYS.map(async (key) => [
-		key,
-		(await bridge[`get${SETTINGS[key].member}`]?.()) || "",
-	]);
+	const entries = SECRET_KEYS.map(async (key) => [key, (await bridge[`get${SETTINGS[key].member}`]()) || ""]);
 	return Object.fromEntries(await Promise.all(entries));
 }
 
@@ -108,7 +105,7 @@ export async function takeOverStoredSecrets(secrets: SecretValues): Promise<Secr
 async function isTakenOver(key: SecretKey, value: string): Promise<boolean> {
 	try {
 		await save(key, value);
-		return bridge[`save${SETTINGS[key].member}`] !== undefined;
+		return true;
 	} catch (error) {
 		warn(`Failed to migrate ${key} into the secure store`, error);
 		return false;

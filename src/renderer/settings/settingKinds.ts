@@ -27,7 +27,7 @@ export interface StoredOptions<T> {
 	/** What this window itself does with a new value, wherever it comes from. */
 	apply?(value: T): void;
 	/** For the settings that the main process keeps a copy of. Nobody waits for the answer. */
-	tellMain?(bridge: Partial<AppBridge>, value: T, state: Readonly<ToldTogether>): unknown;
+	tellMain?(bridge: AppBridge, value: T, state: Readonly<ToldTogether>): unknown;
 	/** The main process writes its configuration file a little later. */
 	savesEnv?: true;
 	/** What is logged when telling it fails. */

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
-import type { AppBridge } from "#bridge/appBridge.ts";
-import { openTestWindow } from "./openTestWindow.ts";
+import { type AppBridge, contract } from "#bridge/appBridge.ts";
+import { openTestWindow } from "#testing/openTestWindow.ts";
 import { type SettingsState, STORED_KEYS, type StoredKey, setterName } from "./settingsState.ts";
 import { SETTINGS } from "./settingsTable.ts";
 
@@ -97,11 +97,9 @@ test.each<[string, (state: SettingsState) => void, Partial<SettingsState>, Told]
 ])("%s", async (_case, change, expected, told) => {
 	localStorage.setItem("selectedMicDeviceId", "abc");
 	const calls: Told = {};
-	const appBridge = new Proxy(
-		{},
-		{ get: (_, name: keyof AppBridge) => record(calls, name), has: () => true },
-	);
-	const { getSettings } = await openTestWindow(appBridge);
+	const names = Object.values(contract).flatMap((table) => Object.keys(table)) as (keyof AppBridge)[];
+	const members = names.map((name) => [name, record(calls, name)]);
+	const { getSettings } = await openTestWindow(Object.fromEntries(members));
 	for (const name of Object.keys(calls)) delete calls[name as keyof Told];
 	change(getSettings());
 	await vi.waitFor(() => expect(calls).toEqual(told));

@@ -46,10 +46,10 @@ const readIdleTimeout = (stored: unknown): number => {
 const vad = (field: keyof WhisperVadConfig) =>
 	number((value) => clampWhisperVad(field, value), {
 		...backup,
-		tellMain: (bridge, value) => bridge.setWhisperVadConfig?.({ [field]: value }),
+		tellMain: (bridge, value) => bridge.setWhisperVadConfig({ [field]: value }),
 	});
 const silero = (field: keyof WhisperVadSettings) =>
-	flag(true, { ...backup, tellMain: (bridge, isOn) => bridge.setWhisperVadConfig?.({ [field]: isOn }) });
+	flag(true, { ...backup, tellMain: (bridge, isOn) => bridge.setWhisperVadConfig({ [field]: isOn }) });
 /** Kept in the configuration file, beside the keys that belong to it. */
 const inEnv = (initial: string, tellMain: Stored<string>["tellMain"]) =>
 	text(initial, { savesEnv: true, tellMain });
@@ -103,7 +103,7 @@ export const SETTINGS = {
 		read: (stored: string): string => normalizeUiLanguage(stored),
 		accept: (language: string): string => normalizeUiLanguage(language),
 		apply: (language: string) => void i18n.changeLanguage(language),
-		tellMain: (bridge, language) => bridge.setUiLanguage?.(language),
+		tellMain: (bridge, language) => bridge.setUiLanguage(language),
 		failure: "Failed to sync UI language to main process",
 	} satisfies Stored<string> as Stored<string>,
 	theme: choice(["light", "dark", "auto"], "light", { ...backup, other: "auto" }),
@@ -112,22 +112,22 @@ export const SETTINGS = {
 		...backup,
 		isStrict: true,
 		onlyIfChanged: true,
-		tellMain: (bridge, size) => bridge.notifyOverlaySizeChanged?.(size),
+		tellMain: (bridge, size) => bridge.notifyOverlaySizeChanged(size),
 	}),
 	panelStartPosition: choice(["bottom-right", "center", "bottom-left"], "bottom-right", {
 		...backup,
 		onlyIfChanged: true,
-		tellMain: (bridge, position) => bridge.notifyPanelStartPositionChanged?.(position),
+		tellMain: (bridge, position) => bridge.notifyPanelStartPositionChanged(position),
 	}),
 	floatingIconAutoHide: flag(false, {
 		...backup,
 		onlyIfChanged: true,
-		tellMain: (bridge, isOn) => bridge.notifyFloatingIconAutoHideChanged?.(isOn),
+		tellMain: (bridge, isOn) => bridge.notifyFloatingIconAutoHideChanged(isOn),
 	}),
 	startMinimized: flag(false, {
 		...backup,
 		onlyIfChanged: true,
-		tellMain: (bridge, isOn) => bridge.notifyStartMinimizedChanged?.(isOn),
+		tellMain: (bridge, isOn) => bridge.notifyStartMinimizedChanged(isOn),
 	}),
 	showTranscriptionPreview: flag(false, backup),
 	modelWizardMode: choice(["basic", "advanced"], "basic", { ...backup, onlyIfChanged: true }),
@@ -151,12 +151,12 @@ export const SETTINGS = {
 	assemblyAiStreaming: flag(true, backup),
 	customDictionary: list<string>({
 		...backup,
-		tellMain: (bridge, words) => bridge.setDictionary?.(words),
+		tellMain: (bridge, words) => bridge.setDictionary(words),
 		failure: "Failed to sync dictionary to SQLite",
 	}),
 	removeTranscriptionLoops: flag(true, {
 		...backup,
-		tellMain: (bridge, isOn) => bridge.setSttQualityConfig?.({ removeTranscriptionLoops: isOn }),
+		tellMain: (bridge, isOn) => bridge.setSttQualityConfig({ removeTranscriptionLoops: isOn }),
 	}),
 
 	// Meeting and note recording
@@ -175,11 +175,11 @@ export const SETTINGS = {
 	meetingBatchTranscriptionEnabled: flag(true, backup),
 	batchTranscriptionChunkSeconds: number(clampChunkSeconds, backup),
 	liveTranscriptIntervalSeconds: number(clampLiveTranscriptInterval, {
-		tellMain: (bridge, seconds) => bridge.syncLiveTranscriptInterval?.(seconds),
+		tellMain: (bridge, seconds) => bridge.syncLiveTranscriptInterval(seconds),
 	}),
 	speakerDiarizationEnabled: flag(true, {
 		...backup,
-		tellMain: (bridge, isOn) => bridge.setSpeakerDiarizationEnabled?.(isOn),
+		tellMain: (bridge, isOn) => bridge.setSpeakerDiarizationEnabled(isOn),
 	}),
 
 	// Voice activity detection
@@ -228,18 +228,18 @@ export const SETTINGS = {
 	openrouterApiKey: secret("openrouter", "OpenRouterKey", "openrouter"),
 	customTranscriptionApiKey: secret("customTranscription", "CustomTranscriptionKey", "custom"),
 	bedrockAuthMode: text("sso"),
-	bedrockRegion: inEnv("us-east-1", (bridge, value) => bridge.saveBedrockRegion?.(value)),
-	bedrockProfile: inEnv("", (bridge, value) => bridge.saveBedrockProfile?.(value)),
+	bedrockRegion: inEnv("us-east-1", (bridge, value) => bridge.saveBedrockRegion(value)),
+	bedrockProfile: inEnv("", (bridge, value) => bridge.saveBedrockProfile(value)),
 	bedrockAccessKeyId: secret("bedrockAccessKeyId", "BedrockAccessKeyId"),
 	bedrockSecretAccessKey: secret("bedrockSecretAccessKey", "BedrockSecretAccessKey"),
 	bedrockSessionToken: secret("bedrockSessionToken", "BedrockSessionToken"),
-	azureEndpoint: inEnv("", (bridge, value) => bridge.saveAzureEndpoint?.(value)),
+	azureEndpoint: inEnv("", (bridge, value) => bridge.saveAzureEndpoint(value)),
 	azureApiKey: secret("azureApiKey", "AzureApiKey"),
-	azureDeploymentName: inEnv("", (bridge, value) => bridge.saveAzureDeployment?.(value)),
-	azureApiVersion: inEnv("2024-10-21", (bridge, value) => bridge.saveAzureApiVersion?.(value)),
+	azureDeploymentName: inEnv("", (bridge, value) => bridge.saveAzureDeployment(value)),
+	azureApiVersion: inEnv("2024-10-21", (bridge, value) => bridge.saveAzureApiVersion(value)),
 	vertexAuthMode: text("adc"),
-	vertexProject: inEnv("", (bridge, value) => bridge.saveVertexProject?.(value)),
-	vertexLocation: inEnv("us-central1", (bridge, value) => bridge.saveVertexLocation?.(value)),
+	vertexProject: inEnv("", (bridge, value) => bridge.saveVertexProject(value)),
+	vertexLocation: inEnv("us-central1", (bridge, value) => bridge.saveVertexLocation(value)),
 	vertexApiKey: secret("vertexApiKey", "VertexApiKey"),
 
 	// Hotkeys and activation
@@ -247,8 +247,8 @@ export const SETTINGS = {
 	dictationKey: text("", {
 		...backup,
 		tellMain: (bridge, hotkey) => {
-			bridge.notifyHotkeyChanged?.(hotkey);
-			return bridge.saveDictationKey?.(hotkey);
+			bridge.notifyHotkeyChanged(hotkey);
+			return bridge.saveDictationKey(hotkey);
 		},
 	}),
 	cancelKey: {
@@ -263,7 +263,7 @@ export const SETTINGS = {
 	chatAgentKey: text(),
 	activationMode: choice(["tap", "push"], "tap", {
 		...backup,
-		tellMain: (bridge, mode) => bridge.notifyActivationModeChanged?.(mode),
+		tellMain: (bridge, mode) => bridge.notifyActivationModeChanged(mode),
 	}),
 	meetingHotkeyLayoutMode: choice(["full-width", "side-panel"], "full-width", backup),
 
@@ -271,12 +271,12 @@ export const SETTINGS = {
 	preferBuiltInMic: flag(true, {
 		...backup,
 		tellMain: (bridge, preferBuiltInMic, { selectedMicDeviceId }) =>
-			bridge.notifyMicDeviceChanged?.({ preferBuiltInMic, selectedMicDeviceId }),
+			bridge.notifyMicDeviceChanged({ preferBuiltInMic, selectedMicDeviceId }),
 	}),
 	selectedMicDeviceId: text("", {
 		...backup,
 		tellMain: (bridge, selectedMicDeviceId, { preferBuiltInMic }) =>
-			bridge.notifyMicDeviceChanged?.({ preferBuiltInMic, selectedMicDeviceId }),
+			bridge.notifyMicDeviceChanged({ preferBuiltInMic, selectedMicDeviceId }),
 	}),
 	audioCuesEnabled: flag(true, backup),
 	pauseMediaOnDictation: flag(true, backup),
@@ -287,7 +287,7 @@ export const SETTINGS = {
 	// Their setters tell more than these, which speak for values restored from the account.
 	dictationDestination: choice(["note", "paste"], "note", {
 		...backup,
-		tellMain: (bridge, destination) => bridge.notifyDictationDestinationChanged?.(destination),
+		tellMain: (bridge, destination) => bridge.notifyDictationDestinationChanged(destination),
 	}),
 	dictationTargetNoteId: {
 		kind: "stored",
@@ -296,13 +296,13 @@ export const SETTINGS = {
 		write: String,
 		accept: (noteId) => noteId,
 		tellMain: (bridge, noteId, { dictationTargetPinned: pinned }) =>
-			bridge.notifyDictationTargetChanged?.(noteId, { pinned }),
+			bridge.notifyDictationTargetChanged(noteId, { pinned }),
 		...backup,
 	} satisfies Stored<number | null> as Stored<number | null>,
 	dictationTargetPinned: flag(false, {
 		...backup,
 		tellMain: (bridge, pinned, { dictationTargetNoteId }) =>
-			bridge.notifyDictationTargetChanged?.(dictationTargetNoteId, { pinned }),
+			bridge.notifyDictationTargetChanged(dictationTargetNoteId, { pinned }),
 	}),
 	noteFilesEnabled: flag(false, backup),
 	noteFilesPath: text("", backup),
@@ -332,7 +332,7 @@ export const SETTINGS = {
 	}),
 	audioRetentionDays: number(clampAudioRetentionDays, {
 		...backup,
-		tellMain: (bridge, days) => bridge.syncAudioRetention?.(days),
+		tellMain: (bridge, days) => bridge.syncAudioRetention(days),
 	}),
 
 	// Notifications
@@ -350,7 +350,7 @@ export const SETTINGS = {
 	gcalAccounts: list<GoogleCalendarAccount>(),
 	gcalPrimaryOnly: flag(true, {
 		...backup,
-		tellMain: (bridge, isOn) => bridge.gcalSetPrimaryOnly?.(isOn),
+		tellMain: (bridge, isOn) => bridge.gcalSetPrimaryOnly(isOn),
 	}),
 
 	// Models and presets

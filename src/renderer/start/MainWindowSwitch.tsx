@@ -1,5 +1,5 @@
 import { Suspense, useDeferredValue, useEffect, useState } from "react";
-import { useAuth } from "#hooks/account/useAuth.ts";
+import { useAuth } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { LoadingScreen } from "#renderer/app/LoadingScreen.tsx";
 import { screens, warmUp } from "#renderer/app/screens.tsx";
@@ -25,7 +25,7 @@ export function MainWindowSwitch() {
 			void fetchNoteRecordingProviders();
 		}
 		// The wizard's other settings are in the shared storage; keys come from the main process only.
-		return bridge.onModelWizardResult?.(() => {
+		return bridge.onModelWizardResult(() => {
 			hydrateFromLocalStorage();
 			void reloadSecureApiKeys();
 		});
@@ -33,9 +33,9 @@ export function MainWindowSwitch() {
 
 	useEffect(() => {
 		if (isPanel) return;
-		if (!isReady) void bridge.hideWindow?.();
+		if (!isReady) void bridge.hideWindow();
 		else if (isOverlayWanted() && localStorage.getItem("floatingIconAutoHide") !== "true") {
-			void bridge.showDictationPanel?.();
+			void bridge.showDictationPanel();
 		}
 	}, [isReady]);
 
@@ -57,7 +57,7 @@ export function MainWindowSwitch() {
 /** Stands behind the panel, so that the panel listens when the main process hears of it and sends what has waited. */
 function SplashEnd() {
 	useEffect(() => {
-		void bridge.splashSequenceFinished?.();
+		void bridge.splashSequenceFinished();
 	}, []);
 	return null;
 }

@@ -1,4 +1,4 @@
-import { type AuthState, HAS_HOSTED_SIGN_IN } from "#hooks/account/useAuth.ts";
+import { type AuthState, HAS_HOSTED_SIGN_IN } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { initializeSettings } from "#renderer/settings/initializeSettings.ts";
@@ -78,7 +78,7 @@ export function startBootstrap(input: BootstrapInput, report: Report): () => voi
 
 	const decide = () => {
 		if (!input.isControlPanel) {
-			if (!isOverlayWanted()) void bridge.hideWindow?.();
+			if (!isOverlayWanted()) void bridge.hideWindow();
 		} else if (!isOnboardingCompleted()) report({ showOnboarding: true });
 		else {
 			const needsReauth = decideReauth(input.auth);

@@ -4,7 +4,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 export const accountSteps = {
 	/** Answers whether the account held settings. */
 	restoreSettings: async (): Promise<{ pulled?: boolean }> => ({}),
-	syncIntegrations: async (): Promise<unknown> => bridge.integrationsSyncCatalog?.(),
+	syncIntegrations: async (): Promise<unknown> => bridge.integrationsSyncCatalog(),
 };
 
 /**

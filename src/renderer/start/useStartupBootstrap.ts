@@ -1,5 +1,5 @@
 import { useEffect, useReducer } from "react";
-import type { AuthState } from "#hooks/account/useAuth.ts";
+import type { AuthState } from "#renderer/account/useAuth.ts";
 import { isOnboardingCompleted } from "./onboardingState.ts";
 import {
 	type BootstrapState,

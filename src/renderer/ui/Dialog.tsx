@@ -2,9 +2,9 @@ import * as RadixAlert from "@radix-ui/react-alert-dialog";
 import * as RadixDialog from "@radix-ui/react-dialog";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
-import type { AlertDialogState, ConfirmDialogState } from "#hooks/ui/useDialogs.ts";
 import { Button } from "./Button.tsx";
 import { classes } from "./classes.ts";
+import type { AlertDialogState, ConfirmDialogState } from "./useDialogs.ts";
 
 /** Both hear Escape before the dialog does: an open list, and a hotkey that is being recorded. */
 const HAS_ESCAPE = '[role="dialog"] :is([aria-haspopup="listbox"][aria-expanded="true"], [data-capturing])';

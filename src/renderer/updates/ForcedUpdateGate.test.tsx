@@ -3,6 +3,7 @@ import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -11,11 +12,11 @@ test("a required update can't be closed, and a build that can't download shows t
 	const status = { updateAvailable: true, updateDownloaded: false, isDevelopment: false, forceUpdate: true };
 	const plan = { kind: "command", command: "install it", version: "2.0.0", releaseNotes: " " } as const;
 	Object.assign(window, {
-		appBridge: {
+		appBridge: standInBridge({
 			getUpdateStatus: async () => status,
 			getManualUpdatePlan: async () => ({ ...plan, manualInstall: true }),
 			downloadUpdate,
-		},
+		}),
 	});
 	await import("#renderer/app/i18n.ts");
 	const { ForcedUpdateGate } = await import("./ForcedUpdateGate.tsx");

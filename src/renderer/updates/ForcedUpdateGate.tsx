@@ -1,7 +1,7 @@
-import { useManualUpdate } from "#hooks/windows/useManualUpdate.ts";
-import { useIsUpdateRequired, useUpdater } from "#hooks/windows/useUpdater.ts";
 import { ForcedUpdateDialog } from "./ForcedUpdateDialog.tsx";
 import { ManualUpdateDialog } from "./ManualUpdateDialog.tsx";
+import { useManualUpdate } from "./useManualUpdate.ts";
+import { useIsUpdateRequired, useUpdater } from "./useUpdater.ts";
 
 /** Locks the control panel while this version may no longer be used. */
 export function ForcedUpdateGate() {

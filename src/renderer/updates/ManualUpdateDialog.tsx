@@ -1,10 +1,10 @@
 import { Check, ChevronRight, Copy } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { useMomentary } from "#hooks/ui/useMomentary.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button, IconButton } from "#renderer/ui/Button.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import type { ManualUpdatePlan } from "#types/updates.ts";
 import { settle } from "#utils/lib/settle.ts";
 
@@ -29,7 +29,7 @@ export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDia
 	const close = () => onOpenChange(false);
 	/** False leaves the command there to be selected by hand. */
 	const copy = async (): Promise<boolean> => {
-		const request = command && bridge.writeClipboard?.(command);
+		const request = command && bridge.writeClipboard(command);
 		return Boolean(request && (await settle(request)).success);
 	};
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import type { UpdateStatusResult } from "#types/updates.ts";
 import { createUpdateStore } from "./updateStore.ts";
 
@@ -15,16 +16,18 @@ async function open(main: Partial<AppBridge> = {}, status: Partial<UpdateStatusR
 		listeners.set(name, callback);
 		return () => void listeners.delete(name);
 	};
-	const updates = createUpdateStore({
-		getUpdateStatus: async () => ({ ...nothing, ...status }),
-		getUpdateInfo: async () => (status.updateAvailable ? { version: "1.2.0" } : null),
-		onUpdateAvailable: on("available"),
-		onUpdateNotAvailable: on("none"),
-		onUpdateDownloaded: on("downloaded"),
-		onUpdateDownloadProgress: on("progress"),
-		onUpdateError: on("error"),
-		...main,
-	});
+	const updates = createUpdateStore(
+		standInBridge({
+			getUpdateStatus: async () => ({ ...nothing, ...status }),
+			getUpdateInfo: async () => (status.updateAvailable ? { version: "1.2.0" } : null),
+			onUpdateAvailable: on("available"),
+			onUpdateNotAvailable: on("none"),
+			onUpdateDownloaded: on("downloaded"),
+			onUpdateDownloadProgress: on("progress"),
+			onUpdateError: on("error"),
+			...main,
+		}),
+	);
 	const leave = updates.join();
 	await vi.advanceTimersByTimeAsync(0);
 	const happens = (name: string, payload: object = {}) => listeners.get(name)?.({}, payload as never);

@@ -26,21 +26,19 @@ export interface UpdateState {
 	error: Error | null;
 }
 type Work = "isChecking" | "isDownloading" | "isInstalling";
-type UpdatesBridge = Partial<
-	Pick<
-		AppBridge,
-		| "getUpdateStatus"
-		| "getUpdateInfo"
-		| "checkForUpdates"
-		| "downloadUpdate"
-		| "installUpdate"
-		| "getAppVersion"
-		| "onUpdateAvailable"
-		| "onUpdateNotAvailable"
-		| "onUpdateDownloaded"
-		| "onUpdateDownloadProgress"
-		| "onUpdateError"
-	>
+type UpdatesBridge = Pick<
+	AppBridge,
+	| "getUpdateStatus"
+	| "getUpdateInfo"
+	| "checkForUpdates"
+	| "downloadUpdate"
+	| "installUpdate"
+	| "getAppVersion"
+	| "onUpdateAvailable"
+	| "onUpdateNotAvailable"
+	| "onUpdateDownloaded"
+	| "onUpdateDownloadProgress"
+	| "onUpdateError"
 >;
 
 const START: UpdateState = {
@@ -91,8 +89,8 @@ export function createUpdateStore(main: UpdatesBridge) {
 	};
 	const listen = () =>
 		joinStops([
-			main.onUpdateAvailable?.((_event, offer) => takeOffer(offer, { updateAvailable: true })),
-			main.onUpdateNotAvailable?.(() => {
+			main.onUpdateAvailable((_event, offer) => takeOffer(offer, { updateAvailable: true })),
+			main.onUpdateNotAvailable(() => {
 				const { status, forceUpdate, info } = getState();
 				const isKept = forceUpdate || status.updateDownloaded;
 				setStatus(
@@ -100,19 +98,19 @@ export function createUpdateStore(main: UpdatesBridge) {
 					{ info: isKept ? info : null, isChecking: false },
 				);
 			}),
-			main.onUpdateDownloaded?.((_event, offer) => {
+			main.onUpdateDownloaded((_event, offer) => {
 				takeOffer(offer, { updateDownloaded: true });
 				setState({ downloadProgress: 100, isDownloading: false, isInstalling: false });
 			}),
-			main.onUpdateDownloadProgress?.((_event, progress) =>
+			main.onUpdateDownloadProgress((_event, progress) =>
 				setState({ downloadProgress: progress?.percent ?? 0, isDownloading: true }),
 			),
-			main.onUpdateError?.((_event, error) => fail(error, ["isChecking", "isDownloading", "isInstalling"])),
+			main.onUpdateError((_event, error) => fail(error, ["isChecking", "isDownloading", "isInstalling"])),
 		]);
 	const seed = async () => {
-		const status = await main.getUpdateStatus?.();
+		const status = await main.getUpdateStatus();
 		if (status) setState({ status, forceUpdate: Boolean(status.forceUpdate) });
-		const info = await main.getUpdateInfo?.();
+		const info = await main.getUpdateInfo();
 		if (info) setState({ info, forceUpdate: info.forceUpdate || getState().forceUpdate });
 	};
 
@@ -137,7 +135,7 @@ export function createUpdateStore(main: UpdatesBridge) {
 		join,
 		checkForUpdates: async (): Promise<UpdateCheckResult> => {
 			setState({ isChecking: true, error: null });
-			const found = await required(main.checkForUpdates?.()).catch(endIn("isChecking"));
+			const found = await required(main.checkForUpdates()).catch(endIn("isChecking"));
 			const { updateAvailable, policySource = null, minVersion = null } = found;
 			const forceUpdate = Boolean(found.forceUpdate);
 			const info: UpdateInfoResult = {
@@ -163,7 +161,7 @@ export function createUpdateStore(main: UpdatesBridge) {
 		downloadUpdate: async (): Promise<UpdateResult> => {
 			if (getState().status.updateDownloaded) return { success: true, message: "Update already downloaded" };
 			setState({ isDownloading: true, downloadProgress: 0, error: null });
-			const answer = await required(main.downloadUpdate?.()).catch(endIn("isDownloading"));
+			const answer = await required(main.downloadUpdate()).catch(endIn("isDownloading"));
 			if (!answer.success) {
 				const error = answer.manualInstall ? null : new Error(answer.message);
 				setState({ isDownloading: false, downloadProgress: 0, error });
@@ -173,7 +171,7 @@ export function createUpdateStore(main: UpdatesBridge) {
 		installUpdate: async (): Promise<UpdateResult> => {
 			if (!getState().status.updateDownloaded) throw new Error("No update available to install");
 			setState({ isInstalling: true, error: null });
-			const answer = await required(main.installUpdate?.()).catch(endIn("isInstalling"));
+			const answer = await required(main.installUpdate()).catch(endIn("isInstalling"));
 			if (!answer.success) setState({ isInstalling: false, error: new Error(answer.message) });
 			clearTimeout(quitTimer);
 			quitTimer = setTimeout(() => {
@@ -185,7 +183,7 @@ export function createUpdateStore(main: UpdatesBridge) {
 		},
 		getAppVersion: async (): Promise<string | null> => {
 			try {
-				return (await main.getAppVersion?.())?.version ?? null;
+				return (await main.getAppVersion())?.version ?? null;
 			} catch (error) {
 				logger.error("Failed to get app version:", error);
 				return null;

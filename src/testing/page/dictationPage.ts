@@ -1,4 +1,4 @@
-import { AudioManager } from "#renderer/dictation/audioManager.ts";
+import { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 
 /** A steady sound instead of the microphone's, as loud as wanted: 1 is the loudest possible. */

@@ -69,6 +69,14 @@ export const PERSISTED_KEYS = [
 	"GH_UPDATE_REPO",
 ] as const;
 export type PersistedKey = (typeof PERSISTED_KEYS)[number];
+/** Where this build finds its services; no user has typed them. */
+export const SERVICE_ADDRESSES: ReadonlySet<string> = new Set([
+	"SUPABASE_URL",
+	"SUPABASE_ANON_KEY",
+	"R2_UPDATE_URL",
+	"GH_UPDATE_OWNER",
+	"GH_UPDATE_REPO",
+]);
 
 export interface Setting<T> {
 	variable: PersistedKey;

@@ -2,10 +2,10 @@ import { createDecipheriv } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { MemoryKeychain } from "#testing/memoryKeychain.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { PERSISTED_KEYS } from "./environmentKeys.ts";
 import { EnvironmentManager } from "./environmentManager.ts";
-import { MemoryKeychain } from "./memoryKeychain.ts";
 import { SecretCrypto } from "./secretCrypto.ts";
 
 const HEADER = "# Corvalen Environment Variables\n";

@@ -14,6 +14,7 @@ import {
 	type PersistedKey,
 	type SaveResult,
 	SECRET_KEYS,
+	SERVICE_ADDRESSES,
 	SETTINGS,
 	type SecretKey,
 	type Setting,
@@ -75,6 +76,13 @@ export class EnvironmentManager extends WithSettingMethods {
 	async saveAllKeysToEnvFile(): Promise<{ success: true; path: string }> {
 		this._writeEnvFileAtomic();
 		return { success: true, path: this.envPath };
+	}
+
+	/** Plain settings too: they would be in the next `.env` file again. */
+	forgetEverything(): void {
+		rmSync(this.envPath, { force: true });
+		for (const name of [...PERSISTED_KEYS, FORMER_CLEANUP_KEY])
+			if (!SERVICE_ADDRESSES.has(name)) delete this.env[name];
 	}
 
 	getUiLanguage(): UiLanguage {

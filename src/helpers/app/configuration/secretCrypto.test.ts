@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { MemoryKeychain } from "#testing/memoryKeychain.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
-import { MemoryKeychain } from "./memoryKeychain.ts";
 import { SecretCrypto } from "./secretCrypto.ts";
 
 let keychain: MemoryKeychain;

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { MemoryKeychain } from "#testing/memoryKeychain.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
-import { MemoryKeychain } from "./memoryKeychain.ts";
 import { SecretCrypto } from "./secretCrypto.ts";
 import { TokenStore } from "./tokenStore.ts";
 

@@ -3,10 +3,10 @@ import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { createHotkeyBackend } from "#helpers/hotkeys/createHotkeyBackend.ts";
-import { FakeShortcuts } from "#helpers/hotkeys/fakeShortcuts.ts";
 import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import { BusInterface, SessionBus, sessionBusAddress } from "#shell/services/sessionBus.ts";
 import { FakeWindows } from "#testing/fakeShell.ts";
+import { FakeShortcuts } from "#testing/fakeShortcuts.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop, type TestDesktop } from "#testing/testDesktop.ts";
 import type { HotkeyBackend } from "./hotkeyBackend.ts";

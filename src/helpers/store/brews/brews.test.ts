@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "#helpers/store/openTestStore.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 
 const loop = Array(200).fill("The same sentence.").join(" ");
 

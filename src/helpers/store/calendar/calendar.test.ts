@@ -1,10 +1,5 @@
 import { expect, test } from "vitest";
-import {
-	noKeyring,
-	openTestStore,
-	temporaryStoreFile,
-	tokensInMemory,
-} from "#helpers/store/openTestStore.ts";
+import { noKeyring, openTestStore, temporaryStoreFile, tokensInMemory } from "#testing/openTestStore.ts";
 
 const account = {
 	google_email: "a@example.com",

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { MemoryKeychain } from "#helpers/app/configuration/memoryKeychain.ts";
 import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import { MemoryKeychain } from "#testing/memoryKeychain.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { CalendarTokenStore } from "./accounts.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "#helpers/store/openTestStore.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 
 test("a cache is replaced whole, and only by rows that are whole", () => {
 	const { store } = openTestStore();

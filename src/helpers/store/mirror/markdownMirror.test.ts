@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { openTestStore } from "#helpers/store/openTestStore.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { NoteItem } from "#types/store.ts";
 import { MarkdownMirror } from "./markdownMirror.ts";

@@ -1,3 +1,4 @@
+import { existsSync, readdirSync, rmdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
@@ -7,6 +8,7 @@ import type { NoteItem } from "#types/store.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { MarkdownMirror } from "./markdownMirror.ts";
+import { isWrittenByMirror } from "./mirrorFiles.ts";
 import { assertValidNoteFilesPath } from "./noteFilesPath.ts";
 
 /** So many notes are written before others get their turn. */
@@ -100,6 +102,21 @@ export class NoteFiles {
 	}
 	folderPath(name: string): string | null {
 		return this.mirror.getFolderPath(name);
+	}
+
+	/** Only what the application wrote, and only in its own place: a folder that the user chose is the user's. */
+	deleteOwnFolder(): void {
+		const base = this.defaultPath;
+		if (!existsSync(base)) return;
+		for (const folder of ["audio-notes", "audio-meetings"])
+			rmSync(join(base, folder), { recursive: true, force: true });
+		const folders = readdirSync(base, { withFileTypes: true }).filter((entry) => entry.isDirectory());
+		for (const path of [...folders.map(({ name }) => join(base, name)), base]) {
+			const files = readdirSync(path).map((name) => join(path, name));
+			const own = files.filter(isWrittenByMirror);
+			for (const file of own) rmSync(file);
+			if (own.length === files.length) rmdirSync(path);
+		}
 	}
 
 	private attempt(failure: string, about: object, run: () => void): unknown {

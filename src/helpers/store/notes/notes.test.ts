@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "#helpers/store/openTestStore.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 import type { NoteItem } from "#types/store.ts";
 
 const ids = (notes: readonly Pick<NoteItem, "id">[] | undefined) => notes?.map(({ id }) => id);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestStore } from "#helpers/store/openTestStore.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 
 const PAST = "2020-01-01 00:00:00";
 

@@ -1,7 +1,7 @@
 import { tmpdir } from "node:os";
 import BetterSqlite from "better-sqlite3";
 import { expect, test } from "vitest";
-import { openTestStore, temporaryStoreFile } from "#helpers/store/openTestStore.ts";
+import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
 
 /** A file as an older release left it. */
 function olderFile(statements: string): string {

@@ -1,7 +1,7 @@
 import { EyeOff, Mic, Pin, PinOff, Settings, Square, StickyNote } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
-import { DictationNotePicker } from "#renderer/dictation/DictationNotePicker.tsx";
+import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNotePicker.tsx";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
@@ -62,10 +62,10 @@ export function DictationCommandMenu(props: DictationCommandMenuProps) {
 					{t(isPinned ? "statusBar.unpinDestination" : "statusBar.pinDestination")}
 				</MenuItem>
 			)}
-			<MenuItem icon={EyeOff} onSelect={thenClose(() => bridge.hideWindow?.())}>
+			<MenuItem icon={EyeOff} onSelect={thenClose(() => bridge.hideWindow())}>
 				{t("app.commandMenu.hideForNow")}
 			</MenuItem>
-			<MenuItem icon={Settings} onSelect={thenClose(() => bridge.openControlPanel?.())}>
+			<MenuItem icon={Settings} onSelect={thenClose(() => bridge.openControlPanel())}>
 				{t("app.commandMenu.openSettings")}
 			</MenuItem>
 			{isNote && (

@@ -3,20 +3,20 @@ import { X } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
-import { DictationNotePicker } from "#renderer/dictation/DictationNotePicker.tsx";
-import { shouldUseSpeakerDictation } from "#renderer/dictation/speakerDictation.ts";
+import { shouldUseSpeakerDictation } from "#renderer/dictation/capture/speakerDictation.ts";
+import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNotePicker.tsx";
 import { tell } from "#renderer/dictation/tell.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { IconButton } from "#renderer/ui/Button.tsx";
 
-const hide = () => tell("The note picker stays", bridge.hideDictationNotePicker?.());
+const hide = () => tell("The note picker stays", bridge.hideDictationNotePicker());
 
 /** The window that asks for a note when a dictation has none to go to. */
 export default function DictationNotePickerPopup() {
 	const { t } = useTranslation();
 	const settings = useSettingsStore();
 	const [openings, setOpenings] = useState(0);
-	useEffect(() => bridge.onNotePickerOpened?.(() => setOpenings((count) => count + 1)), []);
+	useEffect(() => bridge.onNotePickerOpened(() => setOpenings((count) => count + 1)), []);
 	useEffect(() => {
 		const press = ({ key }: KeyboardEvent) => key === "Escape" && hide();
 		window.addEventListener("keydown", press);

@@ -1,17 +1,15 @@
 import "./overlay.css";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useAudioRecording } from "#hooks/dictation/useAudioRecording.ts";
-import { useLiveCallRuns } from "#hooks/dictation/useLiveCallRuns.ts";
-import { useNoteTitle } from "#hooks/dictation/useNoteTitle.ts";
-import { useOverlayWindow } from "#hooks/dictation/useOverlayWindow.ts";
-import { useWindowDrag } from "#hooks/dictation/useWindowDrag.ts";
-import { useHotkey } from "#hooks/hotkeys/useHotkey.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { ensureAgentNameInDictionary } from "#renderer/dictation/agentName.ts";
-import { shouldUseSpeakerDictation } from "#renderer/dictation/speakerDictation.ts";
+import { shouldUseSpeakerDictation } from "#renderer/dictation/capture/speakerDictation.ts";
 import { tell } from "#renderer/dictation/tell.ts";
+import { useAudioRecording } from "#renderer/dictation/useAudioRecording.ts";
+import { useLiveCallRuns } from "#renderer/dictation/useLiveCallRuns.ts";
+import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
+import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
 import { onSettingsReady } from "#renderer/settings/neighbours.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -20,6 +18,8 @@ import { DictationCommandMenu } from "./DictationCommandMenu.tsx";
 import { DictationPill } from "./DictationPill.tsx";
 import { describeMic, resolveMicState } from "./micTip.ts";
 import { useOverlayToasts } from "./useOverlayToasts.tsx";
+import { useOverlayWindow } from "./useOverlayWindow.ts";
+import { useWindowDrag } from "./useWindowDrag.ts";
 
 const AUTO_HIDE_MS = 500;
 
@@ -49,14 +49,14 @@ export default function DictationOverlayApp() {
 		const press = ({ key, shiftKey }: KeyboardEvent) => {
 			if (key !== "Escape") return;
 			if (isMenuOpen) closeMenu();
-			else if (!isBusy) tell("The overlay stays", bridge.hideWindow?.());
+			else if (!isBusy) tell("The overlay stays", bridge.hideWindow());
 			else if (shiftKey) cancelProcessing();
 		};
 		// A press on a toast lands outside; the controls close the menu themselves.
 		const pressOutside = (event: PointerEvent) => {
 			if (event.target instanceof Element && !event.target.closest(".dictation-overlay")) closeMenu();
 		};
-		const stopCancelKey = bridge.onCancelHotkeyPressed?.(() => {
+		const stopCancelKey = bridge.onCancelHotkeyPressed(() => {
 			if (isRecording) cancelRecording();
 		});
 		window.addEventListener("keydown", press);
@@ -104,7 +104,7 @@ export default function DictationOverlayApp() {
 				onOpenMenu={() => setIsMenuOpen(true)}
 				onCloseMenu={closeMenu}
 				onOpenLiveTranscript={() =>
-					tell("The live transcript could not be opened", bridge.liveCallOpenInChat?.())
+					tell("The live transcript could not be opened", bridge.liveCallOpenInChat())
 				}
 				onDragStart={handleMouseDown}
 				onFocusChange={overlay.setHasFocus}
@@ -117,10 +117,10 @@ export default function DictationOverlayApp() {
 function useAutoHide(isOn: boolean, isNeeded: boolean): void {
 	const wasOn = useRef(isOn);
 	useEffect(() => {
-		if (wasOn.current && !isOn) tell("The overlay stays hidden", bridge.showDictationPanel?.());
+		if (wasOn.current && !isOn) tell("The overlay stays hidden", bridge.showDictationPanel());
 		wasOn.current = isOn;
 		if (!isOn || isNeeded) return;
-		const hide = () => tell("The overlay stays", bridge.hideWindow?.());
+		const hide = () => tell("The overlay stays", bridge.hideWindow());
 		const timer = setTimeout(hide, AUTO_HIDE_MS);
 		return () => clearTimeout(timer);
 	}, [isOn, isNeeded]);

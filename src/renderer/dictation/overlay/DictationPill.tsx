@@ -1,7 +1,7 @@
 import { Captions, Ellipsis, type LucideIcon, X } from "lucide-react";
 import { type MouseEvent, type ReactNode, type Ref, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import type { DictationActions } from "#hooks/dictation/dictationController.ts";
+import type { DictationActions } from "#renderer/dictation/dictationController.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import type { OverlaySize, PanelStartPosition } from "#types/settings.ts";
 import type { MicState } from "./micTip.ts";

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { OVERLAY_REMEASURE } from "#hooks/dictation/useOverlayWindow.ts";
 import type { PanelStartPosition } from "#types/settings.ts";
+import { OVERLAY_REMEASURE } from "./useOverlayWindow.ts";
 
 /** While the window grows, the browser may take a resting pointer for gone for a frame or two. */
 const LEAVE_MS = 100;

@@ -24,7 +24,7 @@ const RESET_DELAY_MS = 220;
 const WIDTH_PX = 420;
 const MARGIN_PX = 16;
 
-const hide = () => tell("The preview stays", bridge.hideDictationPreview?.());
+const hide = () => tell("The preview stays", bridge.hideDictationPreview());
 
 /** The window above the overlay that shows what was understood so far, then the final text for some seconds. */
 export default function TranscriptionPreviewBubble() {
@@ -40,14 +40,14 @@ export default function TranscriptionPreviewBubble() {
 			else dispatch(event);
 		};
 		const stops = [
-			bridge.onPreviewText?.((text) => follow({ type: "text", text })),
-			bridge.onPreviewAppend?.((text) => follow({ type: "append", text })),
-			bridge.onPreviewHold?.(({ showCleanup }) => follow({ type: "hold", showCleanup })),
-			bridge.onPreviewResult?.(({ text }) => follow({ type: "result", text })),
-			bridge.onPreviewHide?.(() => follow({ type: "hide" })),
+			bridge.onPreviewText((text) => follow({ type: "text", text })),
+			bridge.onPreviewAppend((text) => follow({ type: "append", text })),
+			bridge.onPreviewHold(({ showCleanup }) => follow({ type: "hold", showCleanup })),
+			bridge.onPreviewResult(({ text }) => follow({ type: "result", text })),
+			bridge.onPreviewHide(() => follow({ type: "hide" })),
 		];
 		return () => {
-			for (const stop of stops) stop?.();
+			for (const stop of stops) stop();
 		};
 	}, []);
 
@@ -86,7 +86,7 @@ export function PreviewCard({ state, onCopied }: { state: PreviewState; onCopied
 		if (!card.current) return;
 		const observer = new ResizeObserver(([entry]) => {
 			const height = Math.ceil(entry?.target.getBoundingClientRect().height ?? 0) + MARGIN_PX;
-			tell("The preview keeps its size", bridge.resizeTranscriptionPreviewWindow?.(WIDTH_PX, height));
+			tell("The preview keeps its size", bridge.resizeTranscriptionPreviewWindow(WIDTH_PX, height));
 		});
 		observer.observe(card.current);
 		return () => observer.disconnect();
@@ -112,7 +112,7 @@ export function PreviewCard({ state, onCopied }: { state: PreviewState; onCopied
 					icon={X}
 					label={t("common.close")}
 					hasTip={false}
-					onClick={() => tell("The preview stays", bridge.dismissDictationPreview?.())}
+					onClick={() => tell("The preview stays", bridge.dismissDictationPreview())}
 				/>
 			</header>
 			{text && (
@@ -140,9 +140,8 @@ function CopyButton({ text, onCopied }: { text: string; onCopied: () => void }) 
 		return () => clearTimeout(timer);
 	}, [copies]);
 	const copy = async () => {
-		const request = bridge.writeClipboard?.(text);
-		const answer = request && (await settle(request));
-		if (!answer?.success) {
+		const answer = await settle(bridge.writeClipboard(text));
+		if (!answer.success) {
 			const own = await settle(navigator.clipboard.writeText(text).then(() => ({ success: true })));
 			if (!own.success) return;
 		}

@@ -11,9 +11,8 @@ export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState
 	const { t } = useTranslation();
 	useEffect(() => {
 		const undo = async (words: string[], id: string) => {
-			const request = bridge.undoLearnedCorrections?.(words);
-			const answer = request && (await settle(request));
-			if (answer?.success) dismiss(id); // else it stays until its time is over, and the words with it
+			const answer = await settle(bridge.undoLearnedCorrections(words));
+			if (answer.success) dismiss(id); // else it stays until its time is over, and the words with it
 		};
 		/** Else a key that is held to talk would just do nothing. */
 		const tellOfHold = (description: string) =>
@@ -23,25 +22,25 @@ export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState
 				duration: 15_000,
 			});
 		const stops = [
-			bridge.onHotkeyFallbackUsed?.((keys) =>
+			bridge.onHotkeyFallbackUsed((keys) =>
 				toast({
 					title: t("app.toasts.hotkeyChanged.title"),
 					description: t("app.toasts.hotkeyChanged.description", keys),
 					duration: 8000,
 				}),
 			),
-			bridge.onHotkeyRegistrationFailed?.(() =>
+			bridge.onHotkeyRegistrationFailed(() =>
 				toast({
 					title: t("app.toasts.hotkeyUnavailable.title"),
 					description: t("app.toasts.hotkeyUnavailable.description"),
 					duration: 10_000,
 				}),
 			),
-			bridge.onLinuxPttPermissionDenied?.(() =>
+			bridge.onLinuxPttPermissionDenied(() =>
 				tellOfHold(t("settingsPage.general.hotkey.linuxPttPermissionDescription")),
 			),
-			bridge.onWindowsPushToTalkUnavailable?.(() => tellOfHold(t("windows.pttUnavailable"))),
-			bridge.onCorrectionsLearned?.((words) => {
+			bridge.onWindowsPushToTalkUnavailable(() => tellOfHold(t("windows.pttUnavailable"))),
+			bridge.onCorrectionsLearned((words) => {
 				if (!Array.isArray(words) || words.length === 0) return;
 				const id = toast({
 					title: t("app.toasts.addedToDict", { words: words.map((word) => `“${word}”`).join(", ") }),
@@ -54,10 +53,10 @@ export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState
 					),
 				});
 			}),
-			bridge.onFloatingIconAutoHideChanged?.((isOn) => keep("floatingIconAutoHide", isOn)),
+			bridge.onFloatingIconAutoHideChanged((isOn) => keep("floatingIconAutoHide", isOn)),
 		];
 		return () => {
-			for (const stop of stops) stop?.();
+			for (const stop of stops) stop();
 		};
 	}, [t, toast, dismiss]);
 }

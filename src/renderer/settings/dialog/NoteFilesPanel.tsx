@@ -19,7 +19,7 @@ export function NoteFilesPanel() {
 	const [isBusy, setIsBusy] = useState(false);
 	useEffect(() => {
 		inBackground(logger, "The folder of note files", async () =>
-			setDefaultPath((await bridge.noteFilesGetDefaultPath?.()) ?? ""),
+			setDefaultPath(await bridge.noteFilesGetDefaultPath()),
 		);
 	}, []);
 	const ask = async (request: Promise<Outcome> | undefined): Promise<boolean> => {
@@ -34,11 +34,11 @@ export function NoteFilesPanel() {
 		return success;
 	};
 	const toggle = async (isOn: boolean) => {
-		if (await ask(bridge.noteFilesSetEnabled?.(isOn, noteFilesPath || undefined))) setNoteFilesEnabled(isOn);
+		if (await ask(bridge.noteFilesSetEnabled(isOn, noteFilesPath || undefined))) setNoteFilesEnabled(isOn);
 	};
 	const changePath = async () => {
-		const chosen = await bridge.noteFilesPickFolder?.();
-		if (chosen?.path && (await ask(bridge.noteFilesSetPath?.(chosen.path)))) setNoteFilesPath(chosen.path);
+		const chosen = await bridge.noteFilesPickFolder();
+		if (chosen?.path && (await ask(bridge.noteFilesSetPath(chosen.path)))) setNoteFilesPath(chosen.path);
 	};
 	return (
 		<SettingGroup title={t("settings.noteFiles.title")}>
@@ -64,7 +64,7 @@ export function NoteFilesPanel() {
 						label={t("settings.noteFiles.rebuild")}
 						description={t("settings.noteFiles.rebuildDescription")}
 					>
-						<Button size="sm" isBusy={isBusy} onClick={() => void ask(bridge.noteFilesRebuild?.())}>
+						<Button size="sm" isBusy={isBusy} onClick={() => void ask(bridge.noteFilesRebuild())}>
 							{t("settings.noteFiles.rebuild")}
 						</Button>
 					</SettingRow>

@@ -1,10 +1,10 @@
 import { Monitor, Moon, Sun } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { getCachedPlatform } from "#hooks/app/platform.ts";
 import type { UiLanguage } from "#locales/uiLanguages.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { getCachedPlatform } from "#renderer/app/platform.ts";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { LanguageSelector } from "#renderer/ui/LanguageSelector.tsx";
 import { SettingGroup, SettingRow, ToggleRow } from "#renderer/ui/Rows.tsx";
@@ -167,15 +167,11 @@ function LaunchAtLogin() {
 	const [isOn, setIsOn] = useState(false);
 	const [isBusy, setIsBusy] = useState(false);
 	useEffect(() => {
-		inBackground(logger, "The login item", async () =>
-			setIsOn((await bridge.getAutoStartEnabled?.()) ?? false),
-		);
+		inBackground(logger, "The login item", async () => setIsOn(await bridge.getAutoStartEnabled()));
 	}, []);
 	const change = async (next: boolean) => {
-		const request = bridge.setAutoStartEnabled?.(next);
-		if (!request) return;
 		setIsBusy(true);
-		const answer = await settle(request);
+		const answer = await settle(bridge.setAutoStartEnabled(next));
 		setIsBusy(false);
 		if (answer.success) setIsOn(next);
 		else logger.error("Failed to set auto-start", answer.error, "settings");

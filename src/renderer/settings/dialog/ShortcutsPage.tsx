@@ -1,14 +1,14 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { getCachedPlatform } from "#hooks/app/platform.ts";
-import { useHotkey } from "#hooks/hotkeys/useHotkey.ts";
-import { useHotkeyRegistration } from "#hooks/hotkeys/useHotkeyRegistration.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { getCachedPlatform } from "#renderer/app/platform.ts";
 import { ActivationModeSelector } from "#renderer/hotkeys/ActivationModeSelector.tsx";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { HotkeyInput } from "#renderer/hotkeys/HotkeyInput.tsx";
 import { Refusal } from "#renderer/hotkeys/Refusal.tsx";
+import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
+import { useHotkeyRegistration } from "#renderer/hotkeys/useHotkeyRegistration.ts";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { keep } from "#renderer/settings/sync.ts";
 import { LinkButton } from "#renderer/ui/Button.tsx";
@@ -96,7 +96,7 @@ function useDefaultDictationKey(): HotkeyString | null {
 	const [hotkey, setHotkey] = useState<HotkeyString | null>(null);
 	useEffect(() => {
 		inBackground(logger, "Asking for the default hotkey", async () =>
-			setHotkey((await bridge.getEffectiveDefaultHotkey?.()) || null),
+			setHotkey((await bridge.getEffectiveDefaultHotkey()) || null),
 		);
 	}, []);
 	return hotkey;

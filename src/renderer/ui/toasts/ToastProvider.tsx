@@ -2,9 +2,9 @@ import { Check, Copy, X } from "lucide-react";
 import { type CSSProperties, createContext, type ReactNode, useContext, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
-import { useMomentary } from "#hooks/ui/useMomentary.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import { createToastStore, type ToastEntry, type ToastState, type ToastStore } from "./toastStore.ts";
 
 const ToastContext = createContext<ToastStore | null>(null);

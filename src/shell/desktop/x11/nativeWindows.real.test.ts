@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop, NativeWindow, NativeWindowOptions } from "#shell/desktop/desktop.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
-import { startWindow, startX11 } from "./testX11.ts";
+import { startWindow, startX11 } from "#testing/testX11.ts";
 
 let machine: TestDesktop;
 let desktop: Desktop;

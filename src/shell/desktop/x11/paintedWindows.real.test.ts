@@ -2,8 +2,8 @@ import { deflateSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop, PaintedPointerEvent, PaintedWindow } from "#shell/desktop/desktop.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
+import { startWindow, startX11 } from "#testing/testX11.ts";
 import type { Rect, Size } from "#types/shell.ts";
-import { startWindow, startX11 } from "./testX11.ts";
 
 let machine: TestDesktop;
 let desktop: Desktop;

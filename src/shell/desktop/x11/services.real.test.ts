@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop } from "#shell/desktop/desktop.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
+import { startClipboardManager, startWindow, startX11, strictLog } from "#testing/testX11.ts";
 import { createX11Desktop } from "./createX11Desktop.ts";
-import { startClipboardManager, startWindow, startX11, strictLog } from "./testX11.ts";
 
 let machine: TestDesktop;
 let desktop: Desktop;

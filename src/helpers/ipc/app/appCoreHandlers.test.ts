@@ -1,0 +1,170 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { keys } from "#bridge/contract/keys.ts";
+import { BundleMigration } from "#helpers/app/bundleMigration.ts";
+import { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { sessionHandlers } from "#helpers/ipc/account/sessionHandlers.ts";
+import { type EnginesNeeds, enginesHandlers } from "#helpers/ipc/speech/enginesHandlers.ts";
+import { MemoryKeychain } from "#testing/memoryKeychain.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import { appHandlers } from "./appHandlers.ts";
+import { autoStartHandlers } from "./autoStartHandlers.ts";
+import { diagnosticsHandlers } from "./diagnosticsHandlers.ts";
+import { keysHandlers } from "./keysHandlers.ts";
+
+let dataPath: string;
+let env: NodeJS.ProcessEnv;
+let environmentManager: EnvironmentManager;
+let secretCrypto: SecretCrypto;
+const system = {
+	openExternal: vi.fn<(url: string) => Promise<void>>(async () => {}),
+	openPath: vi.fn<(path: string) => Promise<void>>(async () => {}),
+	microphoneStatus: () => "denied" as const,
+	askMicrophone: async () => true,
+};
+beforeEach(() => {
+	vi.clearAllMocks();
+	dataPath = temporaryFolder();
+	env = {};
+	secretCrypto = new SecretCrypto(new MemoryKeychain(), dataPath, env);
+	const folders = { dataPath, appPath: dataPath, resourcesPath: null };
+	environmentManager = new EnvironmentManager(folders, secretCrypto, env);
+});
+
+test("each key and enterprise setting is saved and read through its members", () => {
+	const handlers = keysHandlers({ environmentManager, secretCrypto }) as unknown as Record<
+		string,
+		(value?: string) => unknown
+	>;
+	const names = Object.keys(keys).filter((name) =>
+		/^save(?!All).*(Key|Id|Token|Bedrock|Azure|Vertex)/.test(name),
+	);
+	expect(names.length).toBeGreaterThan(20);
+	for (const name of names) expect(handlers[name]?.(name)).toEqual({ success: true });
+	for (const name of names) expect(handlers[name.replace("save", "get")]?.()).toBe(name);
+});
+
+test("a change of engine stops needless servers and is written once", async () => {
+	const stopServer = vi.fn<() => Promise<void>>(() => Promise.reject(new Error("stuck")));
+	const { syncStartupPreferences } = keysHandlers({
+		environmentManager,
+		secretCrypto,
+		whisperManager: { stopServer },
+	});
+	const preferences = {
+		useLocalWhisper: true,
+		localTranscriptionProvider: "nvidia",
+		model: "tdt",
+		cleanupProvider: "",
+		dictationAgentProvider: "",
+	} as const;
+	syncStartupPreferences(preferences);
+	expect(readFileSync(join(dataPath, ".env"), "utf8")).toContain("PARAKEET_MODEL=tdt\n");
+	writeFileSync(join(dataPath, ".env"), "untouched");
+	syncStartupPreferences(preferences);
+	expect(readFileSync(join(dataPath, ".env"), "utf8")).toBe("untouched");
+	expect(stopServer).toHaveBeenCalledTimes(2);
+});
+
+test("the next start warms up what Parakeet was last asked for, and nothing once it was stopped", async () => {
+	const parakeetManager = {
+		startServer: async () => ({ success: false, reason: "not yet" }),
+		stopServer: async () => {},
+	};
+	const handlers = enginesHandlers({ parakeetManager, environmentManager } as unknown as EnginesNeeds);
+	expect(await handlers.parakeetServerStart("tdt")).toMatchObject({ success: false });
+	expect(env).toMatchObject({ LOCAL_TRANSCRIPTION_PROVIDER: "nvidia", PARAKEET_MODEL: "tdt" });
+	await handlers.parakeetServerStop();
+	expect(readFileSync(join(dataPath, ".env"), "utf8")).not.toContain("tdt");
+});
+
+function appHub() {
+	const told: string[] = [];
+	const handlers = appHandlers({
+		system,
+		environmentManager,
+		bundleMigration: new BundleMigration(dataPath),
+		windowManager: {
+			isUsingGnomeHotkeys: () => false,
+			isUsingHyprlandHotkeys: () => false,
+			isUsingKDEHotkeys: () => false,
+			refreshLocalizedUi: () => told.push(`windows ${i18nMain.language}`),
+		},
+		trayManager: { updateTrayMenu: () => told.push(`tray ${i18nMain.language}`) },
+		oauthProtocolRegistered: Promise.resolve(true),
+		oauthProtocol: "corvalen",
+		getOAuthRedirectUrl: () => "corvalen://auth/callback",
+	});
+	return { told, handlers };
+}
+
+test("a new language reaches windows, tray and the next start", () => {
+	const { told, handlers } = appHub();
+	expect(handlers.setUiLanguage("de_DE")).toEqual({ success: true, language: "de" });
+	expect(told).toEqual(["windows de", "tray de"]);
+	expect(readFileSync(join(dataPath, ".env"), "utf8")).toContain("UI_LANGUAGE=de\n");
+	handlers.setUiLanguage("en");
+});
+
+test("only web and mail addresses are handed to the system", async () => {
+	const { openExternal } = appHub().handlers;
+	const refused = { success: false, error: "External URL protocol not allowed" };
+	expect(await openExternal("file:///etc/passwd")).toEqual(refused);
+	expect(await openExternal("mailto:a@example.com")).toEqual({ success: true });
+	system.openExternal.mockRejectedValueOnce(new Error("no browser"));
+	expect(await openExternal("https://example.com")).toEqual({ success: false, error: "no browser" });
+	expect(system.openExternal.mock.calls).toEqual([["mailto:a@example.com"], ["https://example.com"]]);
+});
+
+const diagnosticsOn = (platform: string) =>
+	diagnosticsHandlers({ app: { appPath: dataPath, dataPath, resourcesPath: null, platform }, system });
+
+test("pages of the system's settings, or what to do where there are none", async () => {
+	expect(await diagnosticsOn("darwin").openSoundInputSettings()).toEqual({ success: true });
+	expect(system.openExternal).toHaveBeenCalledWith(
+		"x-apple.systempreferences:com.apple.preference.sound?input",
+	);
+	expect(await diagnosticsOn("win32").openAccessibilitySettings()).toEqual({
+		success: false,
+		error: "Accessibility settings are not available on this platform.",
+	});
+});
+
+test("the microphone is only asked for on macOS", async () => {
+	expect(diagnosticsOn("linux").checkMicrophoneAccess()).toEqual({ granted: true, status: "granted" });
+	expect(diagnosticsOn("darwin").checkMicrophoneAccess()).toEqual({ granted: false, status: "denied" });
+	expect(await diagnosticsOn("darwin").requestMicrophoneAccess()).toEqual({ granted: true });
+});
+
+test("a session is kept until the account signs out, and leaves no cookies", async () => {
+	const clearCookies = vi.fn<() => Promise<void>>(async () => {});
+	const tokenStore = new TokenStore(dataPath, secretCrypto);
+	const handlers = sessionHandlers({ tokenStore, session: { clearCookies } });
+	handlers.authSetToken("one.two.three");
+	handlers.authSetToken("");
+	expect(handlers.authGetToken()).toBe("one.two.three");
+	expect(await handlers.authClearSession()).toEqual({ success: true });
+	expect(handlers.authGetToken()).toBeNull();
+	expect(clearCookies).toHaveBeenCalledOnce();
+});
+
+test("the notices file is opened where it is found", async () => {
+	const { openThirdPartyNotices } = diagnosticsOn("linux");
+	expect(await openThirdPartyNotices()).toEqual({ success: false, error: "NOTICES.md not found" });
+	writeFileSync(join(dataPath, "NOTICES.md"), "");
+	expect(await openThirdPartyNotices()).toEqual({ success: true });
+	expect(system.openPath).toHaveBeenCalledWith(join(dataPath, "NOTICES.md"));
+});
+
+test("a system that refuses to start the application at login is quoted", () => {
+	const refuse = () => {
+		throw new Error("not allowed");
+	};
+	const handlers = autoStartHandlers({ app: { opensAtLogin: refuse, setLogin: refuse } });
+	expect(handlers.getAutoStartEnabled()).toBe(false);
+	expect(handlers.setAutoStartEnabled(true)).toEqual({ success: false, error: "not allowed" });
+});

@@ -1,0 +1,117 @@
+import type { hotkeys } from "#bridge/contract/hotkeys.ts";
+import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { WindowManager } from "#helpers/windows/windowManager.ts";
+import type { DictationTargetOptions, MicrophoneChoice, SettingUpdate } from "#types/settings.ts";
+import type { ShellPage, ShellWindows } from "#types/shell.ts";
+
+interface FanoutNeeds {
+	windows: Pick<ShellWindows, "all">;
+	windowManager: WindowManager;
+	environmentManager: EnvironmentManager;
+	trayManager: TrayManager;
+}
+
+/** Receivers apply them one by one, so their order matters: a pin before its target, a preference before its device. */
+function tellWindows({ windows }: FanoutNeeds, updates: SettingUpdate[], sender?: ShellPage): void {
+	for (const { page } of windows.all()) {
+		if (page === sender) continue;
+		for (const update of updates) sendEvent(page, "setting-updated", update);
+	}
+}
+
+function updateTray({ trayManager }: FanoutNeeds, change: (tray: TrayManager) => void): void {
+	change(trayManager);
+	trayManager.updateTrayMenu();
+}
+
+function shareMicrophone(hub: FanoutNeeds, choice: MicrophoneChoice, sender?: ShellPage): void {
+	const { preferBuiltInMic, selectedMicDeviceId } = choice;
+	updateTray(hub, (tray) => {
+		tray.setPreferBuiltInMic(preferBuiltInMic);
+		tray.setSelectedMicDeviceId(selectedMicDeviceId);
+	});
+	const updates: SettingUpdate[] = [
+		{ key: "preferBuiltInMic", value: preferBuiltInMic },
+		{ key: "selectedMicDeviceId", value: selectedMicDeviceId },
+	];
+	tellWindows(hub, updates, sender);
+}
+
+/** A choice in the tray. */
+export const selectMicrophone = (hub: FanoutNeeds, choice: MicrophoneChoice): void =>
+	shareMicrophone(hub, choice);
+
+/** Points the dictation of every window at one note, or at none. */
+export function pushDictationTarget(
+	hub: FanoutNeeds,
+	noteId: number | null,
+	{ source = "explicit" }: Pick<DictationTargetOptions, "source"> = {},
+): void {
+	const updates: SettingUpdate[] = [
+		{ key: "dictationTargetPinned", value: noteId !== null },
+		{ key: "dictationTargetNoteId", value: noteId, source },
+	];
+	// Else the words would still be pasted.
+	if (noteId !== null) updates.push({ key: "dictationDestination", value: "note" });
+	tellWindows(hub, updates);
+	updateTray(hub, (tray) => {
+		tray.setDictationTargetNoteId(noteId);
+		if (noteId !== null) tray.setDictationDestination("note");
+	});
+}
+
+/** Settings that a window has changed: kept for the next start, and told to overlay, tray and the other windows. */
+export const settingFanoutHandlers = (hub: FanoutNeeds) => {
+	const { windowManager, environmentManager } = hub;
+	return {
+		notifyFloatingIconAutoHideChanged: (enabled) => {
+			windowManager.setFloatingIconAutoHide(enabled);
+			environmentManager.saveFloatingIconAutoHide(enabled);
+			sendEvent(windowManager.mainWindow?.page, "floating-icon-auto-hide-changed", enabled);
+		},
+		notifyStartMinimizedChanged: (enabled) => {
+			debugLogger.info("Start minimized changed", { enabled });
+			environmentManager.saveStartMinimized(enabled);
+		},
+		notifyPanelStartPositionChanged: (position) => {
+			windowManager.setPanelStartPosition(position);
+			environmentManager.savePanelStartPosition(position);
+		},
+		notifyOverlaySizeChanged: (size) => {
+			windowManager.setOverlaySize(size);
+			environmentManager.saveOverlaySize(size);
+		},
+
+		notifyDictationTargetChanged: fromPage(
+			(page, noteId: number | null, options?: DictationTargetOptions) => {
+				updateTray(hub, (tray) => tray.setDictationTargetNoteId(noteId));
+				const source = options?.source === "explicit" ? "explicit" : "remote";
+				const updates: SettingUpdate[] = [
+					{ key: "dictationTargetPinned", value: options?.pinned === true },
+					{ key: "dictationTargetNoteId", value: noteId, source },
+				];
+				tellWindows(hub, updates, page);
+			},
+		),
+		notifyDictationDestinationChanged: fromPage((page, mode) => {
+			const value = mode === "paste" ? "paste" : "note";
+			updateTray(hub, (tray) => tray.setDictationDestination(value));
+			tellWindows(hub, [{ key: "dictationDestination", value }], page);
+		}),
+		notifyAudioDevicesChanged: (devices) =>
+			updateTray(hub, (tray) => tray.setAudioDevices(Array.isArray(devices) ? devices : [])),
+		notifyMicDeviceChanged: fromPage((page, choice?: Partial<MicrophoneChoice>) => {
+			const id = choice?.selectedMicDeviceId;
+			const selectedMicDeviceId = typeof id === "string" ? id : "";
+			shareMicrophone(
+				hub,
+				{ preferBuiltInMic: choice?.preferBuiltInMic !== false, selectedMicDeviceId },
+				page,
+			);
+		}),
+	} satisfies Partial<HandlersOf<typeof hotkeys>>;
+};

@@ -1,0 +1,115 @@
+import type { brews } from "#bridge/contract/brews.ts";
+import type { keys } from "#bridge/contract/keys.ts";
+import type { HandlersOf } from "#bridge/define.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { NoteFormattingPreferences } from "#types/settings.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts";
+
+export interface BrewsNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
+	databaseManager: DatabaseManager;
+	noteChanges: NoteChanges;
+	autoBrewRunner: { setPrefs(preferences: NoteFormattingPreferences): unknown };
+}
+
+/** VeskTasks and brews. A brew is announced to nobody: the window that stored it shows it. */
+export const brewsHandlers = (hub: BrewsNeeds) => {
+	const { databaseManager: store, noteChanges } = hub;
+	const failed = (failure: string, error: unknown, about: object) => {
+		debugLogger.error(failure, { ...about, error: errorMessage(error) });
+		return { success: false as const, error: errorMessage(error) };
+	};
+
+	return {
+		getActions: store.getActions,
+		getAction: store.getAction,
+		countNotesUsingAction: store.countNotesUsingAction,
+		getBrewsForNote: store.getBrewsForNote,
+		getUnreadBrewCounts: store.getUnreadBrewCounts,
+		createBrew: store.createBrew,
+		deleteBrew: store.deleteBrew,
+		getTranscriptionsForNote: store.getTranscriptionsForNote,
+		linkTranscriptionToNote: store.linkTranscriptionToNote,
+		previewNoteRepair: store.previewNoteRepetitionRepair,
+		getChatContextForNote: store.getChatContextForNote,
+
+		createAction: (name, description, prompt, icon) => {
+			const created = store.createAction(name, description, prompt, icon);
+			if (created.success) hub.broadcastNextTurn("action-created", created.action);
+			return created;
+		},
+		updateAction: (id, updates) => {
+			const updated = store.updateAction(id, updates);
+			if (updated.success) {
+				const event = updated.forkedFrom === undefined ? "action-updated" : "action-created";
+				hub.broadcastNextTurn(event, updated.action);
+			}
+			return updated;
+		},
+		setDefaultAction: (id) => {
+			const changed = store.setDefaultAction(id);
+			if (changed.success) {
+				if (changed.previous) hub.broadcastNextTurn("action-updated", changed.previous);
+				hub.broadcastNextTurn("action-updated", changed.action);
+			}
+			return changed;
+		},
+		deleteAction: (id) => {
+			const deleted = store.deleteAction(id);
+			if (deleted.success) hub.broadcastNextTurn("action-deleted", { id });
+			return deleted;
+		},
+
+		markBrewsSeen: (noteId) => {
+			const id = Number(noteId);
+			return Number.isInteger(id) && id > 0 ? store.markBrewsSeen(id) : { success: false, changed: 0 };
+		},
+		repairNoteRepetition: (noteId) => {
+			const repair = store.repairNoteRepetition(noteId);
+			if (repair.success && repair.repaired && repair.note) noteChanges.changed(repair.note);
+			return repair;
+		},
+
+		getNoteTranscriptSlices: (noteId) => {
+			try {
+				const note = store.getNote(noteId);
+				if (!note) return { success: false, error: "note_not_found" };
+				const recordings = store.getTranscriptionsForNote(noteId);
+				const transcript = note.transcript ?? "";
+				return { success: true, transcript, ...resolveNoteTranscriptSlices(transcript, recordings) };
+			} catch (error) {
+				return failed("Finding the recordings in a transcript failed", error, { noteId });
+			}
+		},
+		moveTranscriptionToNote: (transcriptionId, noteId) => {
+			try {
+				const moved = store.moveTranscriptionToNote(transcriptionId, noteId);
+				if (!moved.success) return moved;
+				for (const note of [moved.sourceNote, moved.targetNote]) {
+					if (!note) continue;
+					noteChanges.changed(note);
+					noteChanges.brewRewritten(note);
+				}
+				hub.broadcastNextTurn("transcription-updated", moved.transcription);
+				return moved;
+			} catch (error) {
+				return failed("Moving a recording to another note failed", error, { transcriptionId, noteId });
+			}
+		},
+
+		syncNoteFormattingPreferences: (preferences) => {
+			try {
+				hub.autoBrewRunner.setPrefs(preferences);
+				const brewsNewNotes = preferences.autoBrewNewNotesDefault;
+				if (typeof brewsNewNotes === "boolean") store.setDefaultAutoGenerateBrews(brewsNewNotes);
+				store.setBrewContextDefaults(preferences);
+				return { success: true };
+			} catch (error) {
+				return failed("Taking over the settings for brews failed", error, {});
+			}
+		},
+	} satisfies HandlersOf<typeof brews> & Partial<HandlersOf<typeof keys>>;
+};

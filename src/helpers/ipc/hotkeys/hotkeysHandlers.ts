@@ -1,0 +1,140 @@
+import type { hotkeys } from "#bridge/contract/hotkeys.ts";
+import type { keys } from "#bridge/contract/keys.ts";
+import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import { CHAT_POPOUT_ENABLED, MEETINGS_ENABLED } from "#config/productFeatures.ts";
+import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { type CapabilityNeeds, getHotkeyModeInfo } from "#helpers/app/platformCapabilities.ts";
+import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
+import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
+import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
+import type { HeldWindows } from "#helpers/windows/context.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { HotkeyString, HotkeyUpdateResult } from "#types/hotkeys.ts";
+import type { ActivationMode } from "#types/settings.ts";
+import type { Remover, ShellPage, ShellSystem } from "#types/shell.ts";
+import { resolveChatHotkey, resolveRecordHotkey, toStoredHotkey } from "#utils/hotkeys/hotkeyDefaults.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+
+export interface HotkeysNeeds {
+	hotkeyManager: HotkeyManager;
+	slotActions: SlotActions;
+	windowManager: Pick<HeldWindows, "mainWindow" | "controlPanelWindow"> &
+		NonNullable<CapabilityNeeds["windowManager"]> & {
+			updateHotkey(hotkey: HotkeyString): Promise<HotkeyUpdateResult>;
+			setActivationModeCache(mode: ActivationMode): void;
+		};
+	linuxKeyManager?: CapabilityNeeds["linuxKeyManager"];
+	environmentManager: Pick<
+		EnvironmentManager,
+		| "saveActivationMode"
+		| "saveMeetingKey"
+		| "getRecordKey"
+		| "saveRecordKey"
+		| "getAgentKey"
+		| "saveAgentKey"
+	>;
+	system: Pick<ShellSystem, "trustedForAccessibility">;
+	trayManager: { updateTrayMenu(): void };
+	platform?: string;
+}
+
+/** Global keys and how they are recorded. What else stands in this table belongs to tray, overlay and start at login. */
+export const hotkeysHandlers = (hub: HotkeysNeeds) => {
+	const { hotkeyManager, slotActions, windowManager, environmentManager, platform = process.platform } = hub;
+	let recordingWindow: Remover[] = [];
+
+	/** A page that closes, crashes or loads again can't say that it has finished recording. */
+	const watchRecordingPage = (page: ShellPage) => {
+		const leave = () =>
+			inBackground(debugLogger, "Giving the hotkeys back", hotkeyManager.setListeningMode(false));
+		recordingWindow = (["destroyed", "process-gone", "loaded"] as const).map((event) =>
+			page.on(event, leave),
+		);
+	};
+
+	/** Stored only once the key is held: the next start would fail on it otherwise. */
+	const changeSlot = async (
+		slot: "agent" | "meeting" | "record",
+		hotkey: HotkeyString,
+		store: (hotkey: HotkeyString) => unknown,
+	) => {
+		if (!hotkey) await hotkeyManager.unregisterSlot(slot);
+		else {
+			const result = await hotkeyManager.registerSlot(slot, hotkey, slotActions[slot]);
+			if (!result.success) return { success: false, message: result.error };
+		}
+		store(hotkey);
+		return { success: true };
+	};
+
+	return {
+		updateHotkey: (hotkey) => windowManager.updateHotkey(hotkey),
+		getHotkeyModeInfo: () => getHotkeyModeInfo(hub, platform),
+		notifyHotkeyChanged: (hotkey) => void hotkeyManager.emit("hotkey-changed", hotkey),
+		notifyActivationModeChanged: (wanted) => {
+			const mode = wanted === "push" ? "push" : "tap";
+			windowManager.setActivationModeCache(mode);
+			environmentManager.saveActivationMode(mode);
+			hotkeyManager.emit("activation-mode-changed", mode);
+		},
+
+		setHotkeyListeningMode: fromPage(async (page, isListening, newHotkey) => {
+			if (isListening === hotkeyManager.isInListeningMode()) return { success: true, skipped: true };
+			for (const forget of recordingWindow) forget();
+			recordingWindow = [];
+			if (isListening) watchRecordingPage(page);
+			await hotkeyManager.setListeningMode(isListening, newHotkey || null);
+			return { success: true };
+		}),
+
+		registerCancelHotkey: async (hotkey) => {
+			const result = await hotkeyManager.registerSlot("cancel", hotkey, () => {
+				const overlay = windowManager.mainWindow; // another one than now, perhaps
+				if (overlay) sendEvent(overlay.page, "cancel-hotkey-pressed");
+				else debugLogger.warn("Cancel hotkey fired with no live overlay window", undefined, "hotkey");
+			});
+			if (!result.success) debugLogger.error("Failed to register cancel hotkey", { hotkey, ...result });
+			return result;
+		},
+		unregisterCancelHotkey: async () => {
+			await hotkeyManager.unregisterSlot("cancel");
+			return { success: true };
+		},
+
+		registerMeetingHotkey: (hotkey) =>
+			MEETINGS_ENABLED
+				? changeSlot("meeting", hotkey, (key) => environmentManager.saveMeetingKey(key))
+				: { success: false, message: "Meetings are disabled" },
+		registerRecordHotkey: (hotkey) =>
+			changeSlot("record", hotkey, (key) => environmentManager.saveRecordKey(toStoredHotkey(key))),
+		getRecordKey: () => resolveRecordHotkey(environmentManager.getRecordKey()),
+
+		updateAgentHotkey: async (hotkey) => {
+			if (!CHAT_POPOUT_ENABLED) return { success: false, message: "The Chat pop-out is not enabled" };
+			const { success, message } = await changeSlot("agent", hotkey, (key) => {
+				environmentManager.saveAgentKey(toStoredHotkey(key));
+				hub.trayManager.updateTrayMenu(); // it shows the key
+			});
+			if (!success) return { success, message: message ?? `Failed to update agent hotkey to: ${hotkey}` };
+			return { success, message: hotkey ? `Agent hotkey updated to: ${hotkey}` : "Agent hotkey cleared" };
+		},
+		getAgentKey: () => {
+			const stored = environmentManager.getAgentKey();
+			return CHAT_POPOUT_ENABLED ? resolveChatHotkey(stored) : stored;
+		},
+		saveAgentKey: (hotkey) => environmentManager.saveAgentKey(hotkey),
+
+		checkAccessibilityTrusted: () => {
+			if (platform !== "darwin") throw new Error("Only macOS asks for accessibility permission");
+			return checkAccessibility(hub.system, windowManager);
+		},
+	} satisfies Partial<HandlersOf<typeof hotkeys>>;
+};
+
+/** The dictation key in force, which stands beside the stored ones in the contract. */
+export const dictationKeyHandlers = ({ hotkeyManager }: Pick<HotkeysNeeds, "hotkeyManager">) =>
+	({
+		getActiveDictationKey: () => hotkeyManager.getActiveHotkey(),
+		getEffectiveDefaultHotkey: () => hotkeyManager.getEffectiveDefaultHotkey(),
+	}) satisfies Partial<HandlersOf<typeof keys>>;

@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
+import { calendarHandlers } from "./calendarHandlers.ts";
+
+test("stored calendars are read; what needs Google is refused", async () => {
+	const { store } = openTestStore();
+	const handlers = calendarHandlers({
+		databaseManager: store,
+		googleCalendarManager: new GoogleCalendarManager(store),
+	});
+	expect(handlers.gcalGetConnectionStatus()).toEqual({ connected: false, accounts: [], email: null });
+	expect(await handlers.gcalSetPrimaryOnly(false)).toEqual({ success: true });
+
+	const email = "ann@example.com";
+	store.saveGoogleTokens({ google_email: email, access_token: "a", expires_at: 0, scope: "calendar" });
+	store.saveGoogleCalendars([{ id: "team", summary: "Team" }], email);
+	const starts = Date.now() + 600_000;
+	const [start_time, end_time] = [starts, starts + 1].map((time) => new Date(time).toISOString()) as [
+		string,
+		string,
+	];
+	store.upsertCalendarEvents([{ id: "talk", calendar_id: "team", summary: "Talk", start_time, end_time }]);
+	expect(handlers.gcalGetConnectionStatus()).toMatchObject({ connected: true, email });
+	expect(await handlers.gcalSetPrimaryOnly(true)).toMatchObject({ success: false });
+	expect(handlers.gcalGetCalendars()).toMatchObject({ success: true, calendars: [{ id: "team" }] });
+	expect(handlers.gcalGetUpcomingEvents(5)).toEqual({ success: true, events: [] });
+	expect(handlers.gcalGetUpcomingEvents()).toMatchObject({ events: [{ id: "talk" }] });
+	expect(handlers.gcalGetAllEvents()).toMatchObject({ events: [{ calendar_summary: "Team" }] });
+	expect(handlers.gcalGetEvent("gone")).toEqual({ success: true, event: null });
+
+	store.db?.close();
+	expect(handlers.gcalGetAllEvents()).toEqual({ success: false, events: [] });
+	expect(handlers.gcalGetConnectionStatus()).toEqual({ connected: false, email: null });
+});

@@ -1,0 +1,28 @@
+import { expect, test, vi } from "vitest";
+import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
+import { meetingSettingsHandlers } from "./meetingSettingsHandlers.ts";
+
+test("the wishes for calls reach the tray and stay for whoever comes later", () => {
+	const trayManager = {
+		setSpeakerDiarizationEnabled: vi.fn<(on: boolean) => void>(),
+		updateTrayMenu: vi.fn<() => void>(),
+	};
+	const hub = {
+		meetingDetectionEngine: new MeetingDetectionEngine(),
+		speakerDiarizationEnabled: true,
+		liveTranscriptIntervalSeconds: 90,
+		trayManager,
+	};
+	const handlers = meetingSettingsHandlers(hub);
+	handlers.setSpeakerDiarizationEnabled({ enabled: false });
+	expect(hub.speakerDiarizationEnabled).toBe(false);
+	expect(trayManager.setSpeakerDiarizationEnabled).toHaveBeenCalledWith(false);
+	expect(trayManager.updateTrayMenu).toHaveBeenCalled();
+
+	expect(handlers.syncLiveTranscriptInterval(45)).toEqual({ success: true, intervalSeconds: 60 });
+	expect(hub.liveTranscriptIntervalSeconds).toBe(60);
+
+	handlers.meetingDetectionSetPreferences({ audioDetection: false });
+	const preferences = { processDetection: true, audioDetection: false };
+	expect(handlers.meetingDetectionGetPreferences()).toEqual({ success: true, preferences });
+});

@@ -1,0 +1,47 @@
+import type { keys } from "#bridge/contract/keys.ts";
+import type { liveCall } from "#bridge/contract/liveCall.ts";
+import type { notices } from "#bridge/contract/notices.ts";
+import type { HandlersOf } from "#bridge/define.ts";
+import type { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
+import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
+import { clampLiveTranscriptInterval } from "#utils/settings/clampLiveTranscriptInterval.ts";
+
+interface MeetingSettingsNeeds {
+	meetingDetectionEngine: Pick<MeetingDetectionEngine, "getPreferences" | "setPreferences">;
+	speakerDiarizationEnabled: boolean;
+	liveTranscriptIntervalSeconds: number;
+	trayManager: Pick<TrayManager, "setSpeakerDiarizationEnabled" | "updateTrayMenu">;
+}
+
+/** What the windows say of the user's wishes for calls, at their start and at each change. */
+export const meetingSettingsHandlers = (hub: MeetingSettingsNeeds) =>
+	({
+		meetingDetectionGetPreferences: () => ({
+			success: true,
+			preferences: hub.meetingDetectionEngine.getPreferences(),
+		}),
+		meetingDetectionSetPreferences: (preferences) => {
+			hub.meetingDetectionEngine.setPreferences(preferences);
+			return { success: true };
+		},
+		setSpeakerDiarizationEnabled: ({ enabled }) => {
+			hub.speakerDiarizationEnabled = enabled !== false; // only a clear no switches it off
+			hub.trayManager.setSpeakerDiarizationEnabled(hub.speakerDiarizationEnabled);
+			hub.trayManager.updateTrayMenu();
+			return { success: true };
+		},
+		syncLiveTranscriptInterval: (seconds) => {
+			hub.liveTranscriptIntervalSeconds = clampLiveTranscriptInterval(seconds);
+			return { success: true, intervalSeconds: hub.liveTranscriptIntervalSeconds };
+		},
+
+		/** No call is transcribed live yet. */
+		liveCallGetSnapshot: () => {
+			const meta = {
+				active: false,
+				sessionId: null,
+				intervalSeconds: hub.liveTranscriptIntervalSeconds,
+			} as const;
+			return { success: true, snapshot: { revision: 0, meta, segments: [] } };
+		},
+	}) satisfies Partial<HandlersOf<typeof notices> & HandlersOf<typeof keys> & HandlersOf<typeof liveCall>>;

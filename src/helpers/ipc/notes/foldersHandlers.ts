@@ -1,0 +1,105 @@
+import type { folders } from "#bridge/contract/folders.ts";
+import type { HandlersOf } from "#bridge/define.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { afterAnswer } from "#helpers/ipc/broadcast.ts";
+import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import type { Outcome } from "#types/result.ts";
+import type { ShellDialogs, ShellSystem } from "#types/shell.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+
+export interface FoldersNeeds {
+	databaseManager: DatabaseManager;
+	noteChanges: Pick<NoteChanges, "forget">;
+	noteFiles: NoteFiles;
+	dialogs: Pick<ShellDialogs, "openFolder">;
+	system: Pick<ShellSystem, "reveal" | "openPath">;
+}
+
+const attempt = async (failure: string, run: () => unknown): Promise<Outcome> => {
+	try {
+		await run();
+		return { success: true };
+	} catch (error) {
+		debugLogger.error(failure, { error: errorMessage(error) }, "note-files");
+		return { success: false, error: errorMessage(error) };
+	}
+};
+
+/** Without success where there is nothing to show. */
+async function show(
+	failure: string,
+	find: () => string | null,
+	open: (path: string) => Promise<void>,
+): Promise<Outcome> {
+	let path: string | null = null;
+	const opened = await attempt(failure, async () => {
+		path = find();
+		if (path) await open(path);
+	});
+	return path ? opened : { success: false };
+}
+
+/** Folders, and the directories that hold their notes as Markdown files. */
+export const foldersHandlers = (hub: FoldersNeeds) => {
+	const { databaseManager: store, noteFiles, system } = hub;
+
+	return {
+		getFolders: store.getFolders,
+		getFolderNoteCounts: store.getFolderNoteCounts,
+		createFolder: (name) => {
+			const created = store.createFolder(name);
+			if (created.success) {
+				afterAnswer("Creating a folder of files", () => noteFiles.createFolder(created.folder.name));
+			}
+			return created;
+		},
+		renameFolder: (id, name) => {
+			const oldName = store.getFolderName(id);
+			const renamed = store.renameFolder(id, name);
+			if (renamed.success) {
+				afterAnswer("Renaming a folder of files", () => noteFiles.renameFolder(oldName, renamed.folder.name));
+			}
+			return renamed;
+		},
+		deleteFolder: (id) => {
+			const name = store.getFolderName(id);
+			const deleted = store.deleteFolder(id);
+			if (deleted.success) {
+				hub.noteChanges.forget(deleted.noteIds);
+				afterAnswer("Deleting a folder of files", () => noteFiles.removeFolder(name, deleted.noteIds));
+			}
+			return deleted;
+		},
+
+		noteFilesSetEnabled: (isEnabled, customPath, options) =>
+			attempt("Failed to set note-files enabled", () =>
+				noteFiles.setEnabled(Boolean(isEnabled), customPath, options ?? {}),
+			),
+		noteFilesSetPath: (path) => attempt("Failed to set note-files path", () => noteFiles.setPath(path)),
+		noteFilesRebuild: () => attempt("Failed to rebuild note files", () => noteFiles.rebuild()),
+		noteFilesGetDefaultPath: () => noteFiles.defaultPath,
+		noteFilesPickFolder: async () => {
+			try {
+				const path = await hub.dialogs.openFolder();
+				return path ? { canceled: false, path } : { canceled: true };
+			} catch (error) {
+				debugLogger.error("Failed to pick folder", { error: errorMessage(error) }, "note-files");
+				return { canceled: true };
+			}
+		},
+		showNoteFile: (noteId) =>
+			show(
+				"Failed to show note file",
+				() => noteFiles.pathOf(noteId),
+				(path) => system.reveal(path),
+			),
+		showFolderInExplorer: (name) =>
+			show(
+				"Failed to show folder",
+				() => noteFiles.folderPath(name),
+				(path) => system.openPath(path),
+			),
+	} satisfies HandlersOf<typeof folders>;
+};

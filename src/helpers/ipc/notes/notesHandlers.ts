@@ -1,0 +1,90 @@
+import type { notes } from "#bridge/contract/notes.ts";
+import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { ShellPage } from "#types/shell.ts";
+import type { NoteItem } from "#types/store.ts";
+import type { NoteUpdateResult } from "#types/storeResults.ts";
+import { shouldTriggerAutoBrewForNoteUpdate } from "#utils/brews/autoBrewTriggers.ts";
+
+export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
+	databaseManager: DatabaseManager;
+	noteChanges: NoteChanges;
+	/** Notes that are being recorded; the end of the recording brews them. */
+	activeRecordingNoteIds: ReadonlySet<number>;
+	/** Names the other voice of a conversation of two after the note's participants. */
+	labelOneOnOne: (note: NoteItem) => void;
+}
+
+export const notesHandlers = (hub: NotesNeeds) => {
+	const { databaseManager: store, noteChanges } = hub;
+
+	const appended = (page: ShellPage, noteId: number, result: NoteUpdateResult): NoteUpdateResult => {
+		const { success, note } = result;
+		if (!success || !note) return result;
+		noteChanges.changed(note);
+		const complete = { noteId, noteTitle: note.title, transcript: note.transcript || null };
+		sendEvent(page, "dictation-speaker-complete", complete);
+		hub.broadcastToWindows("dictation-speaker-complete", complete);
+		noteChanges.brew(note);
+		return result;
+	};
+
+	return {
+		getNote: store.getNote,
+		getNotes: store.getNotes,
+		searchNotes: store.searchNotes,
+		getRecentNotesForPicker: (limit = 20) => store.getNotes("personal", limit),
+		updateNoteCloudId: store.updateNoteCloudId,
+		getSpeakerMappings: store.getSpeakerMappings,
+		setSpeakerMapping: store.setSpeakerMapping,
+		removeSpeakerMapping: store.removeSpeakerMapping,
+
+		saveNote: (...note) => {
+			const saved = store.saveNote(...note);
+			noteChanges.added(saved.note);
+			return saved;
+		},
+		createSubnote: (parentId, input) => {
+			const created = store.createSubnote(parentId, input);
+			if (created.success) noteChanges.added(created.note);
+			return created;
+		},
+		updateNote: (id, updates, options) => {
+			const result = store.updateNote(id, updates);
+			const { success, note, cascaded = [] } = result;
+			if (!success || !note) return result;
+			noteChanges.changed(note);
+			for (const subnote of cascaded) noteChanges.moved(subnote);
+			if (updates.participants) hub.labelOneOnOne(note);
+			const isRecording = hub.activeRecordingNoteIds.has(note.id);
+			if (shouldTriggerAutoBrewForNoteUpdate({ updates, options, isRecording })) {
+				noteChanges.brewRewritten(note);
+			}
+			return result;
+		},
+		setNoteParent: (noteId, parentId) => {
+			const nested = store.setNoteParent(noteId, parentId);
+			if (nested.success) noteChanges.moved(nested.note);
+			return nested;
+		},
+		deleteNote: (id) => noteChanges.deleteNote(id),
+
+		appendDictationToNote: fromPage((page, noteId, text) =>
+			appended(page, noteId, store.appendDictationToNote(noteId, text)),
+		),
+		appendDictationSegmentsToNote: fromPage((page, noteId, segments) =>
+			appended(page, noteId, store.appendDictationSegmentsToNote(noteId, segments)),
+		),
+		replaceDictationTranscriptSegments: (noteId, segments) => {
+			const result = store.replaceNoteTranscriptSegments(noteId, segments);
+			if (result.success && result.note) {
+				noteChanges.changed(result.note);
+				noteChanges.brewRewritten(result.note);
+			}
+			return result;
+		},
+	} satisfies Partial<HandlersOf<typeof notes>>;
+};

@@ -1,0 +1,248 @@
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { FromPage } from "#bridge/define.ts";
+import { brewsHandlers } from "#helpers/ipc/brews/brewsHandlers.ts";
+import { conversationsHandlers } from "#helpers/ipc/chat/conversationsHandlers.ts";
+import { foldersHandlers } from "#helpers/ipc/notes/foldersHandlers.ts";
+import { noteExportHandlers } from "#helpers/ipc/notes/noteExportHandlers.ts";
+import { notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
+import { recordedAudioHandlers } from "#helpers/ipc/transcript/recordedAudioHandlers.ts";
+import { transcriptionGroupsHandlers } from "#helpers/ipc/transcript/transcriptionGroupsHandlers.ts";
+import { transcriptionsHandlers } from "#helpers/ipc/transcript/transcriptionsHandlers.ts";
+import { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
+import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import { fakeShell } from "#testing/fakeShell.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
+import { silentLog } from "#testing/silentLog.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import type { NoteItem } from "#types/store.ts";
+import { dictionaryHandlers } from "./dictionaryHandlers.ts";
+
+type TestHub = ReturnType<typeof createHub>;
+let hub: TestHub;
+let dataPath: string;
+/** What windows and neighbours heard, in order. */
+let heard: string[];
+const chosenFile = vi.fn<(options: { defaultName: string }) => Promise<string | null>>();
+
+function createHub() {
+	const databaseManager = openTestStore().store;
+	const tell = (channel: string, value?: unknown) => {
+		const { id, ids } = (value ?? {}) as { id?: number; ids?: number[] };
+		heard.push([channel, ids?.join() ?? id].filter(Boolean).join(" "));
+	};
+	const parts = {
+		databaseManager,
+		audioStorageManager: new AudioStorageManager(dataPath, silentLog),
+		noteFiles: new NoteFiles({ databaseManager, dataPath, log: silentLog }),
+		broadcastToWindows: tell,
+		broadcastNextTurn: (channel: string, value?: unknown) => void setImmediate(tell, channel, value),
+		vectorIndex: {
+			upsertNote: ({ id }: NoteItem) => heard.push(`indexed ${id}`),
+			deleteNote: (id: number) => heard.push(`unindexed ${id}`),
+		},
+		autoBrewRunner: {
+			scheduleFromNote: ({ id }: NoteItem, delay = 0) => heard.push(`brew ${id} in ${delay}`),
+			setPrefs: () => {},
+		},
+		activeRecordingNoteIds: new Set<number>(),
+		labelOneOnOne: () => {},
+		windows: fakeShell().windows,
+		dialogs: { openFolder: async () => null, save: chosenFile },
+		system: { reveal: async () => {}, openPath: async () => {} },
+	};
+	return { ...parts, noteChanges: new NoteChanges(parts) };
+}
+beforeEach(() => {
+	dataPath = temporaryFolder();
+	heard = [];
+	hub = createHub();
+});
+
+/** What is heard of a request before and after its answer. */
+async function follow(request: () => unknown) {
+	heard = [];
+	await request();
+	const atOnce = heard;
+	heard = [];
+	await nextTurn();
+	return { atOnce, afterwards: heard };
+}
+const page = () => hub.windows.create({ width: 1, height: 1 }).page;
+const from = <A extends unknown[], R>(sender: ReturnType<typeof page>, handler: FromPage<A, R>, ...args: A) =>
+	handler.fromPage(sender, ...args);
+const save = (title: string, folderId?: number) =>
+	hub.databaseManager.saveNote(title, "", "personal", null, null, folderId).note.id;
+
+test("a changed note: windows, search, files and brews follow after the answer", async () => {
+	const { updateNote } = notesHandlers(hub);
+	const parent = save("Top");
+	const child = hub.databaseManager.createSubnote(parent, { title: "Sub" });
+	const folder = hub.databaseManager.createFolder("Work");
+	if (!child.success || !folder.success) throw new Error("not set up");
+	const moved = await follow(() => updateNote(parent, { folder_id: folder.folder.id }, {}));
+	expect(moved).toEqual({
+		atOnce: [],
+		afterwards: [`note-updated ${parent}`, `indexed ${parent}`, `note-updated ${child.note.id}`],
+	});
+	const rewritten = await follow(() => updateNote(parent, { transcript: "words" }, {}));
+	expect(rewritten.atOnce).toEqual([`brew ${parent} in 25000`]);
+	hub.activeRecordingNoteIds.add(parent);
+	expect((await follow(() => updateNote(parent, { transcript: "more" }, {}))).atOnce).toEqual([]);
+	const unknown = await follow(() => updateNote(parent, { nothing: 1 } as never, {}));
+	expect(unknown).toEqual({ atOnce: [], afterwards: [] });
+});
+
+test("words dictated into a deleted note change nothing", async () => {
+	const { appendDictationToNote, deleteNote } = notesHandlers(hub);
+	const id = save("Plan");
+	const sender = page();
+	const appended = await follow(() => from(sender, appendDictationToNote, id, "words"));
+	expect(appended.atOnce).toEqual(["dictation-speaker-complete", `brew ${id} in 0`]);
+	expect(sender.sent[0]?.[1]).toEqual({ noteId: id, noteTitle: "Plan", transcript: "words" });
+	expect((await follow(() => deleteNote(id))).afterwards).toEqual([`note-deleted ${id}`, `unindexed ${id}`]);
+	const refused = await follow(async () =>
+		expect(await from(sender, appendDictationToNote, id, "lost")).toEqual({
+			success: false,
+			error: "Note not found",
+		}),
+	);
+	expect(refused).toEqual({ atOnce: [], afterwards: [] });
+});
+
+test("note files are written from the moment they are switched on, and a failed one is reported", async () => {
+	const folders = foldersHandlers(hub);
+	const notes = notesHandlers(hub);
+	const created = folders.createFolder("Work");
+	if (!created.success) throw new Error(created.error);
+	const id = save("Old", created.folder.id);
+	expect(await folders.noteFilesRebuild()).toEqual({ success: false, error: "Note files not enabled" });
+	expect(await folders.noteFilesSetEnabled(true, undefined, {})).toEqual({ success: true });
+	notes.updateNote(id, { title: "New" }, {});
+	await nextTurn();
+	const base = join(dataPath, "notes");
+	expect(readdirSync(join(base, "Work"))).toEqual([`${id}-new.md`]);
+	folders.renameFolder(created.folder.id, "Office");
+	await nextTurn();
+	expect(readdirSync(join(base, "Office"))).toEqual([`${id}-new.md`]);
+	folders.deleteFolder(created.folder.id);
+	await nextTurn();
+	expect(readdirSync(base)).toEqual([]);
+
+	save("Plan");
+	rmSync(base, { recursive: true });
+	writeFileSync(base, "no folder");
+	expect(await folders.noteFilesRebuild()).toMatchObject({
+		success: false,
+		error: expect.stringContaining("not a directory"),
+	});
+	expect(await folders.noteFilesSetPath("/etc")).toMatchObject({ success: false });
+});
+
+test("sound comes back byte for byte and goes with its recording", async () => {
+	const rows = transcriptionsHandlers(hub);
+	const audio = recordedAudioHandlers(hub);
+	const bytes = new Uint8Array(8_000_000).map((_, at) => at % 251);
+	const ids = [1, 2, 3].map(() => rows.saveTranscription("text", null, {}).id);
+	for (const id of ids) audio.saveTranscriptionAudio(id, bytes, { durationMs: 5, provider: "" });
+	const [first = 0, second = 0, third = 0] = ids;
+	expect(Buffer.compare(audio.getAudioBuffer(first) ?? new Uint8Array(), bytes)).toBe(0);
+	expect(rows.getTranscriptionById(first)).toMatchObject({
+		has_audio: 1,
+		audio_duration_ms: 5,
+		provider: null,
+	});
+
+	const bulk = await follow(() => rows.deleteTranscriptions([first, 99]));
+	expect(bulk.atOnce).toEqual([`transcriptions-deleted ${first},99`]);
+	expect(audio.getAudioPlayback(first)).toEqual({ success: false });
+	expect(await follow(() => rows.deleteTranscriptions([]))).toEqual({ atOnce: [], afterwards: [] });
+	expect((await follow(() => rows.deleteTranscription(second))).afterwards).toEqual([
+		`transcription-deleted ${second}`,
+	]);
+	expect(audio.getAudioStorageUsage()).toMatchObject({ fileCount: 1 });
+
+	hub.databaseManager.db?.close();
+	expect(() => rows.clearTranscriptions()).toThrow("not open");
+	expect(audio.getAudioPath(third)).toBeTruthy(); // the rows are still there, so their sound is too
+});
+
+test("after all sound was deleted only what resisted counts as kept", () => {
+	const audio = recordedAudioHandlers(hub);
+	const ids = [1, 2].map(() => hub.databaseManager.saveTranscription("text").id);
+	for (const id of ids) audio.saveTranscriptionAudio(id, new Uint8Array(1), {});
+	vi.spyOn(hub.audioStorageManager, "storedIds").mockReturnValue([ids[1] ?? 0]);
+	expect(audio.deleteAllAudio()).toEqual({ deleted: 2 });
+	expect(ids.map((id) => hub.databaseManager.getTranscriptionById(id)?.has_audio)).toEqual([0, 1]);
+	expect(audio.syncAudioRetention(90)).toEqual({ success: true, retentionDays: 7 });
+});
+
+test("an edited built-in VeskTask arrives as a new one; the old default is announced before the new", async () => {
+	const brews = brewsHandlers(hub);
+	const [first, second] = brews.getActions();
+	const edited = await follow(() => brews.updateAction(first?.id ?? 0, { prompt: "Other" }));
+	expect(edited.afterwards).toEqual(["action-created 11"]);
+	const switched = await follow(() => brews.setDefaultAction(second?.id ?? 0));
+	expect(switched.afterwards).toEqual([`action-updated ${first?.id}`, `action-updated ${second?.id}`]);
+	expect(brews.markBrewsSeen(2.5)).toEqual({ success: false, changed: 0 });
+	expect(brews.getNoteTranscriptSlices(99)).toEqual({ success: false, error: "note_not_found" });
+});
+
+test("a recording that moves takes its words along, and both notes follow", async () => {
+	const [source, target] = [save("Call"), save("Archive")];
+	const { id } = hub.databaseManager.saveTranscription("Hello there", null, { noteId: source });
+	hub.databaseManager.updateNote(source, { transcript: "Hello there" });
+	const moved = await follow(() => brewsHandlers(hub).moveTranscriptionToNote(id, target));
+	expect(moved.atOnce).toEqual([`brew ${source} in 25000`, `brew ${target} in 25000`]);
+	expect(moved.afterwards).toEqual([
+		`note-updated ${source}`,
+		`indexed ${source}`,
+		`note-updated ${target}`,
+		`indexed ${target}`,
+		`transcription-updated ${id}`,
+	]);
+});
+
+test("a changed chat is told to every window but the one that changed it", () => {
+	const chats = conversationsHandlers(hub);
+	const [sender, other] = [page(), page()];
+	const { id } = from(sender, chats.createAgentConversation, "Chat", null) as { id: number };
+	void from(sender, chats.addAgentMessage, id, "user", "Hi", null);
+	void from(sender, chats.deleteAgentConversation, id);
+	expect(sender.sent).toEqual([]);
+	expect(other.sent.map(([, value]) => value)).toEqual(
+		["created", "message", "deleted"].map((change) => ({ conversationId: id, change })),
+	);
+});
+
+test("groups and dictionary refuse what would do harm", async () => {
+	const groups = transcriptionGroupsHandlers(hub);
+	expect(await follow(() => groups.deleteTranscriptionGroup(5))).toEqual({ atOnce: [], afterwards: [] });
+	const words = dictionaryHandlers(hub);
+	words.setDictionary([" Kubernetes ", "", "Kubernetes"]);
+	expect(() => words.setDictionary("word" as never)).toThrow("words must be an array");
+	expect(words.getDictionary()).toEqual(["Kubernetes"]);
+});
+
+test("exports: the suggested name, the text, and nothing after a cancelled dialog", async () => {
+	const exports = noteExportHandlers(hub);
+	const id = save("a/b: c");
+	hub.databaseManager.updateNote(id, { content: "# Plan", transcript: "[]" });
+	const file = join(dataPath, "export");
+	expect(await exports.exportTranscript(id, "txt")).toEqual({
+		success: false,
+		error: "No transcript available",
+	});
+	chosenFile.mockResolvedValueOnce(null).mockResolvedValue(file);
+	expect(await exports.exportNote(id, "md")).toEqual({ success: false });
+	expect(chosenFile).toHaveBeenLastCalledWith(expect.objectContaining({ defaultName: "a-b- c.md" }));
+	expect(existsSync(file)).toBe(false);
+	expect(await exports.exportNote(id, "txt")).toEqual({ success: true });
+	expect(readFileSync(file, "utf8")).toBe("Plan");
+	hub.databaseManager.updateNote(id, { transcript: "plain words" });
+	expect(await exports.exportTranscript(id, "srt")).toEqual({ success: true });
+	expect(readFileSync(file, "utf8")).toContain("00:00:00,000 --> 00:00:03,000\nplain words\n");
+});

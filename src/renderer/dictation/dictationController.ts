@@ -1,0 +1,174 @@
+import { createStore, type StoreApi } from "zustand/vanilla";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { AudioManager, type EngineState } from "#renderer/dictation/capture/audioManager.ts";
+import type { Capture } from "#renderer/dictation/capture/capture.ts";
+import { playStartCue, playStopCue } from "#renderer/dictation/capture/dictationCues.ts";
+import { addNotification } from "#renderer/notices/notificationStore.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
+import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
+import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
+import { setDictationCaptureInFlight } from "./dictationCaptureStore.ts";
+import { errorNotice, noAudioNotice, noTargetNotice, type ShowToast } from "./dictationNotices.tsx";
+import { deliverDictation } from "./dictationOutcomes.ts";
+import { findMissingModel, findTarget } from "./startChecks.ts";
+import { tell } from "./tell.ts";
+
+export interface DictationActions {
+	/** Answer whether a capture started, or was stopped or cancelled. */
+	startRecording(): Promise<boolean>;
+	stopRecording(): boolean;
+	cancelRecording(): boolean;
+	cancelProcessing(): boolean;
+	/** What the hotkey and the microphone button do: start, stop, or cancel what is being recognised. */
+	toggleListening(): void;
+}
+export interface DictationController extends DictationActions {
+	store: StoreApi<EngineState>;
+	/** Follows the hotkeys until the answer is called. `onCommand` runs after each command of theirs. */
+	connect(onCommand: () => void): () => void;
+}
+
+/** Leads captures from the hotkey to their text: checks, target, cancel key, sounds and notices. */
+export function createDictation(bridge: AppBridge, show: ShowToast): DictationController {
+	const audio = new AudioManager(bridge, getSettings);
+	const store = createStore<EngineState>(() => audio.getState());
+	const paused = new Set<Capture>();
+
+	// One after another: a very short capture would else leave the key taken from every other program.
+	let keyWork: Promise<unknown> = Promise.resolve();
+	const setCancelKey = (ask: () => Promise<unknown> | undefined) => {
+		const isDone = keyWork.then(ask);
+		tell("The cancel hotkey could not be changed", isDone);
+		keyWork = isDone.catch(() => {}); // told already
+	};
+
+	const hidePreview = () => tell("The preview could not be hidden", bridge.hideDictationPreview());
+	const onStateChange = (capture: Capture) => {
+		if (capture === audio.current) {
+			store.setState(audio.getState());
+			// Notes that are opened meanwhile don't become the target.
+			setDictationCaptureInFlight(isBusyPhase(capture.phase));
+		}
+		if (capture.phase === "abandoned") hidePreview(); // it would wait for the text for ever
+		if (isBusyPhase(capture.phase) || !paused.delete(capture)) return;
+		tell("Media could not be resumed", bridge.resumeMediaPlayback());
+	};
+	const onError = (error: RecordingError, capture: Capture) => {
+		// A failed paste comes after the preview has shown the text, an old failure after the next preview has opened.
+		if (error.title !== "Paste Error" && capture === audio.current) hidePreview();
+		const notice = errorNotice(error, bridge, show);
+		show(notice);
+		const { variant, title = "", description = "" } = notice;
+		if (variant !== "destructive") addNotification({ type: "info", title, description }); // errors are kept anyway
+	};
+
+	/** Also what a page leaves behind that crashes in mid-recording. */
+	const closeNotice = () => {
+		tell("The recording notice could not be closed", bridge.notifyRecordingStopped());
+	};
+	const freeCancelKey = () => setCancelKey(() => bridge.unregisterCancelHotkey());
+
+	const onRecording = (capture: Capture) => {
+		const { cancelKey, pauseMediaOnDictation } = getSettings();
+		if (pauseMediaOnDictation) {
+			paused.add(capture);
+			tell("Media could not be paused", bridge.pauseMediaPlayback());
+		}
+		setCancelKey(() => bridge.registerCancelHotkey(resolveCancelHotkey(cancelKey)));
+		capture.hold(freeCancelKey);
+		playStartCue();
+		const notice = { noteId: capture.target.noteId, systemAudioActive: false };
+		tell("The recording notice could not be shown", bridge.notifyRecordingStarted(notice));
+	};
+
+	/** Answers whether the capture may open the microphone. It may have been given up during any of the waits. */
+	const prepare = async (capture: Capture): Promise<boolean> => {
+		hydrateFromLocalStorage(); // another window may have changed the settings just now
+		const refusal = audio.getRefusal();
+		if (refusal) {
+			show({ title: "Transcription Error", description: refusal, variant: "destructive" });
+			return false;
+		}
+		const [missing, target] = await Promise.all([findMissingModel(bridge), findTarget(bridge)]);
+		if (capture.phase !== "starting") return false;
+		if (missing) {
+			show(missing);
+			return false;
+		}
+		if (!target) {
+			show(noTargetNotice());
+			tell("The note picker could not be shown", bridge.showDictationNotePicker());
+			return false;
+		}
+		capture.target = target;
+		tell("The paste target is unknown", bridge.capturePasteTarget());
+		return true;
+	};
+
+	const startRecording = async (): Promise<boolean> => {
+		if (isBusyPhase(audio.current?.phase)) return false;
+		const capture = audio.begin();
+		capture.hold(closeNotice); // the main process takes the hotkey for a dictation until it hears otherwise
+		try {
+			if (!(await prepare(capture)) || !(await audio.startRecording(capture))) return false;
+			onRecording(capture);
+			return true;
+		} finally {
+			if (capture.phase === "starting") audio.cancelRecording(capture);
+		}
+	};
+	const stopRecording = () => {
+		const wasRecording = audio.getState().isRecording;
+		const isStopped = audio.stopRecording();
+		if (isStopped && wasRecording) playStopCue();
+		return isStopped;
+	};
+	const start = () => {
+		startRecording().catch((error: unknown) =>
+			logger.warn("Error in handleStart", { error: errorMessage(error) }, "groups"),
+		);
+	};
+	const toggleListening = () => {
+		const phase = audio.current?.phase;
+		if (!isBusyPhase(phase)) start();
+		else if (phase === "processing") audio.cancelProcessing();
+		else stopRecording();
+	};
+
+	return {
+		store,
+		startRecording,
+		stopRecording,
+		cancelRecording: () => audio.cancelRecording(),
+		cancelProcessing: () => audio.cancelProcessing(),
+		toggleListening,
+		connect(onCommand) {
+			audio.setCallbacks({
+				onStateChange,
+				onError,
+				onTranscriptionComplete: (result, capture) => deliverDictation(result, capture, audio, show),
+			});
+			for (const clean of [closeNotice, freeCancelKey, hidePreview]) clean();
+			const follow = (command: () => void) => () => {
+				command();
+				onCommand();
+			};
+			const stops = [
+				bridge.onToggleDictation(follow(toggleListening)),
+				bridge.onStartDictation(follow(start)),
+				bridge.onStopDictation(follow(stopRecording)),
+				bridge.onNoAudioDetected(() => show(noAudioNotice())),
+			];
+			window.keepRecording = () => audio.keepRecording();
+			return () => {
+				for (const stop of stops) stop();
+				audio.cleanup();
+				setDictationCaptureInFlight(false);
+			};
+		},
+	};
+}

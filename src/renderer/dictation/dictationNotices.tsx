@@ -1,0 +1,83 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import { getCurrentTranscriptionSettings } from "#renderer/dictation/routes/transcriptionSettings.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import {
+	getRecordingErrorDescription,
+	getRecordingErrorTitle,
+	type RecordingError,
+} from "#utils/dictation/recordingErrors.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
+import { tell } from "./tell.ts";
+
+export type ShowToast = (options: ToastOptions) => void;
+
+/** About four lines of a notice. */
+const LATE_TEXT_CHARS = 140;
+
+const texts = "hooks.audioRecording";
+export const noAudioNotice = (): ToastOptions => ({
+	title: i18n.t(`${texts}.noAudio.title`),
+	description: i18n.t(`${texts}.noAudio.description`),
+});
+export const noTargetNotice = (): ToastOptions => ({
+	title: i18n.t(`${texts}.noTargetNote.title`),
+	description: i18n.t(`${texts}.noTargetNote.description`),
+	duration: 8000,
+});
+export const appendFailedNotice = (error?: string): ToastOptions => ({
+	title: i18n.t(`${texts}.appendFailed.title`),
+	description: error || i18n.t(`${texts}.appendFailed.description`),
+	variant: "destructive",
+});
+export const fallbackNotice = (): ToastOptions => ({
+	title: i18n.t(`${texts}.fallback.title`),
+	description: i18n.t(`${texts}.fallback.description`),
+});
+export const repairNotice = (kind: "transcriptionLooped" | "repetitionCleaned"): ToastOptions => ({
+	title: i18n.t(`${texts}.${kind}.title`),
+	description: i18n.t(`${texts}.${kind}.description`),
+});
+/** Text that came too late for its place can still be taken there by hand. */
+export const lateNotice = (text: string, bridge: AppBridge): ToastOptions => ({
+	title: i18n.t("transcriptionPreview.ready"),
+	description: text.length > LATE_TEXT_CHARS ? `${text.slice(0, LATE_TEXT_CHARS)}…` : text,
+	duration: 10_000,
+	action: (
+		<Button size="sm" onClick={() => tell("The text could not be copied", bridge.writeClipboard(text))}>
+			{i18n.t("transcriptionPreview.copy")}
+		</Button>
+	),
+});
+
+/** Errors name their texts by keys that only they know. */
+const findText = (key: string) => i18n.t(key as "dictation.noSpeech.title");
+
+export function errorNotice(error: RecordingError, bridge: AppBridge, show: ShowToast): ToastOptions {
+	const isNoSpeech = error.code === NO_SPEECH_CODE;
+	const { transcriptionId } = error;
+	const canRetry = isNoSpeech && typeof transcriptionId === "number";
+	return {
+		title: getRecordingErrorTitle(error, findText),
+		description: getRecordingErrorDescription(error, findText),
+		variant: isNoSpeech ? "default" : "destructive",
+		duration: error.code === "AUTH_EXPIRED" ? 8000 : isNoSpeech ? 10_000 : undefined,
+		action: canRetry && (
+			<Button size="sm" onClick={() => void retry(transcriptionId, bridge, show)}>
+				{i18n.t("dictation.noSpeech.retry")}
+			</Button>
+		),
+	};
+}
+
+/** With the engine that is chosen when the button is pressed. */
+async function retry(id: number, bridge: AppBridge, show: ShowToast): Promise<void> {
+	const answer = await settle(bridge.retryTranscription(id, getCurrentTranscriptionSettings()));
+	if (answer.success) show({ title: i18n.t("controlPanel.history.retrySuccess"), variant: "success" });
+	else {
+		const title = i18n.t("controlPanel.history.retryError");
+		show({ title, description: answer?.error, variant: "destructive" });
+	}
+}

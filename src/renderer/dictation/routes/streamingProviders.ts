@@ -1,0 +1,68 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+
+/** What each service that recognises while the user speaks is asked through. */
+const createStreamingProviders = (bridge: AppBridge) => ({
+	deepgram: {
+		warmup: bridge.deepgramStreamingWarmup,
+		start: bridge.deepgramStreamingStart,
+		send: bridge.deepgramStreamingSend,
+		finalize: bridge.deepgramStreamingFinalize,
+		stop: bridge.deepgramStreamingStop,
+		onPartial: bridge.onDeepgramPartialTranscript,
+		onFinal: bridge.onDeepgramFinalTranscript,
+		onError: bridge.onDeepgramError,
+		onSessionEnd: bridge.onDeepgramSessionEnd,
+	},
+	assemblyai: {
+		warmup: bridge.assemblyAiStreamingWarmup,
+		start: bridge.assemblyAiStreamingStart,
+		send: bridge.assemblyAiStreamingSend,
+		finalize: bridge.assemblyAiStreamingForceEndpoint,
+		stop: bridge.assemblyAiStreamingStop,
+		onPartial: bridge.onAssemblyAiPartialTranscript,
+		onFinal: bridge.onAssemblyAiFinalTranscript,
+		onError: bridge.onAssemblyAiError,
+		onSessionEnd: bridge.onAssemblyAiSessionEnd,
+	},
+	"openai-realtime": {
+		warmup: bridge.dictationRealtimeWarmup,
+		start: bridge.dictationRealtimeStart,
+		send: bridge.dictationRealtimeSend,
+		finalize: undefined,
+		stop: bridge.dictationRealtimeStop,
+		onPartial: bridge.onDictationRealtimePartial,
+		onFinal: bridge.onDictationRealtimeFinal,
+		onError: bridge.onDictationRealtimeError,
+		onSessionEnd: bridge.onDictationRealtimeSessionEnd,
+	},
+});
+type StreamingProviders = ReturnType<typeof createStreamingProviders>;
+
+/** These recognise in one way only, whatever else is configured. */
+const REALTIME_MODELS: readonly string[] = ["gpt-4o-mini-transcribe", "gpt-4o-transcribe"];
+
+interface StreamingChoice {
+	context: "dictation" | "notes";
+	/** As the cloud's configuration names it. */
+	streamingProvider?: string;
+	cloudTranscriptionModel: string;
+}
+const defaultProvider = ({ context }: StreamingChoice) =>
+	context === "notes" ? "deepgram" : "openai-realtime";
+
+/** The name that results carry. A realtime model can send the audio elsewhere. */
+export const getStreamingProviderName = (choice: StreamingChoice): string =>
+	choice.streamingProvider || defaultProvider(choice);
+
+/** Where the audio goes. */
+export function getStreamingProvider(
+	bridge: AppBridge,
+	choice: StreamingChoice,
+): StreamingProviders[keyof StreamingProviders] {
+	const providers = createStreamingProviders(bridge);
+	if (REALTIME_MODELS.includes(choice.cloudTranscriptionModel)) return providers["openai-realtime"];
+	const name = getStreamingProviderName(choice);
+	return providers[
+		Object.hasOwn(providers, name) ? (name as keyof StreamingProviders) : defaultProvider(choice)
+	];
+}

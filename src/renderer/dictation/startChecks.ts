@@ -1,0 +1,54 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import { logger } from "#renderer/app/logger.ts";
+import type { CaptureTarget } from "#renderer/dictation/capture/capture.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+
+type Bridge = AppBridge;
+
+/** What keeps the settings' speech engine from working, as a notice; null when nothing does. */
+export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | null> {
+	const settings = getSettings();
+	const title = i18n.t("modelWizard.gate.title");
+	if (!isSttAssigned(settings)) {
+		void bridge.openControlPanel().catch(() => {}); // the notice says what to do there
+		return { title, description: i18n.t("modelWizard.gate.description"), duration: 6000 };
+	}
+	if (!settings.useLocalWhisper || settings.localTranscriptionProvider === "nvidia") return null;
+	try {
+		const status = await bridge.checkModelStatus(settings.whisperModel);
+		if (status?.downloaded !== false) return null;
+		const folder = (await bridge.listWhisperModels())?.cache_dir;
+		const { default: registry } = await import("#models/modelRegistryData.json");
+		const models: Record<string, { fileName: string }> = registry.whisperModels;
+		const file = models[settings.whisperModel]?.fileName ?? settings.whisperModel;
+		return {
+			title,
+			description: `Put the speech model ${file} into the folder ${folder}.`,
+			duration: 10_000,
+		};
+	} catch (error) {
+		logger.warn("Could not look for the speech model", { error: errorMessage(error) }, "audio");
+		return null; // recognition will tell
+	}
+}
+
+/** Where the text of a capture that starts now goes; null when it should go into a note and there is none. */
+export async function findTarget(bridge: Bridge): Promise<CaptureTarget | null> {
+	const { dictationDestination: destination, dictationTargetNoteId: noteId } = getSettings();
+	if (destination === "paste") return { destination, noteId: null };
+	if (noteId === null) return null;
+	try {
+		if (await bridge.getNote(noteId)) return { destination, noteId };
+	} catch (error) {
+		// A busy store must not stop anybody from speaking.
+		logger.warn("Could not look up the target note", { error: errorMessage(error) }, "notes");
+		return { destination, noteId };
+	}
+	getSettings().setDictationTargetNoteId(null);
+	getSettings().setDictationTargetPinned(false);
+	return null;
+}

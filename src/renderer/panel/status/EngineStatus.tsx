@@ -1,0 +1,135 @@
+import { Activity, Settings } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { useShallow } from "zustand/react/shallow";
+import { panel } from "#renderer/panel/panelStore.ts";
+import { isViewAdmitted } from "#renderer/panel/views.ts";
+import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { Button, IconButton } from "#renderer/ui/Button.tsx";
+import { Dot } from "#renderer/ui/Marks.tsx";
+import { Popover } from "#renderer/ui/Popover.tsx";
+import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
+import { useEngineFault } from "./useEngineFault.ts";
+
+/** The part behind the last "/", unless that is empty. */
+const shortName = (name: string): string => name.split("/").at(-1) || name;
+function speechModelName(settings: SettingsValues): string {
+	if (!settings.useLocalWhisper) {
+		return settings.cloudTranscriptionModel || settings.cloudTranscriptionProvider || "Cloud";
+	}
+	const isNvidia = settings.localTranscriptionProvider === "nvidia";
+	return isNvidia ? settings.parakeetModel || "Parakeet" : settings.whisperModel || "Whisper";
+}
+
+/** Whether speech can be recognised, and by what. */
+export function EngineStatus() {
+	const { t } = useTranslation();
+	const engine = useSettingsStore(
+		useShallow((settings) => ({
+			isAssigned: isSttAssigned(settings),
+			speech: speechModelName(settings),
+			speechPlace: settings.useLocalWhisper
+				? t("studio.engine.local")
+				: settings.cloudTranscriptionProvider || "Cloud",
+			language: settings.textAgentModel || settings.cleanupModel,
+			languagePlace: settings.textAgentProvider || settings.cleanupProvider || "—",
+			isLocal: settings.useLocalWhisper,
+		})),
+	);
+	const hasHealthView = useSettingsStore(({ advancedMode: isAdvanced }) =>
+		isViewAdmitted("dashboard", { isAdvanced, hasCalendar: false, isDevelopment: import.meta.env.DEV }),
+	);
+	const fault = useEngineFault();
+	const isReady = engine.isAssigned && fault === null;
+	const none = t("studio.engine.notConfigured");
+	const ready = t(engine.isLocal ? "studio.engine.localReady" : "studio.engine.cloudReady", {
+		model: shortName(engine.speech),
+	});
+	return (
+		<Popover
+			label={t("studio.engine.activeModels")}
+			side="top"
+			gap={8}
+			edge={12}
+			className="w-[300px] p-2"
+			trigger={
+				<button type="button" className="shrink-0" title={t("studio.engine.title")}>
+					<Dot tone={isReady ? "success" : "warning"} />
+					{isReady ? ready : t("studio.engine.setupNeeded")}
+				</button>
+			}
+		>
+			{(close) => (
+				<>
+					<div className="cluster justify-between px-1 pb-1">
+						<b>{t("studio.engine.activeModels")}</b>
+						<IconButton
+							icon={Settings}
+							label={t("studio.engine.modelSettings")}
+							onClick={openAfter(close, "modelSelection")}
+						/>
+					</div>
+					<Model
+						caption={t("studio.engine.stt")}
+						name={engine.isAssigned ? engine.speech : none}
+						place={engine.speechPlace}
+						fault={fault}
+						settingsLabel={t("studio.engine.sttSettings")}
+						openSettings={openAfter(close, "speechToText")}
+					/>
+					<Model
+						caption={t("studio.engine.llm")}
+						name={engine.language ? shortName(engine.language) : none}
+						place={engine.languagePlace}
+						settingsLabel={t("studio.engine.llmSettings")}
+						openSettings={openAfter(close, "llms")}
+					/>
+					{hasHealthView && (
+						<Button
+							look="quiet"
+							size="sm"
+							icon={Activity}
+							className="w-full justify-start"
+							onClick={() => {
+								close();
+								panel.show("dashboard");
+							}}
+						>
+							{t("studio.engine.systemHealth")}
+						</Button>
+					)}
+				</>
+			)}
+		</Popover>
+	);
+}
+
+const openAfter = (close: () => void, section: string) => () => {
+	close();
+	panel.openSettings(section);
+};
+
+interface ModelProps {
+	caption: string;
+	name: string;
+	place: string;
+	fault?: string | null;
+	settingsLabel: string;
+	openSettings: () => void;
+}
+const Model = ({ caption, name, place, fault, settingsLabel, openSettings }: ModelProps) => (
+	<div className="group flex items-center gap-2 px-1 py-1.5">
+		<div className="min-w-0 grow">
+			<div className="muted small">{caption}</div>
+			<div className="truncate">{name}</div>
+			<div className="muted small truncate">{place}</div>
+			{fault && <p className="small break-words text-warning">{fault}</p>}
+		</div>
+		<IconButton
+			icon={Settings}
+			label={settingsLabel}
+			className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
+			onClick={openSettings}
+		/>
+	</div>
+);

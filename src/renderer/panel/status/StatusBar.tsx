@@ -1,0 +1,13 @@
+import { ActivityQueue } from "#renderer/panel/title/ActivityQueue.tsx";
+import { DestinationMenu } from "./DestinationMenu.tsx";
+import { EngineStatus } from "./EngineStatus.tsx";
+
+/** Which models work, where dictation goes, and what runs in the background. */
+export const StatusBar = () => (
+	<footer className="statusbar min-w-0">
+		<EngineStatus />
+		<span className="sep" />
+		<DestinationMenu />
+		<ActivityQueue />
+	</footer>
+);

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { findGpuOffer } from "./gpuOffer.ts";
+
+const cuda = { downloaded: false, downloading: false, path: null, gpuInfo: { hasNvidiaGpu: true } };
+const machine = {
+	getCudaWhisperStatus: async () => cuda,
+	detectVulkanGpu: async () => ({ available: true }),
+	getLlamaVulkanStatus: async () => ({ supported: true, downloaded: false }),
+};
+const settings = {
+	useLocalWhisper: true,
+	localTranscriptionProvider: "whisper",
+	useCleanupModel: true,
+} as const;
+const fail = () => Promise.reject(new Error("no driver"));
+
+test.each([
+	["both engines", {}, {}, [true, true]],
+	["speech in the cloud", {}, { useLocalWhisper: false }, [false, true]],
+	["another speech engine", {}, { localTranscriptionProvider: "nvidia" as const }, [false, true]],
+	["no clean-up", {}, { useCleanupModel: false }, [true, false]],
+	["already fast", { getCudaWhisperStatus: async () => ({ ...cuda, downloaded: true }) }, {}, [false, true]],
+	["one question fails", { getCudaWhisperStatus: fail }, {}, [false, true]],
+])("%s", async (_case, machineChange, settingsChange, [speech, language]) => {
+	const offer = await findGpuOffer({ ...machine, ...machineChange }, { ...settings, ...settingsChange });
+	expect(offer).toEqual({ speech, language });
+});

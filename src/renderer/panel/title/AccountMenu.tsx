@@ -1,0 +1,49 @@
+import { LogOut } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { type AuthState, useAuth } from "#renderer/account/useAuth.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { Menu, MenuItem, MenuLabel } from "#renderer/ui/Menu.tsx";
+import { signOut } from "./signOut.ts";
+
+type User = NonNullable<AuthState["user"]> & { name?: string; image?: string };
+
+const initialOf = ({ name, email }: User): string =>
+	(name?.trim() || email?.trim() || "U").charAt(0).toUpperCase();
+
+const leave = () =>
+	signOut(bridge).then(
+		() => location.reload(),
+		(error: unknown) => logger.error("Sign out failed", error),
+	);
+
+/** Nothing while nobody is signed in. */
+export function AccountMenu() {
+	const { t } = useTranslation();
+	const { isSignedIn, user } = useAuth();
+	if (!isSignedIn) return null;
+	const account: User = user ?? {};
+	const title = t("studio.titlebar.account");
+	return (
+		<Menu
+			label={title}
+			align="end"
+			trigger={
+				<button
+					type="button"
+					className="avatar overflow-hidden"
+					aria-label={title}
+					title={account.email || t("sidebar.defaultUser")}
+				>
+					{account.image ? <img src={account.image} alt="" /> : initialOf(account)}
+				</button>
+			}
+		>
+			<MenuLabel>{title}</MenuLabel>
+			{account.email && <p className="truncate px-2 pb-1">{account.email}</p>}
+			<MenuItem icon={LogOut} onSelect={() => void leave()}>
+				{t("auth.signOut")}
+			</MenuItem>
+		</Menu>
+	);
+}

@@ -1,0 +1,193 @@
+import { Pause, X } from "lucide-react";
+import { type ReactNode, useEffect, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { bridge } from "#renderer/app/bridge.ts";
+import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
+import { downloadName } from "#renderer/notices/workNotices.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { Progress, Spinner } from "#renderer/ui/Marks.tsx";
+import { Popover } from "#renderer/ui/Popover.tsx";
+import type { AutoBrewStatus } from "#types/brews.ts";
+import type { DownloadJob } from "#types/downloads.ts";
+import type { Outcome } from "#types/result.ts";
+import type { TranscriptionJob } from "#types/store.ts";
+import { formatDownloadCounter } from "#utils/catalogue/formatDownloadCounter.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { createActivityQueue, fractionOf, overallFraction } from "./activityQueue.ts";
+
+const queue = createActivityQueue(bridge);
+
+/** Nothing while nothing runs. */
+export function ActivityQueue() {
+	const { t } = useTranslation();
+	const activity = useStore(queue.store);
+	useEffect(() => queue.listen(), []);
+	const { downloads, jobs, brews } = activity;
+	const groups = [
+		{
+			title: t("statusBar.queueGroupDownloads"),
+			state: "statusBar.queueDownloading",
+			rows: downloads.map((job) => <DownloadRow key={job.id} job={job} />),
+		},
+		{
+			title: t("statusBar.queueGroupTranscription"),
+			state: "statusBar.queueTranscribing",
+			rows: jobs.map((job) => <TranscriptionRow key={job.id} job={job} />),
+		},
+		{
+			title: t("statusBar.queueGroupSummaries"),
+			state: "statusBar.queueSummarising",
+			rows: brews.map((brew) => <BrewRow key={brew.noteId} brew={brew} />),
+		},
+	] as const;
+	const shown = groups.filter(({ rows }) => rows.length > 0);
+	const [first] = shown;
+	if (!first) return null;
+
+	const hasHeadings = shown.length > 1;
+	const count = downloads.length + jobs.length + brews.length;
+	const label = t(hasHeadings ? "statusBar.queueTasks" : first.state, { count });
+	const fraction = overallFraction(activity);
+	return (
+		<>
+			<span className="sep" />
+			<Popover
+				label={t("statusBar.queueTitle")}
+				side="top"
+				className="w-[300px] max-w-none p-1.5"
+				trigger={
+					<button type="button" className="shrink-0" title={t("statusBar.queueOpenTitle")}>
+						<Spinner className="size-3" />
+						{label}
+						<Progress label={label} percent={fraction === null ? null : fraction * 100} />
+					</button>
+				}
+			>
+				<div className="menu-label">{t("statusBar.queueTitle")}</div>
+				{shown.map((group) => (
+					<section key={group.title} aria-label={group.title}>
+						{hasHeadings && group !== first && <hr />}
+						{hasHeadings && <div className="menu-label">{group.title}</div>}
+						{group.rows}
+					</section>
+				))}
+			</Popover>
+		</>
+	);
+}
+
+function DownloadRow({ job }: { job: DownloadJob }) {
+	const { t } = useTranslation();
+	const { receivedBytes, totalBytes } = job;
+	return (
+		<Row
+			title={downloadName(job)}
+			state={
+				receivedBytes || totalBytes
+					? formatDownloadCounter(receivedBytes, totalBytes)
+					: t("statusBar.queuePreparing")
+			}
+			fraction={fractionOf.download(job)}
+			action={
+				<StopButton
+					icon={Pause}
+					label={t("statusBar.downloadPause")}
+					stop={() => bridge.cancelDownloadJob(job.id)}
+				/>
+			}
+		/>
+	);
+}
+
+function TranscriptionRow({ job }: { job: TranscriptionJob }) {
+	const { t } = useTranslation();
+	const title = useNoteTitle(job.note_id) ?? t("statusBar.queueUntitled");
+	const done = fractionOf.job(job);
+	const isLabelling = job.kind === "diarize";
+	const isRunning = job.status === "processing";
+	const counted =
+		done === null ? t("statusBar.queuePreparing") : `${job.progress_current}/${job.progress_total}`;
+	const state = isRunning ? counted : t("statusBar.queueQueued");
+	return (
+		<Row
+			title={title}
+			state={isLabelling ? t("statusBar.queueLabelingSpeakers") : state}
+			fraction={isRunning && !isLabelling ? done : undefined}
+			action={
+				!isLabelling && (
+					<StopButton
+						icon={X}
+						label={t("statusBar.queueCancel")}
+						stop={() => bridge.cancelTranscriptionJob(job.id)}
+					/>
+				)
+			}
+		/>
+	);
+}
+
+function BrewRow({ brew }: { brew: AutoBrewStatus }) {
+	const { t } = useTranslation();
+	const title = useNoteTitle(brew.noteId) ?? t("statusBar.queueUntitled");
+	const { chunkIndex, chunkTotal = 0, actionName } = brew;
+	const isRunning = brew.status === "processing";
+	const counted =
+		chunkTotal > 1 && chunkIndex ? `${chunkIndex}/${chunkTotal}` : t("statusBar.queueSummarisingItem");
+	return (
+		<Row
+			title={title}
+			tip={actionName}
+			state={isRunning ? counted : t("statusBar.queueQueued")}
+			fraction={isRunning ? fractionOf.brew(brew) : undefined}
+		/>
+	);
+}
+
+interface RowProps {
+	title: string;
+	tip?: string;
+	state: string;
+	/** Null: running, nobody knows how far. Undefined: no bar. */
+	fraction: number | null | undefined;
+	action?: ReactNode;
+}
+const Row = ({ title, tip = title, state, fraction, action }: RowProps) => (
+	<div className="grid gap-1 px-2 pt-1 pb-2">
+		<div className="cluster small min-h-7">
+			<span className="grow truncate" title={tip}>
+				{title}
+			</span>
+			<span className="num text-faint">{state}</span>
+			{action}
+		</div>
+		{fraction !== undefined && <Progress label={title} percent={fraction === null ? null : fraction * 100} />}
+	</div>
+);
+
+interface StopButtonProps {
+	icon: typeof X;
+	label: string;
+	stop: () => Promise<Outcome> | undefined;
+}
+/** Stays busy after a success: the row goes when the work has ended. */
+function StopButton({ icon, label, stop }: StopButtonProps) {
+	const [isStopping, setIsStopping] = useState(false);
+	const press = async () => {
+		setIsStopping(true);
+		const request = stop();
+		if (!request || !(await settle(request)).success) setIsStopping(false);
+	};
+	return (
+		<Button
+			size="sm"
+			look="quiet"
+			className="btn-icon"
+			icon={icon}
+			aria-label={label}
+			title={label}
+			isBusy={isStopping}
+			onClick={() => void press()}
+		/>
+	);
+}

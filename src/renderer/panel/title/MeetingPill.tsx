@@ -1,0 +1,129 @@
+import { Square } from "lucide-react";
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useShallow } from "zustand/react/shallow";
+import { logger } from "#renderer/app/logger.ts";
+import { meetingRecorder, useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
+import { openNote } from "#renderer/panel/panelRequests.ts";
+import { usePanel } from "#renderer/panel/panelStore.ts";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { Spinner } from "#renderer/ui/Marks.tsx";
+import { Tooltip } from "#renderer/ui/Tooltip.tsx";
+import { levelBars, shortenTitle } from "#utils/meetings/meetingPill.ts";
+
+/** Keeps a recording in sight while the user works elsewhere; its own note shows it itself. */
+export function MeetingPill() {
+	const recording = useMeetingRecordingStore(
+		useShallow(({ isRecording, isTranscribing, recordingNoteId, recordingFolderId, recordingNoteTitle }) => ({
+			isRecording,
+			isTranscribing,
+			noteId: recordingNoteId,
+			folderId: recordingFolderId,
+			title: shortenTitle(recordingNoteTitle ?? ""),
+		})),
+	);
+	const isInNotes = usePanel((state) => state.view === "personal-notes");
+	const isInItsNote = useActiveNoteId() === recording.noteId && isInNotes;
+	if (isInItsNote || !(recording.isTranscribing || recording.isRecording)) return null;
+	const goBack = () => {
+		if (recording.noteId === null) return;
+		openNote(recording.noteId, recording.folderId).catch((error: unknown) =>
+			logger.error("The recording's note can't be opened", error),
+		);
+	};
+	return (
+		<div
+			role="status"
+			className="meeting-pill fixed top-2 left-1/2 z-(--z-menu) max-w-[calc(100vw-2rem)] -translate-x-1/2 [-webkit-app-region:no-drag]"
+		>
+			{recording.isTranscribing ? (
+				<Transcribing title={recording.title} goBack={goBack} />
+			) : (
+				<Recording title={recording.title} goBack={goBack} />
+			)}
+		</div>
+	);
+}
+
+interface PartProps {
+	title: string;
+	goBack: () => void;
+}
+function Transcribing({ title, goBack }: PartProps) {
+	const { t } = useTranslation();
+	const completed = useMeetingRecordingStore((state) => state.batchCompletedChunks);
+	const total = useMeetingRecordingStore((state) => state.batchTotalChunks);
+	return (
+		<>
+			<Spinner />
+			<span className="num whitespace-nowrap">
+				{total > 0
+					? t("notes.meetingPill.transcribingProgress", { completed, total })
+					: t("notes.meetingPill.transcribing")}
+			</span>
+			<button
+				type="button"
+				className="btn btn-quiet btn-sm"
+				title={t("notes.meetingPill.returnToNote")}
+				aria-label={t("notes.meetingPill.returnToNote")}
+				onClick={goBack}
+			>
+				<span className="truncate">{title}</span>
+			</button>
+		</>
+	);
+}
+
+function Recording({ title, goBack }: PartProps) {
+	const { t } = useTranslation();
+	const [isStopping, setIsStopping] = useState(false);
+	const stop = () => {
+		setIsStopping(true);
+		void meetingRecorder
+			.stop?.()
+			.catch((error: unknown) => logger.error("The recording can't be stopped", error))
+			.finally(() => setIsStopping(false));
+	};
+	return (
+		<>
+			<button
+				type="button"
+				className="flex min-w-0 cursor-pointer items-center gap-2.5"
+				title={t("notes.meetingPill.returnToNote")}
+				aria-label={t("notes.meetingPill.returnToNote")}
+				onClick={goBack}
+			>
+				<MicrophoneLevel />
+				<span className="truncate">{title}</span>
+				<span className="px-2.75 text-sm font-semibold whitespace-nowrap text-muted">
+					{t("notes.meetingPill.returnToNote")}
+				</span>
+			</button>
+			<Tooltip content={t("notes.editor.stop")}>
+				<button
+					type="button"
+					className="btn btn-stop btn-sm btn-icon"
+					aria-label={t("notes.editor.stop")}
+					disabled={isStopping}
+					onClick={stop}
+				>
+					<Icon of={Square} size="sm" isSolid />
+				</button>
+			</Tooltip>
+		</>
+	);
+}
+
+/** Apart from the rest, since it is drawn anew on every frame. */
+function MicrophoneLevel() {
+	const heights = levelBars(useMeetingRecordingStore((state) => state.currentMicLevel));
+	return (
+		<span className="bars" aria-hidden="true">
+			{heights.map((height, bar) => (
+				// biome-ignore lint/suspicious/noArrayIndexKey: the bars never change places
+				<i key={bar} className="animate-none!" style={{ height: `${height}%` }} />
+			))}
+		</span>
+	);
+}

@@ -1,0 +1,42 @@
+import { useEffect } from "react";
+import { bridge } from "#renderer/app/bridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import { listenForNotices } from "#renderer/notices/panelNotices.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import { useManualUpdate } from "#renderer/updates/useManualUpdate.ts";
+import { useUpdateState } from "#renderer/updates/useUpdater.ts";
+import { openNote } from "./panelRequests.ts";
+import { panel } from "./panelStore.ts";
+
+/** What the control panel says by itself. Answers the guide to update by hand, which the frame shows. */
+export function useControlPanelNotices(): ReturnType<typeof useManualUpdate> {
+	const { toast } = useToast();
+	useEffect(
+		() => listenForNotices(bridge, { show: toast, openNote, openSettings: panel.openSettings }),
+		[toast],
+	);
+	useUpdateToasts();
+
+	const guide = useManualUpdate();
+	const { openIfNeeded } = guide;
+	useEffect(() => bridge.onOpenManualUpdate(() => void openIfNeeded()), [openIfNeeded]);
+	return guide;
+}
+
+const say = (name: "ready" | "problem"): ToastOptions => ({
+	title: i18n.t(`controlPanel.update.${name}Title`),
+	description: i18n.t(`controlPanel.update.${name}Description`),
+	variant: name === "ready" ? "success" : "destructive",
+});
+function useUpdateToasts(): void {
+	const { toast } = useToast();
+	const isReady = useUpdateState(({ status, isDownloading }) => status.updateDownloaded && !isDownloading);
+	const error = useUpdateState((state) => state.error);
+	useEffect(() => {
+		if (isReady) toast(say("ready"));
+	}, [isReady, toast]);
+	useEffect(() => {
+		if (error) toast(say("problem"));
+	}, [error, toast]);
+}

@@ -1,0 +1,20 @@
+import { useEffect } from "react";
+import { useStore } from "zustand";
+import { bridge } from "#renderer/app/bridge.ts";
+import { createUpdateStore, type UpdateState } from "./updateStore.ts";
+
+const { store, join, ...actions } = createUpdateStore(bridge);
+
+/** The state of updates, one for the whole window, and what can be done about them. */
+export function useUpdater() {
+	const state = useStore(store);
+	useEffect(join, []);
+	return { ...state, ...actions };
+}
+
+/** One value of it, for parts that must not be drawn anew with each step of a download. */
+export const useUpdateState = <T>(select: (state: UpdateState) => T): T => useStore(store, select);
+
+/** This version may no longer be used: the control panel offers nothing but the update. */
+export const useIsUpdateRequired = (): boolean =>
+	useUpdateState(({ forceUpdate, status }) => forceUpdate && !status.isDevelopment);
