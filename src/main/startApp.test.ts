@@ -45,7 +45,7 @@ function begin(): Start {
 	const made = {} as Managers;
 	const shell = {
 		...fakeShell({ dataPath: mkdtempSync(join(tmpdir(), "start-")) }),
-		session: { setContentSecurityPolicy: () => calls.push("policy"), rewriteRequestHeaders() {} },
+		session: { setContentSecurityPolicy: () => calls.push("policy") },
 	};
 	const links = new DeepLinks("corvalen", made);
 	links.open("corvalen://x/invitations/abc");

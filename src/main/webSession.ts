@@ -1,10 +1,9 @@
-import { readRuntimeEnv } from "#helpers/app/configuration/runtimeEnv.ts";
+import { DEV_SERVER_URL } from "#helpers/app/devServerManager.ts";
 import type { Shell } from "#types/shell.ts";
-import { configurationValue } from "#utils/app/releaseChannel.ts";
 
 const DEVELOPMENT_SCRIPTS = "'unsafe-eval' 'unsafe-inline' ";
 
-/** What pages may load and reach. Recording code comes as a blob; people choose the servers of their models themselves. */
+/** What pages may load. They reach other places through the main process alone; recording code comes as a blob. */
 const contentSecurityPolicy = (isDevelopment: boolean): string =>
 	[
 		"default-src 'self'",
@@ -12,7 +11,7 @@ const contentSecurityPolicy = (isDevelopment: boolean): string =>
 		"style-src 'self' 'unsafe-inline'",
 		"img-src 'self' data: blob:",
 		"font-src 'self' data:",
-		"connect-src 'self' http://127.0.0.1:* http://localhost:* ws://127.0.0.1:* ws://localhost:* https: wss:",
+		`connect-src 'self'${isDevelopment ? ` ${DEV_SERVER_URL.replace("http", "ws")}` : ""}`, // of live pages
 		"media-src 'self' blob:",
 		"worker-src 'self' blob:",
 		"object-src 'none'",
@@ -25,12 +24,5 @@ export function prepareWebSession(
 	{ app, session }: Pick<Shell, "app" | "session">,
 	env: NodeJS.ProcessEnv = process.env,
 ): void {
-	const cloud = configurationValue({ ...readRuntimeEnv(app.appPath), ...env }, "CORVALEN_API_URL");
-	const patterns = ["http://localhost:3000/*", "http://127.0.0.1:3000/*"];
-	if (URL.canParse(cloud)) patterns.push(`https://${new URL(cloud).host}/*`);
-	// The cloud only answers pages of its own origin.
-	session.rewriteRequestHeaders(patterns, ({ url, headers }) =>
-		URL.canParse(url) ? { ...headers, Origin: new URL(url).origin } : headers,
-	);
 	session.setContentSecurityPolicy(contentSecurityPolicy(env.NODE_ENV === "development" || !app.packaged));
 }

@@ -12,6 +12,7 @@ import { createNoDesktop } from "./desktop/none.ts";
 import { createX11Desktop } from "./desktop/x11/createX11Desktop.ts";
 import { DesktopEntries } from "./desktopEntries.ts";
 import { Messages } from "./messages/messages.ts";
+import { answerFetches } from "./messages/pageFetch.ts";
 import { createAsker } from "./services/askInWindow.ts";
 import { createCommandRunner } from "./services/commandRunner.ts";
 import { createServices } from "./services/createServices.ts";
@@ -167,6 +168,8 @@ export function createShell(options: ShellOptions): Shell {
 		screen: () => desktop.screen,
 		pressKey: (window, press) => void services.menus.press(window, press),
 	});
+
+	answerFetches(messages);
 
 	const { tray, notifications, keychain, system, dialogs, menus } = services;
 	return {

@@ -247,11 +247,6 @@ export interface ShellMessages {
 export interface ShellSession {
 	/** Set on every response, replacing a header of any letter case. */
 	setContentSecurityPolicy(policy: string): void;
-	/** May change the headers of requests that match one of the address patterns. */
-	rewriteRequestHeaders(
-		patterns: string[],
-		rewrite: (request: { url: string; headers: Record<string, string> }) => Record<string, string>,
-	): void;
 	cookies(url: string): Promise<{ name: string; value: string }[]>;
 	clearCookies(): Promise<void>;
 	/** Clears the storage that all windows share. */

@@ -2,6 +2,7 @@ import type { Row } from "#bridge/define.ts";
 import { buildBridge } from "./buildBridge.ts";
 import { dragWindow } from "./dragWindow.ts";
 import { guardPage } from "./guardPage.ts";
+import { routeFetch } from "./pageFetch.ts";
 import { createPageTransport } from "./pageTransport.ts";
 
 /** Gives the page its `appBridge`. Pages of other origins get nothing. */
@@ -10,6 +11,7 @@ export function installBridge(tables: readonly Record<string, Row>[]): void {
 	const transport = createPageTransport();
 	guardPage(transport);
 	dragWindow(transport);
+	routeFetch(transport);
 	const bridge = buildBridge(tables, transport, {
 		getPathForFile: (file: File) => transport.pathOf(file),
 		getPlatform,

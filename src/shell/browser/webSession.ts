@@ -3,7 +3,6 @@ import type { Browser } from "./browser.ts";
 import { PAGE_ORIGIN, type PageResponse, type ServePage } from "./pageFiles.ts";
 
 type Headers = Record<string, string>;
-type Rewrite = (request: { url: string; headers: Headers }) => Headers;
 interface PausedRequest {
 	requestId: string;
 	frameId: string;
@@ -35,7 +34,6 @@ const GRANTED = [
 /** What all pages share: where they come from, the headers they get and send, their cookies and storage. */
 export class WebSession implements ShellSession {
 	private policy = "";
-	private readonly rewrites: { patterns: string[]; rewrite: Rewrite }[] = [];
 
 	constructor(
 		private readonly browser: Browser,
@@ -62,20 +60,12 @@ export class WebSession implements ShellSession {
 
 	/** Must be called before the page or worker runs. */
 	async intercept(session: string): Promise<void> {
-		const patterns = [
-			{ urlPattern: `${PAGE_ORIGIN}/*` },
-			{ urlPattern: "*", resourceType: "Document" },
-			...this.rewrites.flatMap(({ patterns }) => patterns.map((urlPattern) => ({ urlPattern }))),
-		];
+		const patterns = [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }];
 		await this.browser.call("Fetch.enable", { patterns }, { session });
 	}
 
 	setContentSecurityPolicy(policy: string): void {
 		this.policy = policy;
-	}
-
-	rewriteRequestHeaders(patterns: string[], rewrite: Rewrite): void {
-		this.rewrites.push({ patterns, rewrite });
 	}
 
 	async cookies(url: string): Promise<{ name: string; value: string }[]> {
@@ -111,8 +101,7 @@ export class WebSession implements ShellSession {
 		} else if (resourceType === "Document" && !this.mayLeave(session, frameId, request.url)) {
 			await reply("Fetch.failRequest", { errorReason: "Aborted" });
 		} else {
-			const headers = this.rewritten(request);
-			await reply("Fetch.continueRequest", headers ? { headers: entries(headers) } : {});
+			await reply("Fetch.continueRequest", {});
 		}
 	}
 
@@ -125,23 +114,7 @@ export class WebSession implements ShellSession {
 			body: body.toString("base64"),
 		};
 	}
-
-	private rewritten(request: { url: string; headers: Headers }): Headers | null {
-		const fitting = this.rewrites.filter(({ patterns }) =>
-			patterns.some((pattern) => matches(pattern, request.url)),
-		);
-		if (fitting.length === 0) return null;
-		return fitting.reduce((headers, { rewrite }) => rewrite({ url: request.url, headers }), request.headers);
-	}
 }
 
 const entries = (headers: Headers): { name: string; value: string }[] =>
 	Object.entries(headers).map(([name, value]) => ({ name, value }));
-
-const matches = (pattern: string, url: string): boolean => {
-	const source = pattern
-		.split("*")
-		.map((part) => part.replace(/[.?+^${}()|[\]\\]/g, "\\$&"))
-		.join(".*");
-	return new RegExp(`^${source}$`).test(url);
-};

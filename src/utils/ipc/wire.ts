@@ -27,6 +27,32 @@ export const SHELL_CHANNELS = {
 	dragEnd: "shell:drag-end",
 	/** Request (key): the paths of files that the page keeps under the key. */
 	filePaths: "shell:file-paths",
+	/** Request (id, request): answers with the head; the body follows in pieces. */
+	fetch: "shell:fetch",
+	fetchAbort: "shell:fetch-abort",
 } as const;
 /** Event (boolean): whether the user may pull at the edges. */
 export const RESIZABLE_EVENT = "shell:resizable";
+/** Event (piece): what a server goes on answering. */
+export const FETCH_PIECE_EVENT = "shell:fetch-piece";
+
+export interface FetchRequest {
+	url: string;
+	method: string;
+	headers: [name: string, value: string][];
+	body?: Uint8Array<ArrayBuffer>;
+}
+export interface FetchAnswer {
+	status: number;
+	statusText: string;
+	url: string;
+	headers: [name: string, value: string][];
+	hasBody: boolean;
+}
+export interface FetchPiece {
+	id: string;
+	bytes?: Uint8Array;
+	/** The connection broke. */
+	error?: string;
+	isLast?: true;
+}

@@ -1,0 +1,85 @@
+import { FETCH_PIECE_EVENT, type FetchAnswer, type FetchPiece, SHELL_CHANNELS } from "#utils/ipc/wire.ts";
+import type { PageTransport } from "./pageTransport.ts";
+
+/** Answers that carry nothing, for which a body would be an error. */
+const EMPTY_STATUS = new Set([204, 205, 304]);
+
+/**
+ * What the page asks of other places leaves through the main process: servers that people run themselves know nothing
+ * of our pages' origin. Its own files the page still fetches itself.
+ */
+export function routeFetch(transport: Pick<PageTransport, "request" | "send" | "subscribe">): void {
+	const ownFetch = window.fetch.bind(window);
+	const bodies = new Map<string, (piece: FetchPiece) => void>();
+	const giveUp = (id: string) => transport.send(SHELL_CHANNELS.fetchAbort, [id]);
+	transport.subscribe(FETCH_PIECE_EVENT, (piece) =>
+		bodies.get((piece as FetchPiece).id)?.(piece as FetchPiece),
+	);
+	addEventListener("pagehide", () => {
+		for (const id of bodies.keys()) giveUp(id);
+	});
+
+	window.fetch = async (input, init) => {
+		const request = new Request(input, init);
+		const { signal } = request;
+		if (!/^https?:/.test(request.url) || new URL(request.url).origin === location.origin)
+			return ownFetch(request);
+		signal.throwIfAborted();
+		const id = crypto.randomUUID();
+		const body = new ReadableStream<Uint8Array>({
+			start: (controller) => {
+				bodies.set(id, ({ bytes, error, isLast }) => {
+					if (bytes) return controller.enqueue(bytes);
+					bodies.delete(id);
+					if (error !== undefined) controller.error(new TypeError(error));
+					else if (isLast) controller.close();
+				});
+				signal.addEventListener("abort", () => {
+					if (!bodies.delete(id)) return;
+					giveUp(id);
+					controller.error(signal.reason);
+				});
+			},
+			cancel: () => {
+				if (bodies.delete(id)) giveUp(id);
+			},
+		});
+
+		const bytes = new Uint8Array(await request.arrayBuffer());
+		const message = {
+			url: request.url,
+			method: request.method,
+			headers: [...request.headers],
+			...(bytes.length > 0 && { body: bytes }),
+		};
+		const isAborted = new Promise<never>((_, reject) => {
+			signal.addEventListener("abort", () => reject(signal.reason as Error));
+		});
+		try {
+			const asked = transport.request(SHELL_CHANNELS.fetch, [id, message]) as Promise<FetchAnswer>;
+			const { url, hasBody, ...answer } = await Promise.race([asked, isAborted]);
+			const isEmpty = !hasBody || EMPTY_STATUS.has(answer.status);
+			if (isEmpty) bodies.delete(id);
+			const response = new Response(isEmpty ? null : body, answer);
+			Object.defineProperty(response, "url", { value: url });
+			return withAbortReason(response, signal);
+		} catch (error) {
+			bodies.delete(id);
+			if (signal.aborted) throw signal.reason;
+			throw new TypeError((error as Error).message, { cause: error }); // as the browser's own would
+		}
+	};
+}
+
+/** The browser tells a body that it didn't fetch itself has "failed", also where the page gave it up. */
+function withAbortReason(response: Response, signal: AbortSignal): Response {
+	for (const name of ["arrayBuffer", "blob", "json", "text"] as const) {
+		const read = response[name].bind(response) as () => Promise<unknown>;
+		const value = () =>
+			read().catch((error: unknown) => {
+				throw signal.aborted ? signal.reason : error;
+			});
+		Object.defineProperty(response, name, { value });
+	}
+	return response;
+}
