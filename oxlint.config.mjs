@@ -6,7 +6,7 @@ const layers = {
 	config: ["types"],
 	models: ["types", "config"],
 	utils: ["types", "config", "models", "locales"],
-	bridge: ["types", "utils"],
+	bridge: ["types", "config", "utils"],
 	shell: ["types", "utils"],
 	helpers: [...pure, "bridge", "shell"],
 	renderer: [...pure, "bridge"],

@@ -1,4 +1,5 @@
-import { as, domain, request } from "#bridge/define.ts";
+import { as, domain, type RequestRow, request } from "#bridge/define.ts";
+import { KEYED_PROVIDERS, type KeyedProvider, PROVIDERS } from "#config/providers.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { EnterpriseConfig, EnterpriseProvider } from "#types/reasoning.ts";
 import type { Result } from "#types/result.ts";
@@ -9,17 +10,30 @@ const read = as<() => string>();
 /** An empty value removes what was stored. */
 const save = as<(value: string) => Result>();
 
+/** Two requests for each provider that the user has a key of. */
+type KeyRows = {
+	[Id in KeyedProvider as `get${(typeof PROVIDERS)[Id]["key"]["member"]}`]: RequestRow<
+		`get-${Id}-key`,
+		() => string
+	>;
+} & {
+	[Id in KeyedProvider as `save${(typeof PROVIDERS)[Id]["key"]["member"]}`]: RequestRow<
+		`save-${Id}-key`,
+		(value: string) => Result
+	>;
+};
+const keyRows = Object.fromEntries(
+	KEYED_PROVIDERS.flatMap((id) => {
+		const { member } = PROVIDERS[id].key;
+		return [
+			[`get${member}`, request(`get-${id}-key`, read)],
+			[`save${member}`, request(`save-${id}-key`, save)],
+		];
+	}),
+) as KeyRows;
+
 export const keys = domain({
-	getOpenAIKey: request("get-openai-key", read),
-	saveOpenAIKey: request("save-openai-key", save),
-	getAnthropicKey: request("get-anthropic-key", read),
-	saveAnthropicKey: request("save-anthropic-key", save),
-	getGeminiKey: request("get-gemini-key", read),
-	saveGeminiKey: request("save-gemini-key", save),
-	getGroqKey: request("get-groq-key", read),
-	saveGroqKey: request("save-groq-key", save),
-	getMistralKey: request("get-mistral-key", read),
-	saveMistralKey: request("save-mistral-key", save),
+	...keyRows,
 	proxyMistralTranscription: request(
 		"proxy-mistral-transcription",
 		as<
@@ -31,8 +45,6 @@ export const keys = domain({
 			}) => { text: string } & Record<string, unknown>
 		>(),
 	),
-	getOpenRouterKey: request("get-openrouter-key", read),
-	saveOpenRouterKey: request("save-openrouter-key", save),
 	proxyOpenRouterTranscription: request(
 		"proxy-openrouter-transcription",
 		as<

@@ -1,4 +1,4 @@
-import { API_ENDPOINTS, BYOK_CLOUD_PROVIDERS, ENTERPRISE_PROVIDERS } from "#utils/settings/providers.ts";
+import { API_ENDPOINTS, BYOK_CLOUD_PROVIDERS, ENTERPRISE_PROVIDERS } from "#config/providers.ts";
 
 /** Written by versions that ran language models under the name of their family. */
 const LOCAL_MODEL_FAMILIES = ["qwen", "llama", "mistral", "openai-oss", "gemma"];

@@ -1,6 +1,6 @@
+import { BYOK_CLOUD_PROVIDERS } from "#config/providers.ts";
 import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import type { InferenceScope } from "#types/inference.ts";
-import { BYOK_CLOUD_PROVIDERS } from "#utils/settings/providers.ts";
 import { useNoteRecordingProvidersStore } from "./noteRecordingProviders.ts";
 import { selectResolvedLLMConfig } from "./roles.ts";
 import type { SettingsValues } from "./settingsState.ts";

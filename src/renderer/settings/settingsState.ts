@@ -1,3 +1,4 @@
+import { KEYED_PROVIDERS, keySettingOf } from "#config/providers.ts";
 import type { GoogleCalendarAccount } from "#types/calendarAccounts.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { DictationDestination } from "#types/settings.ts";
@@ -58,12 +59,7 @@ export const CLEANUP_FIELDS = [
 	"cleanupCloudMode",
 ] as const;
 export const API_KEY_FIELDS = [
-	"openaiApiKey",
-	"anthropicApiKey",
-	"geminiApiKey",
-	"groqApiKey",
-	"mistralApiKey",
-	"openrouterApiKey",
+	...KEYED_PROVIDERS.map(keySettingOf),
 	"customTranscriptionApiKey",
 	"cleanupCustomApiKey",
 ] as const;

@@ -1,3 +1,10 @@
+import {
+	API_ENDPOINTS,
+	KEYED_PROVIDERS,
+	type KeySetting,
+	keySettingOf,
+	PROVIDERS,
+} from "#config/providers.ts";
 import { normalizeUiLanguage } from "#locales/uiLanguages.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -7,7 +14,6 @@ import type { WhisperVadConfig, WhisperVadSettings } from "#types/speech.ts";
 import { clampLiveTranscriptInterval } from "#utils/settings/clampLiveTranscriptInterval.ts";
 import { clampWhisperVad } from "#utils/settings/clampWhisperVad.ts";
 import type { RoleKey, RolePrefix } from "#utils/settings/inferenceScopes.ts";
-import { API_ENDPOINTS } from "#utils/settings/providers.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
 import { choice, flag, list, number, type Secret, type Stored, secret, text } from "./settingKinds.ts";
@@ -220,12 +226,9 @@ export const SETTINGS = {
 	}),
 
 	// Enterprise and provider accounts
-	openaiApiKey: secret("openai", "OpenAIKey", "openai"),
-	anthropicApiKey: secret("anthropic", "AnthropicKey", "anthropic"),
-	geminiApiKey: secret("gemini", "GeminiKey", "gemini"),
-	groqApiKey: secret("groq", "GroqKey", "groq"),
-	mistralApiKey: secret("mistral", "MistralKey", "mistral"),
-	openrouterApiKey: secret("openrouter", "OpenRouterKey", "openrouter"),
+	...(Object.fromEntries(
+		KEYED_PROVIDERS.map((id) => [keySettingOf(id), secret(id, PROVIDERS[id].key.member, id)]),
+	) as Record<KeySetting, Secret>),
 	customTranscriptionApiKey: secret("customTranscription", "CustomTranscriptionKey", "custom"),
 	bedrockAuthMode: text("sso"),
 	bedrockRegion: inEnv("us-east-1", (bridge, value) => bridge.saveBedrockRegion(value)),

@@ -9,14 +9,14 @@ let running: TestShell;
 let server: Server;
 let address: string;
 let page: ShellPage;
-let answer: (request: IncomingMessage, response: ServerResponse) => void;
+let answer: (request: IncomingMessage, response: ServerResponse) => unknown;
 
 beforeAll(async () => {
 	running = await startShell();
 	const window = running.shell.windows.create({ width: 400, height: 300 });
 	await window.page.loadApp();
 	page = window.page;
-	server = createServer((request, response) => answer(request, response)).listen(0, "127.0.0.1");
+	server = createServer((request, response) => void answer(request, response)).listen(0, "127.0.0.1");
 	await once(server, "listening");
 	address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 });

@@ -1,6 +1,14 @@
+import type { KeySetting } from "#config/providers.ts";
 import type { InferenceMode, LocalTranscriptionProvider } from "#types/inference.ts";
 
-export interface SttAssignment {
+const SPEECH_KEYS = [
+	"openaiApiKey",
+	"groqApiKey",
+	"mistralApiKey",
+	"openrouterApiKey",
+] as const satisfies KeySetting[];
+
+export interface SttAssignment extends Record<(typeof SPEECH_KEYS)[number], string> {
 	useLocalWhisper: boolean;
 	transcriptionMode: InferenceMode;
 	localTranscriptionProvider: LocalTranscriptionProvider;
@@ -10,10 +18,6 @@ export interface SttAssignment {
 	cloudTranscriptionMode: string;
 	cloudTranscriptionModel: string;
 	cloudTranscriptionBaseUrl: string;
-	openaiApiKey: string;
-	groqApiKey: string;
-	mistralApiKey: string;
-	openrouterApiKey: string;
 }
 const isPresent = (text: string | undefined): boolean => Boolean(text?.trim());
 
@@ -30,15 +34,8 @@ export function isSttAssigned(settings: SttAssignment): boolean {
 	return hasModel && (settings.cloudTranscriptionMode !== "byok" || isPresent(findKey(settings)));
 }
 
-function findKey(settings: SttAssignment): string {
-	switch (settings.cloudTranscriptionProvider) {
-		case "groq":
-			return settings.groqApiKey;
-		case "mistral":
-			return settings.mistralApiKey;
-		case "openrouter":
-			return settings.openrouterApiKey;
-		default:
-			return settings.openaiApiKey;
-	}
-}
+/** An unnamed provider is the first one. */
+const findKey = (settings: SttAssignment): string => {
+	const provider = settings.cloudTranscriptionProvider;
+	return settings[SPEECH_KEYS.find((key) => key === `${provider}ApiKey`) ?? "openaiApiKey"];
+};

@@ -1,5 +1,5 @@
+import { BYOK_CLOUD_PROVIDERS } from "#config/providers.ts";
 import type { LocalTranscriptionProvider } from "#types/inference.ts";
-import { BYOK_CLOUD_PROVIDERS } from "#utils/settings/providers.ts";
 
 /** Who recognises a dictation: an engine on this machine, the account's cloud, or a provider with the user's own key. */
 export type RecognitionRoute = "whisper" | "parakeet" | "account" | "ownKey";

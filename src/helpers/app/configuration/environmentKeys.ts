@@ -1,11 +1,10 @@
+import { KEYED_PROVIDERS, type KeyMember, type KeyVariable, PROVIDERS } from "#config/providers.ts";
+
+const PROVIDER_KEYS = KEYED_PROVIDERS.map((provider) => PROVIDERS[provider].key);
+
 /** Kept in encrypted files, in this order moved there, and never handed to child processes. */
 export const SECRET_KEYS = [
-	"OPENAI_API_KEY",
-	"ANTHROPIC_API_KEY",
-	"GEMINI_API_KEY",
-	"GROQ_API_KEY",
-	"MISTRAL_API_KEY",
-	"OPENROUTER_API_KEY",
+	...PROVIDER_KEYS.map(({ variable }): KeyVariable => variable),
 	"ASSEMBLYAI_API_KEY",
 	"DEEPGRAM_API_KEY",
 	"CUSTOM_TRANSCRIPTION_API_KEY",
@@ -115,12 +114,10 @@ const activationMode = choice<"tap" | "push">("ACTIVATION_MODE", "tap", "push");
 
 /** Each row gives `EnvironmentManager` two methods, `get` and `save` before its name. */
 export const SETTINGS = {
-	OpenAIKey: text("OPENAI_API_KEY"),
-	AnthropicKey: text("ANTHROPIC_API_KEY"),
-	GeminiKey: text("GEMINI_API_KEY"),
-	GroqKey: text("GROQ_API_KEY"),
-	MistralKey: text("MISTRAL_API_KEY"),
-	OpenRouterKey: text("OPENROUTER_API_KEY"),
+	...(Object.fromEntries(PROVIDER_KEYS.map(({ member, variable }) => [member, text(variable)])) as Record<
+		KeyMember,
+		Setting<string>
+	>),
 	AssemblyAIKey: text("ASSEMBLYAI_API_KEY"),
 	DeepgramKey: text("DEEPGRAM_API_KEY"),
 	CustomTranscriptionKey: text("CUSTOM_TRANSCRIPTION_API_KEY"),

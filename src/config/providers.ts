@@ -1,0 +1,130 @@
+/** How a service is spoken to. "enterprise" ones are reached through their own client, "account" through the maker's cloud. */
+export type LanguageWire = "openai" | "chat" | "gemini" | "anthropic" | "local" | "account" | "enterprise";
+
+interface OwnKey {
+	/** Its members of the bridge and of the configuration are `get` and `save` before this. */
+	member: string;
+	variable: string;
+	/** What templates of settings files hold where the key belongs. */
+	placeholder?: string;
+}
+interface Provider {
+	/** As people read it. */
+	label: string;
+	/** Where its requests go; without one, the user names the address or there is none. */
+	base?: string;
+	key?: OwnKey;
+	/** What it can do with language, if anything. */
+	language?: {
+		wire: LanguageWire;
+		/** Only the main process speaks to it. */
+		isMainOnly?: true;
+		/** It may also be used without a key. */
+		isKeyOptional?: true;
+	};
+	/** Whether it recognises recordings, and with which model unless another one fits. */
+	speech?: {
+		defaultModel: string;
+		/** A chosen model that doesn't match belongs to another provider. */
+		fits: RegExp;
+	};
+	/** Always reached with the user's own key, whatever the account offers. */
+	isAlwaysOwnKey?: true;
+}
+
+/** Every service that words or sound can be sent to. Nothing else in the application names their addresses. */
+export const PROVIDERS = {
+	openai: {
+		label: "OpenAI",
+		base: "https://api.openai.com/v1",
+		key: { member: "OpenAIKey", variable: "OPENAI_API_KEY", placeholder: "your_openai_api_key_here" },
+		language: { wire: "openai" },
+		speech: { defaultModel: "gpt-4o-mini-transcribe", fits: /^gpt-4o|^whisper-1$/ },
+	},
+	anthropic: {
+		label: "Anthropic",
+		base: "https://api.anthropic.com/v1",
+		key: { member: "AnthropicKey", variable: "ANTHROPIC_API_KEY" },
+		language: { wire: "anthropic", isMainOnly: true },
+	},
+	gemini: {
+		label: "Gemini",
+		base: "https://generativelanguage.googleapis.com/v1beta",
+		key: { member: "GeminiKey", variable: "GEMINI_API_KEY" },
+		language: { wire: "gemini" },
+	},
+	groq: {
+		label: "Groq",
+		base: "https://api.groq.com/openai/v1",
+		key: { member: "GroqKey", variable: "GROQ_API_KEY", placeholder: "your_groq_api_key_here" },
+		language: { wire: "chat" },
+		speech: { defaultModel: "whisper-large-v3-turbo", fits: /^whisper-large-v3/ },
+		isAlwaysOwnKey: true,
+	},
+	mistral: {
+		label: "Mistral",
+		base: "https://api.mistral.ai/v1",
+		key: { member: "MistralKey", variable: "MISTRAL_API_KEY", placeholder: "your_mistral_api_key_here" },
+		speech: { defaultModel: "voxtral-mini-latest", fits: /^voxtral-/ },
+		isAlwaysOwnKey: true,
+	},
+	openrouter: {
+		label: "OpenRouter",
+		base: "https://openrouter.ai/api/v1",
+		key: {
+			member: "OpenRouterKey",
+			variable: "OPENROUTER_API_KEY",
+			placeholder: "your_openrouter_api_key_here",
+		},
+		language: { wire: "openai" },
+		speech: { defaultModel: "google/gemini-3.8-flash", fits: /\// },
+		isAlwaysOwnKey: true,
+	},
+	/** A server of the user's choice. Its key belongs to the role or the recordings that name its address. */
+	custom: {
+		label: "Custom",
+		language: { wire: "openai", isKeyOptional: true },
+		speech: { defaultModel: "whisper-1", fits: /./ },
+		isAlwaysOwnKey: true,
+	},
+	/** One in the user's own network. */
+	lan: { label: "LAN", language: { wire: "chat", isKeyOptional: true } },
+	local: { label: "Local", language: { wire: "local", isMainOnly: true } },
+	orvasi: { label: "Corvalen Cloud", language: { wire: "account", isMainOnly: true } },
+	bedrock: { label: "Amazon Bedrock", language: { wire: "enterprise", isMainOnly: true } },
+	azure: { label: "Azure OpenAI", language: { wire: "enterprise", isMainOnly: true } },
+	vertex: { label: "Google Vertex AI", language: { wire: "enterprise", isMainOnly: true } },
+} as const satisfies Record<string, Provider>;
+
+export type ProviderId = keyof typeof PROVIDERS;
+/** Those that the user has a key of. */
+export type KeyedProvider = {
+	[Id in ProviderId]: (typeof PROVIDERS)[Id] extends { key: OwnKey } ? Id : never;
+}[ProviderId];
+type KeyOf<Id extends KeyedProvider> = (typeof PROVIDERS)[Id]["key"];
+/** "openaiApiKey": the setting that holds a provider's key. */
+export type KeySetting = `${KeyedProvider}ApiKey`;
+export type KeyMember = KeyOf<KeyedProvider>["member"];
+export type KeyVariable = KeyOf<KeyedProvider>["variable"];
+
+export const isProvider = (name: string): name is ProviderId => Object.hasOwn(PROVIDERS, name);
+export const findProvider = (name: string): Provider | undefined =>
+	isProvider(name) ? PROVIDERS[name] : undefined;
+
+const all: [ProviderId, Provider][] = Object.entries(PROVIDERS) as [ProviderId, Provider][];
+export const KEYED_PROVIDERS = all.flatMap(([id, { key }]) => (key ? [id as KeyedProvider] : []));
+export const keySettingOf = (provider: KeyedProvider): KeySetting => `${provider}ApiKey`;
+
+/** Providers that are always reached with the user's own key. */
+export const BYOK_CLOUD_PROVIDERS: readonly string[] = all.flatMap(([id, { isAlwaysOwnKey }]) =>
+	isAlwaysOwnKey ? [id] : [],
+);
+export const ENTERPRISE_PROVIDERS: readonly string[] = all.flatMap(([id, { language }]) =>
+	language?.wire === "enterprise" ? [id] : [],
+);
+
+export const API_ENDPOINTS = {
+	OPENAI_BASE: PROVIDERS.openai.base,
+	/** Where dictation goes with the user's own key, unless the settings name another address. */
+	TRANSCRIPTION_BASE: PROVIDERS.openai.base,
+};

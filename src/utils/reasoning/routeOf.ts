@@ -1,0 +1,51 @@
+import {
+	findProvider,
+	isProvider,
+	type KeyedProvider,
+	PROVIDERS,
+	type ProviderId,
+} from "#config/providers.ts";
+import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
+import { isValidApiKey } from "#utils/dictation/isValidApiKey.ts";
+import { normalizeBaseUrl } from "./baseUrl.ts";
+
+export interface RouteChoice {
+	provider: string;
+	/** Of a server that the user has named, with the key that was typed for it. */
+	ownAddress?: string;
+	ownKey?: string;
+	keyOf(provider: KeyedProvider): string | undefined;
+}
+export interface Route {
+	provider: ProviderId;
+	label: string;
+	/** Without a slash at its end. */
+	base: string;
+	/** Empty where the server wants none. */
+	key: string;
+}
+/** What keeps a request from leaving. */
+export type RouteRefusal = "unknownProvider" | "noAddress" | "insecureAddress" | "providerAddress" | "noKey";
+
+const PROVIDER_HOSTS: readonly string[] = Object.values(PROVIDERS).flatMap((provider) =>
+	"base" in provider ? [new URL(provider.base).host] : [],
+);
+
+/**
+ * The only place where an address and a key come together: a provider's key goes to that provider, the key typed for a
+ * server of one's own to that server, and nothing takes another way because something is missing.
+ */
+export function routeOf({ provider, ownAddress, ownKey, keyOf }: RouteChoice): Route | RouteRefusal {
+	if (!isProvider(provider)) return "unknownProvider";
+	const { label, base, key, language } = findProvider(provider) ?? { label: provider };
+	if (base) {
+		const own = key && keyOf(provider as KeyedProvider)?.trim();
+		return isValidApiKey(own, provider) ? { provider, label, base, key: own ?? "" } : "noKey";
+	}
+	const address = normalizeBaseUrl(ownAddress);
+	if (!URL.canParse(address)) return "noAddress";
+	if (!isSecureEndpoint(address)) return "insecureAddress";
+	if (PROVIDER_HOSTS.includes(new URL(address).host)) return "providerAddress";
+	const typed = ownKey?.trim() ?? "";
+	return typed || language?.isKeyOptional ? { provider, label, base: address, key: typed } : "noKey";
+}
