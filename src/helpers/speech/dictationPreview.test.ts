@@ -1,7 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { sanitizeWhisperVadConfig } from "#utils/speech/whisperVad.ts";
 import { DictationPreview } from "./dictationPreview.ts";
-import { ParakeetManager } from "./parakeetManager.ts";
 
 /** What the engine was asked, oldest first; the test answers. */
 let requests: { seconds: number; signal?: AbortSignal; answer: (text: string) => void }[];
@@ -23,17 +21,11 @@ beforeEach(() => {
 			hideTranscriptionPreview: () => tell("closed"),
 			resizeTranscriptionPreview: () => ({ success: false, error: "no window" }),
 		},
-		whisperManager: {
-			transcribeLocalWhisper: (audio, { signal } = {}) =>
-				new Promise((resolve) => {
-					const seconds = ((audio as Uint8Array).length - 44) / 32_000;
-					requests.push({ seconds, signal, answer: (text) => resolve({ success: true, text }) });
-				}),
-		},
-		parakeetManager: new ParakeetManager({ resourcesPath: null, packaged: false }),
-		speechSettings: {
-			getWhisperVadOptionsForContext: () => ({ vadEnabled: true, vadConfig: sanitizeWhisperVadConfig() }),
-		},
+		recognise: (audio, _choice, { signal }) =>
+			new Promise((resolve) => {
+				const seconds = (audio.length - 44) / 32_000;
+				requests.push({ seconds, signal, answer: (text) => resolve({ success: true, text }) });
+			}),
 		log: { warn: () => {}, error: () => {} },
 	});
 });

@@ -6,10 +6,9 @@ import type { Rect } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { localRoute } from "#utils/speech/speechChoice.ts";
 import { computeFloat32RMS, pcm16ToWav, wavToFloat32Samples } from "#utils/speech/wav.ts";
-import type { ParakeetManager } from "./parakeetManager.ts";
-import type { SpeechSettings } from "./speechSettings.ts";
-import type { WhisperManager } from "./whisperManager.ts";
+import type { Recognise } from "./recognise.ts";
 
 const PASS_INTERVAL_MS = 1500;
 /** Quieter audio is never sent to an engine. */
@@ -26,9 +25,7 @@ export interface DictationPreviewNeeds {
 		| "hideTranscriptionPreview"
 		| "resizeTranscriptionPreview"
 	>;
-	whisperManager: Pick<WhisperManager, "transcribeLocalWhisper">;
-	parakeetManager: Pick<ParakeetManager, "transcribeLocalParakeet">;
-	speechSettings: Pick<SpeechSettings, "getWhisperVadOptionsForContext">;
+	recognise: Recognise;
 	log?: Pick<Log, "warn" | "error">;
 }
 interface PreviewOptions {
@@ -116,7 +113,9 @@ export class DictationPreview {
 		if (computeFloat32RMS(wavToFloat32Samples(wav)) < QUIET_LEVEL) return;
 		session.isTranscribing = true;
 		try {
-			const result = await this._recognise(wav, session);
+			const { provider, model, language, cancel } = session;
+			const work = { context: "dictation", signal: cancel.signal } as const;
+			const result = await this.needs.recognise(wav, { route: localRoute(provider), model, language }, work);
 			if (this.session !== session || session.phase !== "listening") return;
 			const text = result.text?.trim();
 			if (result.success && text) this.needs.windowManager.appendTranscriptionPreview(text);
@@ -127,13 +126,5 @@ export class DictationPreview {
 		} finally {
 			session.isTranscribing = false;
 		}
-	}
-
-	private _recognise(wav: Uint8Array, { provider, model, language, cancel }: Session) {
-		const { whisperManager, parakeetManager, speechSettings } = this.needs;
-		const { signal } = cancel;
-		if (provider === "nvidia") return parakeetManager.transcribeLocalParakeet(wav, { model, signal });
-		const vad = speechSettings.getWhisperVadOptionsForContext("dictation");
-		return whisperManager.transcribeLocalWhisper(wav, { model, language, signal, ...vad });
 	}
 }

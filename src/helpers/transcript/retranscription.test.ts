@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import { createRecognise } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperTranscriptionOptions } from "#helpers/speech/whisperManager.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
@@ -23,12 +24,16 @@ beforeEach(() => {
 	store = openTestStore().store;
 	audio = new Uint8Array(4);
 	whisper.mockResolvedValue({ success: true, text: "new words" });
+	const speechSettings = new SpeechSettings(store);
 	retranscription = new Retranscription({
 		databaseManager: store,
 		audioStorageManager: { getAudioPath: () => audio && "1.webm", getAudioBuffer: () => audio },
-		whisperManager: { transcribeLocalWhisper: whisper },
-		parakeetManager: new ParakeetManager({ resourcesPath: null, packaged: false }),
-		speechSettings: new SpeechSettings(store),
+		recognise: createRecognise({
+			whisperManager: { transcribeLocalWhisper: whisper },
+			parakeetManager: new ParakeetManager({ resourcesPath: null, packaged: false }),
+			speechSettings,
+		}),
+		speechSettings,
 		broadcast,
 		onTranscriptRewritten,
 		log: { info() {}, warn() {}, error() {} },
@@ -105,7 +110,7 @@ test.each([
 		{},
 		"sherpa-onnx binary not found",
 	],
-	["a cloud engine", {}, {}, "Only local speech models can transcribe this again so far"],
+	["a cloud engine", {}, {}, "Only speech models on this computer"],
 ])("the recording stays as it was: %s", async (_case, settings, answer, error) => {
 	const id = failedRecording();
 	const before = store.getTranscriptionById(id);

@@ -1,15 +1,14 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import type { Recognise } from "#helpers/speech/recognise.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
-import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TranscriptReplaced } from "#helpers/store/recordings/recordingMoves.ts";
-import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem, TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
+import { speechChoice } from "#utils/speech/speechChoice.ts";
 import {
 	CANCELLED_MESSAGE,
 	type JobQueueNeeds,
@@ -35,9 +34,8 @@ interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 			| "transaction"
 		>;
 	audioStorageManager: Pick<AudioStorageManager, "getAudioPath" | "getAudioBuffer">;
-	whisperManager: Pick<WhisperManager, "transcribeLocalWhisper">;
-	parakeetManager: Pick<ParakeetManager, "transcribeLocalParakeet">;
-	speechSettings: Pick<SpeechSettings, "getWhisperVadOptionsForContext" | "getSttNormalizeOptions">;
+	recognise: Recognise;
+	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
 	/** Windows know already; search, copies and brews of the note follow. */
 	onTranscriptRewritten: (note: NoteItem) => void;
 	log?: Pick<Log, "info" | "warn" | "error">;
@@ -112,7 +110,11 @@ export class Retranscription {
 		const audio = this.needs.audioStorageManager.getAudioBuffer(id);
 		if (!audio) return { success: false, error: NO_AUDIO };
 		try {
-			const answer = await this._recognise(audio, job, settings, signal);
+			const answer = await this.needs.recognise(audio, speechChoice(settings), {
+				context: "noteRecording",
+				signal,
+				onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
+			});
 			if (signal.aborted) return { success: false, error: CANCELLED_MESSAGE };
 			const normalized = normalizeProviderSttResult(
 				answer,
@@ -130,31 +132,6 @@ export class Retranscription {
 			this.log.error("Retranscribe job failed", about, scope);
 			return { success: false, error: about.error, code: about.code };
 		}
-	}
-
-	private _recognise(
-		audio: Uint8Array,
-		job: TranscriptionJob,
-		settings: JobSettings,
-		signal: AbortSignal,
-	): Promise<LocalTranscriptionResult> {
-		const { whisperManager, parakeetManager, speechSettings } = this.needs;
-		if (!settings.useLocalWhisper) {
-			throw new Error(
-				"Only local speech models can transcribe this again so far. Please choose one in Settings.",
-			);
-		}
-		if (settings.localTranscriptionProvider === "nvidia") {
-			return parakeetManager.transcribeLocalParakeet(audio, { model: settings.parakeetModel, signal });
-		}
-		const { preferredLanguage } = settings;
-		return whisperManager.transcribeLocalWhisper(audio, {
-			...speechSettings.getWhisperVadOptionsForContext("noteRecording"),
-			model: settings.whisperModel,
-			language: preferredLanguage === "auto" ? undefined : preferredLanguage?.split("-")[0],
-			signal,
-			onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
-		});
 	}
 
 	/** The row and its words in the note change together: the note's are found by what the row said before. */

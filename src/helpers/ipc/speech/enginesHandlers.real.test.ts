@@ -6,6 +6,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import { createRecognise } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
@@ -35,10 +36,10 @@ function setUp() {
 	const speechSettings = new SpeechSettings(store);
 	const shell = fakeShell();
 	const { page } = shell.windows.create({ width: 1, height: 1 });
+	const engines = { whisperManager, speechSettings, parakeetManager: new ParakeetManager(engine.app) };
 	const hub = {
-		whisperManager,
-		speechSettings,
-		parakeetManager: new ParakeetManager(engine.app),
+		...engines,
+		recognise: createRecognise(engines),
 		dialogs: shell.dialogs,
 		environmentManager: { syncStartupEnv: () => {} },
 	};

@@ -6,6 +6,7 @@ import type { EnvironmentManager } from "#helpers/app/configuration/environmentM
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { getCacheRoot } from "#helpers/speech/modelFiles.ts";
 import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import type { Recognise } from "#helpers/speech/recognise.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
@@ -13,6 +14,7 @@ import type { LocalTranscriptionOptions, LocalTranscriptionResult } from "#types
 import type { ShellDialogs, ShellPage, ShellSystem } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { describeLocalSpeechFailure, NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
+import { localRoute } from "#utils/speech/speechChoice.ts";
 
 const AUDIO_EXTENSIONS = ["mp3", "wav", "m4a", "webm", "ogg", "oga", "flac", "aac"];
 const done = { success: true } as const;
@@ -21,6 +23,7 @@ export interface EnginesNeeds {
 	whisperManager: WhisperManager;
 	parakeetManager: ParakeetManager;
 	speechSettings: SpeechSettings;
+	recognise: Recognise;
 	dialogs: Pick<ShellDialogs, "openFile">;
 	environmentManager: Pick<EnvironmentManager, "syncStartupEnv">;
 }
@@ -33,7 +36,7 @@ const chosen = ({ model, language, initialPrompt }: LocalTranscriptionOptions = 
 });
 
 /** Answers what the engine answers; a failure that people can do something about is an answer too. */
-async function recognise(
+async function answer(
 	page: ShellPage,
 	engine: "whisper" | "parakeet",
 	work: Promise<LocalTranscriptionResult>,
@@ -53,15 +56,16 @@ export const enginesHandlers = ({
 	whisperManager,
 	parakeetManager,
 	speechSettings,
+	recognise,
 	dialogs,
 	environmentManager,
-}: EnginesNeeds) =>
-	({
-		transcribeLocalWhisper: fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) => {
-			const vad = speechSettings.getWhisperVadOptionsForContext("dictation");
-			const work = whisperManager.transcribeLocalWhisper(audio, { ...chosen(options), ...vad });
-			return recognise(page, "whisper", work);
-		}),
+}: EnginesNeeds) => {
+	const dictated = (route: "whisper" | "parakeet") =>
+		fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) =>
+			answer(page, route, recognise(audio, { route, ...chosen(options) }, { context: "dictation" })),
+		);
+	return {
+		transcribeLocalWhisper: dictated("whisper"),
 		checkWhisperInstallation: () => whisperManager.checkWhisperInstallation(),
 		downloadWhisperModel: (model) => whisperManager.downloadWhisperModel(model),
 		checkModelStatus: (model) => whisperManager.checkModelStatus(model),
@@ -79,9 +83,7 @@ export const enginesHandlers = ({
 		whisperServerStop: () => whisperManager.stopServer(),
 		whisperServerStatus: () => whisperManager.getServerStatus(),
 
-		transcribeLocalParakeet: fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) =>
-			recognise(page, "parakeet", parakeetManager.transcribeLocalParakeet(audio, chosen(options))),
-		),
+		transcribeLocalParakeet: dictated("parakeet"),
 		checkParakeetInstallation: () => parakeetManager.checkParakeetInstallation(),
 		downloadParakeetModel: (model) => parakeetManager.downloadParakeetModel(model),
 		checkParakeetModelStatus: (model) => parakeetManager.checkModelStatus(model),
@@ -116,17 +118,15 @@ export const enginesHandlers = ({
 		transcribeAudioFile: async (filePath, options) => {
 			try {
 				const audio = await readFile(filePath);
-				if (options?.provider === "nvidia") {
-					return await parakeetManager.transcribeLocalParakeet(audio, chosen(options));
-				}
-				const vad = speechSettings.getWhisperVadOptionsForContext("noteRecording");
-				return await whisperManager.transcribeLocalWhisper(audio, { ...chosen(options), ...vad });
+				const choice = { route: localRoute(options?.provider), ...chosen(options) };
+				return await recognise(audio, choice, { context: "noteRecording" });
 			} catch (error) {
 				debugLogger.error("Failed to transcribe an audio file", errorMessage(error));
 				return { success: false, error: errorMessage(error) };
 			}
 		},
-	}) satisfies Partial<HandlersOf<typeof engines>>;
+	} satisfies Partial<HandlersOf<typeof engines>>;
+};
 
 export const modelsFolderHandlers = ({ system }: { system: Pick<ShellSystem, "openPath"> }) =>
 	({

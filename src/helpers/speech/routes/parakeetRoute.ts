@@ -1,0 +1,11 @@
+import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import type { SpeechRoute } from "#helpers/speech/recognise.ts";
+
+export interface ParakeetNeeds {
+	parakeetManager: Pick<ParakeetManager, "transcribeLocalParakeet">;
+}
+
+export const parakeetRoute =
+	({ parakeetManager }: ParakeetNeeds): SpeechRoute =>
+	(audio, { model }, { signal }) =>
+		parakeetManager.transcribeLocalParakeet(audio, { model, signal });
