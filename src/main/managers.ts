@@ -29,11 +29,13 @@ import {
 	MeetingAecManager,
 } from "#helpers/meetings/audioHelpers.ts";
 import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
+import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
 import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import { getModelsDirForService } from "#helpers/speech/modelFiles.ts";
 import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import { createRecognise } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
 import { WhisperManager } from "#helpers/speech/whisperManager.ts";
@@ -42,6 +44,7 @@ import { createGoogleCalendarTokenStore } from "#helpers/store/calendar/googleCa
 import { DatabaseManager, databaseFileName } from "#helpers/store/databaseManager.ts";
 import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
+import { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import { Retranscription } from "#helpers/transcript/retranscription.ts";
 import { installAppMenu } from "#helpers/windows/menus/appMenu.ts";
 import { TrayManager } from "#helpers/windows/menus/trayManager.ts";
@@ -149,6 +152,8 @@ export const managers = new Recipe()
 	/** Gives the other voice of a conversation of two its name. */
 	.add("labelOneOnOne", () => () => {})
 	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))
+	.add("folderChanges", (made) => new FolderChanges(made))
+	.add("recordingChanges", (made) => new RecordingChanges({ ...made, ...made.broadcasting }))
 
 	.add("gpus", (_, { shell }) => new GpuDetection(shell.app))
 	.add("sidecarPidFile", (_, { shell }) => new SidecarPidFile(shell.app.dataPath))
@@ -180,6 +185,7 @@ export const managers = new Recipe()
 		}),
 	)
 	.add("speechSettings", ({ databaseManager }) => new SpeechSettings(databaseManager))
+	.add("recognise", (made) => createRecognise(made))
 	.add("dictationPreview", (made) => new DictationPreview(made))
 	.add("retranscription", (made) => {
 		const { noteChanges, broadcasting } = made;
@@ -283,7 +289,7 @@ export const managers = new Recipe()
 			}),
 	)
 	.add("cliBridge", (made, { running }) =>
-		running.own(new CliBridge({ ...made, ...made.broadcasting }), { stop: (bridge) => bridge.stop() }),
+		running.own(new CliBridge(made), { stop: (bridge) => bridge.stop() }),
 	)
 	.add("localMcpServer", (_, { running }) =>
 		running.own(new LocalMcpServer(), { stop: (server) => server.stop() }),

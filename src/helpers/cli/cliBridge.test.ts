@@ -5,9 +5,12 @@ import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { CliBridge } from "./cliBridge.ts";
@@ -16,6 +19,7 @@ const home = mkdtempSync(join(tmpdir(), "cli-"));
 const bridgeFile = join(home, ".orvasi", "cli-bridge.json");
 const heard: string[] = [];
 let bridge: CliBridge;
+let store: DatabaseManager;
 let address: { port: number; token: string };
 
 beforeAll(async () => {
@@ -23,6 +27,7 @@ beforeAll(async () => {
 	mkdirSync(join(home, ".orvasi"));
 	writeFileSync(bridgeFile, "an older one", { mode: 0o644 });
 	const databaseManager = openTestStore().store;
+	store = databaseManager;
 	const broadcast = (channel: string, _value?: unknown) => void heard.push(channel);
 	const hub = {
 		databaseManager,
@@ -33,7 +38,10 @@ beforeAll(async () => {
 		broadcastToWindows: broadcast,
 		broadcastNextTurn: (channel: string, _value?: unknown) => void setImmediate(broadcast, channel),
 	};
-	bridge = new CliBridge({ ...hub, noteChanges: new NoteChanges(hub) }, silentLog);
+	const noteChanges = new NoteChanges(hub);
+	const folderChanges = new FolderChanges({ ...hub, noteChanges });
+	const recordingChanges = new RecordingChanges(hub);
+	bridge = new CliBridge({ databaseManager, noteChanges, folderChanges, recordingChanges }, silentLog);
 	await bridge.start();
 	address = JSON.parse(readFileSync(bridgeFile, "utf8")) as typeof address;
 });
@@ -86,6 +94,11 @@ test("only this user's tools find the way in", async () => {
 	]);
 });
 
+const written = (method: string, path: string, body: unknown): Asked => ({
+	method,
+	path: `/v1/notes/${path}`,
+	body: JSON.stringify(body),
+});
 const tooLarge = ["x".repeat(1_048_577)].map((text) => Buffer.from(text));
 test.each<[string, Asked, number, string]>([
 	["another address", { path: "/v1/health", from: "127.0.0.2" }, 403, "Forbidden"],
@@ -109,6 +122,13 @@ test.each<[string, Asked, number, string]>([
 		"Request body too large",
 	],
 	["a folder without a name", { path: "/v1/folders/create", method: "POST" }, 500, "Folder name is required"],
+	["a title that is a number", written("POST", "create", { title: 5 }), 400, "title must be text"],
+	["a note that is a list", written("POST", "create", []), 400, "input must be an object"],
+	["an unknown folder", written("POST", "create", { folder_id: 9999 }), 400, "Folder 9999 not found"],
+	["a move to nowhere", written("PATCH", "77", { folder_id: 0 }), 400, "Folder 0 not found"],
+	["content taken away", written("PATCH", "77", { content: null }), 400, "content must be text"],
+	["a change of a missing note", written("PATCH", "77", { title: "New" }), 404, "Note 77 not found"],
+	["an unusable limit", { path: "/v1/transcriptions/list?limit=abc" }, 400, "limit must be a whole number"],
 	["a change of nothing", { path: "/v1/notes/77", method: "PATCH", body: "{}" }, 500, "Failed to write note"],
 ])("refused: %s", async (_case, asked, status, message) => {
 	const refused = await ask(asked);
@@ -128,14 +148,27 @@ test("a note from its first word to its end, heard by the windows", async () => 
 	const path = `/v1/notes/${id}`;
 	expect((await ask({ path })).answer.data.content).toBe(content);
 
-	const changed = await ask({ path, method: "PATCH", body: JSON.stringify({ title: "Kurz" }) });
-	expect(changed.answer.data.title).toBe("Kurz");
+	// Whoever sends the whole row back changes only what is theirs.
+	const row = { ...created.answer.data, title: "Kurz", deleted_at: "2026-01-31", cloud_id: "1" };
+	const changed = await ask(written("PATCH", id, row));
+	expect(changed.answer.data).toMatchObject({ title: "Kurz", deleted_at: null, cloud_id: null });
 	const found = await ask({ path: "/v1/notes/search?q=Kurz&limit=1" });
 	expect(found.answer).toMatchObject({ data: [{ id }], has_more: false, next_cursor: null });
 
 	expect((await ask({ path, method: "DELETE" })).status).toBe(204);
 	expect((await ask({ path, method: "DELETE" })).answer.error.message).toBe(`Note ${id} not found`);
 	expect(heard).toEqual(["note-added", "note-updated", "note-deleted"]);
+});
+
+test("a recording loses its sound, then goes itself", async () => {
+	const { id } = store.saveTranscription("words");
+	store.updateTranscriptionAudio(id, { hasAudio: true });
+	const path = `/v1/transcriptions/${id}`;
+	expect((await ask({ path: `${path}/audio`, method: "DELETE" })).status).toBe(204);
+	expect((await ask({ path })).answer.data).toMatchObject({ text: "words", has_audio: 0 });
+	expect((await ask({ path, method: "DELETE" })).status).toBe(204);
+	expect((await ask({ path, method: "DELETE" })).answer.error.message).toBe(`Transcription ${id} not found`);
+	expect(heard.at(-1)).toBe("transcription-deleted");
 });
 
 test("another application's file stays when this one ends", async () => {

@@ -9,7 +9,8 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { findAvailablePort } from "#helpers/app/processes/ports.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { type CliHub, type CliRoute, cliRoutes, invalid, NO_CONTENT, notFound } from "./cliRoutes.ts";
+import { invalid, NO_CONTENT, notFound } from "./cliAnswers.ts";
+import type { CliHub, CliRoute } from "./cliRoutes.ts";
 
 const PORT_RANGE_START = 8200;
 const PORT_RANGE_END = 8219;
@@ -26,14 +27,12 @@ export const getBridgeFilePath = (): string => join(homedir(), ".orvasi", "cli-b
 export class CliBridge {
 	private running: { server: Server; token: string } | null = null;
 	private readonly bridgeFilePath = getBridgeFilePath();
-	private readonly routes: readonly CliRoute[];
+	private routes: readonly CliRoute[] | undefined;
 
 	constructor(
-		hub: CliHub,
+		private readonly hub: CliHub,
 		private readonly log: Pick<Log, "info" | "debug" | "error"> = debugLogger,
-	) {
-		this.routes = cliRoutes(hub);
-	}
+	) {}
 
 	async start(): Promise<void> {
 		if (this.running) return;
@@ -87,7 +86,9 @@ export class CliBridge {
 			if (!isSame(request.headers.authorization ?? "", `Bearer ${token}`))
 				return refuse(401, "unauthorized", "Unauthorized");
 			const { pathname, searchParams: query } = new URL(request.url ?? "/", `http://${HOST}`);
-			const { route, id } = this._matchRoute(request.method, pathname);
+			// Most users have no such tools: what answers them isn't loaded at start.
+			this.routes ??= (await import("./cliRoutes.ts")).cliRoutes(this.hub);
+			const { route, id } = this._matchRoute(this.routes, request.method, pathname);
 			const hasBody = request.method !== "GET" && request.method !== "DELETE";
 			const body = hasBody ? await readBody(request, response) : {};
 			const answer = route.answer({ id, query, body });
@@ -103,8 +104,12 @@ export class CliBridge {
 		}
 	}
 
-	private _matchRoute(method: string | undefined, pathname: string): { route: CliRoute; id: number } {
-		for (const route of this.routes) {
+	private _matchRoute(
+		routes: readonly CliRoute[],
+		method: string | undefined,
+		pathname: string,
+	): { route: CliRoute; id: number } {
+		for (const route of routes) {
 			if (route.method !== method) continue;
 			const [before = "", after] = route.path.split(":id");
 			if (after === undefined) {
@@ -127,10 +132,7 @@ function isSame(given: string, expected: string): boolean {
 	return one.length === other.length && timingSafeEqual(one, other);
 }
 
-async function readBody(
-	request: IncomingMessage,
-	response: ServerResponse,
-): Promise<Record<string, unknown>> {
+async function readBody(request: IncomingMessage, response: ServerResponse): Promise<unknown> {
 	const pieces: Buffer[] = [];
 	let size = 0;
 	// A request that is destroyed here would take the answer with it.
@@ -144,7 +146,7 @@ async function readBody(
 	}
 	if (size === 0) return {};
 	try {
-		return (JSON.parse(Buffer.concat(pieces).toString("utf8")) ?? {}) as Record<string, unknown>;
+		return JSON.parse(Buffer.concat(pieces).toString("utf8")) ?? {};
 	} catch {
 		throw invalid("Invalid JSON payload");
 	}

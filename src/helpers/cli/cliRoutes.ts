@@ -1,20 +1,23 @@
-import {
-	deleteTranscription,
-	type TranscriptionsNeeds,
-} from "#helpers/ipc/transcript/transcriptionsHandlers.ts";
+import type { z } from "zod";
+import type { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
-import type { NoteType, NoteUpdates } from "#types/store.ts";
+import { listing, newFolder, newNote, noteUpdates, problemOf } from "#helpers/notes/rowSchemas.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
+import type { NoteType } from "#types/store.ts";
+import { invalid, NO_CONTENT, notFound } from "./cliAnswers.ts";
 
-export interface CliHub extends TranscriptionsNeeds {
+export interface CliHub {
+	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
+	folderChanges: FolderChanges;
+	recordingChanges: RecordingChanges;
 }
 interface CliRequest {
 	id: number;
 	query: URLSearchParams;
-	body: Record<string, unknown>;
+	body: unknown;
 }
-/** Nothing to answer but that it was done. */
-export const NO_CONTENT = Symbol("no content");
 export interface CliRoute {
 	method: string;
 	/** ":id" stands for a number. */
@@ -24,14 +27,16 @@ export interface CliRoute {
 	answer(request: CliRequest): object | typeof NO_CONTENT;
 }
 
-export const notFound = (message: string): Error => Object.assign(new Error(message), { code: "NOT_FOUND" });
-export const invalid = (message: string): Error => Object.assign(new Error(message), { code: "VALIDATION" });
-
 const list = (data: object[]) => ({ data, has_more: false, next_cursor: null });
 
-/** An absent number takes the default, an unreadable one is the store's to refuse. */
-const numberOf = (query: URLSearchParams, name: string, missing: number): number =>
-	query.get(name) ? Number(query.get(name)) : missing;
+/** The part of what a client sent that the schema names. */
+function checked<T>(schema: z.ZodType<T>, sent: unknown): T {
+	const { success, data, error } = schema.safeParse(sent);
+	if (!success) throw invalid(problemOf(error));
+	return data;
+}
+const limitOf = (query: URLSearchParams, usual: number): number =>
+	checked(listing, { limit: Number(query.get("limit") || usual) }).limit;
 
 /** The store may also refuse without throwing. */
 function written<T>(kind: string, result: { success: boolean; error?: string }, record: T | undefined): T {
@@ -41,10 +46,15 @@ function written<T>(kind: string, result: { success: boolean; error?: string }, 
 
 /** The first fitting route answers. */
 export const cliRoutes = (hub: CliHub): CliRoute[] => {
-	const { databaseManager: store, noteChanges } = hub;
+	const { databaseManager: store, noteChanges, folderChanges, recordingChanges } = hub;
 	const existing = <T extends { deleted_at: string | null }>(record: T | null, name: string): { data: T } => {
 		if (!record || record.deleted_at) throw notFound(`${name} not found`);
 		return { data: record };
+	};
+	/** The store files notes under any number. */
+	const checkFolder = (folderId: number | null | undefined) => {
+		if (folderId == null || store.getFolders().some(({ id }) => id === folderId)) return;
+		throw invalid(`Folder ${folderId} not found`);
 	};
 
 	return [
@@ -54,10 +64,8 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			method: "GET",
 			path: "/v1/notes/list",
 			answer: ({ query }) => {
-				const folder = numberOf(query, "folder_id", 0) || null;
-				return list(
-					store.getNotes(query.get("note_type") as NoteType, numberOf(query, "limit", 100), folder),
-				);
+				const folder = Number(query.get("folder_id")) || null;
+				return list(store.getNotes(query.get("note_type") as NoteType, limitOf(query, 100), folder));
 			},
 		},
 		{
@@ -66,7 +74,7 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			answer: ({ query }) => {
 				const wanted = query.get("q") ?? "";
 				if (!wanted.trim()) throw invalid("Search query is required");
-				return list(store.searchNotes(wanted, numberOf(query, "limit", 20)));
+				return list(store.searchNotes(wanted, limitOf(query, 20)));
 			},
 		},
 		{ method: "GET", path: "/v1/notes/:id", answer: ({ id }) => existing(store.getNote(id), `Note ${id}`) },
@@ -75,14 +83,16 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			path: "/v1/notes/create",
 			status: 201,
 			answer: ({ body }) => {
-				const { title, content, note_type, source_file, audio_duration_seconds, folder_id } = body;
+				const sent = checked(newNote, body);
+				const folderId = sent.folder_id || null; // 0 says none, as it does in a query
+				checkFolder(folderId);
 				const saved = store.saveNote(
-					(title ?? "Untitled Note") as string,
-					(content ?? "") as string,
-					(note_type ?? "personal") as NoteType,
-					(source_file ?? null) as string | null,
-					(audio_duration_seconds ?? null) as number | null,
-					(folder_id ?? null) as number | null,
+					sent.title ?? "Untitled Note",
+					sent.content ?? "",
+					sent.note_type ?? "personal",
+					sent.source_file,
+					sent.audio_duration_seconds,
+					folderId,
 				);
 				const note = written("note", saved, saved.note);
 				noteChanges.added(note);
@@ -93,7 +103,10 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			method: "PATCH",
 			path: "/v1/notes/:id",
 			answer: ({ id, body }) => {
-				const result = store.updateNote(id, body as NoteUpdates);
+				const updates = checked(noteUpdates, body);
+				checkFolder(updates.folder_id);
+				const result = store.updateNote(id, updates);
+				if (result.error) throw notFound(`Note ${id} not found`);
 				const note = written("note", result, result.note);
 				noteChanges.changed(note);
 				for (const moved of result.cascaded ?? []) noteChanges.moved(moved);
@@ -115,15 +128,17 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			path: "/v1/folders/create",
 			status: 201,
 			answer: ({ body }) => {
-				const result = store.createFolder(body.name as string);
-				return { data: written("folder", result, "folder" in result ? result.folder : undefined) };
+				const result = store.createFolder(checked(newFolder, body).name ?? "");
+				const folder = written("folder", result, "folder" in result ? result.folder : undefined);
+				folderChanges.added(folder);
+				return { data: folder };
 			},
 		},
 
 		{
 			method: "GET",
 			path: "/v1/transcriptions/list",
-			answer: ({ query }) => list(store.getTranscriptions(numberOf(query, "limit", 50))),
+			answer: ({ query }) => list(store.getTranscriptions(limitOf(query, 50))),
 		},
 		{
 			method: "GET",
@@ -134,7 +149,8 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			method: "DELETE",
 			path: "/v1/transcriptions/:id",
 			answer: ({ id }) => {
-				if (!deleteTranscription(hub, id).success) throw notFound(`Transcription ${id} not found`);
+				if (!recordingChanges.deleteTranscription(id).success)
+					throw notFound(`Transcription ${id} not found`);
 				return NO_CONTENT;
 			},
 		},
@@ -142,9 +158,8 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			method: "DELETE",
 			path: "/v1/transcriptions/:id/audio",
 			answer: ({ id }) => {
-				if (!hub.audioStorageManager.deleteAudio(id).success)
+				if (!recordingChanges.deleteAudio(id).success)
 					throw new Error(`Failed to delete audio for transcription ${id}`);
-				store.updateTranscriptionAudio(id, { hasAudio: false });
 				return NO_CONTENT;
 			},
 		},

@@ -5,6 +5,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts";
@@ -12,6 +13,7 @@ import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts
 export interface BrewsNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
+	recordingChanges: Pick<RecordingChanges, "changed">;
 	autoBrewRunner: { setPrefs(preferences: NoteFormattingPreferences): unknown };
 }
 
@@ -93,7 +95,7 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 					noteChanges.changed(note);
 					noteChanges.brewRewritten(note);
 				}
-				hub.broadcastNextTurn("transcription-updated", moved.transcription);
+				hub.recordingChanges.changed(moved.transcription);
 				return moved;
 			} catch (error) {
 				return failed("Moving a recording to another note failed", error, { transcriptionId, noteId });

@@ -1,8 +1,7 @@
 import type { folders } from "#bridge/contract/folders.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { afterAnswer } from "#helpers/ipc/broadcast.ts";
-import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import type { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import type { Outcome } from "#types/result.ts";
@@ -11,7 +10,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 export interface FoldersNeeds {
 	databaseManager: DatabaseManager;
-	noteChanges: Pick<NoteChanges, "forget">;
+	folderChanges: FolderChanges;
 	noteFiles: NoteFiles;
 	dialogs: Pick<ShellDialogs, "openFolder">;
 	system: Pick<ShellSystem, "reveal" | "openPath">;
@@ -43,35 +42,23 @@ async function show(
 
 /** Folders, and the directories that hold their notes as Markdown files. */
 export const foldersHandlers = (hub: FoldersNeeds) => {
-	const { databaseManager: store, noteFiles, system } = hub;
+	const { databaseManager: store, folderChanges, noteFiles, system } = hub;
 
 	return {
 		getFolders: store.getFolders,
 		getFolderNoteCounts: store.getFolderNoteCounts,
 		createFolder: (name) => {
 			const created = store.createFolder(name);
-			if (created.success) {
-				afterAnswer("Creating a folder of files", () => noteFiles.createFolder(created.folder.name));
-			}
+			if (created.success) folderChanges.added(created.folder);
 			return created;
 		},
 		renameFolder: (id, name) => {
 			const oldName = store.getFolderName(id);
 			const renamed = store.renameFolder(id, name);
-			if (renamed.success) {
-				afterAnswer("Renaming a folder of files", () => noteFiles.renameFolder(oldName, renamed.folder.name));
-			}
+			if (renamed.success) folderChanges.renamed(renamed.folder, oldName);
 			return renamed;
 		},
-		deleteFolder: (id) => {
-			const name = store.getFolderName(id);
-			const deleted = store.deleteFolder(id);
-			if (deleted.success) {
-				hub.noteChanges.forget(deleted.noteIds);
-				afterAnswer("Deleting a folder of files", () => noteFiles.removeFolder(name, deleted.noteIds));
-			}
-			return deleted;
-		},
+		deleteFolder: (id) => folderChanges.deleteFolder(id),
 
 		noteFilesSetEnabled: (isEnabled, customPath, options) =>
 			attempt("Failed to set note-files enabled", () =>

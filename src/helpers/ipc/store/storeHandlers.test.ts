@@ -11,9 +11,11 @@ import { notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
 import { recordedAudioHandlers } from "#helpers/ipc/transcript/recordedAudioHandlers.ts";
 import { transcriptionGroupsHandlers } from "#helpers/ipc/transcript/transcriptionGroupsHandlers.ts";
 import { transcriptionsHandlers } from "#helpers/ipc/transcript/transcriptionsHandlers.ts";
+import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
@@ -54,7 +56,9 @@ function createHub() {
 		dialogs: { openFolder: async () => null, save: chosenFile },
 		system: { reveal: async () => {}, openPath: async () => {} },
 	};
-	return { ...parts, noteChanges: new NoteChanges(parts) };
+	const noteChanges = new NoteChanges(parts);
+	const folderChanges = new FolderChanges({ ...parts, noteChanges });
+	return { ...parts, noteChanges, folderChanges, recordingChanges: new RecordingChanges(parts) };
 }
 beforeEach(() => {
 	dataPath = temporaryFolder();
@@ -216,6 +220,25 @@ test("a changed chat is told to every window but the one that changed it", () =>
 	expect(other.sent.map(([, value]) => value)).toEqual(
 		["created", "message", "deleted"].map((change) => ({ conversationId: id, change })),
 	);
+});
+
+test("a group is announced after the answer, the recordings that join it before", async () => {
+	const groups = transcriptionGroupsHandlers(hub);
+	const { id } = hub.databaseManager.saveTranscription("text");
+	const group = groups.createTranscriptionGroup("Calls").id;
+	const joined = await follow(() => {
+		groups.assignTranscriptionsToGroup([id], group);
+		groups.assignTranscriptionToGroup(id, null);
+		groups.closeTranscriptionGroup(group);
+		groups.deleteTranscriptionGroup(group);
+	});
+	expect(joined.atOnce).toEqual([`transcriptions-assigned-to-group ${id}`]);
+	expect(joined.afterwards).toEqual([
+		`transcription-group-created ${group}`,
+		`transcription-updated ${id}`,
+		`transcription-group-closed ${group}`,
+		`transcription-group-deleted ${group}`,
+	]);
 });
 
 test("groups and dictionary refuse what would do harm", async () => {

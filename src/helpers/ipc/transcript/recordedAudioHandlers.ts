@@ -2,35 +2,31 @@ import type { keys } from "#bridge/contract/keys.ts";
 import type { transcriptions } from "#bridge/contract/transcriptions.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { ShellSystem } from "#types/shell.ts";
 import type { AudioMetadata } from "#types/storeResults.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import type { TranscriptionsNeeds } from "./transcriptionsHandlers.ts";
 
-export interface RecordedAudioNeeds extends TranscriptionsNeeds {
+export interface RecordedAudioNeeds {
+	databaseManager: DatabaseManager;
+	audioStorageManager: AudioStorageManager;
+	recordingChanges: RecordingChanges;
 	system: Pick<ShellSystem, "reveal">;
 }
 
 /** The sound of recordings, and how long it is kept. */
 export const recordedAudioHandlers = (hub: RecordedAudioNeeds) => {
-	const { databaseManager: store, audioStorageManager: audio } = hub;
+	const { databaseManager: store, audioStorageManager: audio, recordingChanges } = hub;
 
-	/** What the metadata doesn't say is cleared: it described other sound. */
 	const keep = <T extends { success: boolean }>(
 		id: number,
 		metadata: AudioMetadata | undefined,
 		save: (timestamp?: string) => T,
 	): T => {
 		const saved = save(store.getTranscriptionById(id)?.timestamp);
-		if (!saved.success) return saved;
-		store.updateTranscriptionAudio(id, {
-			hasAudio: true,
-			audioDurationMs: metadata?.durationMs || null,
-			provider: metadata?.provider || null,
-			model: metadata?.model || null,
-		});
-		const transcription = store.getTranscriptionById(id);
-		if (transcription) hub.broadcastToWindows("transcription-updated", transcription);
+		if (saved.success) recordingChanges.audioStored(id, metadata);
 		return saved;
 	};
 
@@ -60,21 +56,8 @@ export const recordedAudioHandlers = (hub: RecordedAudioNeeds) => {
 		},
 		getAudioStorageUsage: () => audio.getStorageUsage(),
 
-		deleteTranscriptionAudio: (id) => {
-			const deleted = audio.deleteAudio(id);
-			if (deleted.success) store.updateTranscriptionAudio(id, { hasAudio: false });
-			return deleted;
-		},
-		deleteAllAudio: () => {
-			const result = audio.deleteAllAudio();
-			try {
-				store.clearAudioFlagsExcept(audio.storedIds());
-			} catch (error) {
-				const details = { error: errorMessage(error) };
-				debugLogger.error("Failed to clear audio flags after delete-all", details, "audio-storage");
-			}
-			return result;
-		},
+		deleteTranscriptionAudio: (id) => recordingChanges.deleteAudio(id),
+		deleteAllAudio: () => recordingChanges.deleteAllAudio(),
 		syncAudioRetention: (days) => {
 			try {
 				const retentionDays = store.setAudioRetentionDays(days);

@@ -1,16 +1,18 @@
 import type { transcriptions } from "#bridge/contract/transcriptions.ts";
 import type { HandlersOf } from "#bridge/define.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 
-export interface TranscriptionGroupsNeeds extends Broadcasting {
+export interface TranscriptionGroupsNeeds {
 	databaseManager: DatabaseManager;
+	recordingChanges: RecordingChanges;
 }
 
-export const transcriptionGroupsHandlers = (hub: TranscriptionGroupsNeeds) => {
-	const { databaseManager: store } = hub;
-
-	return {
+export const transcriptionGroupsHandlers = ({
+	databaseManager: store,
+	recordingChanges,
+}: TranscriptionGroupsNeeds) =>
+	({
 		getActiveTranscriptionGroup: store.getActiveGroup,
 		getTranscriptionGroups: store.getGroups,
 		getTranscriptionGroup: store.getGroupById,
@@ -21,33 +23,28 @@ export const transcriptionGroupsHandlers = (hub: TranscriptionGroupsNeeds) => {
 
 		createTranscriptionGroup: (title) => {
 			const created = store.createGroup(title);
-			hub.broadcastNextTurn("transcription-group-created", created.group);
+			recordingChanges.groupAdded(created.group);
 			return created;
 		},
 		updateTranscriptionGroup: (id, fields) => {
 			const updated = store.updateGroup(id, fields);
-			if (updated.success) hub.broadcastNextTurn("transcription-group-updated", updated.group);
+			if (updated.success) recordingChanges.groupChanged(updated.group);
 			return updated;
 		},
 		closeTranscriptionGroup: (id) => {
 			const closed = store.closeGroup(id);
-			if (closed.success) hub.broadcastNextTurn("transcription-group-closed", closed.group);
+			if (closed.success) recordingChanges.groupClosed(closed.group);
 			return closed;
 		},
-		deleteTranscriptionGroup: (id) => {
-			const deleted = store.deleteGroup(id);
-			if (deleted.success) hub.broadcastNextTurn("transcription-group-deleted", { id });
-			return deleted;
-		},
+		deleteTranscriptionGroup: (id) => recordingChanges.deleteGroup(id),
 		assignTranscriptionToGroup: (transcriptionId, groupId) => {
 			const assigned = store.assignTranscriptionToGroup(transcriptionId, groupId);
-			if (assigned.success) hub.broadcastNextTurn("transcription-updated", assigned.transcription);
+			if (assigned.success) recordingChanges.changed(assigned.transcription);
 			return assigned;
 		},
 		assignTranscriptionsToGroup: (ids, groupId) => {
 			const affected = store.assignTranscriptionsToGroup(ids, groupId);
-			if (affected > 0) hub.broadcastToWindows("transcriptions-assigned-to-group", { ids, groupId });
+			if (affected > 0) recordingChanges.assignedToGroup(ids, groupId);
 			return { success: true, affected };
 		},
-	} satisfies Partial<HandlersOf<typeof transcriptions>>;
-};
+	}) satisfies Partial<HandlersOf<typeof transcriptions>>;

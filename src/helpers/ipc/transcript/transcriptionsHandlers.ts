@@ -1,48 +1,35 @@
 import type { transcriptions } from "#bridge/contract/transcriptions.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
-import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
-export interface TranscriptionsNeeds extends Broadcasting {
+export interface TranscriptionsNeeds {
 	databaseManager: DatabaseManager;
-	audioStorageManager: AudioStorageManager;
-}
-
-/** The row goes first: sound without a row expires, a row without its sound would be a loss. */
-export function deleteTranscription(hub: TranscriptionsNeeds, id: number): { success: boolean; id: number } {
-	const deleted = hub.databaseManager.deleteTranscription(id);
-	hub.audioStorageManager.deleteAudio(id);
-	if (deleted.success) hub.broadcastNextTurn("transcription-deleted", { id });
-	return deleted;
+	recordingChanges: RecordingChanges;
 }
 
 /** Recordings as rows. Their sound, their groups and their transcription have handlers of their own. */
-export const transcriptionsHandlers = (hub: TranscriptionsNeeds) => {
-	const { databaseManager: store, audioStorageManager } = hub;
-
-	return {
+export const transcriptionsHandlers = ({ databaseManager: store, recordingChanges }: TranscriptionsNeeds) =>
+	({
 		getTranscriptions: store.getTranscriptions,
 		getTranscriptionById: store.getTranscriptionById,
 		hasLocalData: store.hasLocalData,
 
 		saveTranscription: (text, rawText, options) => {
 			const saved = store.saveTranscription(text, rawText, options);
-			hub.broadcastNextTurn("transcription-added", saved.transcription);
+			recordingChanges.added(saved.transcription);
 			return saved;
 		},
 		createPendingTranscription: (options) => {
 			const saved = store.createPendingTranscription(options);
-			hub.broadcastNextTurn("transcription-added", saved.transcription);
+			recordingChanges.added(saved.transcription);
 			return saved;
 		},
 		finalizeTranscription: (id, outcome) => {
 			const finalized = store.finalizeTranscription(id, outcome);
-			if (finalized.transcription) {
-				hub.broadcastNextTurn("transcription-updated", finalized.transcription);
-			}
+			if (finalized.transcription) recordingChanges.changed(finalized.transcription);
 			return finalized;
 		},
 		/** The window that asks takes the row from the answer. */
@@ -59,23 +46,13 @@ export const transcriptionsHandlers = (hub: TranscriptionsNeeds) => {
 
 		markTranscriptionsInvalid: (ids, invalid) => {
 			const affected = store.markTranscriptionsInvalid(ids, invalid);
-			if (affected > 0) hub.broadcastToWindows("transcriptions-invalid-marked", { ids, invalid });
+			if (affected > 0) recordingChanges.markedInvalid(ids, invalid);
 			return { success: true, affected };
 		},
-		deleteTranscription: (id) => deleteTranscription(hub, id),
-		deleteTranscriptions: (ids) => {
-			const deleted = store.deleteTranscriptions(ids);
-			if (deleted > 0) {
-				audioStorageManager.deleteAudioOf(ids);
-				hub.broadcastToWindows("transcriptions-deleted", { ids });
-			}
-			return { success: true, deleted };
-		},
-		clearTranscriptions: () => {
-			const { cleared, success } = store.clearTranscriptions();
-			audioStorageManager.deleteAllAudio();
-			hub.broadcastNextTurn("transcriptions-cleared", { cleared });
-			return { cleared, success };
-		},
-	} satisfies Partial<HandlersOf<typeof transcriptions>>;
-};
+		deleteTranscription: (id) => recordingChanges.deleteTranscription(id),
+		deleteTranscriptions: (ids) => ({
+			success: true,
+			deleted: recordingChanges.deleteTranscriptions(ids),
+		}),
+		clearTranscriptions: () => recordingChanges.clearTranscriptions(),
+	}) satisfies Partial<HandlersOf<typeof transcriptions>>;

@@ -1,0 +1,36 @@
+import { afterAnswer } from "#helpers/ipc/broadcast.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import type { WorkspaceItem } from "#types/store.ts";
+import type { NoteChanges } from "./noteChanges.ts";
+
+interface FolderChangesNeeds {
+	databaseManager: Pick<DatabaseManager, "getFolderName" | "deleteFolder">;
+	noteFiles: Pick<NoteFiles, "createFolder" | "renameFolder" | "removeFolder">;
+	noteChanges: Pick<NoteChanges, "forget">;
+}
+
+/**
+ * What follows a written folder, whoever wrote it: note files and search are brought up to date after the writer's answer.
+ * Windows aren't told; they read their folders again themselves.
+ */
+export class FolderChanges {
+	constructor(private readonly hub: FolderChangesNeeds) {}
+
+	added({ name }: WorkspaceItem): void {
+		afterAnswer("Creating a folder of files", () => this.hub.noteFiles.createFolder(name));
+	}
+	renamed({ name }: WorkspaceItem, oldName: string): void {
+		afterAnswer("Renaming a folder of files", () => this.hub.noteFiles.renameFolder(oldName, name));
+	}
+
+	/** Its notes go with it. */
+	deleteFolder(id: number) {
+		const name = this.hub.databaseManager.getFolderName(id);
+		const deleted = this.hub.databaseManager.deleteFolder(id);
+		if (!deleted.success) return deleted;
+		this.hub.noteChanges.forget(deleted.noteIds);
+		afterAnswer("Deleting a folder of files", () => this.hub.noteFiles.removeFolder(name, deleted.noteIds));
+		return deleted;
+	}
+}

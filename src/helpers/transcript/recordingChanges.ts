@@ -1,0 +1,113 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { TranscriptionGroup, TranscriptionItem } from "#types/store.ts";
+import type { AudioMetadata } from "#types/storeResults.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+
+interface RecordingChangesNeeds extends Broadcasting {
+	databaseManager: Pick<
+		DatabaseManager,
+		| "getTranscriptionById"
+		| "updateTranscriptionAudio"
+		| "clearAudioFlagsExcept"
+		| "deleteTranscription"
+		| "deleteTranscriptions"
+		| "clearTranscriptions"
+		| "deleteGroup"
+	>;
+	audioStorageManager: Pick<
+		AudioStorageManager,
+		"deleteAudio" | "deleteAudioOf" | "deleteAllAudio" | "storedIds"
+	>;
+}
+
+/**
+ * What follows a written recording or group of recordings, whoever wrote it: windows hear of it, rows and sound files stay
+ * in step. One row is announced after the writer's answer, a list of them before it.
+ */
+export class RecordingChanges {
+	constructor(private readonly hub: RecordingChangesNeeds) {}
+
+	added(recording: TranscriptionItem): void {
+		this.hub.broadcastNextTurn("transcription-added", recording);
+	}
+	changed(recording: TranscriptionItem): void {
+		this.hub.broadcastNextTurn("transcription-updated", recording);
+	}
+	markedInvalid(ids: number[], invalid: boolean): void {
+		this.hub.broadcastToWindows("transcriptions-invalid-marked", { ids, invalid });
+	}
+	assignedToGroup(ids: number[], groupId: number | null): void {
+		this.hub.broadcastToWindows("transcriptions-assigned-to-group", { ids, groupId });
+	}
+
+	groupAdded(group: TranscriptionGroup): void {
+		this.hub.broadcastNextTurn("transcription-group-created", group);
+	}
+	groupChanged(group: TranscriptionGroup): void {
+		this.hub.broadcastNextTurn("transcription-group-updated", group);
+	}
+	groupClosed(group: TranscriptionGroup): void {
+		this.hub.broadcastNextTurn("transcription-group-closed", group);
+	}
+	/** Its recordings stay. */
+	deleteGroup(id: number) {
+		const deleted = this.hub.databaseManager.deleteGroup(id);
+		if (deleted.success) this.hub.broadcastNextTurn("transcription-group-deleted", { id });
+		return deleted;
+	}
+
+	/** What the metadata doesn't say is cleared: it described other sound. */
+	audioStored(id: number, metadata?: AudioMetadata): void {
+		const { databaseManager: store } = this.hub;
+		store.updateTranscriptionAudio(id, {
+			hasAudio: true,
+			audioDurationMs: metadata?.durationMs || null,
+			provider: metadata?.provider || null,
+			model: metadata?.model || null,
+		});
+		const recording = store.getTranscriptionById(id);
+		if (recording) this.hub.broadcastToWindows("transcription-updated", recording);
+	}
+	deleteAudio(id: number): { success: boolean } {
+		const deleted = this.hub.audioStorageManager.deleteAudio(id);
+		if (deleted.success) this.hub.databaseManager.updateTranscriptionAudio(id, { hasAudio: false });
+		return deleted;
+	}
+	deleteAllAudio(): { deleted: number } {
+		const { databaseManager: store, audioStorageManager: audio } = this.hub;
+		const result = audio.deleteAllAudio();
+		try {
+			store.clearAudioFlagsExcept(audio.storedIds());
+		} catch (error) {
+			const details = { error: errorMessage(error) };
+			debugLogger.error("Failed to clear audio flags after delete-all", details, "audio-storage");
+		}
+		return result;
+	}
+
+	/** The row goes first: sound without a row expires, a row without its sound would be a loss. */
+	deleteTranscription(id: number): { success: boolean; id: number } {
+		const deleted = this.hub.databaseManager.deleteTranscription(id);
+		this.hub.audioStorageManager.deleteAudio(id);
+		if (deleted.success) this.hub.broadcastNextTurn("transcription-deleted", { id });
+		return deleted;
+	}
+	/** Answers how many were there. */
+	deleteTranscriptions(ids: number[]): number {
+		const deleted = this.hub.databaseManager.deleteTranscriptions(ids);
+		if (deleted > 0) {
+			this.hub.audioStorageManager.deleteAudioOf(ids);
+			this.hub.broadcastToWindows("transcriptions-deleted", { ids });
+		}
+		return deleted;
+	}
+	clearTranscriptions(): { success: boolean; cleared: number } {
+		const { cleared, success } = this.hub.databaseManager.clearTranscriptions();
+		this.hub.audioStorageManager.deleteAllAudio();
+		this.hub.broadcastNextTurn("transcriptions-cleared", { cleared });
+		return { cleared, success };
+	}
+}
