@@ -1,15 +1,13 @@
 import { Suspense } from "react";
-import { startMicDeviceSync } from "#renderer/dictation/capture/micDeviceSync.ts";
-import { startDictationNoteSync } from "#renderer/notes/dictationNoteSync.ts";
 import { useTheme } from "#renderer/settings/useTheme.ts";
 import { MainWindowSwitch } from "#renderer/start/MainWindowSwitch.tsx";
+import { connect } from "./connect.ts";
 import { Listening } from "./Listening.tsx";
 import { markedScreens } from "./screens.tsx";
 import { findWindowMarker } from "./windowKind.ts";
 
 const marker = findWindowMarker(location.search);
-startMicDeviceSync();
-startDictationNoteSync();
+connect();
 
 /** Every window loads the same page; its address says what it is, for as long as it lives. */
 export function AppRouter() {

@@ -34,5 +34,5 @@ interface MeetingRecorder {
 	/** Resolves when nothing is recorded any more. */
 	stop(): Promise<void>;
 }
-/** The recorder enters itself here when its module loads; it alone starts recordings. */
+/** What other subjects may ask of the recorder; empty where this window has none. */
 export const meetingRecorder: Partial<MeetingRecorder> = {};

@@ -1,9 +1,9 @@
 import { ChevronDown, ChevronRight, CornerDownRight, Plus } from "lucide-react";
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
-import { OPEN_SEARCH_EVENT } from "#renderer/panel/usePanelShortcuts.ts";
+import { useViewRequest } from "#renderer/panel/panelStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { SearchField } from "#renderer/ui/Field.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -30,11 +30,7 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 	const { query, found, hasFailed, search } = useStore(store);
 	const [folded, setFolded] = useState<ReadonlySet<number>>(new Set());
 	const searchField = useRef<HTMLInputElement>(null);
-	useEffect(() => {
-		const focus = () => searchField.current?.select();
-		addEventListener(OPEN_SEARCH_EVENT, focus);
-		return () => removeEventListener(OPEN_SEARCH_EVENT, focus);
-	}, []);
+	useViewRequest("search", () => searchField.current?.select());
 
 	const rows = useMemo(
 		() =>

@@ -5,7 +5,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
-import { useMenuAction } from "#renderer/panel/usePanelShortcuts.ts";
+import { useViewRequest } from "#renderer/panel/panelStore.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { IconButton } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -121,8 +121,8 @@ function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTranscript: 
 	const entry = (label: string, request: () => Promise<Outcome> | undefined) => (
 		<MenuItem onSelect={() => start(request)}>{label}</MenuItem>
 	);
-	useMenuAction("export-note", () => start(() => bridge.exportNote(noteId, "md")));
-	useMenuAction("export-transcript", () => start(() => bridge.exportTranscript(noteId, "txt")));
+	useViewRequest("export-note", () => start(() => bridge.exportNote(noteId, "md")));
+	useViewRequest("export-transcript", () => start(() => bridge.exportTranscript(noteId, "txt")));
 	return (
 		<Menu
 			label={t("notes.editor.export")}

@@ -4,9 +4,8 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { createNote } from "#renderer/panel/panelRequests.ts";
-import { panel, usePanel } from "#renderer/panel/panelStore.ts";
+import { panel, usePanel, useViewRequest } from "#renderer/panel/panelStore.ts";
 import { GpuBanner } from "#renderer/panel/status/GpuBanner.tsx";
-import { useMenuAction } from "#renderer/panel/usePanelShortcuts.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
@@ -29,7 +28,7 @@ const openNewNote = () =>
 	});
 
 /** The list of notes and the open one. */
-export function NotesView() {
+export default function NotesView() {
 	const { t } = useTranslation();
 	const notes = useNotes();
 	const activeNoteId = useActiveNoteId();
@@ -40,7 +39,7 @@ export function NotesView() {
 			restoreLastActiveNote();
 		});
 	}, []);
-	useMenuAction("new-note", openNewNote);
+	useViewRequest("new-note", openNewNote);
 	useRecordingRequest();
 
 	return (

@@ -115,7 +115,7 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 	};
 }
 
-// One for each window. What follows an opened note enters itself here.
+// One for each window.
 export const noteFollowers: Partial<NoteFollowers> = {};
 const notes = createNotesStore(bridge, noteFollowers);
 export const { openWorkspace, setActiveNoteId, setActiveWorkspaceId, restoreLastActiveNote } = notes;

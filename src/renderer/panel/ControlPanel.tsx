@@ -4,7 +4,6 @@ import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
-import { NotesView } from "#renderer/notes/NotesView.tsx";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { WorkspaceSwitcher } from "#renderer/notes/WorkspaceSwitcher.tsx";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
@@ -29,7 +28,7 @@ import { UpdateButton } from "./UpdateButton.tsx";
 import { useControlPanelNotices } from "./useControlPanelNotices.ts";
 import { useIsNarrowWindow } from "./useIsNarrowWindow.ts";
 import { openSearch, usePanelShortcuts } from "./usePanelShortcuts.ts";
-import { isViewAdmitted, type ViewConditions } from "./views.ts";
+import { isViewAdmitted, VIEWS, type ViewConditions } from "./views.ts";
 
 const SettingsDialog = lazy(() => import("#renderer/settings/dialog/SettingsDialog.tsx"));
 
@@ -41,6 +40,7 @@ export default function ControlPanel() {
 	const conditions: ViewConditions = { isAdvanced, hasCalendar, isDevelopment: import.meta.env.DEV };
 	const isAdmitted = isViewAdmitted(view, conditions);
 	const isInNotes = view === "personal-notes" || !isAdmitted;
+	const Screen = VIEWS[isInNotes ? "personal-notes" : view].screen;
 	const hasOpenNote = useActiveNoteId() !== null;
 	const isRecording = useMeetingRecordingStore((state) => state.isRecording);
 	const isNarrow = useIsNarrowWindow() && (isRecording || (isInNotes && hasOpenNote));
@@ -66,7 +66,7 @@ export default function ControlPanel() {
 				<Sidebar conditions={conditions} isHidden={isNarrow}>
 					<UpdateButton ask={dialogs.showConfirmDialog} openGuideIfNeeded={guide.openIfNeeded} />
 				</Sidebar>
-				{isInNotes ? <NotesView /> : <ComingSoon />}
+				<Suspense fallback={<main className="sheet" />}>{Screen ? <Screen /> : <ComingSoon />}</Suspense>
 			</div>
 			<StatusBar />
 			<MicLevelMeter />

@@ -1,6 +1,8 @@
+import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { MeetingEvent } from "#types/meetings.ts";
+import type { AppMenuAction } from "#types/notices.ts";
 import type { ControlPanelView } from "./views.ts";
 
 /** The notes view opens the note and records into it. */
@@ -11,12 +13,16 @@ export interface RecordingRequest {
 	/** Of a meeting; null for a recording into a note. */
 	event: MeetingEvent | null;
 }
+/** What menus and keys ask of the view that they open. */
+export type ViewRequest = Exclude<AppMenuAction, "open-settings" | "import-audio">;
+
 interface PanelState {
 	view: ControlPanelView;
 	isSettingsOpen: boolean;
 	/** Where the settings open; none for their first page. */
 	settingsSection: string | undefined;
 	recordingRequest: RecordingRequest | null;
+	viewRequest: ViewRequest | null;
 }
 
 /** What the frame shows. A reload of the window starts it afresh. */
@@ -25,6 +31,7 @@ const store = createStore<PanelState>(() => ({
 	isSettingsOpen: false,
 	settingsSection: undefined,
 	recordingRequest: null,
+	viewRequest: null,
 }));
 export const usePanel = <T>(select: (state: PanelState) => T): T => useStore(store, select);
 export const panel = {
@@ -33,4 +40,16 @@ export const panel = {
 	openSettings: (settingsSection?: string) => store.setState({ isSettingsOpen: true, settingsSection }),
 	closeSettings: () => store.setState({ isSettingsOpen: false, settingsSection: undefined }),
 	requestRecording: (recordingRequest: RecordingRequest | null) => store.setState({ recordingRequest }),
+	ask: (viewRequest: ViewRequest) => store.setState({ viewRequest }),
 };
+
+/** A view that is still being loaded finds what was asked of it when it comes. */
+export function useViewRequest(wanted: ViewRequest, run: () => void): void {
+	const isAsked = usePanel(({ viewRequest }) => viewRequest === wanted);
+	const act = useEffectEvent(run);
+	useEffect(() => {
+		if (!isAsked) return;
+		store.setState({ viewRequest: null });
+		act();
+	}, [isAsked]);
+}

@@ -2,41 +2,27 @@ import { useEffect } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedCapabilities } from "#renderer/app/platform.ts";
+import { getActiveNoteIdValue } from "#renderer/notes/notesStore.ts";
 import type { AppMenuAction } from "#types/notices.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { panel } from "./panelStore.ts";
 import { showNoteList } from "./showNoteList.ts";
-
-/** The notes view hears of menu entries by an event of this name, with the action as its detail. */
-const MENU_ACTION_EVENT = "corvalen:app-menu-action";
-export const OPEN_SEARCH_EVENT = "corvalen:open-command-search";
-
-/** Acts on a menu entry that belongs to the notes. */
-export function useMenuAction(wanted: AppMenuAction, run: () => void): void {
-	useEffect(() => {
-		const hear = (event: Event) => {
-			if ((event as CustomEvent<AppMenuAction>).detail === wanted) run();
-		};
-		addEventListener(MENU_ACTION_EVENT, hear);
-		return () => removeEventListener(MENU_ACTION_EVENT, hear);
-	});
-}
 
 /** The field above the list of notes. */
 export const openSearch = () =>
 	inBackground(logger, "Opening the search", async () => {
 		panel.show("personal-notes");
 		await showNoteList();
-		setTimeout(() => window.dispatchEvent(new Event(OPEN_SEARCH_EVENT))); // once the list is there
+		panel.ask("search");
 	});
 
 const act = (action: AppMenuAction) => {
 	if (action === "import-audio") return;
 	if (action === "open-settings") return panel.openSettings();
 	if (action === "search") return openSearch();
+	if (action !== "new-note" && getActiveNoteIdValue() === null) return; // there is nothing to export
 	panel.show("personal-notes");
-	// Once the notes view is there to hear it.
-	setTimeout(() => window.dispatchEvent(new CustomEvent(MENU_ACTION_EVENT, { detail: action })));
+	panel.ask(action);
 };
 
 /** Keys and menu entries that work in every view, but not while a dialog that can't be closed lies over them. */

@@ -1,30 +1,37 @@
 import { CalendarDays, type LucideIcon, MessageCircle, NotebookText, Plug } from "lucide-react";
+import { type ComponentType, lazy } from "react";
 
 export type ControlPanelView = "personal-notes" | "chat" | "calendar" | "integrations" | "dashboard";
-
-export interface RailEntry {
-	view: ControlPanelView;
-	label: "notes" | "chat" | "calendar" | "integrations";
-	icon: LucideIcon;
-	/** Views still to come are offered in development only. */
-	isBuilt: boolean;
-}
-export const RAIL: readonly RailEntry[] = [
-	{ view: "personal-notes", label: "notes", icon: NotebookText, isBuilt: true },
-	{ view: "chat", label: "chat", icon: MessageCircle, isBuilt: false },
-	{ view: "calendar", label: "calendar", icon: CalendarDays, isBuilt: false },
-	{ view: "integrations", label: "integrations", icon: Plug, isBuilt: false },
-];
-const BUILT = new Set<ControlPanelView>(RAIL.filter(({ isBuilt }) => isBuilt).map(({ view }) => view));
 
 export interface ViewConditions {
 	isAdvanced: boolean;
 	hasCalendar: boolean;
 	isDevelopment: boolean;
 }
+interface View {
+	/** How the rail offers it, if it does. */
+	rail?: { label: "notes" | "chat" | "calendar" | "integrations"; icon: LucideIcon };
+	/** A module of its own, fetched when it is first shown. Views still to come are offered in development only. */
+	screen?: ComponentType;
+	isAdmitted?(conditions: ViewConditions): boolean;
+}
+
+/** The first view comes along with the panel, behind the splash. */
+const notes = import("#renderer/notes/NotesView.tsx");
+
+export const VIEWS: Record<ControlPanelView, View> = {
+	"personal-notes": { rail: { label: "notes", icon: NotebookText }, screen: lazy(() => notes) },
+	chat: { rail: { label: "chat", icon: MessageCircle } },
+	calendar: { rail: { label: "calendar", icon: CalendarDays }, isAdmitted: ({ hasCalendar }) => hasCalendar },
+	integrations: { rail: { label: "integrations", icon: Plug } },
+	dashboard: { isAdmitted: ({ isAdvanced }) => isAdvanced },
+};
+export const RAIL = Object.entries(VIEWS).flatMap(([view, { rail }]) =>
+	rail ? [{ view: view as ControlPanelView, ...rail }] : [],
+);
+
 /** A view that is refused gives way to the notes. */
 export function isViewAdmitted(view: ControlPanelView, conditions: ViewConditions): boolean {
-	if (!BUILT.has(view) && !conditions.isDevelopment) return false;
-	if (view === "dashboard") return conditions.isAdvanced;
-	return view !== "calendar" || conditions.hasCalendar;
+	const { screen, isAdmitted = () => true } = VIEWS[view];
+	return (screen !== undefined || conditions.isDevelopment) && isAdmitted(conditions);
 }

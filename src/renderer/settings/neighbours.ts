@@ -4,10 +4,9 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 export type TargetSource = "explicit" | "browse" | "remote";
 
 /**
- * What other subjects do when settings change. Each enters itself here when its module loads, so that the settings
- * know none of them and every window runs only what it has.
+ * What other subjects do when settings change. `app/connect.ts` enters them, so that the settings know none of them.
  */
-interface Neighbours {
+export interface Neighbours {
 	accountBackup: {
 		startAutoSync(): void;
 		stopAutoSync(): void;
