@@ -187,17 +187,10 @@ export const managers = new Recipe()
 	.add("speechSettings", ({ databaseManager }) => new SpeechSettings(databaseManager))
 	.add("recognise", (made) => createRecognise(made))
 	.add("dictationPreview", (made) => new DictationPreview(made))
-	.add("retranscription", (made) => {
-		const { noteChanges, broadcasting } = made;
-		return new Retranscription({
-			...made,
-			broadcast: broadcasting.broadcastToWindows,
-			onTranscriptRewritten: (note) => {
-				noteChanges.refresh(note);
-				noteChanges.brewRewritten(note);
-			},
-		});
-	})
+	.add(
+		"retranscription",
+		(made) => new Retranscription({ ...made, broadcast: made.broadcasting.broadcastToWindows }),
+	)
 
 	.add("downloadRegistry", () => new DownloadRegistry())
 	.add("modelManager", (_, { running }) =>

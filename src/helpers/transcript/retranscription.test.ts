@@ -5,7 +5,7 @@ import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperTranscriptionOptions } from "#helpers/speech/whisperManager.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
-import type { NoteItem } from "#types/store.ts";
+import type { NoteItem, TranscriptionItem } from "#types/store.ts";
 import { serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { Retranscription } from "./retranscription.ts";
 
@@ -15,8 +15,11 @@ let store: ReturnType<typeof openTestStore>["store"];
 let retranscription: Retranscription;
 const whisper =
 	vi.fn<(audio: unknown, options?: WhisperTranscriptionOptions) => Promise<LocalTranscriptionResult>>();
-const onTranscriptRewritten = vi.fn<(note: NoteItem) => void>();
-const broadcast = vi.fn<(channel: string, value: unknown) => void>();
+const recordingChanged = vi.fn<(recording: TranscriptionItem) => void>();
+const noteChanges = {
+	changed: vi.fn<(note: NoteItem) => void>(),
+	brewRewritten: vi.fn<(note: NoteItem) => void>(),
+};
 let audio: Uint8Array | null;
 
 beforeEach(() => {
@@ -34,8 +37,9 @@ beforeEach(() => {
 			speechSettings,
 		}),
 		speechSettings,
-		broadcast,
-		onTranscriptRewritten,
+		broadcast() {},
+		recordingChanges: { changed: recordingChanged },
+		noteChanges,
 		log: { info() {}, warn() {}, error() {} },
 	});
 });
@@ -54,9 +58,8 @@ test("a failed recording is tried again with the engine of now", async () => {
 		transcription: { id, text: "new words", status: "completed", error_message: null, provider: "local" },
 	});
 	expect(whisper.mock.calls[0]?.[1]).toMatchObject({ model: "small", language: "pt", vadEnabled: true });
-	await new Promise(setImmediate);
-	expect(broadcast).toHaveBeenCalledWith("transcription-updated", expect.objectContaining({ id }));
-	expect(onTranscriptRewritten).not.toHaveBeenCalled();
+	expect(recordingChanged).toHaveBeenCalledWith(expect.objectContaining({ id }));
+	expect(noteChanges.changed).not.toHaveBeenCalled();
 });
 
 test("the words in the note change along with the recording", async () => {
@@ -71,7 +74,8 @@ test("the words in the note change along with the recording", async () => {
 	store.updateNote(noteId, { transcript: serializeTranscriptSegments(lines) });
 	const spliced = await retranscription.retry(id, local);
 	expect(spliced).toMatchObject({ success: true, note: { id: noteId } });
-	expect(onTranscriptRewritten.mock.calls[0]?.[0].transcript).toContain("new words");
+	for (const told of [noteChanges.changed, noteChanges.brewRewritten])
+		expect(told.mock.calls[0]?.[0].transcript).toContain("new words");
 	store.updateNote(noteId, { transcript: "something else" });
 	expect(await retranscription.retry(id, local)).toMatchObject({ notice: "no_matching_segments" });
 });

@@ -1,14 +1,16 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { Recognise } from "#helpers/speech/recognise.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TranscriptReplaced } from "#helpers/store/recordings/recordingMoves.ts";
-import type { NoteItem, TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
+import type { TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
+import type { RecordingChanges } from "./recordingChanges.ts";
 import {
 	CANCELLED_MESSAGE,
 	type JobQueueNeeds,
@@ -22,6 +24,8 @@ const NO_AUDIO = "Audio file not found";
 const scope = "audio-storage";
 
 interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
+	recordingChanges: Pick<RecordingChanges, "changed">;
+	noteChanges: Pick<NoteChanges, "changed" | "brewRewritten">;
 	databaseManager: JobQueueNeeds["databaseManager"] &
 		Pick<
 			DatabaseManager,
@@ -36,8 +40,6 @@ interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 	audioStorageManager: Pick<AudioStorageManager, "getAudioPath" | "getAudioBuffer">;
 	recognise: Recognise;
 	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
-	/** Windows know already; search, copies and brews of the note follow. */
-	onTranscriptRewritten: (note: NoteItem) => void;
 	log?: Pick<Log, "info" | "warn" | "error">;
 }
 interface QueuedJob {
@@ -150,7 +152,7 @@ export class Retranscription {
 			return databaseManager.replaceRecordingTranscriptInNote(noteId, before.text, text, id);
 		});
 		const transcription = databaseManager.getTranscriptionById(id) ?? before;
-		setImmediate(() => this.needs.broadcast("transcription-updated", transcription));
+		this.needs.recordingChanges.changed(transcription);
 		return { success: true, transcription, ...this._followNote(replaced, job) };
 	}
 
@@ -166,8 +168,8 @@ export class Retranscription {
 		}
 		const { note } = replaced;
 		if (!replaced.success || !note) return {};
-		setImmediate(() => this.needs.broadcast("note-updated", note));
-		this.needs.onTranscriptRewritten(note);
+		this.needs.noteChanges.changed(note);
+		this.needs.noteChanges.brewRewritten(note);
 		return { note };
 	}
 }
