@@ -33,6 +33,7 @@ import type {
 } from "#types/engines.ts";
 import type { MachineProfile } from "#types/platform.ts";
 import type { Outcome } from "#types/result.ts";
+import type { SpeechReadiness } from "#types/speechReadiness.ts";
 
 /** Speech recognition on this machine: the engines, their models and servers, and the GPUs. */
 export const engines = domain({
@@ -84,6 +85,10 @@ export const engines = domain({
 	parakeetServerStart: request("parakeet-server-start", as<(modelName: string) => ServerStartResult>()),
 	parakeetServerStop: request("parakeet-server-stop", as<() => void>()),
 	parakeetServerStatus: request("parakeet-server-status", as<() => ParakeetServerStatus>()),
+
+	/** Of the engine and model that the settings name now. */
+	getSpeechReadiness: request("get-speech-readiness", as<() => SpeechReadiness>()),
+	onSpeechReadinessChanged: event("speech-readiness-changed", as<SpeechReadiness>()),
 
 	selectAudioFile: request("select-audio-file", as<() => { canceled: boolean; filePath?: string }>()),
 	/** Bytes, 0 when it can't be read. */

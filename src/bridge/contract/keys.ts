@@ -1,9 +1,10 @@
-import { as, domain, type RequestRow, request } from "#bridge/define.ts";
+import { as, domain, type RequestRow, request, send } from "#bridge/define.ts";
 import { KEYED_PROVIDERS, type KeyedProvider, PROVIDERS } from "#config/providers.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { EnterpriseConfig, EnterpriseProvider } from "#types/reasoning.ts";
 import type { Result } from "#types/result.ts";
 import type { ActivationMode, NoteFormattingPreferences, StartupPreferences } from "#types/settings.ts";
+import type { KeptSettings } from "#utils/settings/keptSettings.ts";
 
 /** Answers the empty text when nothing is stored. */
 const read = as<() => string>();
@@ -120,6 +121,8 @@ export const keys = domain({
 		"sync-startup-preferences",
 		as<(preferences: StartupPreferences) => void>(),
 	),
+	/** Settings of the windows that the main process also needs while none is open. */
+	syncKeptSettings: send("sync-kept-settings", as<(settings: KeptSettings) => void>()),
 	syncAudioRetention: request(
 		"sync-audio-retention",
 		as<(days: number) => Result<{ retentionDays: number }>>(),

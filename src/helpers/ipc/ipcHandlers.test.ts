@@ -65,6 +65,7 @@ const PENDING = [
 	"getLocalModelContextWindow",
 	"getReferralInvites",
 	"getReferralStats",
+	"getSpeechReadiness",
 	"getSttConfig",
 	"getSystemHardwareProfile",
 	"getYdotoolStatus",

@@ -1,0 +1,27 @@
+/**
+ * What `npm start` still prepares beside the running application. It writes this record, as JSON, to the file that the
+ * variable CORVALEN_SETUP_STATE names, each time by a new name, so that a reader never sees half of it.
+ */
+export interface SpeechSetup {
+	engine: "ready" | "building" | "failed";
+	/** The default speech model. */
+	model: "ready" | "fetching" | "offline" | "failed";
+	/** Bytes of the model that are there, and all of them. */
+	received: number;
+	total: number;
+	/** What went wrong, for people, with the way on. */
+	problem?: string;
+}
+
+/** What speech on this computer waits for now. The first thing that is missing counts. */
+export type SpeechReadiness =
+	| { state: "ready" }
+	| { state: "building" }
+	| { state: "fetching"; received: number; total: number }
+	/** `what` is missing, and nothing brings it by itself. `detail` names the file, folder or command. */
+	| {
+			state: "missing";
+			what: "engine" | "model" | "ffmpeg";
+			reason: "offline" | "failed" | "absent";
+			detail: string;
+	  };
