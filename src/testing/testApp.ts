@@ -1,7 +1,7 @@
 import { execFileSync, spawn } from "node:child_process";
 import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
-import type { HeldWindows } from "#helpers/windows/context.ts";
+import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import type { Start } from "#main/start.ts";
 import { buildNodeScript } from "./buildScripts.ts";
 import { startDesktop, type TestDesktop } from "./testDesktop.ts";

@@ -1,4 +1,4 @@
-import type { HeldWindows } from "#helpers/windows/context.ts";
+import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import type { ShellSession } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { debugLogger } from "./debugLogger.ts";

@@ -1,6 +1,6 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { HeldWindows } from "#helpers/windows/context.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import type { ShellSystem } from "#types/shell.ts";
 
 /** macOS hides keys from programs that it doesn't trust; the control panel then explains what to allow. */

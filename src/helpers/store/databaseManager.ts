@@ -1,5 +1,6 @@
 import { rmSync } from "node:fs";
 import BetterSqlite, { type Database } from "better-sqlite3";
+import { type NoteTreeStore, noteTreeStore } from "#helpers/store/notes/noteTreeStore.ts";
 import type { Flag } from "#types/store.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { MAX_AUDIO_RETENTION_DAYS } from "#utils/store/clampAudioRetentionDays.ts";
@@ -22,7 +23,6 @@ import { type DashboardStore, dashboardStore } from "./dashboard.ts";
 import { type DictionaryStore, dictionaryStore } from "./dictionary.ts";
 import { type FoldersStore, foldersStore } from "./notes/folders.ts";
 import { type NotesStore, notesStore } from "./notes/notes.ts";
-import { type NoteTreeStore, noteTreeStore } from "./notes/noteTree.ts";
 import { type SearchStore, searchStore } from "./notes/search.ts";
 import { type SpeakerNamesStore, speakerNamesStore } from "./notes/speakerNames.ts";
 import { type MirroredPreferences, type PreferencesStore, preferencesStore } from "./preferences.ts";

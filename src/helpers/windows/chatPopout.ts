@@ -11,7 +11,6 @@ import {
 	toStoredPopoutState,
 	widenForLiveCall,
 } from "#utils/windows/chatPopoutBounds.ts";
-import type { WindowsContext } from "./context.ts";
 import type { ControlPanel } from "./controlPanel.ts";
 import type { RecordingNotice } from "./notices/recordingNotice.ts";
 import type { Pages } from "./pages.ts";
@@ -19,6 +18,7 @@ import { pending } from "./pending.ts";
 import { sendEvent } from "./sendEvent.ts";
 import { KeptWindow } from "./small/keptWindow.ts";
 import { CHAT_POPOUT_SIZE } from "./windowConfig.ts";
+import type { WindowsContext } from "./windowsContext.ts";
 
 const SAVE_DELAY_MS = 400;
 

@@ -5,11 +5,11 @@ import type { Rect, ShellWindow } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { ControlPanelSurface } from "#utils/windows/decideNotificationDelivery.ts";
 import { meetingModeBounds } from "#utils/windows/placement.ts";
-import type { WindowsContext } from "./context.ts";
 import type { Pages } from "./pages.ts";
 import { pending } from "./pending.ts";
 import { type EventValue, sendEvent } from "./sendEvent.ts";
 import { CONTROL_PANEL_MINIMUM, CONTROL_PANEL_SIZE, SPLASH_WINDOW_SIZE } from "./windowConfig.ts";
+import type { WindowsContext } from "./windowsContext.ts";
 
 /** The page may never report that it can be shown, or that its splash is over. */
 const SHOW_FALLBACK_MS = 10_000;

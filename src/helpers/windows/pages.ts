@@ -7,7 +7,7 @@ import type { ShellWindow } from "#types/shell.ts";
 import { assertAllowedExternalUrl } from "#utils/app/externalLinks.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import type { WindowsContext } from "./context.ts";
+import type { WindowsContext } from "./windowsContext.ts";
 
 /** A newer request took the place of this one, as when somebody reloads twice. */
 const ABORTED = -3;

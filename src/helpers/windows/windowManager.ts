@@ -9,7 +9,6 @@ import type { ActivationMode, DictationTargetOptions } from "#types/settings.ts"
 import type { ShellWindow } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { type ChatPopout, chatPopout } from "./chatPopout.ts";
-import { holdIn, type WindowManagerFields, type WindowsContext, type WindowsShell } from "./context.ts";
 import { type ControlPanel, controlPanel } from "./controlPanel.ts";
 import { type MeetingNotice, meetingNotice } from "./notices/meetingNotice.ts";
 import { type RecordingNotice, recordingNotice } from "./notices/recordingNotice.ts";
@@ -22,6 +21,12 @@ import { type ModelWizard, modelWizard } from "./small/modelWizard.ts";
 import { type NotePicker, notePicker } from "./small/notePicker.ts";
 import { type TranscriptionPreview, transcriptionPreview } from "./small/transcriptionPreview.ts";
 import { createWindowConfig } from "./windowConfig.ts";
+import {
+	holdIn,
+	type WindowManagerFields,
+	type WindowsContext,
+	type WindowsShell,
+} from "./windowsContext.ts";
 
 interface WindowManagerParts {
 	shell: WindowsShell;

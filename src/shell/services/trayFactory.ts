@@ -5,8 +5,8 @@ import { scaleIcon } from "#shell/pictures/scaleIcon.ts";
 import type { ShellImage, ShellTray, ShellTrayFactory } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { menuNodes } from "./menuNodes.ts";
 import type { SessionBus } from "./sessionBus.ts";
-import { trayMenu } from "./trayMenu.ts";
 import { MENU_PATH, type Pixmap, TrayItem, TrayMenuObject } from "./trayObjects.ts";
 
 const ITEM_PATH = "/StatusNotifierItem";
@@ -123,7 +123,7 @@ class TrayIcon implements ShellTray {
 		this.item.NewToolTip();
 	}
 	setMenu(items: Parameters<ShellTray["setMenu"]>[0]): void {
-		const { root, nextId } = trayMenu(items, this.nextId);
+		const { root, nextId } = menuNodes(items, this.nextId);
 		this.nextId = nextId;
 		this.menu.replace(root);
 	}

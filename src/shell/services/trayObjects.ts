@@ -1,8 +1,8 @@
 import { DBusError, Variant } from "@jellybrick/dbus-next";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { findNode, type MenuNode } from "./menuNodes.ts";
 import { BusInterface } from "./sessionBus.ts";
-import { findNode, type MenuNode } from "./trayMenu.ts";
 
 /** Width, height, and pixels as alpha, red, green, blue. */
 export type Pixmap = [width: number, height: number, argb: Buffer];

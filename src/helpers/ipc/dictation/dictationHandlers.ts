@@ -3,7 +3,7 @@ import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
 import { handFocusBack } from "#helpers/insertion/handFocusBack.ts";
 import type { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
-import type { HeldWindows } from "#helpers/windows/context.ts";
+import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import type { ShellSystem } from "#types/shell.ts";
 
 export interface DictationNeeds {

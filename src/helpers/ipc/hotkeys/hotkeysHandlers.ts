@@ -8,8 +8,8 @@ import { type CapabilityNeeds, getHotkeyModeInfo } from "#helpers/app/platformCa
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
-import type { HeldWindows } from "#helpers/windows/context.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import type { HotkeyString, HotkeyUpdateResult } from "#types/hotkeys.ts";
 import type { ActivationMode } from "#types/settings.ts";
 import type { Remover, ShellPage, ShellSystem } from "#types/shell.ts";

@@ -1,6 +1,6 @@
 import { MEETING_CAPTURE_ENABLED } from "#config/productFeatures.ts";
-import type { WindowsContext } from "#helpers/windows/context.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
+import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { MeetingNotificationData } from "#types/notices.ts";
 import { NoticeWindow } from "./noticeWindow.ts";
 

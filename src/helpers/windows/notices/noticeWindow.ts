@@ -1,7 +1,7 @@
 import type { BridgeEvents } from "#bridge/appBridge.ts";
-import type { HeldWindows, WindowsContext } from "#helpers/windows/context.ts";
 import { loadOrClose, type Pages } from "#helpers/windows/pages.ts";
 import { NOTICE_SIZE } from "#helpers/windows/windowConfig.ts";
+import type { HeldWindows, WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { ShellWindow } from "#types/shell.ts";
 import { getNotificationPosition } from "#utils/windows/placement.ts";
 

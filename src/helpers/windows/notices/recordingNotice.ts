@@ -1,6 +1,6 @@
-import type { WindowsContext } from "#helpers/windows/context.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
 import { RECORDING_NOTICE_HEIGHT, RECORDING_NOTICE_LIVE_ROW_HEIGHT } from "#helpers/windows/windowConfig.ts";
+import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { RecordingNoticeData } from "#types/notices.ts";
 import { NoticeWindow } from "./noticeWindow.ts";
 

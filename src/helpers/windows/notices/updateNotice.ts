@@ -1,5 +1,5 @@
-import type { WindowsContext } from "#helpers/windows/context.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
+import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { UpdateNotificationData } from "#types/notices.ts";
 import type { UpdateInfoResult } from "#types/updates.ts";
 import { updatesByHand } from "#utils/windows/manualUpdate.ts";

@@ -1,6 +1,6 @@
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
-import type { WindowsContext } from "#helpers/windows/context.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { Overlay } from "./overlay.ts";
 
 export type DictationCommands = ReturnType<typeof dictationCommands>;

@@ -1,9 +1,9 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
-import type { WindowsContext } from "#helpers/windows/context.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import { MAIN_WINDOW_SIZE_LIMITS, WINDOW_SIZES } from "#helpers/windows/windowConfig.ts";
+import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { OverlayHitRect, OverlaySize, PanelStartPosition } from "#types/settings.ts";
 import type { Rect, ShellWindow, Size } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";

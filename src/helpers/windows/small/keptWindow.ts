@@ -1,6 +1,6 @@
-import type { HeldWindows, WindowsContext } from "#helpers/windows/context.ts";
 import { loadOrClose, type Pages } from "#helpers/windows/pages.ts";
 import { whenListening } from "#helpers/windows/whenListening.ts";
+import type { HeldWindows, WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { ShellWindow, Size } from "#types/shell.ts";
 import { placeAbove } from "#utils/windows/placement.ts";
 

@@ -1,6 +1,6 @@
-import type { WindowsContext } from "#helpers/windows/context.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { ModelWizardOptions, ModelWizardResult } from "#types/modelWizard.ts";
 import { centreOver } from "#utils/windows/placement.ts";
 import { KeptWindow } from "./keptWindow.ts";

@@ -1,7 +1,7 @@
-import type { WindowsContext } from "#helpers/windows/context.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import { NOTE_PICKER_SIZE } from "#helpers/windows/windowConfig.ts";
+import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import { KeptWindow } from "./keptWindow.ts";
 
 const GAP_PX = 12;

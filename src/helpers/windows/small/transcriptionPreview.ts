@@ -1,10 +1,10 @@
-import type { WindowsContext } from "#helpers/windows/context.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import {
 	TRANSCRIPTION_PREVIEW_SIZE,
 	TRANSCRIPTION_PREVIEW_SIZE_LIMITS,
 } from "#helpers/windows/windowConfig.ts";
+import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { Result } from "#types/result.ts";
 import type { Rect, ShellWindow } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";

@@ -2,10 +2,10 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { Done, XError, XEvent } from "x11";
 import type { ShellShortcuts } from "#types/shell.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { type Accelerator, Modifier, parseAccelerator } from "./accelerators.ts";
 import { type XConnection, XErrorCode } from "./connection.ts";
+import { Modifier, parseXAccelerator, type XAccelerator } from "./xAccelerator.ts";
 
-interface Shortcut extends Accelerator {
+interface Shortcut extends XAccelerator {
 	keycode: number;
 	onPress: () => void;
 	onRelease?: () => void;
@@ -36,7 +36,7 @@ export class X11Shortcuts implements ShellShortcuts {
 	}
 
 	async register(text: string, onPress: () => void, onRelease?: () => void): Promise<boolean> {
-		const accelerator = parseAccelerator(text);
+		const accelerator = parseXAccelerator(text);
 		if (!accelerator) throw new Error(`"${text}" names no key`);
 		const keycode = this._keycode(accelerator.keysyms);
 		if (!keycode) throw new Error(`This keyboard has no key for "${text}"`);
@@ -71,7 +71,7 @@ export class X11Shortcuts implements ShellShortcuts {
 
 	/** "Ctrl+R" and "Control+R" are the same. */
 	private _find(text: string): Shortcut | undefined {
-		const accelerator = parseAccelerator(text);
+		const accelerator = parseXAccelerator(text);
 		return [...this.shortcuts].find(
 			({ keysyms, modifiers }) =>
 				keysyms[0] === accelerator?.keysyms[0] && modifiers === accelerator?.modifiers,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { Modifier, parseAccelerator } from "./accelerators.ts";
+import { Modifier, parseXAccelerator } from "./xAccelerator.ts";
 
 test.each([
 	["Control+Shift+Space", Modifier.control | Modifier.shift, 0x20],
@@ -9,13 +9,13 @@ test.each([
 	["r", 0, 0x72],
 	["MediaPlayPause", 0, 0x1008ff14],
 ])("%s is a key", (text, modifiers, keysym) => {
-	const accelerator = parseAccelerator(text);
+	const accelerator = parseXAccelerator(text);
 	expect([accelerator?.modifiers, accelerator?.keysyms[0]]).toEqual([modifiers, keysym]);
 });
 
 test.each(["", "Control", "Control+Shift", "F25", "num10", "Hyper+A", "Control+Nonsense"])(
 	"%j is none",
 	(text) => {
-		expect(parseAccelerator(text)).toBeNull();
+		expect(parseXAccelerator(text)).toBeNull();
 	},
 );

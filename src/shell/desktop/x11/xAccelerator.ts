@@ -1,5 +1,5 @@
 /** A key with its modifiers, as X counts them. */
-export interface Accelerator {
+export interface XAccelerator {
 	modifiers: number;
 	/** The key's possible symbols, the likeliest first. */
 	keysyms: number[];
@@ -62,7 +62,7 @@ function keysymsOf(key: string): number[] | undefined {
 }
 
 /** "Control+Shift+Space"; null for a text that names no key, or modifiers alone. */
-export function parseAccelerator(text: string): Accelerator | null {
+export function parseXAccelerator(text: string): XAccelerator | null {
 	const parts = text.toLowerCase().split("+");
 	const keysyms = keysymsOf(parts.pop()?.trim() ?? "");
 	const masks = parts.map((part) => MODIFIERS[part.trim()]);

@@ -19,7 +19,7 @@ const KEY_NAMES: Record<string, string> = {
 };
 
 /** The menu as hosts ask for it. Ids go on from `firstId`, so that a late click can't hit an item of a newer menu. */
-export function trayMenu(items: MenuItem[], firstId: number): { root: MenuNode; nextId: number } {
+export function menuNodes(items: MenuItem[], firstId: number): { root: MenuNode; nextId: number } {
 	let nextId = firstId;
 	const node = (item: MenuItem): MenuNode => ({
 		id: nextId++,
