@@ -1,14 +1,14 @@
 import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { modelRegistry } from "#models/modelRegistry.ts";
+import { builtInCatalogue } from "#models/builtInCatalogue.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { ModelManager } from "./modelManager.ts";
 
 test("a model counts as downloaded once its file is whole", async () => {
 	const folder = temporaryFolder();
 	const manager = new ModelManager(folder);
-	const [whole, broken] = modelRegistry.localProviders.flatMap(({ models }) => models);
+	const [whole, broken] = builtInCatalogue.localProviders.flatMap(({ models }) => models);
 	for (const [model, bytes] of [
 		[whole, 1_000_001],
 		[broken, 1_000_000],

@@ -2,7 +2,7 @@ import { statSync } from "node:fs";
 import { mkdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { getCacheRoot } from "#helpers/speech/modelFiles.ts";
-import { modelRegistry } from "#models/modelRegistry.ts";
+import { builtInCatalogue } from "#models/builtInCatalogue.ts";
 import type { LlamaServerStatus } from "#types/engines.ts";
 import type { ModelWithStatus } from "#utils/catalogue/catalogueRecords.ts";
 
@@ -16,7 +16,7 @@ export class ModelManager {
 	constructor(private readonly modelsDir = join(getCacheRoot(), "models")) {}
 
 	async getModelsWithStatus(): Promise<ModelWithStatus[]> {
-		return modelRegistry.localProviders.flatMap((provider) =>
+		return builtInCatalogue.localProviders.flatMap((provider) =>
 			provider.models.map((model) => {
 				const path = join(this.modelsDir, model.fileName);
 				const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;

@@ -1,4 +1,4 @@
-import { type ModelTierEntry, modelRegistry } from "#models/modelRegistry.ts";
+import { builtInCatalogue, type ModelTierEntry } from "#models/builtInCatalogue.ts";
 import type {
 	ResolvedModelTier,
 	SelectableCloudCatalog,
@@ -6,7 +6,7 @@ import type {
 } from "#utils/catalogue/catalogueRecords.ts";
 
 const { localProviders, whisperModels, parakeetModels, cloudProviders, transcriptionProviders, modelTiers } =
-	modelRegistry;
+	builtInCatalogue;
 const BYTES_PER_MB = 1_048_576;
 
 /** What came with the application. Nothing corrects it yet, so that it never changes while it runs. */

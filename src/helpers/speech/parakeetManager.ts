@@ -1,4 +1,4 @@
-import { modelRegistry } from "#models/modelRegistry.ts";
+import { builtInCatalogue } from "#models/builtInCatalogue.ts";
 import type {
 	CancelDownloadResult,
 	LocalTranscriptionOptions,
@@ -44,7 +44,7 @@ export class ParakeetManager {
 		return { model, downloaded: false, success: true };
 	}
 	async listParakeetModels(): Promise<ParakeetModelsListResult> {
-		const names = Object.keys(modelRegistry.parakeetModels);
+		const names = Object.keys(builtInCatalogue.parakeetModels);
 		const models = names.map((model) => ({ model, downloaded: false, success: true }));
 		return { models, cache_dir: getModelsDirForService("parakeet"), success: true };
 	}

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
 import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
-import { modelRegistry, type WhisperModelInfo } from "#models/modelRegistry.ts";
+import { builtInCatalogue, type WhisperModelInfo } from "#models/builtInCatalogue.ts";
 import type {
 	AudioDiagnosticsResult,
 	CancelDownloadResult,
@@ -83,7 +83,7 @@ export class WhisperManager {
 		this.log = needs.log ?? debugLogger;
 		this.now = needs.now ?? Date.now;
 		this.modelsDir = needs.modelsDir ?? getModelsDirForService("whisper");
-		this.getWhisperModels = needs.getWhisperModels ?? (() => modelRegistry.whisperModels);
+		this.getWhisperModels = needs.getWhisperModels ?? (() => builtInCatalogue.whisperModels);
 		this.serverManager = new WhisperServerManager({ ...needs, log: this.log });
 	}
 

@@ -6,7 +6,7 @@ import type {
 	ParakeetModelInfo,
 	TranscriptionProviderData,
 	WhisperModelInfo,
-} from "#models/modelRegistry.ts";
+} from "#models/builtInCatalogue.ts";
 
 /** Set by the hosted catalogue. A hidden model is offered nowhere and still works where it is installed. */
 interface CatalogueMarks {
