@@ -10,6 +10,7 @@ import { healthHandlers } from "#helpers/ipc/app/healthHandlers.ts";
 import { keysHandlers } from "#helpers/ipc/app/keysHandlers.ts";
 import { settingFanoutHandlers } from "#helpers/ipc/app/settingFanoutHandlers.ts";
 import { brewsHandlers } from "#helpers/ipc/brews/brewsHandlers.ts";
+import { catalogueHandlers } from "#helpers/ipc/catalogue/catalogueHandlers.ts";
 import { gpuHandlers, modelsHandlers } from "#helpers/ipc/catalogue/modelsHandlers.ts";
 import { chatPopoutHandlers } from "#helpers/ipc/chat/chatPopoutHandlers.ts";
 import { conversationsHandlers } from "#helpers/ipc/chat/conversationsHandlers.ts";
@@ -58,6 +59,7 @@ const HANDLERS = [
 	meetingSettingsHandlers,
 	enginesHandlers,
 	modelsFolderHandlers,
+	catalogueHandlers,
 	modelsHandlers,
 	gpuHandlers,
 	speechSettingsHandlers,

@@ -8,16 +8,10 @@ import type {
 	WhisperModelInfo,
 } from "#models/builtInCatalogue.ts";
 
-/** Set by the hosted catalogue. A hidden model is offered nowhere and still works where it is installed. */
-interface CatalogueMarks {
-	hidden?: boolean;
-	deprecated?: boolean;
-}
-
 /** A rung of the model ladder with both of its models. */
-export interface ResolvedModelTier extends ModelTierEntry, Pick<CatalogueMarks, "hidden"> {
-	stt: (WhisperModelInfo | ParakeetModelInfo) & CatalogueMarks & { id: string; sizeBytes: number };
-	llm: ModelDefinition & CatalogueMarks & { providerId: string };
+export interface ResolvedModelTier extends ModelTierEntry {
+	stt: (WhisperModelInfo | ParakeetModelInfo) & { id: string; sizeBytes: number };
+	llm: ModelDefinition & { providerId: string };
 }
 
 /** What windows see of the catalogue of this machine's models. */
@@ -34,7 +28,7 @@ export interface SelectableCloudCatalog {
 	transcriptionProviders: TranscriptionProviderData[];
 }
 
-export interface ModelWithStatus extends ModelDefinition, CatalogueMarks {
+export interface ModelWithStatus extends ModelDefinition {
 	providerId: string;
 	providerName: string;
 	isDownloaded: boolean;

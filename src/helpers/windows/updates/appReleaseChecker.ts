@@ -1,3 +1,4 @@
+import { readHostedTable } from "#helpers/account/readHostedTable.ts";
 import { resolveAppChannel } from "#helpers/app/appChannel.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
@@ -8,7 +9,6 @@ import {
 	type ReleasePolicyRow,
 } from "#utils/windows/releasePolicy.ts";
 
-const TIMEOUT_MS = 15_000;
 const COLUMNS = "latest_version,min_version,release_notes,enabled";
 
 /** What the hosted release policy asks of this version. Any failure counts as no policy, so it never blocks anybody. */
@@ -33,16 +33,9 @@ export async function evaluateReleasePolicy(
 /** Null where no hosted service is configured, or where it says nothing of the channel. */
 async function fetchReleasePolicy(
 	channel: PolicyChannel,
-	{ SUPABASE_URL: address, SUPABASE_ANON_KEY: key }: NodeJS.ProcessEnv,
+	env: NodeJS.ProcessEnv,
 ): Promise<ReleasePolicyRow | null> {
-	if (!address || !key) return null;
-	const query = new URLSearchParams({ select: COLUMNS, channel: `eq.${channel}` });
-	const response = await fetch(`${address.replace(/\/+$/, "")}/rest/v1/app_releases?${query.toString()}`, {
-		headers: { apikey: key, authorization: `Bearer ${key}` },
-		signal: AbortSignal.timeout(TIMEOUT_MS),
-	});
-	if (!response.ok) throw new Error(`The service answered ${response.status}`);
-	const rows: unknown = await response.json();
-	if (!Array.isArray(rows) || rows.length > 1) throw new Error("There must be one row for a channel");
-	return rows[0] ?? null;
+	const rows = await readHostedTable({ table: "app_releases", columns: COLUMNS, equals: { channel } }, env);
+	if (rows && rows.length > 1) throw new Error("There must be one row for a channel");
+	return (rows?.[0] as ReleasePolicyRow | undefined) ?? null;
 }

@@ -1,0 +1,29 @@
+const TIMEOUT_MS = 15_000;
+
+interface HostedQuery {
+	table: string;
+	columns: string;
+	/** Only rows with these values. */
+	equals?: Record<string, string>;
+	/** A column; the lowest comes first. */
+	order?: string;
+}
+
+/** Rows of a table that the hosted database shows to everybody; null where no database is set up. */
+export async function readHostedTable(
+	{ table, columns, equals = {}, order }: HostedQuery,
+	{ SUPABASE_URL: address, SUPABASE_ANON_KEY: key }: NodeJS.ProcessEnv,
+): Promise<Record<string, unknown>[] | null> {
+	if (!address || !key) return null;
+	const query = new URLSearchParams({ select: columns });
+	for (const [column, value] of Object.entries(equals)) query.set(column, `eq.${value}`);
+	if (order) query.set("order", `${order}.asc`);
+	const response = await fetch(`${address.replace(/\/+$/, "")}/rest/v1/${table}?${query.toString()}`, {
+		headers: { apikey: key, authorization: `Bearer ${key}` },
+		signal: AbortSignal.timeout(TIMEOUT_MS),
+	});
+	const answer: unknown = await response.json().catch(() => null);
+	if (response.ok && Array.isArray(answer)) return answer;
+	const message = !response.ok && answer instanceof Object && "message" in answer && answer.message;
+	throw new Error(message ? String(message) : `unexpected-response (${response.status})`);
+}

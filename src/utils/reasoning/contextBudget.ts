@@ -1,0 +1,47 @@
+import type { ModelDefinition } from "#models/builtInCatalogue.ts";
+import type { MachineProfile } from "#types/platform.ts";
+
+/** Of a local model whose entry declares no window. */
+export const LOCAL_FALLBACK_CONTEXT_TOKENS = 4096;
+
+const MIN_EFFECTIVE_CONTEXT_TOKENS = LOCAL_FALLBACK_CONTEXT_TOKENS;
+/** Longer notes are worked on in slices. */
+const MAX_EFFECTIVE_CONTEXT_TOKENS = 32_768;
+/** Of the cache that grows with the window. Generous for every model: too high a figure gives a smaller window. */
+const KV_BYTES_PER_TOKEN = 131_072;
+/** Buffers beside the weights, and the server itself. */
+const BASE_OVERHEAD_BYTES = 536_870_912;
+const VRAM_USABLE_FRACTION = 0.9;
+const UNIFIED_BUDGET_FRACTION = 0.7;
+/** Spent beside everything else that is open. */
+const RAM_BUDGET_FRACTION = 0.5;
+
+const isAmount = (value: number | null | undefined): value is number =>
+	Number.isFinite(value) && Number(value) > 0;
+
+type MemoryFacts = Pick<MachineProfile, "vramBytes" | "totalRamBytes" | "unifiedMemory">;
+/** What a model's file and its cache may take together; null while the computer isn't measured. */
+export function resolveMemoryBudgetBytes(machine: MemoryFacts | null): number | null {
+	if (!machine) return null;
+	const { vramBytes, totalRamBytes, unifiedMemory } = machine;
+	if (isAmount(vramBytes)) return vramBytes * VRAM_USABLE_FRACTION;
+	if (!isAmount(totalRamBytes)) return null;
+	return totalRamBytes * (unifiedMemory ? UNIFIED_BUDGET_FRACTION : RAM_BUDGET_FRACTION);
+}
+
+/**
+ * The tokens that the local server is started with for a model on this computer. Whoever plans a request counts with the
+ * same number, or the server would refuse what was planned.
+ */
+export function resolveEffectiveContext(
+	{ contextLength, sizeBytes }: Partial<Pick<ModelDefinition, "contextLength" | "sizeBytes">>,
+	machine: MemoryFacts | null,
+): number {
+	const declared = isAmount(contextLength) ? contextLength : LOCAL_FALLBACK_CONTEXT_TOKENS;
+	const limits = [declared, MAX_EFFECTIVE_CONTEXT_TOKENS];
+	const budget = resolveMemoryBudgetBytes(machine);
+	if (budget !== null && isAmount(sizeBytes)) {
+		limits.push(Math.floor((budget - sizeBytes - BASE_OVERHEAD_BYTES) / KV_BYTES_PER_TOKEN));
+	}
+	return Math.max(MIN_EFFECTIVE_CONTEXT_TOKENS, Math.min(...limits));
+}
