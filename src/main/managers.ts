@@ -8,7 +8,12 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { GpuDetection } from "#helpers/app/gpuDetection.ts";
 import { changeLanguage } from "#helpers/app/i18nMain.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { CatalogueSync } from "#helpers/catalogue/catalogueSync.ts";
+import { CloudModelCatalog } from "#helpers/catalogue/cloudModelCatalog.ts";
 import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
+import { LocalModelCatalog } from "#helpers/catalogue/localModelCatalog.ts";
+import { MachineProfiler } from "#helpers/catalogue/machineProfiler.ts";
+import { ModelContext } from "#helpers/catalogue/modelContext.ts";
 import { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
 import { CliBridge } from "#helpers/cli/cliBridge.ts";
@@ -109,6 +114,12 @@ export const managers = new Recipe()
 			},
 		});
 	})
+	.add("localModelCatalog", (made) => new LocalModelCatalog(made.databaseManager, debugLogger))
+	.add("cloudModelCatalog", (made) => new CloudModelCatalog(made.databaseManager, debugLogger))
+	.add("gpus", (_, { shell }) => new GpuDetection(shell.app))
+	.add("machineProfiler", ({ gpus }) => new MachineProfiler({ gpus, log: debugLogger }))
+	.add("modelContext", (made) => new ModelContext(made))
+	.add("catalogueSync", (made) => new CatalogueSync({ ...made, ...made.broadcasting, log: debugLogger }))
 	.add("clipboardManager", (_, { shell }) => new ClipboardManager({ shell, app: shell.app }))
 	.add("trayManager", (made, { shell }) => {
 		const hub = {
@@ -155,13 +166,13 @@ export const managers = new Recipe()
 	.add("folderChanges", (made) => new FolderChanges(made))
 	.add("recordingChanges", (made) => new RecordingChanges({ ...made, ...made.broadcasting }))
 
-	.add("gpus", (_, { shell }) => new GpuDetection(shell.app))
 	.add("sidecarPidFile", (_, { shell }) => new SidecarPidFile(shell.app.dataPath))
 	.add("ffmpeg", (_, { shell }) => new FFmpegUtils(shell.app))
-	.add("whisperManager", ({ ffmpeg, sidecarPidFile: pidFile, broadcasting }, { shell, running }) => {
-		const whisper = new WhisperManager({ app: shell.app, ffmpeg, pidFile });
+	.add("whisperManager", ({ ffmpeg, sidecarPidFile: pidFile, ...made }, { shell, running }) => {
+		const getWhisperModels = () => made.localModelCatalog.getWhisperModels();
+		const whisper = new WhisperManager({ app: shell.app, ffmpeg, pidFile, getWhisperModels });
 		whisper.serverManager.on("cuda-fallback", () =>
-			broadcasting.broadcastToWindows("cuda-fallback-notification"),
+			made.broadcasting.broadcastToWindows("cuda-fallback-notification"),
 		);
 		return running.own(whisper, {
 			stopServer: ["whisper", () => whisper.dispose()],

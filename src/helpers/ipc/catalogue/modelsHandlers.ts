@@ -6,13 +6,10 @@ import type { EnvironmentManager } from "#helpers/app/configuration/environmentM
 import type { GpuDetection } from "#helpers/app/gpuDetection.ts";
 import type { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
 import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
-import { getSelectableCatalog, getSelectableCloudCatalog } from "#helpers/catalogue/shippedCatalogue.ts";
 
 /** Which models there are, those that this machine has, and everything that is being downloaded. */
 export const modelsHandlers = (hub: { modelManager: ModelManager; downloadRegistry: DownloadRegistry }) =>
 	({
-		localModelCatalogGet: () => ({ success: true, catalog: getSelectableCatalog() }),
-		cloudModelCatalogGet: () => ({ success: true, catalog: getSelectableCloudCatalog() }),
 		modelGetAll: () => hub.modelManager.getModelsWithStatus(),
 		modelCheck: (modelId) => hub.modelManager.isModelDownloaded(modelId),
 		getDownloadJobs: () => hub.downloadRegistry.list(),
