@@ -35,8 +35,10 @@ export async function startApp(start: Start): Promise<void> {
 	await made.environmentManager.init();
 	made.retranscription.queue.start(); // its jobs may ask for anything
 	inBackground(debugLogger, "Looking for graphics cards", made.gpus.logDetectedGpus());
+	inBackground(debugLogger, "Measuring this computer", made.machineProfiler.primeMachineProfile());
 	serveCommandLine(start);
 	await serveTools(start);
+	inBackground(debugLogger, "Fetching the cloud models", made.catalogueSync.syncCloudCatalogAndBroadcast());
 
 	prepareWebSession(shell);
 	guardNavigation(shell.app, made.windowManager);
