@@ -13,6 +13,7 @@ test("preferences that windows sent are there at the next start", () => {
 	});
 	store.setWhisperVadSettings({ threshold: 0.4 } as never);
 	store.setSttQualitySettings();
+	store.setKeptSettings({ noteFilesEnabled: true, noteFilesPath: 5 } as never);
 	query("INSERT INTO app_meta VALUES ('brew_context_budget_percent', '12 %')");
 	store.db?.close();
 
@@ -25,6 +26,7 @@ test("preferences that windows sent are there at the next start", () => {
 		brewContextBudgetPercent: 12,
 	});
 	expect([again.getWhisperVadSettings(), again.getSttQualitySettings()]).toEqual([{ threshold: 0.4 }, {}]);
+	expect(again.getKeptSettings()).toEqual({ noteFilesEnabled: true, noteFilesPath: "" });
 	again.setAppMeta("stt_quality_settings", "[1]");
 	again.setAppMeta("fetched_at", 1_700_000_000_000);
 	expect([again.getSttQualitySettings(), again.getAppMeta("fetched_at")]).toEqual([null, "1700000000000"]);

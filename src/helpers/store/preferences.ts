@@ -1,6 +1,7 @@
 import type { SttQualitySettings, WhisperVadSettings } from "#types/speech.ts";
 import type { Flag } from "#types/store.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { type KeptSettings, readKeptSettings } from "#utils/settings/keptSettings.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
 import type { StoreContext } from "./context.ts";
 
@@ -65,14 +66,14 @@ export const preferencesStore = (ctx: StoreContext, mirrored: MirroredPreference
 		}
 	};
 
-	const recordUnder = <T extends object>(key: string) => ({
+	const recordUnder = <T extends object>(key: string, scope = "transcription") => ({
 		read: (): T | null => {
 			try {
 				const stored = getAppMeta(key);
 				const value: unknown = stored ? JSON.parse(stored) : null;
 				return value instanceof Object && !Array.isArray(value) ? (value as T) : null;
 			} catch (error) {
-				warn(`Failed to read ${key}; falling back to defaults`, "transcription", error);
+				warn(`Failed to read ${key}; falling back to defaults`, scope, error);
 				return null;
 			}
 		},
@@ -80,12 +81,13 @@ export const preferencesStore = (ctx: StoreContext, mirrored: MirroredPreference
 			try {
 				setAppMeta(key, JSON.stringify(settings ?? {}));
 			} catch (error) {
-				warn(`Failed to persist ${key}`, "transcription", error);
+				warn(`Failed to persist ${key}`, scope, error);
 			}
 		},
 	});
 	const vad = recordUnder<WhisperVadSettings>("whisper_vad_settings");
 	const quality = recordUnder<SttQualitySettings>("stt_quality_settings");
+	const kept = recordUnder<KeptSettings>("kept_settings", "settings");
 
 	return {
 		getAppMeta,
@@ -134,5 +136,7 @@ export const preferencesStore = (ctx: StoreContext, mirrored: MirroredPreference
 		setWhisperVadSettings: vad.write,
 		getSttQualitySettings: quality.read,
 		setSttQualitySettings: quality.write,
+		getKeptSettings: (): KeptSettings => readKeptSettings(kept.read()),
+		setKeptSettings: kept.write,
 	};
 };

@@ -1,5 +1,5 @@
 import { startMicDeviceSync } from "#renderer/dictation/capture/micDeviceSync.ts";
-import { noteFollowsTarget, targetFollowsNote, tellMainOfTarget } from "#renderer/notes/dictationNoteSync.ts";
+import { noteFollowsTarget, targetFollowsNote } from "#renderer/notes/dictationNoteSync.ts";
 import { noteFollowers } from "#renderer/notes/notesStore.ts";
 import { neighbours } from "#renderer/settings/neighbours.ts";
 
@@ -10,6 +10,5 @@ import { neighbours } from "#renderer/settings/neighbours.ts";
 export function connect(): void {
 	Object.assign(noteFollowers, targetFollowsNote);
 	neighbours.dictationNotes = noteFollowsTarget;
-	tellMainOfTarget();
 	startMicDeviceSync();
 }

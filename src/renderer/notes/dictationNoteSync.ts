@@ -1,6 +1,5 @@
-import { bridge } from "#renderer/app/bridge.ts";
 import { isDictationCaptureInFlight } from "#renderer/dictation/dictationCaptureStore.ts";
-import { type Neighbours, onSettingsReady } from "#renderer/settings/neighbours.ts";
+import type { Neighbours } from "#renderer/settings/neighbours.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import {
 	shouldClearActiveNote,
@@ -46,11 +45,3 @@ export const noteFollowsTarget: Neighbours["dictationNotes"] = {
 		}
 	},
 };
-
-export function tellMainOfTarget(): void {
-	onSettingsReady("Telling the main process where dictation goes", () => {
-		const { dictationTargetNoteId, dictationTargetPinned, dictationDestination } = getSettings();
-		bridge.notifyDictationTargetChanged(dictationTargetNoteId, { pinned: dictationTargetPinned });
-		bridge.notifyDictationDestinationChanged(dictationDestination);
-	});
-}

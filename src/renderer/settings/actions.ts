@@ -60,6 +60,13 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 			if (isOn) neighbours.accountBackup?.startAutoSync();
 			else neighbours.accountBackup?.stopAutoSync();
 		},
+		setDataRetentionEnabled: (isOn) => {
+			keep("dataRetentionEnabled", isOn);
+			const message = isOn
+				? "Data retention enabled — transcriptions and audio will be saved"
+				: "Data retention disabled — transcriptions and audio will not be saved";
+			logger.info(message, undefined, "settings");
+		},
 
 		setDictationTargetPinned: (isPinned, { silent = false } = {}) => {
 			if (isPinned === get().dictationTargetPinned) return;

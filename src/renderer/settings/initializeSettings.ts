@@ -1,8 +1,9 @@
 import { normalizeUiLanguage } from "#locales/uiLanguages.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
-import { guarded, PUSHES, pick } from "./mainPushes.ts";
+import { guarded, tellMainAtStart } from "./mainPushes.ts";
 import { neighbours, settingsAreReady } from "./neighbours.ts";
+import { pick } from "./pick.ts";
 import { readSecrets, takeOverStoredSecrets } from "./secretHandOff.ts";
 import type { SettingsState, StoredKey } from "./settingsState.ts";
 import { useSettingsStore } from "./settingsStore.ts";
@@ -121,7 +122,7 @@ export async function initializeSettings(): Promise<void> {
 		setState(await takeOverStoredSecrets(await readSecrets())),
 	);
 	for (const [failure, step] of takeFromMain(before)) await guarded(failure, step);
-	for (const { failure, push } of PUSHES) await guarded(failure, () => push(getState()));
+	await tellMainAtStart(getState());
 	followCalendarAccounts();
 	followForBackup();
 	if (getState().cloudBackupEnabled) neighbours.accountBackup?.startAutoSync();

@@ -3,6 +3,7 @@ import { logger } from "#renderer/app/logger.ts";
 import type { NoteFormattingPreferences, StartupPreferences } from "#types/settings.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
+import { pick } from "./pick.ts";
 import { selectResolvedLLMConfig } from "./roles.ts";
 import type { SettingsValues } from "./settingsState.ts";
 import { useSettingsStore } from "./settingsStore.ts";
@@ -62,10 +63,7 @@ export function noteFormattingPreferences(state: SettingsValues): NoteFormatting
 		cloudBaseUrl: role.cloudBaseUrl ?? "",
 		remoteUrl: role.remoteUrl ?? "",
 		customApiKey: role.customApiKey ?? state.cleanupCustomApiKey,
-		...(Object.fromEntries(COPIED.map((key) => [key, state[key]])) as Pick<
-			SettingsValues,
-			(typeof COPIED)[number]
-		>),
+		...pick(state, COPIED),
 	};
 }
 

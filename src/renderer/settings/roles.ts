@@ -1,8 +1,13 @@
 import type { InferenceMode, InferenceScope } from "#types/inference.ts";
 import { INFERENCE_SCOPES, type RoleField, roleKey } from "#utils/settings/inferenceScopes.ts";
-import type { SettingKey, SettingsState, SettingsValues } from "./settingsState.ts";
-import { setterName } from "./settingsState.ts";
-import { storedRow, useSettingsStore } from "./settingsStore.ts";
+import {
+	type SettingKey,
+	type SettingsState,
+	type SettingsValues,
+	setterName,
+	storedRow,
+} from "./settingsState.ts";
+import { useSettingsStore } from "./settingsStore.ts";
 import { SETTINGS } from "./settingsTable.ts";
 
 export interface ResolvedLLMConfig {

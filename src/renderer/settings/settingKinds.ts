@@ -1,6 +1,5 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import type { Result } from "#types/result.ts";
-import type { MicrophoneChoice } from "#types/settings.ts";
 
 type Save = (value: string) => Promise<Result>;
 /** The names of the members that read and save a secret, without their "get" and "save". */
@@ -14,11 +13,6 @@ export type SecretMember = {
 		: never;
 }[keyof AppBridge];
 
-/** Settings that the main process takes together with others. */
-interface ToldTogether extends MicrophoneChoice {
-	dictationTargetNoteId: number | null;
-	dictationTargetPinned: boolean;
-}
 export interface StoredOptions<T> {
 	/** Follows the user's account to other machines. */
 	backup?: true;
@@ -26,11 +20,16 @@ export interface StoredOptions<T> {
 	onlyIfChanged?: true;
 	/** What this window itself does with a new value, wherever it comes from. */
 	apply?(value: T): void;
-	/** For the settings that the main process keeps a copy of. Nobody waits for the answer. */
-	tellMain?(bridge: AppBridge, value: T, state: Readonly<ToldTogether>): unknown;
+	/**
+	 * For what the main process must know: runs when the value was set in this window or restored from the account.
+	 * `group` holds the values of all settings that share this function: one call is enough for them.
+	 */
+	tellMain?(bridge: AppBridge, value: T, group: object): unknown;
+	/** Told at the start of each window too. Others are kept by the main process itself. */
+	isToldAtStart?: true;
 	/** The main process writes its configuration file a little later. */
 	savesEnv?: true;
-	/** What is logged when telling it fails. */
+	/** Begins the line that is logged when telling it fails. */
 	failure?: string;
 }
 export interface Stored<T> extends StoredOptions<T> {
@@ -74,6 +73,10 @@ export const flag = (initial: boolean, options: StoredOptions<boolean> = {}): St
 	...options,
 });
 
+/** Holds one of these values, offered in this order. */
+export interface Choice<V extends string> extends Stored<V> {
+	values: readonly V[];
+}
 interface ChoiceOptions<V extends string> extends StoredOptions<V> {
 	/** What any other stored text means; the initial value unless said otherwise. */
 	other?: V;
@@ -84,15 +87,21 @@ export const choice = <const V extends string>(
 	values: readonly V[],
 	initial: NoInfer<V>,
 	{ other = initial, isStrict, ...options }: ChoiceOptions<NoInfer<V>> = {},
-): Stored<V> => ({
+): Choice<V> => ({
 	kind: "stored",
 	initial,
+	values,
 	read: (stored) => values.find((value) => value === stored) ?? other,
 	write: same,
 	accept: (value) => (isStrict && !values.includes(value) ? undefined : value),
 	...options,
 });
 
+/** What a field for this number accepts. */
+export interface Limits {
+	min: number;
+	max: number;
+}
 /** `clamp` turns anything into a number within the limits. */
 export const number = (
 	clamp: (value: unknown) => number,

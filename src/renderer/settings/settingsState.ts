@@ -4,6 +4,7 @@ import type { HotkeyString } from "#types/hotkeys.ts";
 import type { DictationDestination } from "#types/settings.ts";
 import type { TargetSource } from "./neighbours.ts";
 import type { SecretKey } from "./secretHandOff.ts";
+import type { Stored } from "./settingKinds.ts";
 import { SETTINGS } from "./settingsTable.ts";
 
 type Table = typeof SETTINGS;
@@ -12,6 +13,10 @@ export type StoredKey = Exclude<SettingKey, SecretKey>;
 export const STORED_KEYS = (Object.keys(SETTINGS) as SettingKey[]).filter(
 	(key): key is StoredKey => SETTINGS[key].kind === "stored",
 );
+/** The settings whose rows have this shape. */
+export type KeyOf<Row> = { [K in SettingKey]: Table[K] extends Row ? K : never }[SettingKey];
+/** A row without the type of its value, for code that treats all rows alike. */
+export const storedRow = (key: StoredKey): Stored<unknown> => SETTINGS[key];
 
 export const PROMPT_KINDS = ["cleanup", "dictationAgent", "chatAgent"] as const;
 export type PromptKind = (typeof PROMPT_KINDS)[number];
@@ -81,6 +86,7 @@ export interface OwnActions {
 	setIsSignedIn(isSignedIn: boolean): void;
 	setChatAgentKey(hotkey: HotkeyString): void;
 	setCloudBackupEnabled(isOn: boolean): void;
+	setDataRetentionEnabled(isOn: boolean): void;
 	updateTranscriptionSettings(settings: Some<typeof TRANSCRIPTION_FIELDS>): void;
 	updateCleanupSettings(settings: Some<typeof CLEANUP_FIELDS>): void;
 	updateApiKeys(keys: Some<typeof API_KEY_FIELDS>): void;

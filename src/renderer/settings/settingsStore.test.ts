@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { type AppBridge, contract } from "#bridge/appBridge.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { type SettingsState, STORED_KEYS, type StoredKey, setterName } from "./settingsState.ts";
 import { SETTINGS } from "./settingsTable.ts";
 
@@ -9,7 +10,7 @@ beforeEach(() => localStorage.clear());
 
 test("the table holds every setting, and what follows the account", async () => {
 	const { SECRET_KEYS, SETTINGS_KEYS_TO_SYNC, getSettings } = await openTestWindow();
-	expect([STORED_KEYS.length, SECRET_KEYS.length, SETTINGS_KEYS_TO_SYNC.length]).toEqual([141, 17, 85]);
+	expect([STORED_KEYS.length, SECRET_KEYS.length, SETTINGS_KEYS_TO_SYNC.length]).toEqual([142, 17, 85]);
 	expect(getSettings()).toMatchObject({
 		theme: "light",
 		uiLanguage: "en",
@@ -68,6 +69,16 @@ test.each<[StoredKey, string, unknown]>([
 	expect(getSettings()[key]).toEqual(expected);
 });
 
+const VOICE_ACTIVITY = {
+	dictationSileroEnabled: true,
+	noteRecordingSileroEnabled: true,
+	meetingSileroEnabled: true,
+	minSpeechDurationMs: 250,
+	minSilenceDurationMs: 200,
+	maxSpeechDurationS: 30,
+	speechPadMs: 100,
+	samplesOverlap: 0.5,
+};
 type Told = Partial<Record<keyof AppBridge, unknown[]>>;
 test.each<[string, (state: SettingsState) => void, Partial<SettingsState>, Told]>([
 	["a size that doesn't exist", (s) => s.setOverlaySize("huge" as never), { overlaySize: "medium" }, {}],
@@ -85,13 +96,19 @@ test.each<[string, (state: SettingsState) => void, Partial<SettingsState>, Told]
 		"a threshold beyond its limit",
 		(s) => s.setWhisperVadThreshold(2),
 		{ whisperVadThreshold: 0.95 },
-		{ setWhisperVadConfig: [{ threshold: 0.95 }] },
+		{ setWhisperVadConfig: [{ ...VOICE_ACTIVITY, threshold: 0.95 }] },
 	],
 	[
 		"one half of the microphone choice",
 		(s) => s.setPreferBuiltInMic(false),
 		{ preferBuiltInMic: false },
 		{ notifyMicDeviceChanged: [{ preferBuiltInMic: false, selectedMicDeviceId: "abc" }] },
+	],
+	[
+		"what the main process knows without a window",
+		(s) => s.setNoteFilesEnabled(true),
+		{ noteFilesEnabled: true },
+		{ syncKeptSettings: [{ ...KEPT_SETTINGS, noteFilesEnabled: true }] },
 	],
 	["a language", (s) => s.setUiLanguage("fr_FR"), { uiLanguage: "fr" }, { setUiLanguage: ["fr"] }],
 ])("%s", async (_case, change, expected, told) => {

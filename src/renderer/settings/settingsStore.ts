@@ -1,11 +1,8 @@
 import { create } from "zustand";
-import { bridge } from "#renderer/app/bridge.ts";
-import { logger } from "#renderer/app/logger.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { createOwnActions } from "./actions.ts";
+import { tellMain } from "./mainPushes.ts";
 import { migrateSettings } from "./migrations.ts";
 import { notifyApiKeyChanged, scheduleEnvSave, scheduleSecretSave } from "./secretHandOff.ts";
-import type { Stored } from "./settingKinds.ts";
 import {
 	calendarValues,
 	PROMPT_KINDS,
@@ -15,11 +12,9 @@ import {
 	STORED_KEYS,
 	type StoredKey,
 	setterName,
+	storedRow,
 } from "./settingsState.ts";
 import { SETTINGS } from "./settingsTable.ts";
-
-/** A row without the type of its value, for code that treats all rows alike. */
-export const storedRow = (key: StoredKey): Stored<unknown> => SETTINGS[key];
 
 /** All values as the shared storage holds them; secrets come from the main process later. */
 function readAll(): SettingsValues {
@@ -38,16 +33,6 @@ function readAll(): SettingsValues {
 	};
 }
 
-/** Tells the main process of a value; the caller never waits, and a failure is only logged. */
-export function tellMain(key: StoredKey, state: SettingsState): void {
-	const row = storedRow(key);
-	const tell = async () => row.tellMain?.(bridge, state[key], state);
-	tell().catch((error: unknown) =>
-		logger.warn(row.failure ?? "Failed to tell a setting", { key, error: errorMessage(error) }, "settings"),
-	);
-	if (row.savesEnv) scheduleEnvSave();
-}
-
 migrateSettings(localStorage);
 
 /** This window's copy of the settings. Other windows follow through the storage that all of them share. */
@@ -60,7 +45,7 @@ export const useSettingsStore = create<SettingsState>()((set, get) => {
 		localStorage.setItem(key, row.write(value));
 		set({ [key]: value });
 		row.apply?.(value);
-		tellMain(key, get());
+		void tellMain([key], get());
 	};
 	const setters = Object.entries(SETTINGS).map(([key, row]) => {
 		if (row.kind === "stored") return [setterName(key), setStored(key as StoredKey)];

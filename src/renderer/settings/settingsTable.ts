@@ -7,16 +7,34 @@ import {
 } from "#config/providers.ts";
 import { normalizeUiLanguage } from "#locales/uiLanguages.ts";
 import { i18n } from "#renderer/app/i18n.ts";
-import { logger } from "#renderer/app/logger.ts";
 import type { GoogleCalendarAccount } from "#types/calendarAccounts.ts";
 import type { InferenceMode } from "#types/inference.ts";
-import type { WhisperVadConfig, WhisperVadSettings } from "#types/speech.ts";
+import type { WhisperVadConfig } from "#types/speech.ts";
 import { clampLiveTranscriptInterval } from "#utils/settings/clampLiveTranscriptInterval.ts";
-import { clampWhisperVad } from "#utils/settings/clampWhisperVad.ts";
+import { clampWhisperVad, WHISPER_VAD_LIMITS } from "#utils/settings/clampWhisperVad.ts";
 import type { RoleKey, RolePrefix } from "#utils/settings/inferenceScopes.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
-import { choice, flag, list, number, type Secret, type Stored, secret, text } from "./settingKinds.ts";
+import {
+	type Choice,
+	choice,
+	flag,
+	list,
+	number,
+	type Secret,
+	type Stored,
+	secret,
+	text,
+} from "./settingKinds.ts";
+import {
+	dictationTarget,
+	kept,
+	meetingDetection,
+	microphone,
+	notifications,
+	voiceActivity,
+} from "./toldTogether.ts";
 
 const backup = { backup: true } as const;
 const CLOUD_AND_LOCAL = ["providers", "local", "self-hosted"] as const;
@@ -27,35 +45,30 @@ const ROLE_MODES: readonly InferenceMode[] = ["providers", "local", "self-hosted
 /** Whole numbers: what a person types is rounded, and nonsense gives the lower end. */
 const count = (initial: number, min: number, max: number) => {
 	const hold = (value: number) => Math.min(max, Math.max(min, value));
-	return number(
-		(stored) => {
-			const wanted = Number.parseInt(String(stored), 10);
-			return Number.isNaN(wanted) ? initial : hold(wanted);
-		},
-		{
-			...backup,
-			accept: (value) => (Number.isFinite(Number(value)) ? hold(Math.round(Number(value))) : min),
-		},
-	);
+	const read = (stored: unknown) => {
+		const wanted = Number.parseInt(String(stored), 10);
+		return Number.isNaN(wanted) ? initial : hold(wanted);
+	};
+	const accept = (value: number) => (Number.isFinite(Number(value)) ? hold(Math.round(Number(value))) : min);
+	return { ...number(read, { ...backup, accept }), min, max };
 };
 
+const CHUNK_SECONDS = { min: 30, max: 300 };
 const clampChunkSeconds = (seconds: unknown): number => {
-	if (seconds === undefined) return 30;
+	const { min, max } = CHUNK_SECONDS;
+	if (seconds === undefined) return min;
 	const wanted = Number(seconds);
-	return Number.isFinite(wanted) ? Math.min(300, Math.max(30, Math.round(wanted))) : 90;
+	return Number.isFinite(wanted) ? Math.min(max, Math.max(min, Math.round(wanted))) : 90;
 };
 const readIdleTimeout = (stored: unknown): number => {
 	const wanted = stored === undefined || stored === "" ? Number.NaN : Number(stored);
 	return Number.isFinite(wanted) ? wanted : 1_800_000;
 };
 
-const vad = (field: keyof WhisperVadConfig) =>
-	number((value) => clampWhisperVad(field, value), {
-		...backup,
-		tellMain: (bridge, value) => bridge.setWhisperVadConfig({ [field]: value }),
-	});
-const silero = (field: keyof WhisperVadSettings) =>
-	flag(true, { ...backup, tellMain: (bridge, isOn) => bridge.setWhisperVadConfig({ [field]: isOn }) });
+const vad = (field: keyof WhisperVadConfig) => {
+	const { min, max } = WHISPER_VAD_LIMITS[field];
+	return { ...number((value) => clampWhisperVad(field, value), { ...backup, ...voiceActivity }), min, max };
+};
 /** Kept in the configuration file, beside the keys that belong to it. */
 const inEnv = (initial: string, tellMain: Stored<string>["tellMain"]) =>
 	text(initial, { savesEnv: true, tellMain });
@@ -77,7 +90,7 @@ type RoleSettings<P extends RolePrefix> = Record<
 	RoleKey<P, "provider" | "model" | "cloudMode" | "cloudBaseUrl" | "remoteUrl">,
 	Stored<string>
 > &
-	Record<RoleKey<P, "mode">, Stored<InferenceMode>> &
+	Record<RoleKey<P, "mode">, Choice<InferenceMode>> &
 	Record<RoleKey<P, "disableThinking">, Stored<boolean>> &
 	Record<RoleKey<P, "customApiKey">, Secret>;
 /** The eight settings of a language model's role. `backedUp` names the fields that follow the account. */
@@ -160,9 +173,16 @@ export const SETTINGS = {
 		tellMain: (bridge, words) => bridge.setDictionary(words),
 		failure: "Failed to sync dictionary to SQLite",
 	}),
+	/** Words that the user corrects after pasting enter the dictionary. */
+	autoLearnCorrections: flag(true, {
+		isToldAtStart: true,
+		tellMain: (bridge, isOn) => bridge.setAutoLearnEnabled(isOn),
+	}),
 	removeTranscriptionLoops: flag(true, {
 		...backup,
+		isToldAtStart: true,
 		tellMain: (bridge, isOn) => bridge.setSttQualityConfig({ removeTranscriptionLoops: isOn }),
+		failure: "Failed to sync whisper VAD config",
 	}),
 
 	// Meeting and note recording
@@ -179,19 +199,23 @@ export const SETTINGS = {
 	meetingRemoteTranscriptionUrl: text(),
 	noteBatchTranscriptionEnabled: flag(true, backup),
 	meetingBatchTranscriptionEnabled: flag(true, backup),
-	batchTranscriptionChunkSeconds: number(clampChunkSeconds, backup),
+	batchTranscriptionChunkSeconds: { ...number(clampChunkSeconds, backup), ...CHUNK_SECONDS },
 	liveTranscriptIntervalSeconds: number(clampLiveTranscriptInterval, {
+		isToldAtStart: true,
 		tellMain: (bridge, seconds) => bridge.syncLiveTranscriptInterval(seconds),
+		failure: "Failed to sync live transcript interval",
 	}),
 	speakerDiarizationEnabled: flag(true, {
 		...backup,
+		isToldAtStart: true,
 		tellMain: (bridge, isOn) => bridge.setSpeakerDiarizationEnabled(isOn),
+		failure: "Failed to sync speaker diarization preference",
 	}),
 
 	// Voice activity detection
-	dictationSileroEnabled: silero("dictationSileroEnabled"),
-	noteRecordingSileroEnabled: silero("noteRecordingSileroEnabled"),
-	meetingSileroEnabled: silero("meetingSileroEnabled"),
+	dictationSileroEnabled: flag(true, { ...backup, ...voiceActivity }),
+	noteRecordingSileroEnabled: flag(true, { ...backup, ...voiceActivity }),
+	meetingSileroEnabled: flag(true, { ...backup, ...voiceActivity }),
 	whisperVadThreshold: vad("threshold"),
 	whisperVadMinSpeechDurationMs: vad("minSpeechDurationMs"),
 	whisperVadMinSilenceDurationMs: vad("minSilenceDurationMs"),
@@ -270,26 +294,19 @@ export const SETTINGS = {
 	}),
 	meetingHotkeyLayoutMode: choice(["full-width", "side-panel"], "full-width", backup),
 
-	// Microphone and feedback. The main process takes both halves of the choice together.
-	preferBuiltInMic: flag(true, {
-		...backup,
-		tellMain: (bridge, preferBuiltInMic, { selectedMicDeviceId }) =>
-			bridge.notifyMicDeviceChanged({ preferBuiltInMic, selectedMicDeviceId }),
-	}),
-	selectedMicDeviceId: text("", {
-		...backup,
-		tellMain: (bridge, selectedMicDeviceId, { preferBuiltInMic }) =>
-			bridge.notifyMicDeviceChanged({ preferBuiltInMic, selectedMicDeviceId }),
-	}),
+	// Microphone and feedback
+	preferBuiltInMic: flag(true, { ...backup, ...microphone }),
+	selectedMicDeviceId: text("", { ...backup, ...microphone }),
 	audioCuesEnabled: flag(true, backup),
 	pauseMediaOnDictation: flag(true, backup),
 
 	// Dictation output and notes
 	autoPasteEnabled: flag(true, backup),
 	keepTranscriptionInClipboard: flag(false, backup),
-	// Their setters tell more than these, which speak for values restored from the account.
+	// Their setters tell more than these, which speak at the start and for values restored from the account.
 	dictationDestination: choice(["note", "paste"], "note", {
 		...backup,
+		isToldAtStart: true,
 		tellMain: (bridge, destination) => bridge.notifyDictationDestinationChanged(destination),
 	}),
 	dictationTargetNoteId: {
@@ -298,17 +315,12 @@ export const SETTINGS = {
 		read: (stored) => (Number.isFinite(Number(stored)) && Number(stored) > 0 ? Number(stored) : null),
 		write: String,
 		accept: (noteId) => noteId,
-		tellMain: (bridge, noteId, { dictationTargetPinned: pinned }) =>
-			bridge.notifyDictationTargetChanged(noteId, { pinned }),
 		...backup,
+		...dictationTarget,
 	} satisfies Stored<number | null> as Stored<number | null>,
-	dictationTargetPinned: flag(false, {
-		...backup,
-		tellMain: (bridge, pinned, { dictationTargetNoteId }) =>
-			bridge.notifyDictationTargetChanged(dictationTargetNoteId, { pinned }),
-	}),
-	noteFilesEnabled: flag(false, backup),
-	noteFilesPath: text("", backup),
+	dictationTargetPinned: flag(false, { ...backup, ...dictationTarget }),
+	noteFilesEnabled: flag(KEPT_SETTINGS.noteFilesEnabled, { ...backup, ...kept }),
+	noteFilesPath: text(KEPT_SETTINGS.noteFilesPath, { ...backup, ...kept }),
 	autoGroupEnabled: flag(false),
 	autoGroupIdleTimeoutMs: number(readIdleTimeout),
 
@@ -322,38 +334,32 @@ export const SETTINGS = {
 
 	// Privacy and data
 	cloudBackupEnabled: flag(true),
-	dataRetentionEnabled: flag(true, {
-		...backup,
-		tellMain: (_bridge, isOn) =>
-			logger.info(
-				isOn
-					? "Data retention enabled — transcriptions and audio will be saved"
-					: "Data retention disabled — transcriptions and audio will not be saved",
-				undefined,
-				"settings",
-			),
-	}),
+	dataRetentionEnabled: flag(true, backup),
 	audioRetentionDays: number(clampAudioRetentionDays, {
 		...backup,
+		isToldAtStart: true,
 		tellMain: (bridge, days) => bridge.syncAudioRetention(days),
+		failure: "Failed to sync audio retention",
 	}),
 
 	// Notifications
-	notificationsEnabled: flag(true, backup),
-	notifyMeetingDetection: flag(true, backup),
-	notifyCalendarReminders: flag(true, backup),
-	notifyUpdates: flag(true, backup),
-	notifyBrewComplete: flag(true, backup),
-	notifyRecordingStarted: flag(true, backup),
-	speakRecordingNotice: flag(true, backup),
+	notificationsEnabled: flag(true, { ...backup, ...notifications }),
+	notifyMeetingDetection: flag(true, { ...backup, ...notifications }),
+	notifyCalendarReminders: flag(true, { ...backup, ...notifications }),
+	notifyUpdates: flag(true, { ...backup, ...notifications }),
+	notifyBrewComplete: flag(true, { ...backup, ...notifications }),
+	notifyRecordingStarted: flag(true, { ...backup, ...notifications }),
+	speakRecordingNotice: flag(true, { ...backup, ...notifications }),
 
 	// Meeting detection and calendar
-	meetingProcessDetection: flag(true, backup),
-	meetingAudioDetection: flag(true, backup),
+	meetingProcessDetection: flag(true, { ...backup, ...meetingDetection }),
+	meetingAudioDetection: flag(true, { ...backup, ...meetingDetection }),
 	gcalAccounts: list<GoogleCalendarAccount>(),
 	gcalPrimaryOnly: flag(true, {
 		...backup,
+		isToldAtStart: true,
 		tellMain: (bridge, isOn) => bridge.gcalSetPrimaryOnly(isOn),
+		failure: "Failed to sync gcal primary-only",
 	}),
 
 	// Models and presets

@@ -92,14 +92,24 @@ test("settings restored from the account reach the main process, others only thi
 	const { hydrateFromLocalStorage, getSettings, useSettingsStore } = await openTestWindow(bridge);
 	localStorage.setItem("uiLanguage", "de");
 	localStorage.setItem("notifyUpdates", "false");
+	localStorage.setItem("notifyRecordingStarted", "false");
 	localStorage.setItem("dictationTargetNoteId", "7");
 	hydrateFromLocalStorage(undefined, { isRestore: true });
 	expect(getSettings().uiLanguage).toBe("de");
 	expect(setUiLanguage).toHaveBeenCalledWith("de");
 	expect(notifyDictationTargetChanged).toHaveBeenCalledWith(7, { pinned: false });
-	expect(preferences).toHaveBeenCalledWith(
-		expect.objectContaining({ notifyUpdates: false, notifyBrewComplete: true }),
-	);
+	const others = { notifyMeetingDetection: true, notifyCalendarReminders: true, speakRecordingNotice: true };
+	expect(preferences.mock.calls).toEqual([
+		[
+			{
+				...others,
+				notificationsEnabled: true,
+				notifyUpdates: false,
+				notifyBrewComplete: true,
+				notifyRecordingStarted: false,
+			},
+		],
+	]);
 
 	const onChange = vi.fn<() => void>();
 	useSettingsStore.subscribe(onChange);

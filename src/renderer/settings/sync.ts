@@ -1,6 +1,6 @@
 import { logger } from "#renderer/app/logger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { pushChanged } from "./mainPushes.ts";
+import { tellMain } from "./mainPushes.ts";
 import { neighbours } from "./neighbours.ts";
 import { readSecrets } from "./secretHandOff.ts";
 import {
@@ -10,8 +10,9 @@ import {
 	type SettingsValues,
 	STORED_KEYS,
 	type StoredKey,
+	storedRow,
 } from "./settingsState.ts";
-import { storedRow, useSettingsStore } from "./settingsStore.ts";
+import { useSettingsStore } from "./settingsStore.ts";
 
 /** What follows the user's account. */
 export const SETTINGS_KEYS_TO_SYNC: readonly StoredKey[] = STORED_KEYS.filter((key) => storedRow(key).backup);
@@ -53,7 +54,7 @@ export function hydrateFromLocalStorage(
 	const changedKeys = Object.keys(changed) as StoredKey[];
 	if (changedKeys.length === 0) return;
 	adopt(changed as Partial<SettingsValues>);
-	if (isRestore) pushChanged(changedKeys, getState());
+	if (isRestore) void tellMain(changedKeys, getState());
 }
 
 /** Another window wrote to the shared storage. Removals are not followed. */

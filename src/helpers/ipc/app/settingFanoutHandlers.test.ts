@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
 import { pushDictationTarget, selectMicrophone, settingFanoutHandlers } from "./settingFanoutHandlers.ts";
@@ -11,6 +12,7 @@ const hub = {
 	windows: shell.windows,
 	windowManager: manager,
 	environmentManager: {} as EnvironmentManager,
+	databaseManager: {} as DatabaseManager,
 	trayManager: new Proxy({} as TrayManager, {
 		get: (_, member: string) => (value: unknown) =>
 			tray.push(`${member} ${JSON.stringify(value) ?? ""}`.trim()),

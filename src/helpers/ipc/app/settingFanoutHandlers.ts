@@ -1,7 +1,9 @@
 import type { hotkeys } from "#bridge/contract/hotkeys.ts";
+import type { keys } from "#bridge/contract/keys.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
@@ -12,6 +14,7 @@ interface FanoutNeeds {
 	windows: Pick<ShellWindows, "all">;
 	windowManager: WindowManager;
 	environmentManager: EnvironmentManager;
+	databaseManager: Pick<DatabaseManager, "setKeptSettings">;
 	trayManager: TrayManager;
 }
 
@@ -68,6 +71,8 @@ export function pushDictationTarget(
 export const settingFanoutHandlers = (hub: FanoutNeeds) => {
 	const { windowManager, environmentManager } = hub;
 	return {
+		syncKeptSettings: (settings) => hub.databaseManager.setKeptSettings(settings),
+
 		notifyFloatingIconAutoHideChanged: (enabled) => {
 			windowManager.setFloatingIconAutoHide(enabled);
 			environmentManager.saveFloatingIconAutoHide(enabled);
@@ -113,5 +118,5 @@ export const settingFanoutHandlers = (hub: FanoutNeeds) => {
 				page,
 			);
 		}),
-	} satisfies Partial<HandlersOf<typeof hotkeys>>;
+	} satisfies Partial<HandlersOf<typeof hotkeys> & HandlersOf<typeof keys>>;
 };

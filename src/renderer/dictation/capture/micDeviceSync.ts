@@ -1,15 +1,12 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { onSettingsReady } from "#renderer/settings/neighbours.ts";
-import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { isBuiltInMicrophone } from "#utils/dictation/builtInMicrophone.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 /** Only a window can list the microphones: the tray offers what this tells. */
 export function startMicDeviceSync(): void {
 	onSettingsReady("Telling the tray of the microphones", async () => {
-		const { preferBuiltInMic, selectedMicDeviceId } = getSettings();
-		bridge.notifyMicDeviceChanged({ preferBuiltInMic, selectedMicDeviceId });
 		const devices = navigator.mediaDevices;
 		if (!devices?.enumerateDevices) return;
 		devices.addEventListener("devicechange", () =>

@@ -1,0 +1,20 @@
+/**
+ * What the main process knows of the windows' settings while none is open: `databaseManager.getKeptSettings()`. Each
+ * value here is the setting's initial one and holds until the first window has told another.
+ */
+export const KEPT_SETTINGS = {
+	noteFilesEnabled: false,
+	/** Empty: the default folder. */
+	noteFilesPath: "",
+};
+export type KeptSettings = typeof KEPT_SETTINGS;
+
+/** Other versions may have stored less, more, or something else under a name. */
+export function readKeptSettings(stored: object | null): KeptSettings {
+	const values: Record<string, unknown> = { ...stored };
+	const entries = Object.entries(KEPT_SETTINGS).map(([name, initial]) => {
+		const value = values[name];
+		return [name, typeof value === typeof initial ? value : initial];
+	});
+	return Object.fromEntries(entries) as KeptSettings;
+}
