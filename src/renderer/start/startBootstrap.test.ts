@@ -9,12 +9,12 @@ import {
 import { accountSteps, catalogueSteps } from "./startupSteps.ts";
 
 beforeEach(() => {
+	catalogueSteps.length = 0;
 	localStorage.clear();
 	vi.useFakeTimers();
 });
 afterEach(() => {
 	vi.useRealTimers();
-	catalogueSteps.length = 0;
 });
 
 const signedOut = { isSignedIn: false, isGracePeriodOnly: false, user: null };
