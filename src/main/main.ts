@@ -4,7 +4,6 @@ import { fileURLToPath } from "node:url";
 import { loadEnvFile } from "#helpers/app/configuration/envFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { DevServerManager } from "#helpers/app/devServerManager.ts";
-import { childEnvironment } from "#helpers/app/processes/processUtils.ts";
 import { Running } from "#helpers/app/running.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import { createShell } from "#shell/createShell.ts";
@@ -42,7 +41,6 @@ const shell = createShell({
 	},
 	...(devServer && { devServer }),
 	log: debugLogger,
-	withoutSecrets: childEnvironment,
 	exitProcess: process.exit,
 });
 debugLogger.attachShell(shell.app);

@@ -1,9 +1,9 @@
 import { linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { startProcess } from "#helpers/app/processes/processUtils.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
+import { startProcess } from "#shell/processes/startProcess.ts";
 import type { ShellApp } from "#types/shell.ts";
 import type { ReleaseChannel } from "#utils/app/releaseChannel.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";

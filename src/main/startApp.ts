@@ -28,7 +28,7 @@ const SPLASH_LEAD_MS = 1000;
 export async function startApp(start: Start): Promise<void> {
 	const { shell, made } = start;
 	const compositor = pause(shell.app.platform === "linux" ? COMPOSITOR_DELAY_MS : 0);
-	reapStaleSidecars(new SidecarPidFile(shell.app.dataPath));
+	await reapStaleSidecars(new SidecarPidFile(shell.app.dataPath));
 	setupProductionPath();
 	debugLogger.ensureFileLogging();
 	start.managers.make(made, start);

@@ -1,9 +1,7 @@
-import { execFile } from "node:child_process";
 import { resolve } from "node:path";
-import { promisify } from "node:util";
 import { resolveAppChannel } from "#helpers/app/appChannel.ts";
-import { childEnvironment } from "#helpers/app/processes/processUtils.ts";
 import { terminal } from "#helpers/app/terminal.ts";
+import { askTool, runTool } from "#shell/processes/runTool.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { configurationValue, type ReleaseChannel } from "#utils/app/releaseChannel.ts";
 
@@ -13,7 +11,6 @@ const DEFAULT_OAUTH_PROTOCOL_BY_CHANNEL: Record<ReleaseChannel, string> = {
 	development: "corvalen-dev",
 };
 const QUERY_LIMIT_MS = 3000;
-const run = promisify(execFile);
 
 /** The scheme of addresses that a browser hands back to this application. Each channel has its own. */
 export function getOAuthProtocol(env: NodeJS.ProcessEnv = process.env): string {
@@ -36,18 +33,12 @@ export async function registerCorvalenProtocol(protocol: string, app: App): Prom
 	return isRegistered;
 }
 
-async function getDefaultHtmlHandler(): Promise<string | null> {
-	return (await xdgMime("query", "default", "text/html")) || null;
-}
+const getDefaultHtmlHandler = () => xdgMime("query", "default", "text/html");
 async function restoreHtmlHandlerIfChanged(before: string): Promise<void> {
 	const now = await getDefaultHtmlHandler();
 	if (now && now !== before) await xdgMime("default", before, "text/html");
 }
 
-async function xdgMime(...args: string[]): Promise<string> {
-	try {
-		return (await run("xdg-mime", args, { env: childEnvironment(), timeout: QUERY_LIMIT_MS })).stdout.trim();
-	} catch {
-		return ""; // this desktop has no such handlers
-	}
-}
+/** Null also on a desktop without such handlers. */
+const xdgMime = (...args: string[]): Promise<string | null> =>
+	askTool(runTool, "xdg-mime", args, { timeoutMs: QUERY_LIMIT_MS });

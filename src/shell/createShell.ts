@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { Shell, ShellDialogs, ShellSession } from "#types/shell.ts";
+import { withoutSecrets } from "#utils/app/secretVariables.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { App } from "./app.ts";
 import { Browser } from "./browser/browser.ts";
@@ -40,15 +41,13 @@ export interface ShellOptions {
 	/** In development the page comes from here. */
 	devServer?: string;
 	log: Log;
-	/** What children may see of the environment: no keys of the user's accounts. */
-	withoutSecrets(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv;
 	exitProcess(code: number): void;
 }
 
 /** The desktop of the application. Parts that need the system's desktop answer properly once the app is ready. */
 export function createShell(options: ShellOptions): Shell {
 	const { platform, environment, paths, log } = options;
-	const childEnvironment = options.withoutSecrets(environment);
+	const childEnvironment = withoutSecrets(environment);
 	const commands = createCommandRunner(childEnvironment);
 	const onFault = (error: unknown) => log.error("The desktop shell failed", error);
 	const iconFile = join(paths.app, "src", "assets", "icon.png");

@@ -11,6 +11,5 @@ export const startBareShell = (folder = process.argv[2] ?? "") =>
 		packaged: false,
 		paths: { app: folder, resources: null, appData: folder, page: folder, bridge: `${folder}/bridge.js` },
 		log: silentLog,
-		withoutSecrets: (environment) => environment,
 		exitProcess: process.exit,
 	});

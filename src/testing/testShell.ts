@@ -54,7 +54,6 @@ export async function startShell({
 		packaged: false,
 		paths: { app: folder, resources: null, appData: folder, page, bridge },
 		log,
-		withoutSecrets: (environment) => environment,
 		exitProcess: exit,
 		...options,
 	});

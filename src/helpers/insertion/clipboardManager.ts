@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { AppFolders } from "#helpers/hotkeys/listeners/listenerProcess.ts";
+import { createRunTool, type RunTool } from "#shell/processes/runTool.ts";
 import type { PasteToolsResult, Platform } from "#types/platform.ts";
 import type { Outcome } from "#types/result.ts";
 import type { Shell, ShellPage } from "#types/shell.ts";
@@ -10,11 +11,11 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { BorrowedSelection } from "./borrowedSelection.ts";
 import { type DesktopClipboard, SystemClipboard, WaylandClipboard } from "./desktopClipboard.ts";
+import { Commands } from "./paste/commands.ts";
 import { LinuxPaste } from "./paste/linuxPaste.ts";
 import { MacPaste } from "./paste/macPaste.ts";
 import { PasteHelper } from "./paste/pasteHelper.ts";
 import type { Pasted, PastePlatform, Wait } from "./paste/pastePlatform.ts";
-import { Commands, createRunTool, type RunTool } from "./paste/runTool.ts";
 import { WindowsPaste } from "./paste/windowsPaste.ts";
 
 /** An application that is busy for longer has lost the text; the user's clipboard must not stay away for ever. */

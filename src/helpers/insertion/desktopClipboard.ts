@@ -1,4 +1,5 @@
-import { askTool, type Commands, type RunTool } from "#helpers/insertion/paste/runTool.ts";
+import type { Commands } from "#helpers/insertion/paste/commands.ts";
+import { askTool, type RunTool } from "#shell/processes/runTool.ts";
 import type {
 	ClipboardFormat,
 	ClipboardOwnership,
@@ -100,7 +101,11 @@ export class WaylandClipboard implements DesktopClipboard {
 		if (this._isLeftToX11("wl-copy")) return false;
 		// Without a type the tool starts another program to guess one, which takes longer than we can wait.
 		const args = [...toolSelection(selection), "--type", TEXT];
-		const run = this.run("wl-copy", args, { timeoutMs: WRITE_LIMIT_MS, input: text });
+		const run = this.run("wl-copy", args, {
+			timeoutMs: WRITE_LIMIT_MS,
+			input: text,
+			isOutputIgnored: true, // it goes on serving the text
+		});
 		return run.then(
 			({ code }) => code === 0,
 			() => false,

@@ -10,11 +10,11 @@ import {
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { createRunTool, type RunTool } from "#shell/processes/runTool.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import type { ClipboardFormat, ShellClipboard, ShellPage } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { ClipboardManager, type PasteTextOptions } from "./clipboardManager.ts";
-import { createRunTool, type RunTool } from "./paste/runTool.ts";
 
 let folder: string;
 beforeEach(() => {

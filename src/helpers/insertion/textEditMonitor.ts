@@ -1,4 +1,4 @@
-import { askTool, createRunTool, type RunTool } from "./paste/runTool.ts";
+import { askTool, type RunTool, runTool } from "#shell/processes/runTool.ts";
 
 const FIND_FRONTMOST =
 	"ObjC.import('AppKit'); $.NSWorkspace.sharedWorkspace.frontmostApplication.processIdentifier";
@@ -17,7 +17,7 @@ export class TextEditMonitor {
 
 	constructor(
 		private readonly platform: string = process.platform,
-		private readonly run: RunTool = createRunTool(process.env),
+		private readonly run: RunTool = runTool,
 	) {}
 
 	/** At the press of the hotkey, before the overlay shows. Finishes in the background; a failure forgets the last one. */

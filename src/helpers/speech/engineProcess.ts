@@ -1,8 +1,9 @@
 import type { ChildProcess } from "node:child_process";
 import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { gracefulStopProcess, startProcess } from "#helpers/app/processes/processUtils.ts";
+import { gracefulStopProcess } from "#helpers/app/processes/processUtils.ts";
 import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { startProcess } from "#shell/processes/startProcess.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 

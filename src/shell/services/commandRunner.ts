@@ -1,18 +1,14 @@
-import { spawn } from "node:child_process";
 import { closeSync, mkdtempSync, openSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { createRunTool, type ToolResult } from "#shell/processes/runTool.ts";
+import { startProcess } from "#shell/processes/startProcess.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
 
-export interface CommandResult {
-	/** Null when the program is missing or was ended from outside. */
-	code: number | null;
-	stdout: string;
-	stderr: string;
-}
-/** Starts programs of the system: never through a command shell, with the environment that children may see. */
+/** Starts programs of the system that may be missing. */
 export interface CommandRunner {
-	/** Without a limit it waits as long as it takes: a dialog stays open while the user thinks. */
-	run(program: string, args: string[], limitMs?: number): Promise<CommandResult>;
+	/** Never rejects: the code is null when the program is missing or takes too long. Without a limit it may ask the user. */
+	run(program: string, args: string[], limitMs?: number): Promise<ToolResult>;
 	/** For programs that may go on living as the opened application. Rejects with what the program said. */
 	launch(program: string, args: string[]): Promise<void>;
 }
@@ -21,31 +17,20 @@ export interface CommandRunner {
 const LAUNCH_LIMIT_MS = 5000;
 
 export function createCommandRunner(env: NodeJS.ProcessEnv): CommandRunner {
+	const run = createRunTool(env);
 	return {
-		run: (program, args, limitMs = 0) =>
-			new Promise((resolve) => {
-				const child = spawn(program, args, {
-					env,
-					timeout: limitMs,
-					stdio: ["ignore", "pipe", "pipe"],
-					windowsHide: true,
-				});
-				const output = { stdout: "", stderr: "" };
-				child.stdout.setEncoding("utf8").on("data", (text: string) => {
-					output.stdout += text;
-				});
-				child.stderr.setEncoding("utf8").on("data", (text: string) => {
-					output.stderr += text;
-				});
-				child.on("error", (error) => resolve({ code: null, ...output, stderr: error.message }));
-				child.on("close", (code) => resolve({ code, ...output }));
-			}),
+		run: (program, args, limitMs) =>
+			run(program, args, { timeoutMs: limitMs ?? null }).catch((error: unknown) => ({
+				code: null,
+				stdout: "",
+				stderr: errorMessage(error),
+			})),
 		launch: (program, args) => {
 			// A file and not a pipe: the opened application writes on after we have ended.
 			const folder = mkdtempSync(join(tmpdir(), "corvalen-launch-"));
 			const said = join(folder, "stderr");
 			const file = openSync(said, "a");
-			const child = spawn(program, args, { env, detached: true, stdio: ["ignore", "ignore", file] });
+			const child = startProcess(program, args, { env, detached: true, stdio: ["ignore", "ignore", file] });
 			closeSync(file);
 			child.unref();
 			return new Promise<void>((resolve, reject) => {

@@ -2,21 +2,17 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
+import type { ToolResult } from "#shell/processes/runTool.ts";
 import { silentLog } from "#testing/silentLog.ts";
-import type { CommandResult } from "./commandRunner.ts";
 import { createDialogs, type DialogDeps } from "./dialogs.ts";
 import { SessionBus } from "./sessionBus.ts";
 
 const home = mkdtempSync(join(tmpdir(), "corvalen-files-"));
 afterAll(() => rmSync(home, { recursive: true }));
-const MISSING: CommandResult = { code: null, stdout: "", stderr: "ENOENT" };
+const MISSING: ToolResult = { code: null, stdout: "", stderr: "ENOENT" };
 
 /** A system without a portal, on which some programs answer and windows answer with the given texts. */
-function dialogsWith(
-	programs: Record<string, CommandResult>,
-	typed: string[] | null,
-	env = { DISPLAY: ":1" },
-) {
+function dialogsWith(programs: Record<string, ToolResult>, typed: string[] | null, env = { DISPLAY: ":1" }) {
 	const calls: string[][] = [];
 	const printed: string[] = [];
 	const asked: string[] = [];
@@ -43,7 +39,7 @@ function dialogsWith(
 }
 
 const filters = [{ name: "Markdown", extensions: ["md", "txt"] }];
-test.each<[string, Record<string, CommandResult>, string | null, string[]]>([
+test.each<[string, Record<string, ToolResult>, string | null, string[]]>([
 	[
 		"zenity",
 		{ zenity: { code: 0, stdout: "/x/My notes.md\n", stderr: "" } },

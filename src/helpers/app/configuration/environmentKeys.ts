@@ -1,36 +1,11 @@
-import { KEYED_PROVIDERS, type KeyMember, type KeyVariable, PROVIDERS } from "#config/providers.ts";
+import { KEYED_PROVIDERS, type KeyMember, PROVIDERS } from "#config/providers.ts";
+import { FORMER_CLEANUP_KEY, SECRET_VARIABLES } from "#utils/app/secretVariables.ts";
 
 const PROVIDER_KEYS = KEYED_PROVIDERS.map((provider) => PROVIDERS[provider].key);
 
-/** Kept in encrypted files, in this order moved there, and never handed to child processes. */
-export const SECRET_KEYS = [
-	...PROVIDER_KEYS.map(({ variable }): KeyVariable => variable),
-	"ASSEMBLYAI_API_KEY",
-	"DEEPGRAM_API_KEY",
-	"CUSTOM_TRANSCRIPTION_API_KEY",
-	"CUSTOM_CLEANUP_API_KEY",
-	"TEXT_AGENT_CUSTOM_API_KEY",
-	"BEDROCK_ACCESS_KEY_ID",
-	"BEDROCK_SECRET_ACCESS_KEY",
-	"BEDROCK_SESSION_TOKEN",
-	"AZURE_OPENAI_API_KEY",
-	"VERTEX_API_KEY",
-	"GOOGLE_CALENDAR_CLIENT_ID",
-	"GOOGLE_CALENDAR_CLIENT_SECRET",
-	"DICTATION_AGENT_CUSTOM_API_KEY",
-	"NOTE_FORMATTING_CUSTOM_API_KEY",
-	"CHAT_AGENT_CUSTOM_API_KEY",
-] as const;
-export type SecretKey = (typeof SECRET_KEYS)[number];
-export const isSecretKey = (name: string): name is SecretKey =>
-	(SECRET_KEYS as readonly string[]).includes(name);
-
-/** The name under which `CUSTOM_CLEANUP_API_KEY` was kept before. */
-export const FORMER_CLEANUP_KEY = "CUSTOM_REASONING_API_KEY";
-
 /** What a rewrite of the `.env` file keeps, in the order of its lines. */
 export const PERSISTED_KEYS = [
-	...SECRET_KEYS,
+	...SECRET_VARIABLES,
 	"LOCAL_TRANSCRIPTION_PROVIDER",
 	"PARAKEET_MODEL",
 	"LOCAL_WHISPER_MODEL",
@@ -113,7 +88,7 @@ const choice = <T extends string>(variable: PersistedKey, first: T, ...others: T
 const activationMode = choice<"tap" | "push">("ACTIVATION_MODE", "tap", "push");
 
 /** Each row gives `EnvironmentManager` two methods, `get` and `save` before its name. */
-export const SETTINGS = {
+export const ENVIRONMENT_SETTINGS = {
 	...(Object.fromEntries(PROVIDER_KEYS.map(({ member, variable }) => [member, text(variable)])) as Record<
 		KeyMember,
 		Setting<string>
@@ -151,7 +126,7 @@ export const SETTINGS = {
 	PanelStartPosition: choice("PANEL_START_POSITION", "bottom-right", "center", "bottom-left"),
 	OverlaySize: choice("OVERLAY_SIZE", "medium", "small", "large"),
 };
-type Settings = typeof SETTINGS;
+type Settings = typeof ENVIRONMENT_SETTINGS;
 type ValueOf<S> = S extends Setting<infer T> ? T : never;
 
 export type SaveResult = { success: true } | { success: false; error: string };

@@ -4,19 +4,21 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { normalizeUiLanguage, type UiLanguage } from "#locales/uiLanguages.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { WINDOW_BUILD_PREFIX } from "#utils/app/releaseChannel.ts";
+import {
+	FORMER_CLEANUP_KEY,
+	isSecretVariable,
+	SECRET_VARIABLES,
+	type SecretVariable,
+} from "#utils/app/secretVariables.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { canBeWritten, formatEnvFile, loadEnvFile, readEnvFile } from "./envFile.ts";
 import {
-	FORMER_CLEANUP_KEY,
-	isSecretKey,
+	ENVIRONMENT_SETTINGS,
 	PERSISTED_KEYS,
 	type PersistedKey,
 	type SaveResult,
-	SECRET_KEYS,
 	SERVICE_ADDRESSES,
-	SETTINGS,
-	type SecretKey,
 	type Setting,
 	type SettingMethods,
 } from "./environmentKeys.ts";
@@ -43,7 +45,7 @@ export class EnvironmentManager extends WithSettingMethods {
 	/** Secrets have left the `.env` file. That stays true when a reset removes the sentinel. */
 	private isMigrated = false;
 	/** Secrets that lie encrypted while the keychain is locked. They are read once it is open. */
-	private readonly unread = new Set<SecretKey>();
+	private readonly unread = new Set<SecretVariable>();
 
 	constructor(
 		folders: AppFolders,
@@ -63,14 +65,14 @@ export class EnvironmentManager extends WithSettingMethods {
 	/** Once, before child processes and windows start. */
 	async init(): Promise<void> {
 		// What someone typed into the file is newer than the encrypted copy.
-		const typed = SECRET_KEYS.filter((name) => readEnvFile(this.envPath).get(name));
+		const typed = SECRET_VARIABLES.filter((name) => readEnvFile(this.envPath).get(name));
 		if (!existsSync(this.sentinel)) this._migrateToSecureStorage();
 		else if (typed.length > 0 && this.secrets.isAvailable()) {
 			for (const name of typed) rmSync(this._secretFile(name), { force: true });
 			this._rewriteOrLog();
 		}
 		this.isMigrated = existsSync(this.sentinel);
-		for (const name of SECRET_KEYS) if (!typed.includes(name)) this._loadSecretKey(name);
+		for (const name of SECRET_VARIABLES) if (!typed.includes(name)) this._loadSecretKey(name);
 	}
 
 	async saveAllKeysToEnvFile(): Promise<{ success: true; path: string }> {
@@ -120,7 +122,8 @@ export class EnvironmentManager extends WithSettingMethods {
 	}
 
 	_getKey(name: string): string {
-		if (isSecretKey(name) && this.unread.has(name) && this.secrets.isAvailable()) this._loadSecretKey(name);
+		if (isSecretVariable(name) && this.unread.has(name) && this.secrets.isAvailable())
+			this._loadSecretKey(name);
 		return this.env[name] || "";
 	}
 
@@ -128,7 +131,7 @@ export class EnvironmentManager extends WithSettingMethods {
 		if (!canBeWritten(value)) return { success: false, error: "A setting can't hold a line break" };
 		if (value) this.env[name] = value;
 		else delete this.env[name];
-		if (!isSecretKey(name)) return { success: true };
+		if (!isSecretVariable(name)) return { success: true };
 		this.unread.delete(name);
 		try {
 			const isEncrypted = value !== "" && this.secrets.isAvailable();
@@ -178,7 +181,7 @@ export class EnvironmentManager extends WithSettingMethods {
 		};
 		for (const [name, value] of Object.entries(copied)) if (value && !this.env[name]) this.env[name] = value;
 		// A rewrite of the file keeps no former name, so the value must not stand under it alone.
-		for (const { variable, former } of Object.values(SETTINGS) as Setting<unknown>[]) {
+		for (const { variable, former } of Object.values(ENVIRONMENT_SETTINGS) as Setting<unknown>[]) {
 			const value = former && this._getKey(former);
 			if (value) this.env[variable] ||= value;
 		}
@@ -188,9 +191,9 @@ export class EnvironmentManager extends WithSettingMethods {
 	private _migrateToSecureStorage(): void {
 		mkdirSync(this.secretFolder, { recursive: true });
 		delete this.env[FORMER_CLEANUP_KEY];
-		const done: SecretKey[] = [];
+		const done: SecretVariable[] = [];
 		try {
-			for (const name of SECRET_KEYS.filter((key) => this.env[key])) {
+			for (const name of SECRET_VARIABLES.filter((key) => this.env[key])) {
 				this._saveVerified(name, this._getKey(name));
 				done.push(name);
 			}
@@ -204,7 +207,7 @@ export class EnvironmentManager extends WithSettingMethods {
 		this.log.info("Migrated secrets to encrypted storage", { count: done.length }, "environment");
 	}
 
-	private _loadSecretKey(name: SecretKey): void {
+	private _loadSecretKey(name: SecretVariable): void {
 		const file = this._secretFile(name);
 		this.unread.delete(name);
 		if (!existsSync(file)) return;
@@ -219,16 +222,16 @@ export class EnvironmentManager extends WithSettingMethods {
 		}
 	}
 
-	private _saveSecretKey(name: SecretKey, value: string): void {
+	private _saveSecretKey(name: SecretVariable, value: string): void {
 		mkdirSync(this.secretFolder, { recursive: true });
 		replaceFile(this._secretFile(name), this.secrets.encrypt(value));
 	}
-	private _saveVerified(name: SecretKey, value: string): void {
+	private _saveVerified(name: SecretVariable, value: string): void {
 		this._saveSecretKey(name, value);
 		const { value: readBack } = this.secrets.decrypt(readFileSync(this._secretFile(name)));
 		if (readBack !== value) throw new Error(`round-trip verification failed for ${name}`);
 	}
-	private _secretFile(name: SecretKey): string {
+	private _secretFile(name: SecretVariable): string {
 		return join(this.secretFolder, `${name}.enc`);
 	}
 
@@ -245,13 +248,13 @@ export class EnvironmentManager extends WithSettingMethods {
 	private _writeEnvFileAtomic(): void {
 		const written = PERSISTED_KEYS.map((name) => [name, this._getKey(name)] as const).filter(
 			([name, value]) =>
-				value && canBeWritten(value) && !(isSecretKey(name) && this._isKeptEncrypted(name, value)),
+				value && canBeWritten(value) && !(isSecretVariable(name) && this._isKeptEncrypted(name, value)),
 		);
 		replaceFile(this.envPath, formatEnvFile(written));
 	}
 
 	/** A secret leaves the file only when its encrypted copy exists; one that has none yet gets it here. */
-	private _isKeptEncrypted(name: SecretKey, value: string): boolean {
+	private _isKeptEncrypted(name: SecretVariable, value: string): boolean {
 		if (!(this.isMigrated || existsSync(this.sentinel)) || !this.secrets.isAvailable()) return false;
 		if (existsSync(this._secretFile(name))) return true;
 		try {
@@ -269,7 +272,7 @@ export class EnvironmentManager extends WithSettingMethods {
 	}
 }
 
-for (const [name, row] of Object.entries(SETTINGS)) {
+for (const [name, row] of Object.entries(ENVIRONMENT_SETTINGS)) {
 	const setting = row as Setting<unknown>;
 	Object.assign(EnvironmentManager.prototype, {
 		[`get${name}`](this: EnvironmentManager) {

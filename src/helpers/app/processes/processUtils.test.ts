@@ -4,10 +4,11 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { startProcess } from "#shell/processes/startProcess.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { resolveBinaryPath } from "./binaries.ts";
 import { findAvailablePort, isPortAvailable } from "./ports.ts";
-import { gracefulStopProcess, killProcessGroup, runCommand, startProcess } from "./processUtils.ts";
+import { gracefulStopProcess, killProcessGroup, runCommand } from "./processUtils.ts";
 import { chooseSafeTempDir } from "./safeTempDir.ts";
 
 /** A server in a process group of its own, as the engines run. */

@@ -1,6 +1,7 @@
-import { type ChildProcess, type SpawnOptions, spawn } from "node:child_process";
+import type { ChildProcess } from "node:child_process";
 import { once } from "node:events";
-import { FORMER_CLEANUP_KEY, SECRET_KEYS } from "#helpers/app/configuration/environmentKeys.ts";
+import { readTool, runTool } from "#shell/processes/runTool.ts";
+import { hasEnded, killProcess } from "#shell/processes/startProcess.ts";
 
 export const TIMEOUTS = {
 	QUICK_CHECK: 5000,
@@ -13,35 +14,6 @@ export const TIMEOUTS = {
 const GRACEFUL_STOP_TIMEOUT_MS = 5000;
 const FORCED_KILL_DELAY_MS = 5000;
 const SAFE_SHELL_COMMANDS: ReadonlySet<string> = new Set(["brew", "apt", "yum", "pacman"]);
-
-/** The environment of a child process: everything but the user's keys, which no engine, tool or browser needs. */
-export function childEnvironment(env: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv {
-	const kept = { ...env };
-	for (const name of [...SECRET_KEYS, FORMER_CLEANUP_KEY]) delete kept[name];
-	return kept;
-}
-
-/** The one way to start another program. */
-export const startProcess = (
-	command: string,
-	args: readonly string[],
-	options: SpawnOptions = {},
-): ChildProcess => spawn(command, args, { ...options, env: childEnvironment(options.env) });
-
-const hasEnded = (child: ChildProcess) => child.exitCode !== null || child.signalCode !== null;
-
-export function killProcess(child: ChildProcess | null, signal: NodeJS.Signals = "SIGTERM"): void {
-	if (!child || hasEnded(child)) return;
-	if (process.platform === "win32" && signal === "SIGKILL") {
-		const taskkill = startProcess("taskkill", ["/pid", String(child.pid), "/f", "/t"], {
-			stdio: "ignore",
-			windowsHide: true,
-		});
-		taskkill.on("error", () => {}); // nothing else could end it either
-		return;
-	}
-	child.kill(signal);
-}
 
 /** Reaches grandchildren too, where the child was started as the leader of its group (`detached`). */
 export function killProcessGroup(child: ChildProcess | null, signal: NodeJS.Signals = "SIGTERM"): void {
@@ -88,25 +60,7 @@ export async function runCommand(
 	if (args.some((argument) => /[;&|`$<>\p{Cc}]/u.test(argument))) {
 		throw new Error("Command arguments contain potentially dangerous characters");
 	}
-	return new Promise((resolve, reject) => {
-		const child = startProcess(command, args, { shell });
-		let output = "";
-		let errors = "";
-		child.stdout?.setEncoding("utf8").on("data", (text: string) => (output += text));
-		child.stderr?.setEncoding("utf8").on("data", (text: string) => (errors += text));
-		const timer = setTimeout(() => {
-			killProcess(child);
-			setTimeout(() => killProcess(child, "SIGKILL"), FORCED_KILL_DELAY_MS).unref();
-			reject(new Error(`Command timed out after ${timeout}ms`));
-		}, timeout);
-		child.on("error", (error) => {
-			clearTimeout(timer);
-			reject(error);
-		});
-		child.on("close", (code) => {
-			clearTimeout(timer);
-			if (code === 0) resolve({ success: true, output });
-			else reject(new Error(errors || `Command failed with code ${code}`));
-		});
-	});
+	const [program, given] = shell ? ["/bin/sh", ["-c", [command, ...args].join(" ")]] : [command, args];
+	const limits = { timeoutMs: timeout, graceMs: FORCED_KILL_DELAY_MS };
+	return { success: true, output: await readTool(runTool, program, given, limits) };
 }

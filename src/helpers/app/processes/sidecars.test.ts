@@ -2,8 +2,8 @@ import { once } from "node:events";
 import { existsSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
-import { killProcess, startProcess } from "./processUtils.ts";
 import { reapStaleSidecars, SidecarPidFile, SidecarRegistry } from "./sidecars.ts";
 
 let dataPath: string;
@@ -34,7 +34,7 @@ test("a leftover server is ended; a stranger that got its number is not", async 
 	const unknown = await leaveServer("onnx", "onnx");
 	pidFile.write("parakeet", 2 ** 22 + 1); // above every process number of Linux
 	const ended = once(server, "close");
-	reapStaleSidecars(pidFile, log);
+	await reapStaleSidecars(pidFile, log);
 	await ended;
 	expect(server.signalCode).toBe("SIGTERM");
 	expect(log.warn.mock.calls).toEqual([["Reaping stale sidecar", { name: "whisper", pid: server.pid }]]);

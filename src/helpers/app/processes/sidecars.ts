@@ -1,10 +1,10 @@
-import { execFileSync } from "node:child_process";
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { askTool, runTool } from "#shell/processes/runTool.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { childEnvironment } from "./processUtils.ts";
+import { TIMEOUTS } from "./processUtils.ts";
 
 const SHUTDOWN_DEADLINE_MS = 8000;
 
@@ -73,14 +73,13 @@ export class SidecarPidFile {
 }
 
 /** Ends servers of an earlier run. The first thing at start-up, before anything binds their ports. */
-export function reapStaleSidecars(
+export async function reapStaleSidecars(
 	pidFile: SidecarPidFile,
 	log: Pick<Log, "warn"> = debugLogger,
-	readCommandLine: (pid: number) => string = commandLineOf,
-): void {
+): Promise<void> {
 	for (const { name, pid } of pidFile.readAll()) {
 		const expected = EXPECTED_BINARY_FRAGMENTS.get(name);
-		if (expected && isAlive(pid) && readCommandLine(pid).includes(expected)) {
+		if (expected && isAlive(pid) && (await commandLineOf(pid)).includes(expected)) {
 			log.warn("Reaping stale sidecar", { name, pid });
 			try {
 				process.kill(pid);
@@ -101,20 +100,11 @@ function isAlive(pid: number): boolean {
 	}
 }
 
-function commandLineOf(pid: number): string {
-	const ask = (tool: string, args: string[]) =>
-		execFileSync(tool, args, {
-			encoding: "utf8",
-			env: childEnvironment(),
-			stdio: ["ignore", "pipe", "ignore"],
-			windowsHide: true,
-		});
-	try {
-		if (process.platform !== "win32") return ask("ps", ["-p", String(pid), "-o", "command="]).trim();
-		return /^"([^"]*)"/.exec(ask("tasklist", ["/FI", `PID eq ${pid}`, "/FO", "CSV", "/NH"]))?.[1] ?? "";
-	} catch {
-		return "";
-	}
+async function commandLineOf(pid: number): Promise<string> {
+	const ask = async (tool: string, args: string[]) =>
+		(await askTool(runTool, tool, args, { timeoutMs: TIMEOUTS.QUICK_CHECK })) ?? "";
+	if (process.platform !== "win32") return ask("ps", ["-p", String(pid), "-o", "command="]);
+	return /^"([^"]*)"/.exec(await ask("tasklist", ["/FI", `PID eq ${pid}`, "/FO", "CSV", "/NH"]))?.[1] ?? "";
 }
 
 /** The servers that must be stopped before the application ends. */

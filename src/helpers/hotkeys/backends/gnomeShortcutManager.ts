@@ -1,9 +1,9 @@
 import { type BusSlot, ToggleBusService, toggleCommand } from "#helpers/hotkeys/toggleBusService.ts";
+import { createRunTool, readTool } from "#shell/processes/runTool.ts";
 import type { HotkeySlot, HotkeyString } from "#types/hotkeys.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { BindAnswer, HotkeyBackend } from "./hotkeyBackend.ts";
-import { type Tool, tool } from "./runTool.ts";
 
 const TIMEOUT_MS = 5000;
 const LIST = ["org.gnome.settings-daemon.plugins.media-keys", "custom-keybindings"] as const;
@@ -91,14 +91,15 @@ export class GnomeShortcutManager implements HotkeyBackend {
 	readonly yieldsToCapture = true;
 	private readonly registeredSlots = new Set<BusSlot>();
 	private readonly service: ToggleBusService;
-	private readonly gsettings: Tool;
+	private readonly gsettings: (...args: string[]) => Promise<string>;
 
 	constructor(
 		env: NodeJS.ProcessEnv,
 		private readonly log: Log,
 	) {
 		this.service = new ToggleBusService(env, log);
-		this.gsettings = tool("gsettings", env, TIMEOUT_MS);
+		const run = createRunTool(env);
+		this.gsettings = (...args) => readTool(run, "gsettings", args, { timeoutMs: TIMEOUT_MS });
 	}
 
 	init(): Promise<boolean> {

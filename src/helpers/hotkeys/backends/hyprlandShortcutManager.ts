@@ -1,9 +1,9 @@
 import { ToggleBusService, toggleCommand } from "#helpers/hotkeys/toggleBusService.ts";
+import { createRunTool, type RunTool, readTool } from "#shell/processes/runTool.ts";
 import type { HotkeySlot, HotkeyString } from "#types/hotkeys.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { HotkeyBackend } from "./hotkeyBackend.ts";
-import { type Tool, tool } from "./runTool.ts";
 
 const TIMEOUT_MS = 5000;
 const VERSION_TIMEOUT_MS = 3000;
@@ -68,19 +68,18 @@ export class HyprlandShortcutManager implements HotkeyBackend {
 	readonly yieldsToCapture = true;
 	private currentBinding: string | null = null;
 	private readonly service: ToggleBusService;
-	private readonly hyprctl: Tool;
+	private readonly run: RunTool;
 
 	constructor(
-		private readonly env: NodeJS.ProcessEnv,
+		env: NodeJS.ProcessEnv,
 		private readonly log: Log,
 	) {
 		this.service = new ToggleBusService(env, log);
-		this.hyprctl = tool("hyprctl", env, TIMEOUT_MS);
+		this.run = createRunTool(env);
 	}
 
 	async init(): Promise<boolean> {
-		const ask = tool("hyprctl", this.env, VERSION_TIMEOUT_MS);
-		return (await this._attempt(() => ask("version"))) && (await this.service.init());
+		return (await this._hyprctl(["version"], VERSION_TIMEOUT_MS)) && (await this.service.init());
 	}
 	serves(slot: HotkeySlot): boolean {
 		return slot === "dictation";
@@ -102,7 +101,7 @@ export class HyprlandShortcutManager implements HotkeyBackend {
 	async unregisterKeybinding(): Promise<boolean> {
 		const binding = this.currentBinding;
 		this.currentBinding = null; // a removal that failed isn't tried again
-		return binding === null || this._attempt(() => this.hyprctl("keyword", "unbind", binding));
+		return binding === null || this._hyprctl(["keyword", "unbind", binding]);
 	}
 
 	async close(): Promise<void> {
@@ -112,13 +111,13 @@ export class HyprlandShortcutManager implements HotkeyBackend {
 
 	private async _bind(binding: string): Promise<boolean> {
 		const line = `${binding}, exec, ${toggleCommand("dictation")}`;
-		const isBound = await this._attempt(() => this.hyprctl("keyword", "bind", line));
+		const isBound = await this._hyprctl(["keyword", "bind", line]);
 		if (isBound) this.currentBinding = binding;
 		return isBound;
 	}
-	private async _attempt(run: () => Promise<string>): Promise<boolean> {
+	private async _hyprctl(args: string[], timeoutMs = TIMEOUT_MS): Promise<boolean> {
 		try {
-			await run();
+			await readTool(this.run, "hyprctl", args, { timeoutMs });
 			return true;
 		} catch (error) {
 			this.log.warn("hyprctl failed", errorMessage(error), "hotkey");

@@ -1,7 +1,7 @@
 import { accessSync, constants, statSync } from "node:fs";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
-import { killProcess, startProcess } from "#helpers/app/processes/processUtils.ts";
+import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
 import type { ShellApp } from "#types/shell.ts";
 
 export type AppFolders = Pick<ShellApp, "appPath" | "resourcesPath">;

@@ -1,7 +1,8 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { askTool, type Commands, type RunTool } from "./runTool.ts";
+import { askTool, type RunTool } from "#shell/processes/runTool.ts";
+import type { Commands } from "./commands.ts";
 
 const MARKER = `ACTIVE_CLASS_${process.pid}`;
 const SCRIPT = `const active = workspace.activeWindow; print("${MARKER}:" + (active ? active.resourceClass : ""));\n`;

@@ -1,4 +1,5 @@
 import { constants } from "node:fs";
+import { ToolTimeout } from "#shell/processes/runTool.ts";
 import type { PasteToolsResult } from "#types/platform.ts";
 import type { LinuxPasteTarget, PasteKeys } from "#utils/insertion/linuxPasteTarget.ts";
 import {
@@ -11,11 +12,11 @@ import {
 	type UsableTools,
 } from "#utils/insertion/linuxPasteTools.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { hasAccess } from "./commands.ts";
 import { detectLinuxTarget, type TargetNeeds } from "./linuxTarget.ts";
 import type { PasteHelper } from "./pasteHelper.ts";
 import type { Pasted, PastePlatform, PasteRequest } from "./pastePlatform.ts";
 import { PortalPaste } from "./portalPaste.ts";
-import { hasAccess, ToolTimeout } from "./runTool.ts";
 import { Ydotool } from "./ydotool.ts";
 
 const TOOL_DELAY_MS = 50;

@@ -1,12 +1,13 @@
 import { readFile } from "node:fs/promises";
+import { askTool, type RunTool } from "#shell/processes/runTool.ts";
 import type { Shell } from "#types/shell.ts";
 import { chooseLinuxPasteTarget, type LinuxPasteTarget } from "#utils/insertion/linuxPasteTarget.ts";
 import type { LinuxSessionInfo } from "#utils/insertion/linuxSession.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import type { Commands } from "./commands.ts";
 import { detectKdeWindowClass } from "./kwinWindowClass.ts";
 import type { Wait } from "./pastePlatform.ts";
-import { askTool, type Commands, type RunTool } from "./runTool.ts";
 
 export interface TargetNeeds {
 	shell: Pick<Shell, "input">;

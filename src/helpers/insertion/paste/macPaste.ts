@@ -1,3 +1,4 @@
+import { type RunTool, ToolTimeout } from "#shell/processes/runTool.ts";
 import type { PasteToolsResult } from "#types/platform.ts";
 import type { ShellSystem } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -5,7 +6,6 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { PasteHelper } from "./pasteHelper.ts";
 import type { Pasted, PastePlatform, PasteRequest, Wait } from "./pastePlatform.ts";
-import { type RunTool, ToolTimeout } from "./runTool.ts";
 
 const KEYSTROKE_LIMIT_MS = 3000;
 const RETRY_DELAY_MS = 200;

@@ -1,11 +1,11 @@
 import { join } from "node:path";
 import { Message, sessionBus, Variant } from "@jellybrick/dbus-next";
 import { expect, test } from "vitest";
+import { createRunTool } from "#shell/processes/runTool.ts";
 import { compileHelper } from "#testing/compileHelper.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { startDesktop } from "#testing/testDesktop.ts";
 import { PortalPaste } from "./portalPaste.ts";
-import { createRunTool } from "./runTool.ts";
 
 type Options = Record<string, Variant>;
 const [ACCEPTED, DENIED] = [0, 1];

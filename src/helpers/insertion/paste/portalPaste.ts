@@ -3,9 +3,9 @@ import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { replaceFile } from "#helpers/app/configuration/replaceFile.ts";
+import type { RunTool } from "#shell/processes/runTool.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import type { RunTool } from "./runTool.ts";
 
 const MAX_PORTAL_RETRIES = 3;
 /** The desktop may be asking the user. */

@@ -1,9 +1,9 @@
+import { type RunTool, ToolTimeout } from "#shell/processes/runTool.ts";
 import type { PasteToolsResult } from "#types/platform.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { PasteHelper } from "./pasteHelper.ts";
 import type { Pasted, PastePlatform, Wait } from "./pastePlatform.ts";
-import { type RunTool, ToolTimeout } from "./runTool.ts";
 
 const HELPER_DELAY_MS = 10;
 const HELPER_LIMIT_MS = 2000;

@@ -1,6 +1,7 @@
 import { type Stats, statSync } from "node:fs";
+import type { RunTool } from "#shell/processes/runTool.ts";
 import type { Log } from "#utils/lib/log.ts";
-import type { Commands, RunTool } from "./runTool.ts";
+import type { Commands } from "./commands.ts";
 
 interface YdotoolNeeds {
 	env: NodeJS.ProcessEnv;

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { RELEASES } from "#config/releases.ts";
 import { resolveAppChannel } from "#helpers/app/appChannel.ts";
-import { createRunTool, type RunTool } from "#helpers/insertion/paste/runTool.ts";
+import { createRunTool, type RunTool } from "#shell/processes/runTool.ts";
 import type { ShellApp } from "#types/shell.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { feedBase, feedChannel } from "#utils/windows/updateFeed.ts";

@@ -4,7 +4,7 @@ import { createWriteStream } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
-import { startProcess } from "#helpers/app/processes/processUtils.ts";
+import { startProcess } from "#shell/processes/startProcess.ts";
 import type { UpdateDownloadProgress } from "#types/updates.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
