@@ -9,8 +9,8 @@ import type {
 import type { NoteItem, TranscriptionItem, WorkspaceItem } from "#types/store.ts";
 import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
-import type { StoreContext } from "./context.ts";
 import type { MirroredPreferences } from "./preferences.ts";
+import type { StoreContext } from "./storeContext.ts";
 
 type Values = Record<string, string | number | null>;
 

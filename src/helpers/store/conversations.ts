@@ -9,7 +9,7 @@ import type {
 	NoteConversation,
 } from "#types/chat.ts";
 import type { ChatContextMessage } from "#types/store.ts";
-import { containing, type StoreContext } from "./context.ts";
+import { containing, type StoreContext } from "./storeContext.ts";
 
 export type ConversationsStore = ReturnType<typeof conversationsStore>;
 

@@ -1,6 +1,6 @@
 import type { DashboardModelUsage, DashboardRecentNote } from "#types/activity.ts";
 import type { StoreStats } from "#types/store.ts";
-import type { StoreContext } from "./context.ts";
+import type { StoreContext } from "./storeContext.ts";
 
 export type DashboardStore = ReturnType<typeof dashboardStore>;
 

@@ -17,7 +17,6 @@ import { type CalendarEventsStore, calendarEventsStore } from "./calendar/events
 import { type CataloguesStore, cataloguesStore } from "./catalogue/catalogues.ts";
 import { type ConnectionsStore, connectionsStore } from "./catalogue/connections.ts";
 import { type CloudSyncStore, cloudSyncStore } from "./cloudSync.ts";
-import { type StoreContext, type StoreLog, storeContext } from "./context.ts";
 import { type ConversationsStore, conversationsStore } from "./conversations.ts";
 import { type DashboardStore, dashboardStore } from "./dashboard.ts";
 import { type DictionaryStore, dictionaryStore } from "./dictionary.ts";
@@ -31,6 +30,7 @@ import { type JobsStore, jobsStore } from "./recordings/jobs.ts";
 import { type RecordingMovesStore, recordingMovesStore } from "./recordings/recordingMoves.ts";
 import { type TranscriptionsStore, transcriptionsStore } from "./recordings/transcriptions.ts";
 import { migrate } from "./schema/migrate.ts";
+import { type StoreContext, type StoreLog, storeContext } from "./storeContext.ts";
 
 interface StoreOptions {
 	/** The database file, or ":memory:". */

@@ -3,7 +3,7 @@ import type { Flag } from "#types/store.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { type KeptSettings, readKeptSettings } from "#utils/settings/keptSettings.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
-import type { StoreContext } from "./context.ts";
+import type { StoreContext } from "./storeContext.ts";
 
 interface BrewContextDefaults {
 	brewContextIncludePriorBrews: boolean;

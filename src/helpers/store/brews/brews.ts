@@ -1,6 +1,6 @@
-import type { StoreContext } from "#helpers/store/context.ts";
 import type { NotesStore } from "#helpers/store/notes/notes.ts";
 import { BREWS_COPIED_MARKER } from "#helpers/store/schema/migrate.ts";
+import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { Failure } from "#types/result.ts";
 import type { NoteBrew, NoteItem } from "#types/store.ts";
 import type { BrewCreateResult, NoteRepairPreview, NoteRepairResult } from "#types/storeResults.ts";

@@ -1,4 +1,4 @@
-import type { StoreContext } from "#helpers/store/context.ts";
+import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { ActionItem, VeskTaskMutationResult } from "#types/store.ts";
 import type { ActionDeleteResult, ActionUpdates, DefaultActionResult } from "#types/storeResults.ts";
 import {

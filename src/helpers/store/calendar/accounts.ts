@@ -1,4 +1,4 @@
-import { IN_LIST, type StoreContext } from "#helpers/store/context.ts";
+import { IN_LIST, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { CalendarProvider, GoogleCalendarTokenRow } from "#types/calendar.ts";
 
 export interface CalendarSecrets {

@@ -1,4 +1,4 @@
-import { containing, type StoreContext } from "#helpers/store/context.ts";
+import { containing, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { Contact } from "#types/calendar.ts";
 
 export type ContactsStore = ReturnType<typeof contactsStore>;

@@ -1,4 +1,4 @@
-import { IN_LIST, type StoreContext } from "#helpers/store/context.ts";
+import { IN_LIST, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { CalendarEvent, GoogleCalendar } from "#types/calendar.ts";
 import type { NoteItem } from "#types/store.ts";
 

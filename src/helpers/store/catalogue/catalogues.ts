@@ -1,4 +1,4 @@
-import type { StoreContext } from "#helpers/store/context.ts";
+import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type {
 	CloudModelCatalogRow,
 	CloudModelRow,

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { StoreContext } from "#helpers/store/context.ts";
+import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { Saved } from "#types/result.ts";
 import type { WorkspaceItem } from "#types/store.ts";
 import type { FolderNoteCount } from "#types/storeResults.ts";

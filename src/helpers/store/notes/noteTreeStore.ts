@@ -1,4 +1,4 @@
-import type { StoreContext } from "#helpers/store/context.ts";
+import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { NoteItem } from "#types/store.ts";
 import type { NestResult, SubnoteInput } from "#types/storeResults.ts";
 import { canCreateChild, canNest, type TreeNote } from "#utils/notes/noteTree.ts";

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { bindable, type StoreContext } from "#helpers/store/context.ts";
 import type { MirroredPreferences } from "#helpers/store/preferences.ts";
+import { bindable, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { NoteItem, NoteType } from "#types/store.ts";
 import type { NoteDeleteResult, NoteUpdateResult } from "#types/storeResults.ts";
 import type { StoredSegment } from "#types/transcript.ts";

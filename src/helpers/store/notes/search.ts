@@ -1,4 +1,4 @@
-import type { StoreContext } from "#helpers/store/context.ts";
+import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 

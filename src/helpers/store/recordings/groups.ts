@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { bindable, IN_LIST, idList, type StoreContext } from "#helpers/store/context.ts";
+import { bindable, IN_LIST, idList, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { Saved } from "#types/result.ts";
 import type { TranscriptionGroup, TranscriptionItem } from "#types/store.ts";
 import type { GroupUpdates, GroupWithTranscriptions, StoredGroup } from "#types/storeResults.ts";

@@ -1,4 +1,4 @@
-import type { StoreContext } from "#helpers/store/context.ts";
+import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { TranscriptionJob, TranscriptionJobEngine, TranscriptionJobKind } from "#types/store.ts";
 
 /** How often a job that a start found unfinished is tried again. */

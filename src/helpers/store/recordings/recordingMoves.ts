@@ -1,6 +1,6 @@
-import type { StoreContext } from "#helpers/store/context.ts";
 import type { NotesStore } from "#helpers/store/notes/notes.ts";
 import type { SpeakerNamesStore } from "#helpers/store/notes/speakerNames.ts";
+import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
 import type { MoveTranscriptionResult, NoteUpdateResult } from "#types/storeResults.ts";
 import {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { IN_LIST, idList, type StoreContext } from "#helpers/store/context.ts";
+import { IN_LIST, idList, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { TranscriptionItem, TranscriptionStatus } from "#types/store.ts";
 import type {
 	PendingTranscriptionOptions,

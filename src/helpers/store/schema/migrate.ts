@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { Database } from "better-sqlite3";
-import type { StoreLog } from "#helpers/store/context.ts";
+import type { StoreLog } from "#helpers/store/storeContext.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { createIndexes, createSearchIndex, createTables } from "./createSchema.ts";
 import { seedFolders, seedVeskTasks } from "./seeds.ts";
