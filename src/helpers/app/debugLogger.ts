@@ -11,7 +11,6 @@ import {
 import { errorCode } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { isProductionChannel } from "./appChannel.ts";
-import { audioRecord, ffmpegRecord, processRecord } from "./diagnosticRecords.ts";
 import { terminal } from "./terminal.ts";
 
 type LogHost = Pick<ShellApp, "isReady" | "dataPath" | "appPath" | "resourcesPath" | "shellVersion">;
@@ -34,7 +33,7 @@ export class DebugLogger implements Log {
 		private readonly now: () => Date = () => new Date(),
 	) {
 		this.level = this.resolveLogLevel();
-		this.isFilePending = this.isDebugEnabled();
+		this.isFilePending = this.isEnabled();
 	}
 
 	/** The log file lies in the data folder, which only the shell knows. */
@@ -58,43 +57,6 @@ export class DebugLogger implements Log {
 	error(...values: unknown[]): void {
 		this.write("error", `ERROR: ${this.formatArgs(values)}`);
 	}
-	fatal(...values: unknown[]): void {
-		this.write("fatal", `FATAL: ${this.formatArgs(values)}`);
-	}
-	log(...values: unknown[]): void {
-		this.write("debug", this.formatArgs(values));
-	}
-
-	logReasoning(stage: string, details?: unknown): void {
-		this.debug(stage, details, "reasoning");
-	}
-	logWhisperPipeline(stage: string, details?: unknown): void {
-		this.debug(`Whisper Pipeline - ${stage}`, details, "whisper");
-	}
-	logSTTPipeline(stage: string, details?: unknown): void {
-		this.debug(`STT Pipeline - ${stage}`, details, "stt");
-	}
-	logProcessOutput(processName: string, streamName: string, data: unknown): void {
-		if (!this.isDebugEnabled()) return;
-		const text = String(data).trim();
-		if (text) this.debug(`${processName} ${streamName}`, text, "process");
-	}
-	logProcessStart(
-		command: string,
-		args: readonly string[],
-		options: Parameters<typeof processRecord>[2] = {},
-	): void {
-		if (this.isDebugEnabled())
-			this.debug("Starting process", processRecord(command, args, options), "process");
-	}
-	logAudioData(context: string, audio: unknown): void {
-		if (this.isDebugEnabled()) this.debug("Audio Data Debug", audioRecord(context, audio), "audio");
-	}
-	logFFmpegDebug(context: string, ffmpegPath: string | null, extra: Record<string, unknown> = {}): void {
-		if (!this.isDebugEnabled()) return;
-		const record = ffmpegRecord(context, ffmpegPath, extra, this.host?.resourcesPath ?? null);
-		this.debug(`FFmpeg Debug - ${context}`, record, "ffmpeg");
-	}
 
 	/** An entry of a window, unchecked as it came. */
 	logEntry(entry: Partial<LogEntry> | null | undefined): void {
@@ -111,11 +73,9 @@ export class DebugLogger implements Log {
 	getLevel(): LogLevel {
 		return this.level;
 	}
-	isDebugEnabled(): boolean {
-		return LOG_LEVELS[this.level] <= LOG_LEVELS.debug;
-	}
+	/** Whether debug logging is on. */
 	isEnabled(): boolean {
-		return this.isDebugEnabled();
+		return LOG_LEVELS[this.level] <= LOG_LEVELS.debug;
 	}
 	shouldLog(level: string): boolean {
 		return LOG_LEVELS[parseLogLevel(level) ?? "info"] >= LOG_LEVELS[this.level];
@@ -132,7 +92,7 @@ export class DebugLogger implements Log {
 		const level = this.resolveLogLevel();
 		if (level === this.level) return;
 		this.level = level;
-		if (this.isDebugEnabled()) {
+		if (this.isEnabled()) {
 			this.isFilePending = true;
 			this.ensureFileLogging();
 		}
@@ -195,13 +155,6 @@ export class DebugLogger implements Log {
 		const { name, message, stack } = value;
 		const code = errorCode(value);
 		return Object.assign({ name, message }, code && { code }, stack && { stack }, value);
-	}
-
-	close(): void {
-		if (!this.file) return;
-		this.debug("📝 Debug logger closing");
-		if (this.file) closeSync(this.file.descriptor);
-		this.file = null;
 	}
 
 	/** Written at once: the lines that matter most are the last ones before a crash. */
