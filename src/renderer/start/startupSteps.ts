@@ -1,4 +1,5 @@
 import { bridge } from "#renderer/app/bridge.ts";
+import { settle } from "#utils/lib/settle.ts";
 
 /** What a start does with a session of the user's account. */
 export const accountSteps = {
@@ -7,17 +8,18 @@ export const accountSteps = {
 	syncIntegrations: async (): Promise<unknown> => bridge.integrationsSyncCatalog(),
 };
 
-/** Small windows never need them, and the others only behind the first paint. */
-const catalogues = () => import("#renderer/catalogue/catalogueStores.ts");
-const roleModels = () => import("#renderer/catalogue/providerModelsStore.ts");
+/** Without a hosted database the built-in catalogue is all there is: nothing is loaded for it, and nothing waits. */
+async function refreshCatalogues(): Promise<void> {
+	const synced = await settle(bridge.localModelCatalogSync());
+	if (!synced.success && synced.error === "supabase-not-configured") return;
+	const { useLocalCatalogStore, useCloudCatalogStore } = await import(
+		"#renderer/catalogue/catalogueStores.ts"
+	);
+	const { useProviderModelsStore } = await import("#renderer/catalogue/providerModelsStore.ts");
+	await useLocalCatalogStore.getState().hydrate();
+	await useProviderModelsStore.getState().refresh();
+	await useCloudCatalogStore.getState().hydrate();
+}
 
-/**
- * What every start refreshes, one after another: a store is filled after the sync that feeds it, and what judges the
- * catalogues comes last. A failing step never stops a start.
- */
-export const catalogueSteps: (() => Promise<unknown>)[] = [
-	() => bridge.localModelCatalogSync(),
-	async () => (await catalogues()).useLocalCatalogStore.getState().hydrate(),
-	async () => (await roleModels()).useProviderModelsStore.getState().refresh(),
-	async () => (await catalogues()).useCloudCatalogStore.getState().hydrate(),
-];
+/** What every start refreshes, one after another; what judges the catalogues comes last. A failing step never stops a start. */
+export const catalogueSteps: (() => Promise<unknown>)[] = [refreshCatalogues];
