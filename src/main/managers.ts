@@ -56,6 +56,7 @@ import { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
 import { WindowManager } from "#helpers/windows/windowManager.ts";
+import type { DownloadJob } from "#types/downloads.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { type MadeBy, Recipe } from "./recipe.ts";
 
@@ -166,6 +167,10 @@ export const managers = new Recipe()
 	.add("folderChanges", (made) => new FolderChanges(made))
 	.add("recordingChanges", (made) => new RecordingChanges({ ...made, ...made.broadcasting }))
 
+	.add("downloadRegistry", ({ broadcasting }, { running }) => {
+		const tell = (job: DownloadJob) => broadcasting.broadcastToWindows("download-job-updated", job);
+		return running.own(new DownloadRegistry(tell), { stop: (downloads) => downloads.cancelAll() });
+	})
 	.add("sidecarPidFile", (_, { shell }) => new SidecarPidFile(shell.app.dataPath))
 	.add("ffmpeg", (_, { shell }) => new FFmpegUtils(shell.app))
 	.add("whisperManager", ({ ffmpeg, sidecarPidFile: pidFile, ...made }, { shell, running }) => {
@@ -203,11 +208,11 @@ export const managers = new Recipe()
 		(made) => new Retranscription({ ...made, broadcast: made.broadcasting.broadcastToWindows }),
 	)
 
-	.add("downloadRegistry", () => new DownloadRegistry())
-	.add("modelManager", (_, { running }) =>
-		running.own(new ModelManager(), {
+	.add("modelManager", (made, { running }) =>
+		running.own(new ModelManager(made), {
 			stopServer: ["llama", (models) => models.stopServer()],
 			wipe: {
+				Downloads: () => made.downloadRegistry.cancelAll(), // before any folder that they write to goes
 				"LLM models": async (models) => {
 					await models.stopServer();
 					await models.deleteAllModels();

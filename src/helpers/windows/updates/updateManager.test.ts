@@ -22,6 +22,7 @@ let folder: string;
 let server: Server;
 /** What the loopback server answers; anything else is missing. */
 let pages: Record<string, unknown>;
+/** The connection is lost in the middle of the next file. */
 let isCut: boolean;
 
 beforeEach(async () => {
@@ -33,6 +34,7 @@ beforeEach(async () => {
 		if (page === undefined) return response.writeHead(404).end();
 		if (typeof page !== "string") return response.end(JSON.stringify(page));
 		if (!isCut) return response.end(page);
+		isCut = false;
 		response.writeHead(200, { "content-length": page.length });
 		response.write(page.slice(0, 100_000), () => response.destroy());
 	});
@@ -87,6 +89,7 @@ test("from the offer to the running installer", async () => {
 	});
 	expect(manager.getPendingUpdateNotificationData()).toBeNull(); // the window that asked shows it
 
+	isCut = true;
 	const downloading = updates.downloadUpdate();
 	expect(await updates.downloadUpdate()).toMatchObject({ message: "Download already in progress" });
 	expect(await downloading).toMatchObject({ success: true });
@@ -105,14 +108,13 @@ test("from the offer to the running installer", async () => {
 });
 
 test.each([
-	["too small", () => Object.assign(pages, { "/Corvalen-Setup-2.0.0.exe": "#!/bin/sh" }), "incomplete"],
-	["too large", () => Object.assign(pages, { "/Corvalen-Setup-2.0.0.exe": `${INSTALLER}#` }), "too large"],
+	["too small", () => Object.assign(pages, { "/Corvalen-Setup-2.0.0.exe": "#!/bin/sh" }), "corrupted"],
+	["too large", () => Object.assign(pages, { "/Corvalen-Setup-2.0.0.exe": `${INSTALLER}#` }), "mismatch"],
 	[
 		"changed",
 		() => Object.assign(pages, { "/Corvalen-Setup-2.0.0.exe": INSTALLER.replace("exit", "evil") }),
-		"damaged",
+		"mismatch",
 	],
-	["cut", () => (isCut = true), "terminated"],
 	["missing", () => delete pages["/Corvalen-Setup-2.0.0.exe"], "404"],
 	[
 		"without a hash",
@@ -127,10 +129,9 @@ test.each([
 	spoil();
 	await expect(updates.downloadUpdate()).rejects.toThrow(message);
 	expect(heard("update-error")).toMatchObject([{ message: expect.stringContaining(message) }]);
-	expect(existsSync(join(folder, "updates"))).toBe(false);
+	expect(existsSync(downloaded())).toBe(false);
 	expect(await updates.installUpdate()).toMatchObject({ success: false });
 
-	isCut = false;
 	Object.assign(pages, good);
 	signInstallersAs("Valid", "Orvasi");
 	expect(await updates.downloadUpdate()).toMatchObject({ success: true });

@@ -1,0 +1,133 @@
+import { type FileHandle, open } from "node:fs/promises";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { errorCode } from "#utils/lib/errorMessage.ts";
+import { connectionError, DownloadError, httpError } from "./downloadError.ts";
+import { type AnswerMeaning, judgeAnswer, parseContentRange } from "./downloadResume.ts";
+import { httpGet } from "./httpGet.ts";
+
+/** Each report may travel to every window. */
+const PROGRESS_THROTTLE_MS = 100;
+const LOST_CONNECTION = ["ECONNRESET", "ERR_STREAM_PREMATURE_CLOSE"];
+
+export interface AttemptNeeds {
+	url: string;
+	partPath: string;
+	/** Of the version that the part on the disk belongs to. */
+	etag: string | null;
+	/** For the progress, while the server doesn't say. */
+	expectedSize: number;
+	signal: AbortSignal;
+	stallMs: number;
+	/** Told before a byte of another version is stored. */
+	onVersion(etag: string | null): Promise<void>;
+	onProgress(receivedBytes: number, totalBytes: number): void;
+}
+
+interface Answer {
+	response: Response;
+	meaning: AnswerMeaning;
+}
+
+/** Asks once for what is missing of a file. Completes when the part on the disk is the whole. */
+export async function downloadAttempt(needs: AttemptNeeds): Promise<void> {
+	const file = await open(needs.partPath, "a"); // whatever arrives follows what is there
+	const stop = new AbortController();
+	const signal = AbortSignal.any([needs.signal, stop.signal]);
+	try {
+		const { size } = await file.stat();
+		let answer = await ask(needs, { size, etag: needs.etag }, signal);
+		if (answer.meaning === "doesNotFit") {
+			await answer.response.body?.cancel();
+			await startOver(file, needs);
+			answer = await ask(needs, { size: 0, etag: null }, signal);
+		}
+		await store(answer, file, needs, stop);
+	} finally {
+		stop.abort(); // an answer that nobody reads would keep its connection
+		await file.close();
+	}
+}
+
+async function ask(
+	{ url }: AttemptNeeds,
+	part: { size: number; etag: string | null },
+	signal: AbortSignal,
+): Promise<Answer> {
+	const headers: Record<string, string> = {};
+	if (part.size > 0) headers.Range = `bytes=${part.size}-`;
+	// A weak tag says that two versions mean the same, not that they have the same bytes.
+	if (part.size > 0 && part.etag && !part.etag.startsWith("W/")) headers["If-Range"] = part.etag;
+	const response = await httpGet(url, { headers, signal });
+	const [etag, contentRange] = ["etag", "content-range"].map((name) => response.headers.get(name));
+	const head = { status: response.status, etag: etag ?? null, contentRange: contentRange ?? null };
+	return { response, meaning: judgeAnswer(head, part) };
+}
+
+async function startOver(file: FileHandle, { url, partPath }: AttemptNeeds): Promise<void> {
+	const message = "Remote file changed since partial was written — restarting download";
+	debugLogger.info(message, { url, partPath }, "downloads");
+	await file.truncate(0);
+}
+
+async function store(
+	{ response, meaning }: Answer,
+	file: FileHandle,
+	needs: AttemptNeeds,
+	stop: AbortController,
+): Promise<void> {
+	const { size } = await file.stat();
+	if (meaning === "isComplete") return needs.onProgress(size, size);
+	if (meaning === "isRefused" || meaning === "doesNotFit") throw httpError(response.status);
+	const encoding = response.headers.get("content-encoding") ?? "identity";
+	if (encoding !== "identity") throw new DownloadError(`The server packs the file on its way (${encoding})`);
+
+	if (meaning === "startsOver" && size > 0) await startOver(file, needs);
+	const etag = response.headers.get("etag");
+	if (etag !== needs.etag) await needs.onVersion(etag);
+
+	const startsAt = meaning === "continues" ? size : 0;
+	const length = Number(response.headers.get("content-length")) || 0;
+	const stated = parseContentRange(response.headers.get("content-range")).total;
+	const total = stated ?? (length > 0 ? startsAt + length : 0);
+	const received = await receive(response, file, { ...needs, startsAt, total }, stop);
+	// Only what the server said counts: expected sizes are estimates.
+	if (total > 0 && received < total) {
+		const message = `Download incomplete: received ${received} of ${total} bytes`;
+		throw new DownloadError(message, { code: "ERR_DOWNLOAD_INCOMPLETE" });
+	}
+}
+
+/** Answers how much of the file is there when the body ends, or the connection does. */
+async function receive(
+	response: Response,
+	file: FileHandle,
+	{ startsAt, total, ...needs }: AttemptNeeds & { startsAt: number; total: number },
+	stop: AbortController,
+): Promise<number> {
+	let received = startsAt;
+	let reportedAt = Number.NEGATIVE_INFINITY;
+	const report = () => {
+		reportedAt = performance.now();
+		needs.onProgress(received, total || needs.expectedSize);
+	};
+	const message = `Download stalled — no data received for ${needs.stallMs / 1000}s`;
+	const giveUp = () => stop.abort(new DownloadError(message, { code: "ETIMEDOUT" }));
+	let silence = setTimeout(giveUp, needs.stallMs);
+	try {
+		for await (const chunk of response.body ?? []) {
+			clearTimeout(silence); // a slow disk isn't a silent server
+			await file.appendFile(chunk);
+			received += chunk.length;
+			if (performance.now() - reportedAt >= PROGRESS_THROTTLE_MS) report();
+			silence = setTimeout(giveUp, needs.stallMs);
+		}
+	} catch (error) {
+		const reason = connectionError(error);
+		const isLost = LOST_CONNECTION.includes(errorCode(reason) ?? "");
+		if (!isLost || total === 0) throw reason;
+	} finally {
+		clearTimeout(silence);
+	}
+	report();
+	return received;
+}

@@ -1,0 +1,128 @@
+import { open, rename, rm, stat } from "node:fs/promises";
+import { setTimeout as wait } from "node:timers/promises";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { downloadAttempt } from "./downloadAttempt.ts";
+import { cancelled } from "./downloadError.ts";
+import { isRetryable, isSidecarValid, shouldDiscardPartial } from "./downloadResume.ts";
+import { claimPartial } from "./housekeeping.ts";
+import { discardPartial, partPathFor, readSidecar, sidecarPathFor, writeSidecar } from "./sidecar.ts";
+import { validateFileSize, verifyDigest, verifySha256 } from "./verifyFile.ts";
+
+const DEFAULT_MAX_RETRIES = 3;
+const MAX_BACKOFF_MS = 30_000;
+
+export interface DownloadOptions {
+	/** Total: 0 while nobody knows it. Received goes down when the file starts over. */
+	onProgress?: (receivedBytes: number, totalBytes: number) => void;
+	maxRetries?: number;
+	/** What has arrived stays for the next call. */
+	signal?: AbortSignal;
+	/** An estimate: a file may be a tenth smaller, and larger. */
+	expectedSize?: number;
+	sha256?: string | null;
+	/** Hexadecimal. */
+	sha512?: string;
+}
+export interface DownloadTiming {
+	stallMs: number;
+	wait(ms: number, signal: AbortSignal): Promise<unknown>;
+}
+const TIMING: DownloadTiming = {
+	stallMs: 30_000,
+	wait: (ms, signal) => wait(ms, undefined, { signal }),
+};
+
+/**
+ * Fetches a file, and goes on where an earlier call for the same address has ended.
+ * At `destPath` there is never anything but the whole file, after all checks.
+ */
+export async function downloadFile(
+	url: string,
+	destPath: string,
+	options: DownloadOptions = {},
+	timing = TIMING,
+): Promise<string> {
+	const partPath = partPathFor(destPath);
+	const release = await claimPartial(partPath);
+	try {
+		return await fetchInto(destPath, partPath, url, options, timing);
+	} finally {
+		release();
+	}
+}
+
+async function fetchInto(
+	destPath: string,
+	partPath: string,
+	url: string,
+	options: DownloadOptions,
+	timing: DownloadTiming,
+): Promise<string> {
+	const { maxRetries = DEFAULT_MAX_RETRIES, expectedSize = 0, sha256 = null } = options;
+	const { signal = new AbortController().signal, onProgress = () => {} } = options;
+	const log = (level: "info" | "warn" | "error", message: string, meta: object) =>
+		debugLogger[level](message, { url, ...meta }, "downloads");
+	let etag = await findVersion(partPath, { url, expectedSize });
+	const onVersion = (version: string | null) => {
+		etag = version;
+		return writeSidecar(partPath, { url, expectedSize, sha256, etag, startedAt: Date.now() });
+	};
+	await onVersion(etag);
+	log("info", "Download starting", { destPath });
+
+	for (let attempt = 0; ; attempt++) {
+		try {
+			if (attempt > 0) await timing.wait(Math.min(1000 * 2 ** (attempt - 1), MAX_BACKOFF_MS), signal);
+			signal.throwIfAborted();
+			const { stallMs } = timing;
+			const request = { url, partPath, etag, expectedSize, signal, stallMs, onVersion, onProgress };
+			await downloadAttempt(request);
+			await checkWhole(partPath, options);
+			await rename(partPath, destPath);
+			await rm(sidecarPathFor(partPath), { force: true }).catch(() => {}); // the next download replaces it
+			log("info", "Download complete", { destPath });
+			return destPath;
+		} catch (reason) {
+			const error = signal.aborted ? cancelled() : reason;
+			if (shouldDiscardPartial(error)) await discardPartial(partPath);
+			if (signal.aborted) throw error;
+			const failure = { attempt: attempt + 1, error: errorMessage(error), code: errorCode(error) };
+			if (!isRetryable(error) || attempt >= maxRetries) {
+				log("error", "Download failed", failure);
+				throw error;
+			}
+			log("warn", "Download attempt failed", failure);
+		}
+	}
+}
+
+/** The version that the part on the disk was taken from. A part that may belong to something else goes. */
+async function findVersion(
+	partPath: string,
+	target: { url: string; expectedSize: number },
+): Promise<string | null> {
+	const size = await stat(partPath).then(
+		(part) => part.size,
+		() => 0,
+	);
+	if (size === 0) return null;
+	const sidecar = await readSidecar(partPath);
+	if (isSidecarValid(sidecar, target)) return sidecar?.etag ?? null;
+	debugLogger.info("Discarding unattributable partial", { partPath, size }, "downloads");
+	await discardPartial(partPath);
+	return null;
+}
+
+async function checkWhole(partPath: string, options: DownloadOptions): Promise<void> {
+	const { expectedSize = 0, sha256, sha512, signal } = options;
+	if (expectedSize > 0) await validateFileSize(partPath, expectedSize);
+	const file = await open(partPath, "r+");
+	try {
+		await file.datasync(); // the new name could reach the disk before the bytes, and survive a power cut alone
+	} finally {
+		await file.close();
+	}
+	await verifySha256(partPath, sha256, signal);
+	if (sha512) await verifyDigest(partPath, { algorithm: "sha512", digest: sha512 }, signal);
+}

@@ -1,0 +1,29 @@
+import { mkdir } from "node:fs/promises";
+import { dirname } from "node:path";
+import { downloadFile } from "./downloadFile.ts";
+import { cleanupStaleDownloads, requireSpace } from "./housekeeping.ts";
+
+/** A model, an archive with one, or a build of an engine. */
+export interface Asset {
+	url: string;
+	path: string;
+	/** 0: not known. A file may be a tenth smaller. */
+	sizeBytes: number;
+	sha256?: string | null;
+	/** How many times its size has to be free: more for what is unpacked beside the archive. */
+	spaceFactor: number;
+	/** Of the complaint about a full disk: " to download model". */
+	purpose?: string;
+}
+
+/** Completes once the whole, checked file stands at its path. Stopped or cut off, it goes on from there the next time. */
+export async function fetchAsset(
+	{ url, path, sizeBytes, sha256, spaceFactor, purpose }: Asset,
+	onProgress: (receivedBytes: number, totalBytes: number) => void,
+	signal: AbortSignal,
+): Promise<string> {
+	await mkdir(dirname(path), { recursive: true });
+	await cleanupStaleDownloads(dirname(path)); // before its space is counted
+	if (sizeBytes > 0) await requireSpace(path, sizeBytes * spaceFactor, { purpose });
+	return downloadFile(url, path, { expectedSize: sizeBytes, sha256, signal, onProgress });
+}

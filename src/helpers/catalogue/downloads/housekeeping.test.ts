@@ -1,0 +1,62 @@
+import { mkdirSync, readdirSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import { checkDiskSpace, claimPartial, cleanupStaleDownloads, requireSpace } from "./housekeeping.ts";
+
+const DAY = 24 * 60 * 60 * 1000;
+
+test("only what nobody will finish is swept away", async () => {
+	const folder = temporaryFolder();
+	const leave = (name: string, days: number, sidecar?: string) => {
+		const path = join(folder, name);
+		if (name.startsWith("temp-")) mkdirSync(join(path, "inside"), { recursive: true });
+		else writeFileSync(path, "bytes");
+		if (sidecar !== undefined) writeFileSync(`${path}.json`, sidecar);
+		utimesSync(path, (Date.now() - days * DAY) / 1000, (Date.now() - days * DAY) / 1000);
+	};
+	leave("young.tmp", 13, "{}");
+	leave("old.tmp", 15, "{}");
+	leave("broken.tmp", 2, "{");
+	leave("alone.tmp", 0.9);
+	leave("forgotten.tmp", 1.1);
+	leave("written.tmp", 15, "{}");
+	leave("temp-extract-x", 2);
+	leave("temp-vulkan-x", 2);
+	leave("model.gguf", 100);
+	const release = await claimPartial(join(folder, "written.tmp"));
+	await cleanupStaleDownloads(folder);
+	release();
+	const kept = ["alone.tmp", "model.gguf", "temp-vulkan-x"];
+	const withSidecars = ["written.tmp", "written.tmp.json", "young.tmp", "young.tmp.json"];
+	expect(readdirSync(folder).sort()).toEqual([...kept, ...withSidecars]);
+	await cleanupStaleDownloads(join(folder, "missing"));
+});
+
+test.each([
+	["too little", 0, 3_000_000_000, { availableBytes: 3_000_000_000, only: 3000 }],
+	["room for the rest of a started download", 2_500_000_000, 1_000_000_000, null],
+	[
+		"no room for the rest either",
+		2_000_000_000,
+		1_000_000_000,
+		{ availableBytes: 3_000_000_000, only: 3000 },
+	],
+])("%s", async (_case, partBytes, freeBytes, shortage) => {
+	const file = join(temporaryFolder(), "model.gguf");
+	writeFileSync(`${file}.tmp`, "");
+	truncateSync(`${file}.tmp`, partBytes); // sparse
+	const check: typeof checkDiskSpace = async (_folder, bytes) => ({
+		ok: freeBytes >= bytes,
+		availableBytes: freeBytes,
+	});
+	const asking = requireSpace(file, 1.2 * 2_871_743_520, { check });
+	if (!shortage) return expect(asking).resolves.toBeUndefined();
+	const message = `Not enough disk space. Need ~3446MB, only ${shortage.only}MB available.`;
+	await expect(asking).rejects.toMatchObject({ message, availableBytes: shortage.availableBytes });
+});
+
+test("a disk that can't be measured refuses nothing", async () => {
+	expect(await checkDiskSpace("/nowhere", 1e18)).toMatchObject({ ok: true });
+	expect(await checkDiskSpace("/", 1e18)).toMatchObject({ ok: false, availableBytes: expect.any(Number) });
+});
