@@ -1,6 +1,6 @@
 import type { Result } from "#types/result.ts";
 import type { ShellSystem } from "#types/shell.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { debugLogger } from "./debugLogger.ts";
 import { i18nMain } from "./i18nMain.ts";
@@ -27,11 +27,8 @@ export async function openSystemSettings(
 ): Promise<Result> {
 	const url = SYSTEM_SETTINGS_URLS[platform]?.[kind];
 	if (!url) return { success: false, error: i18nMain.t(`systemSettings.${kind}`) };
-	try {
+	return attempt(log, `Failed to open ${kind} settings`, async () => {
 		await system.openExternal(url);
 		return { success: true };
-	} catch (error) {
-		log.error(`Failed to open ${kind} settings:`, error);
-		return { success: false, error: errorMessage(error) };
-	}
+	});
 }

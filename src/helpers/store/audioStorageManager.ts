@@ -54,7 +54,7 @@ export class AudioStorageManager {
 		private readonly log: Log = debugLogger,
 	) {
 		this.folder = join(dataPath, "audio");
-		this.attempt("Failed to create audio directory", undefined, () => {
+		this.orNull("Failed to create audio directory", undefined, () => {
 			mkdirSync(this.folder, { recursive: true });
 			// Left behind by a crash while they were written.
 			for (const name of readdirSync(this.folder))
@@ -82,7 +82,7 @@ export class AudioStorageManager {
 	}
 	getAudioBuffer(id: number): Uint8Array | null {
 		const path = this.getAudioPath(id);
-		return path ? this.attempt("Failed to read audio", { id }, () => readFileSync(path)) : null;
+		return path ? this.orNull("Failed to read audio", { id }, () => readFileSync(path)) : null;
 	}
 
 	/** Success also when there was nothing to delete. */
@@ -130,7 +130,7 @@ export class AudioStorageManager {
 		const left = new Set(files.filter((file) => !removed.includes(file)).map(({ id }) => id));
 		const silent = removed.map(({ id }) => id).filter((id) => !left.has(id));
 		if (silent.length > 0) {
-			this.attempt("Audio cleanup failed", undefined, () => databaseManager?.clearAudioFlags(silent));
+			this.orNull("Audio cleanup failed", undefined, () => databaseManager?.clearAudioFlags(silent));
 		}
 		const result = { deleted: removed.length, kept: files.length - expired.length };
 		this.log.info("Audio cleanup complete", { ...result, retentionDays }, "audio-storage");
@@ -147,7 +147,7 @@ export class AudioStorageManager {
 		const name = fileName(Number(id), timestamp, storedExtension(extension));
 		const path = join(this.folder, name);
 		const part = `${path}.part`;
-		const isSaved = this.attempt(failure, { id }, () => {
+		const isSaved = this.orNull(failure, { id }, () => {
 			try {
 				write(part);
 				renameSync(part, path); // a full disk leaves the recording as it was
@@ -170,7 +170,7 @@ export class AudioStorageManager {
 	}
 
 	private list(): AudioFile[] {
-		const names = this.attempt("Failed to list audio", undefined, () => readdirSync(this.folder)) ?? [];
+		const names = this.orNull("Failed to list audio", undefined, () => readdirSync(this.folder)) ?? [];
 		return names
 			.filter((name) => extensionOf(name) in MIME_BY_EXTENSION)
 			.map((name) => {
@@ -182,14 +182,14 @@ export class AudioStorageManager {
 	/** Answers the files that are gone. */
 	private remove(files: readonly AudioFile[], failure: string): AudioFile[] {
 		return files.filter((file) =>
-			this.attempt(failure, { file: file.name }, () => {
+			this.orNull(failure, { file: file.name }, () => {
 				rmSync(file.path, { force: true });
 				return true;
 			}),
 		);
 	}
 
-	private attempt<T>(failure: string, about: object | undefined, run: () => T): T | null {
+	private orNull<T>(failure: string, about: object | undefined, run: () => T): T | null {
 		try {
 			return run();
 		} catch (error) {

@@ -2,6 +2,7 @@ import { rmSync } from "node:fs";
 import BetterSqlite, { type Database } from "better-sqlite3";
 import { type NoteTreeStore, noteTreeStore } from "#helpers/store/notes/noteTreeStore.ts";
 import type { Flag } from "#types/store.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { MAX_AUDIO_RETENTION_DAYS } from "#utils/store/clampAudioRetentionDays.ts";
 import { type BrewsStore, brewsStore } from "./brews/brews.ts";
@@ -140,15 +141,10 @@ export class DatabaseManager implements MirroredPreferences {
 	/** Closes the store and deletes its file. */
 	cleanup(): void {
 		const { file, log } = this.options;
-		const attempt = (failure: string, run: () => void) => {
-			try {
-				run();
-			} catch (error) {
-				log.error(failure, { error: errorMessage(error) }, "database");
-			}
-		};
-		attempt("Error closing database", () => this.db?.close());
+		attempt(log, { failure: "Error closing database", scope: "database" }, () => this.db?.close());
 		this.db = null;
-		attempt("Error deleting database file", () => rmSync(file, { force: true }));
+		attempt(log, { failure: "Error deleting database file", scope: "database" }, () =>
+			rmSync(file, { force: true }),
+		);
 	}
 }

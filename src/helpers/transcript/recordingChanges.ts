@@ -4,7 +4,7 @@ import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts"
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TranscriptionGroup, TranscriptionItem } from "#types/store.ts";
 import type { AudioMetadata } from "#types/storeResults.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 
 interface RecordingChangesNeeds extends Broadcasting {
 	databaseManager: Pick<
@@ -79,12 +79,8 @@ export class RecordingChanges {
 	deleteAllAudio(): { deleted: number } {
 		const { databaseManager: store, audioStorageManager: audio } = this.hub;
 		const result = audio.deleteAllAudio();
-		try {
-			store.clearAudioFlagsExcept(audio.storedIds());
-		} catch (error) {
-			const details = { error: errorMessage(error) };
-			debugLogger.error("Failed to clear audio flags after delete-all", details, "audio-storage");
-		}
+		const label = { failure: "Failed to clear audio flags after delete-all", scope: "audio-storage" };
+		attempt(debugLogger, label, () => store.clearAudioFlagsExcept(audio.storedIds()));
 		return result;
 	}
 

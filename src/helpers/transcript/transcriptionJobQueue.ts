@@ -4,6 +4,7 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { JobFilter, NewJob } from "#helpers/store/recordings/jobs.ts";
 import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
 import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobEngine } from "#types/store.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
@@ -74,7 +75,7 @@ export class TranscriptionJobQueue {
 			["Released stale speaker-labeling brew holds", () => store.clearAllSpeakerReviewHolds()],
 			["Pruned old transcription job rows", () => store.pruneTranscriptionJobs()],
 		];
-		this._attempt("Failed to reset stuck transcription jobs", () => {
+		attempt(this.log, { failure: "Failed to reset stuck transcription jobs", scope }, () => {
 			for (const [message, run] of steps) {
 				const count = run();
 				if (count > 0) this.log.info(message, { count }, scope);
@@ -106,7 +107,7 @@ export class TranscriptionJobQueue {
 	drain(): void {
 		if (this.isDraining) return;
 		this.isDraining = true;
-		this._attempt("Failed to start queued transcription jobs", () => {
+		attempt(this.log, { failure: "Failed to start queued transcription jobs", scope }, () => {
 			for (const engine of ["local", "cloud"] as const) {
 				while (this._countRunning(engine) < SLOTS[engine]) {
 					const job = this.needs.databaseManager.claimNextTranscriptionJob(engine);
@@ -162,7 +163,7 @@ export class TranscriptionJobQueue {
 		if (!Number.isFinite(current) || !Number.isFinite(total) || total <= 0) return;
 		const progress_total = Math.round(total);
 		const progress_current = Math.min(progress_total, Math.max(0, Math.round(current)));
-		this._attempt("Failed to record transcription job progress", () => {
+		attempt(this.log, { failure: "Failed to record transcription job progress", scope }, () => {
 			const progress = { progress_current, progress_total };
 			this._emit(this.needs.databaseManager.updateTranscriptionJob(jobId, progress));
 		});
@@ -218,16 +219,9 @@ export class TranscriptionJobQueue {
 
 	private _emit(job: TranscriptionJob | null): void {
 		if (!job) return;
-		this._attempt("Failed to broadcast transcription job update", () =>
+		attempt(this.log, { failure: "Failed to broadcast transcription job update", scope }, () =>
 			this.needs.broadcast("transcription-job-updated", job),
 		);
-	}
-	private _attempt(failure: string, run: () => void): void {
-		try {
-			run();
-		} catch (error) {
-			this.log.error(failure, { error: errorMessage(error) }, scope);
-		}
 	}
 }
 

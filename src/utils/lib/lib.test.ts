@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { attempt } from "./attempt.ts";
 import { Disposables } from "./disposables.ts";
 import { inBackground } from "./inBackground.ts";
 import { settle } from "./settle.ts";
@@ -34,4 +35,16 @@ test("a rejected request becomes an answer with message and code", async () => {
 	const refused = Promise.reject(Object.assign(new Error("not yours"), { code: "EACCES" }));
 	expect(await settle(refused)).toEqual({ success: false, error: "not yours", code: "EACCES" });
 	expect(await settle(Promise.reject(new Error("gone")))).toEqual({ success: false, error: "gone" });
+});
+
+test.each([
+	["thrown", () => Promise.resolve(JSON.parse("{"))],
+	["rejected", async () => Promise.reject(new SyntaxError("no JSON"))],
+])("work that failed answers that, and the log says what it was about: %s", async (_case, run) => {
+	const error = vi.fn<(message: string, meta?: unknown, scope?: string) => void>();
+	const label = { failure: "Can't read the note", scope: "notes", about: { id: 4 } };
+	const answer = { success: false, error: expect.stringContaining("JSON") };
+	expect(await attempt({ error }, label, run)).toEqual(answer);
+	expect(error.mock.calls).toEqual([["Can't read the note", { id: 4, error: answer.error }, "notes"]]);
+	expect(attempt({ error }, "Can't read the note", () => "text")).toBe("text");
 });

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { isProductionChannel } from "#helpers/app/appChannel.ts";
 import type { DebugLogger } from "#helpers/app/debugLogger.ts";
 import type { Result } from "#types/result.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { setLogLevelLine } from "./envFile.ts";
 import { replaceFile } from "./replaceFile.ts";
 
@@ -17,14 +17,11 @@ export function setDebugLogging(
 	if (enabled && isProductionChannel(env)) {
 		return { success: false, error: "Debug logging is unavailable in production builds." };
 	}
-	try {
+	return attempt(logger, "Failed to set debug logging", () => {
 		const path = join(dataPath, ".env");
 		replaceFile(path, setLogLevelLine(existsSync(path) ? readFileSync(path, "utf8") : "", enabled));
-	} catch (error) {
-		logger.error("Failed to set debug logging:", error);
-		return { success: false, error: errorMessage(error) };
-	}
-	env.CORVALEN_LOG_LEVEL = enabled ? "debug" : "info";
-	logger.refreshLogLevel();
-	return { success: true, enabled: logger.isEnabled(), logPath: logger.getLogPath() };
+		env.CORVALEN_LOG_LEVEL = enabled ? "debug" : "info";
+		logger.refreshLogLevel();
+		return { success: true as const, enabled: logger.isEnabled(), logPath: logger.getLogPath() };
+	});
 }

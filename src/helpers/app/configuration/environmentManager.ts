@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { normalizeUiLanguage, type UiLanguage } from "#locales/uiLanguages.ts";
+import type { Failure } from "#types/result.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { WINDOW_BUILD_PREFIX } from "#utils/app/releaseChannel.ts";
 import {
@@ -10,6 +11,7 @@ import {
 	SECRET_VARIABLES,
 	type SecretVariable,
 } from "#utils/app/secretVariables.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { canBeWritten, formatEnvFile, loadEnvFile, readEnvFile } from "./envFile.ts";
@@ -133,34 +135,21 @@ export class EnvironmentManager extends WithSettingMethods {
 		else delete this.env[name];
 		if (!isSecretVariable(name)) return { success: true };
 		this.unread.delete(name);
-		try {
+		const label = { failure: "Failed to persist encrypted secret", scope: "environment", about: { name } };
+		return attempt(this.log, label, () => {
 			const isEncrypted = value !== "" && this.secrets.isAvailable();
 			if (isEncrypted) this._saveSecretKey(name, value);
 			else rmSync(this._secretFile(name), { force: true });
 			// The file wins at the next start, so it must not keep the older value.
 			const isInClear = value !== "" && !isEncrypted;
 			if (isInClear || readEnvFile(this.envPath).has(name)) this._writeEnvFileAtomic();
-			return { success: true };
-		} catch (error) {
-			this.log.error(
-				"Failed to persist encrypted secret",
-				{ name, error: errorMessage(error) },
-				"environment",
-			);
-			return { success: false, error: errorMessage(error) };
-		}
+			return { success: true as const };
+		});
 	}
 
 	_saveAndWrite(name: PersistedKey, value: string): SaveResult {
 		const saved = this._saveKey(name, value);
-		if (!saved.success) return saved;
-		try {
-			this._writeEnvFileAtomic();
-			return saved;
-		} catch (error) {
-			this.log.error("Settings could not be written", errorMessage(error), "environment");
-			return { success: false, error: errorMessage(error) };
-		}
+		return saved.success ? (this._rewriteOrLog() ?? saved) : saved;
 	}
 
 	private _load({ appPath, resourcesPath }: AppFolders): void {
@@ -235,13 +224,10 @@ export class EnvironmentManager extends WithSettingMethods {
 		return join(this.secretFolder, `${name}.enc`);
 	}
 
-	/** For changes that nobody waits for. On a full disk the old file still holds everything, and the start goes on. */
-	private _rewriteOrLog(): void {
-		try {
-			this._writeEnvFileAtomic();
-		} catch (error) {
-			this.log.error("Settings could not be written", errorMessage(error), "environment");
-		}
+	/** On a full disk the old file still holds everything. Answers the failure, if there was one. */
+	private _rewriteOrLog(): Failure | void {
+		const label = { failure: "Settings could not be written", scope: "environment" };
+		return attempt(this.log, label, () => this._writeEnvFileAtomic());
 	}
 
 	/** Keeps nothing of the old file but what the environment holds under a persisted name. */

@@ -111,7 +111,7 @@ export class GnomeShortcutManager implements HotkeyBackend {
 	}
 
 	registerKeybinding(hotkey: HotkeyString, slot: HotkeySlot, onPress: () => void): Promise<BindAnswer> {
-		return this._attempt("bind", slot, async () => {
+		return this._orFalse("bind", slot, async () => {
 			const shortcut = convertToGnomeFormat(hotkey);
 			if (!shortcut || !isBusSlot(slot)) return false;
 			const { path, name } = SLOTS[slot];
@@ -133,7 +133,7 @@ export class GnomeShortcutManager implements HotkeyBackend {
 	}
 
 	unregisterKeybinding(slot: HotkeySlot): Promise<boolean> {
-		return this._attempt("unbind", slot, async () => {
+		return this._orFalse("unbind", slot, async () => {
 			if (!isBusSlot(slot)) return false;
 			const { path } = SLOTS[slot];
 			const paths = await this._listPaths();
@@ -179,7 +179,7 @@ export class GnomeShortcutManager implements HotkeyBackend {
 		await this.gsettings("set", `${BINDING_SCHEMA}:${path}`, key, `'${value}'`);
 	}
 
-	private async _attempt<T>(what: string, slot: HotkeySlot, work: () => Promise<T>): Promise<T | false> {
+	private async _orFalse<T>(what: string, slot: HotkeySlot, work: () => Promise<T>): Promise<T | false> {
 		try {
 			return await work();
 		} catch (error) {

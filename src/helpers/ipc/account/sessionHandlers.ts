@@ -3,7 +3,7 @@ import type { HandlersOf } from "#bridge/define.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { ShellSession } from "#types/shell.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 
 export interface SessionNeeds {
 	tokenStore: Pick<TokenStore, "get" | "set" | "clear">;
@@ -18,16 +18,12 @@ export const sessionHandlers = ({ tokenStore, session }: SessionNeeds) =>
 			if (token && typeof token === "string") tokenStore.set(token);
 			else debugLogger.debug("auth-set-token ignored: empty or non-string token", typeof token);
 		},
-		authClearSession: async () => {
-			try {
+		authClearSession: () =>
+			attempt(debugLogger, "Failed to clear auth session", async () => {
 				tokenStore.clear();
 				await session.clearCookies();
 				return { success: true };
-			} catch (error) {
-				debugLogger.error("Failed to clear auth session:", error);
-				return { success: false, error: errorMessage(error) };
-			}
-		},
+			}),
 
 		/** Without the address of a cloud service nothing is offered. */
 		getNoteRecordingConfig: () => ({ success: true, providers: [] }),

@@ -2,7 +2,7 @@ import type { hotkeys } from "#bridge/contract/hotkeys.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { ShellApp } from "#types/shell.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 
 /** Start at login, which stands beside the hotkeys in the contract. */
 export const autoStartHandlers = ({ app }: { app: Pick<ShellApp, "opensAtLogin" | "setLogin"> }) =>
@@ -15,14 +15,10 @@ export const autoStartHandlers = ({ app }: { app: Pick<ShellApp, "opensAtLogin" 
 				return false;
 			}
 		},
-		setAutoStartEnabled: (enabled) => {
-			try {
+		setAutoStartEnabled: (enabled) =>
+			attempt(debugLogger, "Error setting auto-start", () => {
 				app.setLogin({ open: enabled, hidden: true });
 				debugLogger.debug("Auto-start setting updated", { enabled });
-				return { success: true };
-			} catch (error) {
-				debugLogger.error("Error setting auto-start:", error);
-				return { success: false, error: errorMessage(error) };
-			}
-		},
+				return { success: true as const };
+			}),
 	}) satisfies Partial<HandlersOf<typeof hotkeys>>;

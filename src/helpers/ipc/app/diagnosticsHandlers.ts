@@ -8,7 +8,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { openSystemSettings } from "#helpers/app/systemSettings.ts";
 import type { Result } from "#types/result.ts";
 import type { ShellApp, ShellSystem } from "#types/shell.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 
 export interface DiagnosticsNeeds {
 	app: Pick<ShellApp, "appPath" | "dataPath" | "resourcesPath" | "platform">;
@@ -16,15 +16,11 @@ export interface DiagnosticsNeeds {
 }
 
 export const diagnosticsHandlers = ({ app, system }: DiagnosticsNeeds) => {
-	const open = async (label: string, path: string): Promise<Result> => {
-		try {
+	const open = (label: string, path: string): Promise<Result> =>
+		attempt(debugLogger, `Failed to open ${label}`, async () => {
 			await system.openPath(path);
 			return { success: true };
-		} catch (error) {
-			debugLogger.error(`Failed to open ${label}:`, error);
-			return { success: false, error: errorMessage(error) };
-		}
-	};
+		});
 	const isMac = app.platform === "darwin"; // elsewhere nobody has to be asked for the microphone
 	return {
 		getLogLevel: () => debugLogger.getLevel(),

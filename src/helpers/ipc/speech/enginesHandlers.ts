@@ -12,7 +12,7 @@ import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { LocalTranscriptionOptions, LocalTranscriptionResult } from "#types/engines.ts";
 import type { ShellDialogs, ShellPage, ShellSystem } from "#types/shell.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { describeLocalSpeechFailure, NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
 import { localRoute } from "#utils/speech/speechChoice.ts";
 
@@ -115,30 +115,22 @@ export const enginesHandlers = ({
 				({ size }) => size,
 				() => 0,
 			),
-		transcribeAudioFile: async (filePath, options) => {
-			try {
+		transcribeAudioFile: (filePath, options) =>
+			attempt(debugLogger, "Failed to transcribe an audio file", async () => {
 				const audio = await readFile(filePath);
 				const choice = { route: localRoute(options?.provider), ...chosen(options) };
-				return await recognise(audio, choice, { context: "noteRecording" });
-			} catch (error) {
-				debugLogger.error("Failed to transcribe an audio file", errorMessage(error));
-				return { success: false, error: errorMessage(error) };
-			}
-		},
+				return recognise(audio, choice, { context: "noteRecording" });
+			}),
 	} satisfies Partial<HandlersOf<typeof engines>>;
 };
 
 export const modelsFolderHandlers = ({ system }: { system: Pick<ShellSystem, "openPath"> }) =>
 	({
-		openWhisperModelsFolder: async () => {
-			try {
+		openWhisperModelsFolder: () =>
+			attempt(debugLogger, "Failed to open the models folder", async () => {
 				const folder = getCacheRoot();
 				await mkdir(folder, { recursive: true });
 				await system.openPath(folder);
 				return done;
-			} catch (error) {
-				debugLogger.error("Failed to open the models folder", errorMessage(error));
-				return { success: false, error: errorMessage(error) };
-			}
-		},
+			}),
 	}) satisfies Partial<HandlersOf<typeof diagnostics>>;

@@ -4,8 +4,9 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { speakerLabels } from "#helpers/store/speakerLabels.ts";
+import type { Failure } from "#types/result.ts";
 import type { NoteItem } from "#types/store.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { MarkdownMirror } from "./markdownMirror.ts";
 import { isWrittenByMirror } from "./mirrorFiles.ts";
@@ -58,7 +59,7 @@ export class NoteFiles {
 	async rebuild(): Promise<void> {
 		this.assertEnabled();
 		let count = 0;
-		let failure: unknown;
+		let failure: Failure | void = undefined;
 		let last: NoteItem | undefined;
 		do {
 			const notes = this.store.getNotesAfter(last?.id ?? 0, BATCH);
@@ -67,14 +68,14 @@ export class NoteFiles {
 			last = notes.at(-1);
 			await nextTurn();
 		} while (last && this.isEnabled);
-		if (failure) throw failure;
+		if (failure) throw new Error(failure.error);
 		this.log.info("Markdown mirror rebuild complete", { count }, "note-files");
 	}
 
 	/** Answers the failure, if there was one. */
-	write(note: NoteItem): unknown {
+	write(note: NoteItem): Failure | void {
 		const { id, folder_id, parent_note_id, transcript } = note;
-		return this.attempt("Failed to write note file", { id }, () => {
+		return this.change("Failed to write note file", { id }, () => {
 			const folder = this.store.getFolderName(folder_id);
 			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
 			this.mirror.writeNote(note, folder, parent?.title);
@@ -82,18 +83,18 @@ export class NoteFiles {
 		});
 	}
 	remove(id: number): void {
-		this.attempt("Failed to delete note file", { id }, () => this.mirror.deleteNote(id));
+		this.change("Failed to delete note file", { id }, () => this.mirror.deleteNote(id));
 	}
 	createFolder(name: string): void {
-		this.attempt("Failed to ensure folder", { name }, () => this.mirror.ensureFolder(name));
+		this.change("Failed to ensure folder", { name }, () => this.mirror.ensureFolder(name));
 	}
 	renameFolder(oldName: string, newName: string): void {
-		this.attempt("Failed to rename folder", { oldName, newName }, () =>
+		this.change("Failed to rename folder", { oldName, newName }, () =>
 			this.mirror.renameFolder(oldName, newName),
 		);
 	}
 	removeFolder(name: string, noteIds: readonly number[]): void {
-		this.attempt("Failed to delete folder", { name }, () => this.mirror.deleteFolder(name, noteIds));
+		this.change("Failed to delete folder", { name }, () => this.mirror.deleteFolder(name, noteIds));
 	}
 
 	/** Also while switched off: the files are still there. */
@@ -119,18 +120,9 @@ export class NoteFiles {
 		}
 	}
 
-	private attempt(failure: string, about: object, run: () => void): unknown {
-		if (!this.isEnabled) {
-			this.log.debug("Mirror write skipped: note files disabled", about, "note-files");
-			return undefined;
-		}
-		try {
-			run();
-			return undefined;
-		} catch (error) {
-			this.log.error(failure, { ...about, error: errorMessage(error) }, "note-files");
-			return error;
-		}
+	private change(failure: string, about: object, run: () => void): Failure | void {
+		if (this.isEnabled) return attempt(this.log, { failure, scope: "note-files", about }, run);
+		this.log.debug("Mirror write skipped: note files disabled", about, "note-files");
 	}
 	private checked(path: string): string {
 		return assertValidNoteFilesPath(path, { approvedPath: this.mirror.getBasePath() ?? this.defaultPath });

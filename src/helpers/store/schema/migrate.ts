@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { Database } from "better-sqlite3";
 import type { StoreLog } from "#helpers/store/storeContext.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { createIndexes, createSearchIndex, createTables } from "./createSchema.ts";
 import { seedFolders, seedVeskTasks } from "./seeds.ts";
 
@@ -36,9 +36,11 @@ const steps: Record<string, Step> = {
 		),
 	"one row for each calendar account": uniqueAccounts,
 	"stored voiceprints": (db, _once, log) =>
-		tolerate(log, "Failed to retire persistent voiceprints", "speaker", () => retireVoiceprints(db, log)),
+		attempt(log, { failure: "Failed to retire persistent voiceprints", scope: "speaker" }, () =>
+			retireVoiceprints(db, log),
+		),
 	"contacts harvested from invitations": (db, once, log) =>
-		tolerate(log, "Failed to purge harvested contacts", "calendar", () =>
+		attempt(log, { failure: "Failed to purge harvested contacts", scope: "calendar" }, () =>
 			once("contacts_calendar_harvest_purge_v1", () => {
 				const purged = db.prepare("DELETE FROM contacts").run().changes;
 				if (purged > 0) log.info("Purged harvested calendar contacts", { purged }, "calendar");
@@ -59,14 +61,6 @@ export function migrate(db: Database, log: StoreLog): void {
 		})();
 	};
 	for (const step of Object.values(steps)) db.transaction(() => step(db, once, log))();
-}
-
-function tolerate(log: StoreLog, failure: string, scope: string, run: () => void): void {
-	try {
-		run();
-	} catch (error) {
-		log.error(failure, { error: errorMessage(error) }, scope);
-	}
 }
 
 const hasNotes = (db: Database) => db.prepare("SELECT 1 FROM notes LIMIT 1").get() !== undefined;
@@ -103,7 +97,7 @@ function copyEnhancedContent(db: Database, once: Once, log: StoreLog): void {
 
 /** Tables from before the column was unique get an index instead, unless two rows already share an address. */
 function uniqueAccounts(db: Database, _once: Once, log: StoreLog): void {
-	tolerate(log, "Migration: google_email unique index", "database", () => {
+	attempt(log, { failure: "Migration: google_email unique index", scope: "database" }, () => {
 		const isUnique = db
 			.prepare(
 				`SELECT 1 FROM pragma_index_list('google_calendar_tokens') i WHERE i."unique" = 1 AND i.partial = 0
