@@ -6,7 +6,7 @@ import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
 import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { GpuDetection } from "#helpers/app/gpuDetection.ts";
-import { changeLanguage } from "#helpers/app/i18nMain.ts";
+import { changeLanguage, findTextsIn } from "#helpers/app/i18nMain.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { CatalogueSync } from "#helpers/catalogue/catalogueSync.ts";
 import { CloudModelCatalog } from "#helpers/catalogue/cloudModelCatalog.ts";
@@ -80,7 +80,8 @@ export const managers = new Recipe()
 			wipe: { "Env file": (environment) => environment.forgetEverything() },
 		}),
 	)
-	.join(({ environmentManager }) => {
+	.join(({ environmentManager }, { shell }) => {
+		findTextsIn(shell.app);
 		process.env.UI_LANGUAGE = changeLanguage(environmentManager.getUiLanguage());
 		debugLogger.refreshLogLevel(); // the configuration files may name another one
 	})

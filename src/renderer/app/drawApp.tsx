@@ -6,13 +6,14 @@ import { SettingsProvider } from "#renderer/settings/SettingsProvider.tsx";
 import { ToastProvider } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { AppRouter } from "./AppRouter.tsx";
 import { ErrorBoundary } from "./ErrorBoundary.tsx";
-import { i18n } from "./i18n.ts";
+import { i18n, textsAreThere } from "./i18n.ts";
 import { isControlPanel } from "./windowKind.ts";
 
 const recordError = (title: string, description: string) =>
 	addNotification({ type: "error", title, description });
 
-export function drawApp(): void {
+export async function drawApp(): Promise<void> {
+	await textsAreThere;
 	createRoot(document.querySelector("#root")!).render(
 		<StrictMode>
 			<ErrorBoundary>

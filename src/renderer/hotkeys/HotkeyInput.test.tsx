@@ -54,7 +54,7 @@ test.each([
 	},
 );
 
-const { t } = createTranslator("en", { returnEmptyString: true });
+const { t } = createTranslator({ returnEmptyString: true });
 test.each([
 	["a blank text", " ", undefined, "Invalid Hotkey: Please enter a valid hotkey"],
 	[

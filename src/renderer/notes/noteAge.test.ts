@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { createTranslator } from "#locales/createTranslator.ts";
 import { noteAge } from "./noteAge.ts";
 
-const { t } = createTranslator("en", { returnEmptyString: true });
+const { t } = createTranslator({ returnEmptyString: true });
 const format = new Intl.DateTimeFormat("en", { month: "short", day: "numeric", timeZone: "UTC" });
 
 test.each([

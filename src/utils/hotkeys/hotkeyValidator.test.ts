@@ -11,7 +11,7 @@ import {
 	normalizeHotkey,
 } from "./hotkeyValidator.ts";
 
-const { t } = createTranslator("en", { returnEmptyString: false });
+const { t } = createTranslator({ returnEmptyString: false });
 const PLATFORMS: Platform[] = ["darwin", "win32", "linux"];
 
 test.each<[string | undefined, string, string, string]>([
