@@ -24,6 +24,6 @@ export async function readHostedTable(
 	});
 	const answer: unknown = await response.json().catch(() => null);
 	if (response.ok && Array.isArray(answer)) return answer;
-	const message = !response.ok && answer instanceof Object && "message" in answer && answer.message;
-	throw new Error(message ? String(message) : `unexpected-response (${response.status})`);
+	const reason = answer instanceof Object && "message" in answer ? answer.message : null;
+	throw new Error(typeof reason === "string" ? reason : `unexpected-response (${response.status})`);
 }

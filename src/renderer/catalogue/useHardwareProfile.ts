@@ -6,7 +6,8 @@ let known: MachineProfile | null = null;
 let loading: Promise<MachineProfile | null> | null = null;
 
 /** Callers of the same moment share one request. */
-function load(): Promise<MachineProfile | null> {
+async function load(): Promise<MachineProfile | null> {
+	if (known) return known;
 	loading ??= bridge
 		.getSystemHardwareProfile()
 		.then((profile) => (known = profile))
@@ -20,15 +21,6 @@ function load(): Promise<MachineProfile | null> {
 /** What this computer can hold; null until it is known, and models are offered without a grade. */
 export function useHardwareProfile(): MachineProfile | null {
 	const [profile, setProfile] = useState(known);
-	useEffect(() => {
-		if (known) return setProfile(known);
-		let isGone = false;
-		void load().then((loaded) => {
-			if (!isGone) setProfile(loaded);
-		});
-		return () => {
-			isGone = true;
-		};
-	}, []);
+	useEffect(() => void load().then(setProfile), []);
 	return profile;
 }
