@@ -3,7 +3,6 @@ import { builtInCatalogue } from "#models/builtInCatalogue.ts";
 import type { SelectableCloudCatalog } from "#utils/catalogue/catalogueRecords.ts";
 import {
 	findCloudModelById,
-	type MergedCloudCatalog,
 	mergeCloudModelCatalog,
 	selectableCloudCatalog,
 } from "#utils/catalogue/merge/cloudModelCatalogMerge.ts";
@@ -28,9 +27,6 @@ export class CloudModelCatalog {
 	invalidate(): number {
 		this.merged.drop();
 		return ++this.revision;
-	}
-	getMergedCloudCatalog(): MergedCloudCatalog {
-		return this.merged.get();
 	}
 	/** What windows offer. */
 	getSelectableCloudCatalog(): SelectableCloudCatalog {

@@ -86,7 +86,8 @@ export async function pull(
 		if (!rows) return { success: false, error: "supabase-not-configured" };
 		const stored = databaseManager[store](toStored ? rows.map(toStored) : rows);
 		if (!stored.success) return stored;
-		if (stamp) inBackground(log, "Noting when", () => databaseManager.setAppMeta(stamp, Date.now()));
+		if (stamp)
+			inBackground(log, "Noting the time of a sync", () => databaseManager.setAppMeta(stamp, Date.now()));
 		log.info(`${label} synced`, { count: rows.length }, "startup");
 		return { success: true, count: rows.length };
 	} catch (error) {

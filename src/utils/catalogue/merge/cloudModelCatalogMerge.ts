@@ -76,7 +76,7 @@ function place(merged: CloudSections, row: CloudCatalogRow): Placing {
 	const index = models.findIndex(({ id }) => id === modelId);
 	const existing = models[index];
 	const model = layRowOver(
-		existing ?? { id: modelId, name: modelId },
+		existing ?? { id: modelId, name: modelId, description: "" },
 		inCatalogueTerms(row),
 		OVERRIDABLE_FIELDS,
 	);
