@@ -14,7 +14,10 @@ export default defineConfig({
 					globalSetup,
 					isolate: false,
 					testTimeout: 30_000,
-					include: ["src/{bridge,config,helpers,locales,main,models,shell,utils,types}/**/*.test.ts"],
+					include: [
+						"src/{bridge,config,helpers,locales,main,models,shell,utils,types}/**/*.test.ts",
+						"scripts/**/*.test.mjs",
+					],
 					exclude,
 				},
 			},

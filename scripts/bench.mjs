@@ -3,12 +3,9 @@
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { ensureBrowser, ensureBuild, ensureNode, ensurePackages, root, say } from "./setup.mjs";
+import { prepare, root, say } from "./setup.mjs";
 
-ensureNode();
-ensurePackages();
-ensureBrowser();
-ensureBuild();
+await prepare();
 const wanted = process.argv.slice(2);
 const folder = join(root, "scripts", "bench");
 let hasFailed = false;

@@ -1,13 +1,6 @@
 // What commands need that work on a desktop of their own: virtual screen, sound, voice, and our tools from src/testing.
-import { join } from "node:path";
-import {
-	ensureBrowser,
-	ensureBuild,
-	ensureDebianPackages,
-	ensureNode,
-	ensurePackages,
-	root,
-} from "./setup.mjs";
+import { ensureDebianPackages } from "./setup/debian.mjs";
+import { prepare, root } from "./setup.mjs";
 
 /** Program or file → Debian package: the desktop that tests, pictures and trial runs happen on. */
 const PROGRAMS = {
@@ -42,17 +35,13 @@ const PROGRAMS = {
 	import: "imagemagick",
 };
 
-export function ensureTestPrograms(reason) {
-	if (process.platform === "linux") ensureDebianPackages(PROGRAMS, reason);
+export async function ensureTestPrograms(reason) {
+	if (process.platform === "linux") await ensureDebianPackages(PROGRAMS, reason);
 }
 
 /** Brings everything up to date and loads a module of src/testing. */
 export async function loadTool(file, reason) {
-	ensureNode();
-	ensureTestPrograms(reason);
-	ensurePackages();
-	ensureBrowser();
-	ensureBuild();
+	await Promise.all([ensureTestPrograms(reason), prepare()]);
 	process.chdir(root);
 	// An exit takes the virtual desktop with it, a signal alone would not.
 	process.once("SIGINT", () => process.exit(130));

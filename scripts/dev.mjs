@@ -2,12 +2,12 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join, relative } from "node:path";
-import { ensureBrowser, ensureBuild, ensureNode, ensurePackages, ensureScreen, root, say } from "./setup.mjs";
+import { prepareSpeech } from "./setup/speech.mjs";
+import { ensureScreen, prepare, root, say } from "./setup.mjs";
 
-ensureNode();
-ensurePackages();
-ensureBrowser();
-ensureBuild();
+const prepared = prepare();
+prepareSpeech();
+await prepared;
 if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && process.platform === "linux") {
 	await ensureScreen();
 	say(`No screen found: Corvalen runs on a virtual one, ${process.env.DISPLAY}.`);

@@ -3,19 +3,27 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 const OWN_TEXT = /^(licen[cs]e|copying|notice)/i;
+const ENGINE = "node_modules/nodejs-whisper/cpp/whisper.cpp/LICENSE";
 
 export function writeNotices(root) {
-	const { packages } = JSON.parse(readFileSync(join(root, "package-lock.json"), "utf8"));
-	const sections = Object.entries(packages)
+	const textOf = (...path) => readFileSync(join(root, ...path), "utf8").trim();
+	const section = (title, ...texts) =>
+		[`## ${title}`, ...texts.map((text) => `\`\`\`text\n${text}\n\`\`\``)].join("\n\n");
+	const { packages } = JSON.parse(textOf("package-lock.json"));
+	const ofPackages = Object.entries(packages)
 		.filter(([path, { dev }]) => path && !dev && existsSync(join(root, path)))
 		.map(([path, { version, license = "see its own text" }]) => {
-			const folder = join(root, path);
-			const texts = readdirSync(folder, { withFileTypes: true })
-				.filter((file) => file.isFile() && OWN_TEXT.test(file.name))
-				.map(({ name }) => readFileSync(join(folder, name), "utf8").trim());
-			const title = `## ${path.replace(/.*node_modules\//, "")} ${version} (${license})`;
-			return [title, ...texts.map((text) => `\`\`\`text\n${text}\n\`\`\``)].join("\n\n");
+			const files = readdirSync(join(root, path), { withFileTypes: true });
+			const texts = files.filter((file) => file.isFile() && OWN_TEXT.test(file.name));
+			const title = `${path.replace(/.*node_modules\//, "")} ${version} (${license})`;
+			return section(title, ...texts.map(({ name }) => textOf(path, name)));
 		});
-	const intro = "Corvalen is built with the following packages. Their authors' terms apply to them.";
-	writeFileSync(join(root, "NOTICES.md"), `# Third-party notices\n\n${intro}\n\n${sections.join("\n\n")}\n`);
+	const ofSpeech = [
+		section("whisper.cpp, the speech engine (MIT)", textOf(ENGINE)),
+		section("Whisper's model ggml-base.bin (MIT)", "Copyright (c) 2022 OpenAI. Terms as for whisper.cpp."),
+		section("Silero's model of voices and silence (MIT)", textOf("resources/whisper-vad/LICENSE")),
+	];
+	const intro = "Corvalen is built with the following. Their authors' terms apply to them.";
+	const parts = ["# Third-party notices", intro, ...ofSpeech, ...ofPackages];
+	writeFileSync(join(root, "NOTICES.md"), `${parts.join("\n\n")}\n`);
 }

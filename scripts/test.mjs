@@ -4,12 +4,10 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ensureTestPrograms } from "./desktopTool.mjs";
-import { ensureBrowser, ensureBuild, ensureNode, ensurePackages, root, say } from "./setup.mjs";
+import { ensureEngine, prepare, root, say } from "./setup.mjs";
 
-ensureNode();
-ensureTestPrograms("The tests use real programs.");
-ensurePackages();
-ensureBrowser();
+await Promise.all([ensureTestPrograms("The tests use real programs."), prepare()]);
+await ensureEngine();
 
 const reports = mkdtempSync(join(tmpdir(), "corvalen-test-"));
 const failed = [];
@@ -34,7 +32,6 @@ step("lint", "npm", ["run", "--silent", "lint"]);
 step("types", "npm", ["run", "--silent", "types"]);
 step("unused code", "npx", ["knip"]);
 tests("fast", "fast-*");
-ensureBuild();
 tests("real", "real");
 
 const sum = { passed: 0, failed: 0 };

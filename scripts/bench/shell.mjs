@@ -162,7 +162,7 @@ async function measureWindows(shell, compare) {
 /** The built application, and the shell with one empty window, beside a browser that shows one empty page. */
 async function measureStart(desktop, compare) {
 	const { HOME } = desktop.env;
-	const environment = { ...desktop.env, CORVALEN_CHANNEL: "development", NODE_ENV: "production" };
+	const environment = { ...desktop.env, CORVALEN_CHANNEL: "development", NODE_ENV: "production", CI: "true" };
 	const pixel = await openPixel(desktop.env.DISPLAY);
 	const before = await pixel();
 	const time = async (program, args, colour) => {

@@ -1,0 +1,50 @@
+// What speech needs, prepared beside the running application. Its state is the record `SpeechSetup` of
+// src/types/speechReadiness.ts.
+import { spawn } from "node:child_process";
+import { mkdirSync, renameSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { ENGINE, FFMPEG, HELPERS, missingPackages } from "./debian.mjs";
+import { isEngineBuilt, isEngineThere } from "./engine.mjs";
+import { areHelpersThere } from "./helpers.mjs";
+import { isModelThere, model, receivedOf } from "./model.mjs";
+import { root } from "./tools.mjs";
+
+export function writeState(file, state) {
+	mkdirSync(dirname(file), { recursive: true });
+	const next = `${file}.${process.pid}`;
+	writeFileSync(next, JSON.stringify(state));
+	renameSync(next, file);
+}
+
+export const currentState = () => ({
+	engine: isEngineThere() ? "ready" : "building",
+	model: isModelThere() ? "ready" : "fetching",
+	received: receivedOf(model.target),
+	total: model.size,
+});
+
+/** Debian packages that are still to be installed. Nobody needs a compiler for what is compiled. */
+export const packagesForSpeech = () =>
+	missingPackages({ ...FFMPEG, ...(!isEngineBuilt() && ENGINE), ...(!areHelpersThere() && HELPERS) });
+
+/**
+ * Begins with what is missing and returns at once. Whoever quits the application early doesn't lose what has begun:
+ * it is another process, of its own group.
+ */
+export function prepareSpeech() {
+	if (process.env.CI) return; // nobody speaks there
+	const file = join(root, "dist", "speech-setup.json");
+	process.env.CORVALEN_SETUP_STATE = file;
+	const state = currentState();
+	writeState(file, state);
+	const isReady = state.engine === "ready" && state.model === "ready";
+	if (isReady && areHelpersThere() && packagesForSpeech().length === 0) return;
+	const program = join(root, "scripts", "setup", "speechProgram.mjs");
+	const child = spawn(process.execPath, [program, file], {
+		detached: true,
+		stdio: ["ignore", "pipe", "ignore"],
+	});
+	child.stdout.pipe(process.stdout, { end: false }); // a pipe of its own: whoever reads ours needn't wait for its end
+	child.stdout.unref();
+	child.unref();
+}
