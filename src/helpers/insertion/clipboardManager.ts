@@ -7,6 +7,7 @@ import type { Outcome } from "#types/result.ts";
 import type { Shell, ShellPage } from "#types/shell.ts";
 import { toPlatform } from "#utils/app/staticCapabilities.ts";
 import { getLinuxSessionInfo } from "#utils/insertion/linuxSession.ts";
+import { partTexts } from "#utils/insertion/partTexts.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { BorrowedSelection } from "./borrowedSelection.ts";
@@ -23,6 +24,8 @@ const FETCH_LIMIT_MS = 5000;
 /** While the next text is waiting. */
 const SHORT_FETCH_LIMIT_MS = 1000;
 const FETCH_POLL_MS = 200;
+/** Later, the user has hardly left the cursor where the last text ended. */
+const SAME_PLACE_MS = 120_000;
 
 export interface PasteTextOptions {
 	/** The text came from a streaming engine: the target is ready sooner. */
@@ -51,10 +54,12 @@ export class ClipboardManager {
 	private readonly platform: PastePlatform;
 	private readonly wait: Wait;
 	private readonly log: Log;
+	private readonly shell: ClipboardNeeds["shell"];
 	/** Resolves once the clipboard holds the user's own content again. */
 	private returned: Promise<unknown> = Promise.resolve();
 	/** Texts that wait for it. */
 	private waiting = 0;
+	private last: { text: string; window: number | null; at: number } | null = null;
 
 	constructor(needs: ClipboardNeeds) {
 		const { shell, app, env = process.env, log = debugLogger, wait = sleep } = needs;
@@ -62,6 +67,7 @@ export class ClipboardManager {
 		const run = needs.run ?? createRunTool(env);
 		const commands = new Commands(env);
 		const session = getLinuxSessionInfo(platform === "linux" ? env : {});
+		this.shell = shell;
 		this.wait = wait;
 		this.log = log;
 		this.clipboard = session.isWayland
@@ -125,8 +131,12 @@ export class ClipboardManager {
 	}
 
 	/** The promise comes in a record: the caller doesn't wait for it. */
-	private async _paste(text: string, options: PasteTextOptions): Promise<{ returned: Promise<void> | null }> {
+	private async _paste(said: string, options: PasteTextOptions): Promise<{ returned: Promise<void> | null }> {
 		const startedAt = performance.now();
+		const window = await this._activeWindow();
+		const { last } = this;
+		const isSamePlace = last?.window === window && startedAt - last.at < SAME_PLACE_MS;
+		const text = isSamePlace ? partTexts(last.text, said) : said;
 		const borrowing = { isReturned: options.restoreClipboard !== false, page: options.senderPage };
 		const clipboard = new BorrowedSelection(this.clipboard, "clipboard", text, borrowing);
 		const primary = new BorrowedSelection(this.clipboard, "primary", text, borrowing);
@@ -148,11 +158,22 @@ export class ClipboardManager {
 				allowClipboardFallback: options.allowClipboardFallback === true,
 			});
 			report({ method: pasted?.method ?? "copied only" });
+			if (pasted) this.last = { text, window, at: performance.now() };
 			return { returned: pasted && this._giveBack([clipboard, primary], pasted) };
 		} catch (error) {
 			report({ error: errorMessage(error) });
 			throw error;
 		}
+	}
+
+	/** Null where the system doesn't tell: all windows then count as one. */
+	private async _activeWindow(): Promise<number | null> {
+		const { input } = this.shell;
+		if (!input.isAvailable()) return null;
+		return input.activeWindow().then(
+			(active) => active?.id ?? null,
+			() => null,
+		);
 	}
 
 	private async _waitForFetch(selections: BorrowedSelection[], windowId?: number): Promise<void> {

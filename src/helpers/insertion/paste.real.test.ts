@@ -102,15 +102,19 @@ test("a clipboard history that fetches at once isn't taken for the target", asyn
 	}
 });
 
-test("selected text is replaced, by each of two pastes in a row", async () => {
+test("of two texts in a row the second is parted from the first, and from no other window's", async () => {
 	const field = await openTextWindow();
-	const manager = createManager();
-	await manager.pasteText("weg");
+	await createManager().pasteText("weg");
 	await expect.poll(field.read, SOON).toBe("weg");
-	await machine.run("xdotool", "key", "ctrl+slash"); // selects everything
-	await Promise.all([manager.pasteText("eins "), manager.pasteText("zwei")]);
+	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
+	await machine.run("xdotool", "key", "ctrl+slash"); // selects everything, which is replaced
+	const manager = createManager();
+	await Promise.all([manager.pasteText("eins"), manager.pasteText("zwei")]);
 	await expect.poll(field.read, SOON).toBe("eins zwei");
 	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
+	const other = await openTextWindow();
+	await manager.pasteText("drei");
+	await expect.poll(other.read, SOON).toBe("drei");
 });
 
 test("a text that nobody takes holds up the next one only briefly", async () => {

@@ -1,4 +1,5 @@
 import type { TranscriptSegment } from "#types/transcript.ts";
+import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 
 /** When two recognitions of speech say the same. */
 interface OverlapRule {
@@ -33,11 +34,6 @@ const normalize = (text: string): string =>
 		.replace(/\s+/g, " ")
 		.trim();
 
-/** Chinese, Japanese and their like don't part words by blanks. */
-const isWrittenWithoutBlanks = (text: string) =>
-	/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u.test(
-		text,
-	);
 /** Whole words: "No" isn't part of "I know". */
 const contains = (text: string, part: string): boolean =>
 	isWrittenWithoutBlanks(part) ? text.includes(part) : ` ${text} `.includes(` ${part} `);

@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { partTexts } from "./partTexts.ts";
+
+test.each([
+	["See you tomorrow morning.", "The train leaves", " The train leaves"],
+	["안녕하세요", "반갑습니다", " 반갑습니다"],
+	["Thanks 👋", "(later)", " (later)"],
+	["A line\n", "another", "another"],
+	["said", " and done", " and done"],
+	["and so", "…", "…"],
+	["Is that so", "?", "?"],
+	["(a remark", ") ends", ") ends"],
+	["今日は晴れ。", "明日は雨。", "明日は雨。"],
+	["真的吗？", "2024年", "2024年"],
+	["", "first", "first"],
+	["before", "", ""],
+])("after %j, %j is written as %j", (before, text, expected) => {
+	expect(partTexts(before, text)).toBe(expected);
+});

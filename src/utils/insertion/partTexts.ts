@@ -1,0 +1,10 @@
+import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
+
+const CLOSING = /^[\p{Pe}\p{Pf}.,;:!?…%]/u;
+
+/** The text as it is written behind another one: "…tomorrow morning" and "the train leaves" must not stick together. */
+export function partTexts(before: string, text: string): string {
+	const [end = "", start = ""] = [Array.from(before).at(-1), Array.from(text).at(0)];
+	const isParted = /^\s*$/.test(end) || /^\s*$/.test(start) || CLOSING.test(start);
+	return isParted || isWrittenWithoutBlanks(end + start) ? text : ` ${text}`;
+}
