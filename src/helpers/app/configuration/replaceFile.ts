@@ -1,14 +1,14 @@
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from "node:fs";
 
 /**
- * Writes a small file whole or not at all, readable by its owner only.
+ * Writes a small file whole or not at all, readable by its owner only unless a `mode` says otherwise.
  * Synchronous on purpose: two writes can't overlap, so an older text never replaces a newer one.
  */
-export function replaceFile(path: string, content: string | Uint8Array): void {
+export function replaceFile(path: string, content: string | Uint8Array, { mode = 0o600 } = {}): void {
 	const part = `${path}.tmp`;
 	rmSync(part, { force: true }); // left behind by a crash, perhaps with other rights
 	try {
-		const descriptor = openSync(part, "wx", 0o600);
+		const descriptor = openSync(part, "wx", mode);
 		try {
 			writeFileSync(descriptor, content);
 			fsyncSync(descriptor);

@@ -1,6 +1,7 @@
-import { writeFile } from "node:fs/promises";
+import { statSync } from "node:fs";
 import type { notes } from "#bridge/contract/notes.ts";
 import type { HandlersOf } from "#bridge/define.ts";
+import { replaceFile } from "#helpers/app/configuration/replaceFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { speakerLabels } from "#helpers/store/speakerLabels.ts";
@@ -42,7 +43,8 @@ export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds
 			if (text === null) return { success: false, error: "No transcript available" };
 			const path = await dialogs.save({ defaultName: `${fileTitle(note.title)}.${format}`, filters });
 			if (!path) return { success: false };
-			await writeFile(path, text);
+			// Whoever may read the file that it replaces may read this one.
+			replaceFile(path, text, { mode: statSync(path, { throwIfNoEntry: false })?.mode ?? 0o666 });
 			return { success: true };
 		} catch (error) {
 			debugLogger.error(failure, { error: errorMessage(error) }, "notes");

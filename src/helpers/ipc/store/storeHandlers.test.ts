@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -268,4 +268,7 @@ test("exports: the suggested name, the text, and nothing after a cancelled dialo
 	hub.databaseManager.updateNote(id, { transcript: "plain words" });
 	expect(await exports.exportTranscript(id, "srt")).toEqual({ success: true });
 	expect(readFileSync(file, "utf8")).toContain("00:00:00,000 --> 00:00:03,000\nplain words\n");
+	mkdirSync(`${file}.tmp`); // in the way of the new text, like a full disk
+	expect(await exports.exportNote(id, "md")).toMatchObject({ success: false });
+	expect(readFileSync(file, "utf8")).toContain("plain words");
 });
