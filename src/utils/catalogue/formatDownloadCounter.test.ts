@@ -10,3 +10,7 @@ test.each([
 ])("%i of %s bytes", (received, total, text) => {
 	expect(formatDownloadCounter(received, total)).toBe(text);
 });
+
+test("numbers are written as the language writes them", () => {
+	expect(formatDownloadCounter(1_200_000_000, 4_700_000_000, "de")).toBe("1,2 / 4,7 GB");
+});

@@ -8,13 +8,15 @@ const unitOf = (bytes: number): number => {
 };
 
 /** "1.2 / 4.7 GB", both in the unit of the whole; only what has come while the size is unknown. */
-export function formatDownloadCounter(received: number, total: number | null): string {
+export function formatDownloadCounter(received: number, total: number | null, language = "en"): string {
 	const hasTotal = total !== null && total > 0;
 	const unit = unitOf(hasTotal ? total : received);
-	const amount = (bytes: number) => bytes / STEP ** unit;
-	if (hasTotal) {
-		const decimals = unit === 0 ? 0 : 1;
-		return `${amount(received).toFixed(decimals)} / ${amount(total).toFixed(decimals)} ${UNITS[unit]}`;
-	}
-	return `${amount(received).toFixed(unit > 0 && amount(received) < 100 ? 1 : 0)} ${UNITS[unit]}`;
+	const hasDecimal = unit > 0 && (hasTotal || received < 100 * STEP ** unit);
+	const digits = hasDecimal ? 1 : 0;
+	const { format } = new Intl.NumberFormat(language, {
+		minimumFractionDigits: digits,
+		maximumFractionDigits: digits,
+	});
+	const counted = hasTotal ? [received, total] : [received];
+	return `${counted.map((bytes) => format(bytes / STEP ** unit)).join(" / ")} ${UNITS[unit]}`;
 }

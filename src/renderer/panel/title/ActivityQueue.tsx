@@ -78,14 +78,14 @@ export function ActivityQueue() {
 }
 
 function DownloadRow({ job }: { job: DownloadJob }) {
-	const { t } = useTranslation();
+	const { t, i18n } = useTranslation();
 	const { receivedBytes, totalBytes } = job;
 	return (
 		<Row
 			title={downloadName(job)}
 			state={
 				receivedBytes || totalBytes
-					? formatDownloadCounter(receivedBytes, totalBytes)
+					? formatDownloadCounter(receivedBytes, totalBytes, i18n.language)
 					: t("statusBar.queuePreparing")
 			}
 			fraction={fractionOf.download(job)}
