@@ -17,6 +17,7 @@ import { ModelContext } from "#helpers/catalogue/modelContext.ts";
 import { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
 import { CliBridge } from "#helpers/cli/cliBridge.ts";
+import { SpokenRecordings } from "#helpers/dictation/spokenRecordings.ts";
 import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import { GlobeKeyManager } from "#helpers/hotkeys/listeners/globeKeyManager.ts";
 import { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
@@ -174,6 +175,10 @@ export const managers = new Recipe()
 	})
 	.add("sidecarPidFile", (_, { shell }) => new SidecarPidFile(shell.app.dataPath))
 	.add("ffmpeg", (_, { shell }) => new FFmpegUtils(shell.app))
+	.add(
+		"spokenRecordings",
+		(made, { shell }) => new SpokenRecordings({ ...made, dataPath: shell.app.dataPath }),
+	)
 	.add("whisperManager", ({ ffmpeg, sidecarPidFile: pidFile, ...made }, { shell, running }) => {
 		const getWhisperModels = () => made.localModelCatalog.getWhisperModels();
 		const whisper = new WhisperManager({ app: shell.app, ffmpeg, pidFile, getWhisperModels });

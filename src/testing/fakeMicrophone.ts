@@ -46,6 +46,8 @@ export function fakeMicrophone() {
 	return {
 		getUserMedia,
 		open,
+		/** One second of sound. */
+		hear: (sound: string) => recorders.at(-1)?.ondataavailable({ data: new Blob([sound]) }),
 		unplug: () => recorders.at(-1)?.stop(),
 		countOpen: () => tracks.filter(({ isOpen }) => isOpen).length,
 	};

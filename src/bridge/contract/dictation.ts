@@ -1,6 +1,14 @@
 import { as, domain, event, request, send, signal } from "#bridge/define.ts";
 import type { PasteToolsResult } from "#types/platform.ts";
 import type { Outcome } from "#types/result.ts";
+import type { AudioMetadata } from "#types/storeResults.ts";
+
+/** What is being said right now. The window makes the id up: the first words wait for nobody. */
+export interface SpokenRecording {
+	id: string;
+	noteId: number | null;
+	startedAt: number;
+}
 
 interface PasteOptions {
 	/** The text came from a streaming engine: the target is ready sooner. */
@@ -17,6 +25,22 @@ export const dictation = domain({
 	onToggleDictation: signal("toggle-dictation"),
 	onStartDictation: signal("start-dictation"),
 	onStopDictation: signal("stop-dictation"),
+
+	/** Appends to its sound on the disk. Answers how many bytes are there: the rest has to be sent again. */
+	keepSpokenSound: request(
+		"keep-spoken-sound",
+		as<(recording: SpokenRecording, from: number, sound: Uint8Array) => number>(),
+	),
+	/** It has ended, and its file becomes the sound of this row. */
+	storeSpokenSound: request(
+		"store-spoken-sound",
+		as<(recording: SpokenRecording, transcriptionId: number, metadata?: AudioMetadata) => Outcome>(),
+	),
+	discardSpokenSound: request("discard-spoken-sound", as<(recording: SpokenRecording) => Outcome>()),
+	/** For an overlay that opens: the rows of what an earlier one could not finish, and can be tried again. */
+	takeUpInterrupted: request("take-up-interrupted", as<() => number[]>()),
+	/** The name of the disk that recordings lie on, when it has no room left. */
+	getFullDisk: request("get-full-disk", as<() => string | null>()),
 
 	capturePasteTarget: request("capture-paste-target", as<() => Outcome>()),
 	/** Rejects with a message for the user when the text can't be pasted. */

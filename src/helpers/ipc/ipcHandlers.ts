@@ -16,6 +16,7 @@ import { chatPopoutHandlers } from "#helpers/ipc/chat/chatPopoutHandlers.ts";
 import { conversationsHandlers } from "#helpers/ipc/chat/conversationsHandlers.ts";
 import { dictationHandlers } from "#helpers/ipc/dictation/dictationHandlers.ts";
 import { dictationPreviewHandlers } from "#helpers/ipc/dictation/dictationPreviewHandlers.ts";
+import { spokenRecordingsHandlers } from "#helpers/ipc/dictation/spokenRecordingsHandlers.ts";
 import { dictationKeyHandlers, hotkeysHandlers } from "#helpers/ipc/hotkeys/hotkeysHandlers.ts";
 import { calendarHandlers } from "#helpers/ipc/integrations/calendarHandlers.ts";
 import { contactsHandlers } from "#helpers/ipc/integrations/contactsHandlers.ts";
@@ -65,6 +66,7 @@ const HANDLERS = [
 	speechSettingsHandlers,
 	dictationPreviewHandlers,
 	dictationHandlers,
+	spokenRecordingsHandlers,
 	keysHandlers,
 	hotkeysHandlers,
 	dictationKeyHandlers,

@@ -7,6 +7,7 @@ import {
 	renameSync,
 	rmSync,
 	statSync,
+	utimesSync,
 	writeFileSync,
 } from "node:fs";
 import { extname, join } from "node:path";
@@ -48,12 +49,15 @@ function storedExtension(extension: string): string {
  */
 export class AudioStorageManager {
 	private readonly folder: string;
+	/** Of recordings that nobody has ended yet. They belong to no row, but all sound means them, too. */
+	readonly spokenFolder: string;
 
 	constructor(
 		dataPath: string,
 		private readonly log: Log = debugLogger,
 	) {
 		this.folder = join(dataPath, "audio");
+		this.spokenFolder = join(this.folder, "spoken");
 		this.orNull("Failed to create audio directory", undefined, () => {
 			mkdirSync(this.folder, { recursive: true });
 			// Left behind by a crash while they were written.
@@ -63,14 +67,25 @@ export class AudioStorageManager {
 	}
 
 	saveAudio(id: number, bytes: Uint8Array, timestamp?: string | null, extension = "webm"): AudioSaved {
-		return this.save("Failed to save audio", id, timestamp, extension, (part) => writeFileSync(part, bytes));
+		return this.save("Failed to save audio", id, timestamp, extension, (path) =>
+			writeWhole(path, (part) => writeFileSync(part, bytes)),
+		);
 	}
 
 	saveAudioFromFile(id: number, sourcePath: string, timestamp?: string | null): AudioSaved {
 		if (!sourcePath || !existsSync(sourcePath)) return { success: false };
-		return this.save("Failed to save audio from file", id, timestamp, extensionOf(sourcePath), (part) =>
-			copyFileSync(sourcePath, part),
+		return this.save("Failed to save audio from file", id, timestamp, extensionOf(sourcePath), (path) =>
+			writeWhole(path, (part) => copyFileSync(sourcePath, part)),
 		);
+	}
+
+	/** The file itself, from a folder of ours: nothing is copied, so that a full disk doesn't matter. */
+	adoptAudio(id: number, sourcePath: string, timestamp?: string | null): AudioSaved {
+		return this.save("Failed to adopt audio", id, timestamp, extensionOf(sourcePath), (path) => {
+			const now = new Date();
+			utimesSync(sourcePath, now, now); // its days count from now on: nobody could see it before
+			renameSync(sourcePath, path);
+		});
 	}
 
 	getAudioPath(id: number): string | null {
@@ -99,6 +114,9 @@ export class AudioStorageManager {
 	/** What resisted is still there and isn't counted. */
 	deleteAllAudio(): { deleted: number } {
 		const deleted = this.remove(this.list(), "Failed to delete audio file").length;
+		this.orNull("Failed to delete unfinished recordings", undefined, () =>
+			rmSync(this.spokenFolder, { recursive: true, force: true }),
+		);
 		this.log.info("All audio deleted", { deleted }, "audio-storage");
 		return { deleted };
 	}
@@ -142,18 +160,12 @@ export class AudioStorageManager {
 		id: number,
 		timestamp: string | null | undefined,
 		extension: string,
-		write: (part: string) => void,
+		write: (path: string) => void,
 	): AudioSaved {
 		const name = fileName(Number(id), timestamp, storedExtension(extension));
 		const path = join(this.folder, name);
-		const part = `${path}.part`;
 		const isSaved = this.orNull(failure, { id }, () => {
-			try {
-				write(part);
-				renameSync(part, path); // a full disk leaves the recording as it was
-			} finally {
-				rmSync(part, { force: true });
-			}
+			write(path);
 			return true;
 		});
 		if (!isSaved) return { success: false };
@@ -196,6 +208,17 @@ export class AudioStorageManager {
 			this.log.error(failure, { ...about, error: errorMessage(error) }, "audio-storage");
 			return null;
 		}
+	}
+}
+
+/** A full disk leaves the recording as it was. */
+function writeWhole(path: string, write: (part: string) => void): void {
+	const part = `${path}.part`;
+	try {
+		write(part);
+		renameSync(part, path);
+	} finally {
+		rmSync(part, { force: true });
 	}
 }
 

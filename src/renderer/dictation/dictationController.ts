@@ -8,11 +8,19 @@ import { addNotification } from "#renderer/notices/notificationStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
-import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
+import { interruptedError, isPasteError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { setDictationCaptureInFlight } from "./dictationCaptureStore.ts";
-import { errorNotice, noAudioNotice, noTargetNotice, type ShowToast } from "./dictationNotices.tsx";
+import {
+	errorNotice,
+	noAudioNotice,
+	noTargetNotice,
+	notStoredNotice,
+	type ShowToast,
+	unavailableNotice,
+} from "./dictationNotices.tsx";
 import { deliverDictation } from "./dictationOutcomes.ts";
 import { findMissingModel, findTarget } from "./startChecks.ts";
 import { tell } from "./tell.ts";
@@ -57,13 +65,28 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		if (isBusyPhase(capture.phase) || !paused.delete(capture)) return;
 		tell("Media could not be resumed", bridge.resumeMediaPlayback());
 	};
+	const tellOf = (error: RecordingError) => {
+		const notice = errorNotice(error, bridge, show);
+		show({ ...notice, isRecorded: true });
+		const { variant, title = "", description = "" } = notice;
+		const { transcriptionId } = error;
+		const type = variant === "destructive" ? "error" : "info";
+		addNotification({ type, title, description, ...(transcriptionId && { transcriptionId }) });
+	};
 	const onError = (error: RecordingError, capture: Capture) => {
 		// A failed paste comes after the preview has shown the text, an old failure after the next preview has opened.
-		if (error.title !== "Paste Error" && capture === audio.current) hidePreview();
-		const notice = errorNotice(error, bridge, show);
-		show(notice);
-		const { variant, title = "", description = "" } = notice;
-		if (variant !== "destructive") addNotification({ type: "info", title, description }); // errors are kept anyway
+		if (!isPasteError(error) && capture === audio.current) hidePreview();
+		tellOf(error);
+	};
+	const onWaiting = async (stored: Promise<number | null>) => {
+		const disk = await bridge.getFullDisk().catch(() => null); // it can't be stored, whatever the reason
+		show(notStoredNotice(disk));
+		const transcriptionId = await stored;
+		if (transcriptionId !== null) tellOf({ title: "dictation.failed", transcriptionId });
+	};
+	/** Of a crash, or of the last run. */
+	const takeUpInterrupted = async () => {
+		for (const id of await bridge.takeUpInterrupted()) tellOf(interruptedError("dictation.interrupted", id));
 	};
 
 	/** Also what a page leaves behind that crashes in mid-recording. */
@@ -73,13 +96,10 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	const freeCancelKey = () => setCancelKey(() => bridge.unregisterCancelHotkey());
 
 	const onRecording = (capture: Capture) => {
-		const { cancelKey, pauseMediaOnDictation } = getSettings();
-		if (pauseMediaOnDictation) {
+		if (getSettings().pauseMediaOnDictation) {
 			paused.add(capture);
 			tell("Media could not be paused", bridge.pauseMediaPlayback());
 		}
-		setCancelKey(() => bridge.registerCancelHotkey(resolveCancelHotkey(cancelKey)));
-		capture.hold(freeCancelKey);
 		playStartCue();
 		const notice = { noteId: capture.target.noteId, systemAudioActive: false };
 		tell("The recording notice could not be shown", bridge.notifyRecordingStarted(notice));
@@ -90,7 +110,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		hydrateFromLocalStorage(); // another window may have changed the settings just now
 		const refusal = audio.getRefusal();
 		if (refusal) {
-			show({ title: "Transcription Error", description: refusal, variant: "destructive" });
+			show(unavailableNotice(refusal));
 			return false;
 		}
 		const [missing, target] = await Promise.all([findMissingModel(bridge), findTarget(bridge)]);
@@ -113,6 +133,9 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		if (isBusyPhase(audio.current?.phase)) return false;
 		const capture = audio.begin();
 		capture.hold(closeNotice); // the main process takes the hotkey for a dictation until it hears otherwise
+		// The overlay says "recording" from now on, and whoever changes their mind doesn't wait for the microphone.
+		setCancelKey(() => bridge.registerCancelHotkey(resolveCancelHotkey(getSettings().cancelKey)));
+		capture.hold(freeCancelKey);
 		try {
 			if (!(await prepare(capture)) || !(await audio.startRecording(capture))) return false;
 			onRecording(capture);
@@ -151,8 +174,10 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 				onStateChange,
 				onError,
 				onTranscriptionComplete: (result, capture) => deliverDictation(result, capture, audio, show),
+				onWaiting: (stored) => inBackground(logger, "Storing a dictation later", onWaiting(stored)),
 			});
 			for (const clean of [closeNotice, freeCancelKey, hidePreview]) clean();
+			tell("Interrupted dictations could not be taken up", takeUpInterrupted());
 			const follow = (command: () => void) => () => {
 				command();
 				onCommand();

@@ -6,6 +6,7 @@ import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import {
 	getRecordingErrorDescription,
 	getRecordingErrorTitle,
+	INTERRUPTED_CODE,
 	type RecordingError,
 } from "#utils/dictation/recordingErrors.ts";
 import { settle } from "#utils/lib/settle.ts";
@@ -40,9 +41,27 @@ export const repairNotice = (kind: "transcriptionLooped" | "repetitionCleaned"):
 	title: i18n.t(`${texts}.${kind}.title`),
 	description: i18n.t(`${texts}.${kind}.description`),
 });
+export const unavailableNotice = (description: string): ToastOptions => ({
+	title: i18n.t("dictation.unavailable.title"),
+	description,
+	variant: "destructive",
+});
+/** The disk's name, when it is full. */
+export const notStoredNotice = (disk: string | null): ToastOptions => ({
+	title: i18n.t("dictation.notStored.title"),
+	description: disk
+		? i18n.t("dictation.notStored.diskFull", { disk })
+		: i18n.t("dictation.notStored.unknown"),
+	variant: "destructive",
+	duration: 15_000,
+});
 /** Text that came too late for its place can still be taken there by hand. */
-export const lateNotice = (text: string, bridge: AppBridge): ToastOptions => ({
-	title: i18n.t("transcriptionPreview.ready"),
+export const lateNotice = (
+	text: string,
+	bridge: AppBridge,
+	title = i18n.t("transcriptionPreview.ready"),
+): ToastOptions => ({
+	title,
 	description: text.length > LATE_TEXT_CHARS ? `${text.slice(0, LATE_TEXT_CHARS)}…` : text,
 	duration: 10_000,
 	action: (
@@ -53,17 +72,20 @@ export const lateNotice = (text: string, bridge: AppBridge): ToastOptions => ({
 });
 
 /** Errors name their texts by keys that only they know. */
-const findText = (key: string) => i18n.t(key as "dictation.noSpeech.title");
+const findText = (key: string, values?: Record<string, string>) =>
+	i18n.t(key as "dictation.noSpeech.title", values);
 
 export function errorNotice(error: RecordingError, bridge: AppBridge, show: ShowToast): ToastOptions {
-	const isNoSpeech = error.code === NO_SPEECH_CODE;
-	const { transcriptionId } = error;
-	const canRetry = isNoSpeech && typeof transcriptionId === "number";
+	const { code = "", transcriptionId } = error;
+	const canRetry = typeof transcriptionId === "number";
+	const isNoSpeech = code === NO_SPEECH_CODE;
+	const description = [getRecordingErrorDescription(error, findText)];
+	if (canRetry && !isNoSpeech) description.push(i18n.t("dictation.kept"));
 	return {
 		title: getRecordingErrorTitle(error, findText),
-		description: getRecordingErrorDescription(error, findText),
-		variant: isNoSpeech ? "default" : "destructive",
-		duration: error.code === "AUTH_EXPIRED" ? 8000 : isNoSpeech ? 10_000 : undefined,
+		description: description.filter(Boolean).join(" "),
+		variant: isNoSpeech || code === INTERRUPTED_CODE ? "default" : "destructive",
+		duration: canRetry || isNoSpeech ? 10_000 : code === "AUTH_EXPIRED" ? 8000 : undefined,
 		action: canRetry && (
 			<Button size="sm" onClick={() => void retry(transcriptionId, bridge, show)}>
 				{i18n.t("dictation.noSpeech.retry")}
@@ -72,11 +94,14 @@ export function errorNotice(error: RecordingError, bridge: AppBridge, show: Show
 	};
 }
 
-/** With the engine that is chosen when the button is pressed. */
+/** With the engine that is chosen when the button is pressed. Its text is in no window yet. */
 async function retry(id: number, bridge: AppBridge, show: ShowToast): Promise<void> {
 	const answer = await settle(bridge.retryTranscription(id, getCurrentTranscriptionSettings()));
-	if (answer.success) show({ title: i18n.t("controlPanel.history.retrySuccess"), variant: "success" });
-	else {
+	if (answer.success) {
+		const title = i18n.t("controlPanel.history.retrySuccess");
+		const text = "transcription" in answer ? answer.transcription?.text : "";
+		show({ ...(text ? lateNotice(text, bridge, title) : { title }), variant: "success" });
+	} else {
 		const title = i18n.t("controlPanel.history.retryError");
 		show({ title, description: answer?.error, variant: "destructive" });
 	}

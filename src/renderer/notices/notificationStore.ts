@@ -11,6 +11,8 @@ export interface InAppNotification {
 	type: "info" | "error";
 	title: string;
 	description: string;
+	/** A recording that can be tried again. */
+	transcriptionId?: number;
 }
 interface NotificationState {
 	/** Newest first. */
@@ -40,7 +42,7 @@ export function createNotificationStore(now: () => number = Date.now) {
 	};
 	return {
 		store,
-		addNotification: (entry: Pick<InAppNotification, "type" | "title" | "description">) => {
+		addNotification: (entry: Omit<InAppNotification, "id" | "timestamp">) => {
 			const id = `notif-${now()}-${Math.random().toString(36).slice(2, 7)}`;
 			// Read again: other windows write to the same list.
 			const notifications = [{ ...entry, id, timestamp: now() }, ...read()].slice(0, MOST);

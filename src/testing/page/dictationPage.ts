@@ -21,7 +21,8 @@ async function dictate(rms?: number) {
 		heard = new Uint8Array(audio);
 		return { success: true, text: "Heard." };
 	};
-	const audio = new AudioManager({ transcribeLocalWhisper }, getSettings);
+	const settings = () => ({ ...getSettings(), dataRetentionEnabled: false }); // there is no store here
+	const audio = new AudioManager({ transcribeLocalWhisper }, settings);
 	const ended = new Promise<string>((resolve) => {
 		audio.setCallbacks({
 			onError: ({ code, title }) => resolve(code ?? title),

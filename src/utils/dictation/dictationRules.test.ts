@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { createTranslator } from "#locales/createTranslator.ts";
 import { isBuiltInMicrophone } from "./builtInMicrophone.ts";
 import { chooseRoute, type RouteSettings } from "./chooseRoute.ts";
 import { detectAgentName } from "./detectAgentName.ts";
@@ -7,6 +8,7 @@ import {
 	describeMicrophoneError,
 	getRecordingErrorDescription,
 	getRecordingErrorTitle,
+	pasteError,
 	type RecordingError,
 } from "./recordingErrors.ts";
 
@@ -41,27 +43,32 @@ test.each<[string, Partial<RouteSettings>, string]>([
 	expect(chooseRoute({ ...local, ...change })).toBe(route);
 });
 
-const key = (text: string) => `<${text}>`;
-const noSpeech = ["<dictation.noSpeech.title>", "<dictation.noSpeech.description>"];
+const { t } = createTranslator({ returnEmptyString: true });
+const findText = (key: string, values = {}) => t(key as "common.close", values);
+const noSpeech = [t("dictation.noSpeech.title"), t("dictation.noSpeech.description")];
 test.each<[string, RecordingError, string[]]>([
 	["silence", { code: "NO_SPEECH_DETECTED", title: "x", description: "y" }, noSpeech],
 	[
-		"silence by its keys",
-		{ title: "dictation.noSpeech.title", messageKey: "dictation.noSpeech.description" },
-		noSpeech,
-	],
-	[
 		"no network",
-		{ code: "NETWORK_ERROR", title: "a.title", messageKey: "a.text" },
-		["<a.title>", "<a.text>"],
+		{
+			code: "NETWORK_ERROR",
+			title: "streaming.errors.cloudUnreachable.title",
+			messageKey: "streaming.errors.cloudUnreachable.generic",
+			description: "ENOTFOUND",
+		},
+		["Can't reach Corvalen Cloud", "Network request failed. Check your connection."],
+	],
+	["an expired session", { code: "AUTH_REQUIRED", title: "x" }, ["Session Expired", ""]],
+	[
+		"a failed paste",
+		pasteError("No tool."),
+		["Paste Error", "Failed to paste text. Please check accessibility permissions. No tool."],
 	],
 	[
-		"an expired session",
-		{ code: "AUTH_REQUIRED", title: "x" },
-		["<hooks.audioRecording.errorTitles.sessionExpired>", ""],
+		"a strange code",
+		{ code: "toString", title: "dictation.failed", description: "Install FFmpeg." },
+		["The words could not be recognised", "Install FFmpeg."],
 	],
-	["a failed paste", { title: "Paste Error", description: "Failed" }, ["Paste Error", "Failed"]],
-	["a strange code", { code: "toString", title: "Odd" }, ["Odd", ""]],
 	[
 		"a missing microphone",
 		describeMicrophoneError("NotFoundError", ""),
@@ -73,7 +80,8 @@ test.each<[string, RecordingError, string[]]>([
 		["Recording Error", "Failed to access microphone: gone"],
 	],
 ])("what people read of %s", (_case, error, texts) => {
-	expect([getRecordingErrorTitle(error, key), getRecordingErrorDescription(error, key)]).toEqual(texts);
+	const read = [getRecordingErrorTitle(error, findText), getRecordingErrorDescription(error, findText)];
+	expect(read).toEqual(texts);
 });
 
 test.each([

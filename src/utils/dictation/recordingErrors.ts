@@ -1,12 +1,16 @@
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 
-/** One failure of a dictation, as its owner hears of it. Titles and descriptions are keys of texts, or plain English. */
+/** One failure of a dictation, as its owner hears of it. */
 export interface RecordingError {
 	code?: string;
+	/** The key of a text. */
 	title: string;
-	description?: string;
-	/** Wins over the description. */
+	/** Also a key. It wins over the description. */
 	messageKey?: string;
+	/** What the texts put in. */
+	values?: Record<string, string>;
+	/** In words: what the engine or provider advises. */
+	description?: string;
 	/** The row that keeps the recording: it can be tried again. */
 	transcriptionId?: number | null;
 	/** What the engine or provider said itself. */
@@ -15,13 +19,13 @@ export interface RecordingError {
 	role?: "stt" | "llm";
 }
 /** Finds the text of a key; keys come from errors, too. */
-type FindText = (key: string) => string;
+type FindText = (key: string, values?: Record<string, string>) => string;
 
-const NO_SPEECH_TITLE = "dictation.noSpeech.title";
-const NO_SPEECH_DESCRIPTION = "dictation.noSpeech.description";
+/** Nothing went wrong: the user, a crash or the end of the application came between. */
+export const INTERRUPTED_CODE = "INTERRUPTED";
 const SESSION_EXPIRED_TITLE = "hooks.audioRecording.errorTitles.sessionExpired";
 const TITLE_KEYS: Record<string, string> = {
-	[NO_SPEECH_CODE]: NO_SPEECH_TITLE,
+	[NO_SPEECH_CODE]: "dictation.noSpeech.title",
 	AUTH_EXPIRED: SESSION_EXPIRED_TITLE,
 	AUTH_REQUIRED: SESSION_EXPIRED_TITLE,
 	OFFLINE: "hooks.audioRecording.errorTitles.offline",
@@ -29,43 +33,42 @@ const TITLE_KEYS: Record<string, string> = {
 
 export const noSpeechError = (transcriptionId: number | null): RecordingError => ({
 	code: NO_SPEECH_CODE,
-	title: NO_SPEECH_TITLE,
-	messageKey: NO_SPEECH_DESCRIPTION,
+	title: "dictation.noSpeech.title",
+	messageKey: "dictation.noSpeech.description",
 	transcriptionId,
 });
+export const interruptedError = (
+	by: "dictation.stopped" | "dictation.interrupted",
+	transcriptionId: number | null,
+): RecordingError => ({ code: INTERRUPTED_CODE, title: by, transcriptionId });
+export const pasteError = (error: string): RecordingError => ({
+	title: "dictation.paste.title",
+	messageKey: "dictation.paste.description",
+	values: { error },
+});
+/** It comes when the text is there already. */
+export const isPasteError = ({ title }: RecordingError): boolean => title === "dictation.paste.title";
 
-export function getRecordingErrorTitle({ code = "", title }: RecordingError, t: FindText): string {
-	const known = Object.hasOwn(TITLE_KEYS, code) ? TITLE_KEYS[code] : undefined;
-	if (known) return t(known);
-	return code === "NETWORK_ERROR" || title === NO_SPEECH_TITLE ? t(title) : title;
-}
+export const getRecordingErrorTitle = ({ code = "", title }: RecordingError, t: FindText): string =>
+	t((Object.hasOwn(TITLE_KEYS, code) && TITLE_KEYS[code]) || title);
 
 export function getRecordingErrorDescription(error: RecordingError, t: FindText): string {
-	if (error.code === NO_SPEECH_CODE) return t(NO_SPEECH_DESCRIPTION);
-	return error.messageKey ? t(error.messageKey) : (error.description ?? "");
+	const { code, messageKey, description = "", values } = error;
+	if (code === NO_SPEECH_CODE) return t("dictation.noSpeech.description");
+	return messageKey ? t(messageKey, values) : description;
 }
 
 /** By the names that browsers give to a microphone that doesn't open. */
-const MICROPHONE_ERRORS = [
-	{
-		names: ["NotAllowedError", "PermissionDeniedError"],
-		title: "Microphone Access Denied",
-		description: "Please grant microphone permission in your system settings and try again.",
-	},
-	{
-		names: ["NotFoundError", "DevicesNotFoundError"],
-		title: "No Microphone Found",
-		description: "No microphone was detected. Please connect a microphone and try again.",
-	},
-	{
-		names: ["NotReadableError", "TrackStartError"],
-		title: "Microphone In Use",
-		description:
-			"The microphone is being used by another application. Please close other apps and try again.",
-	},
-];
-export function describeMicrophoneError(name: string, message: string): RecordingError {
-	const known = MICROPHONE_ERRORS.find(({ names }) => names.includes(name));
-	if (known) return { title: known.title, description: known.description };
-	return { title: "Recording Error", description: `Failed to access microphone: ${message}` };
+const MICROPHONE_ERRORS: Record<string, string> = {
+	NotAllowedError: "denied",
+	PermissionDeniedError: "denied",
+	NotFoundError: "missing",
+	DevicesNotFoundError: "missing",
+	NotReadableError: "busy",
+	TrackStartError: "busy",
+};
+export function describeMicrophoneError(name: string, error: string): RecordingError {
+	const kind = (Object.hasOwn(MICROPHONE_ERRORS, name) && MICROPHONE_ERRORS[name]) || "failed";
+	const texts = `dictation.microphone.${kind}`;
+	return { title: `${texts}.title`, messageKey: `${texts}.description`, values: { error } };
 }

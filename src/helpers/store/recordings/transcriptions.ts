@@ -27,12 +27,13 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		(
 			text: string,
 			rawText: string | null = null,
-			options: SaveTranscriptionOptions = {},
+			options: SaveTranscriptionOptions & { timestamp?: string } = {},
 		): StoredTranscription => {
 			const { lastInsertRowid } = ctx
 				.sql(
 					`INSERT INTO transcriptions (text, raw_text, status, error_message, error_code,
-						client_transcription_id, group_id, note_id) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+						client_transcription_id, group_id, note_id, timestamp)
+						VALUES (?, ?, ?, ?, ?, ?, ?, ?, coalesce(?, CURRENT_TIMESTAMP))`,
 				)
 				.run(
 					text,
@@ -43,6 +44,7 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 					options.clientTranscriptionId ?? randomUUID(),
 					options.groupId ?? null,
 					options.noteId ?? null,
+					options.timestamp ?? null,
 				);
 			const id = Number(lastInsertRowid);
 			return { id, success: true as const, transcription: find(id) as TranscriptionItem };

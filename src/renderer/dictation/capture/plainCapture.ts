@@ -1,4 +1,5 @@
 import { logger } from "#renderer/app/logger.ts";
+import { tell } from "#renderer/dictation/tell.ts";
 import type { Capture } from "./capture.ts";
 import type { Microphone } from "./microphone.ts";
 import { startSpeechGate } from "./speechGateNode.ts";
@@ -22,7 +23,10 @@ export async function startRecorder(
 	if (capture.phase !== "starting") return null;
 
 	const recorder = new MediaRecorder(stream, RECORDER_OPTIONS);
-	recorder.ondataavailable = ({ data }) => capture.slices.push(data);
+	recorder.ondataavailable = ({ data }) => {
+		capture.slices.push(data);
+		tell("What is said could not be kept yet", capture.spoken?.keep(new Blob(capture.slices)));
+	};
 	recorder.onstop = () => {
 		capture.audio = new Blob(capture.slices, { type: recorder.mimeType || "audio/webm" });
 		capture.slices = [];
@@ -30,7 +34,7 @@ export async function startRecorder(
 	};
 	capture.stopRecorder = () => recorder.state !== "inactive" && recorder.stop();
 	recorder.start(RECORDER_TIMESLICE_MS);
-	capture.startedAt = Date.now();
+	capture.startedAt = performance.now();
 	startSpeechGate(capture, stream);
 
 	const [track] = stream.getAudioTracks();

@@ -57,7 +57,7 @@ export default function DictationOverlayApp() {
 			if (event.target instanceof Element && !event.target.closest(".dictation-overlay")) closeMenu();
 		};
 		const stopCancelKey = bridge.onCancelHotkeyPressed(() => {
-			if (isRecording) cancelRecording();
+			if (isStarting || isRecording) cancelRecording();
 		});
 		window.addEventListener("keydown", press);
 		window.addEventListener("pointerdown", pressOutside);
@@ -66,7 +66,7 @@ export default function DictationOverlayApp() {
 			window.removeEventListener("keydown", press);
 			window.removeEventListener("pointerdown", pressOutside);
 		};
-	}, [isMenuOpen, isBusy, isRecording, closeMenu, cancelRecording, cancelProcessing]);
+	}, [isMenuOpen, isBusy, isStarting, isRecording, closeMenu, cancelRecording, cancelProcessing]);
 
 	const state = resolveMicState(dictation, overlay.isHovered);
 	const micTip = describeMic({

@@ -39,7 +39,7 @@ export function DictationPill(props: DictationPillProps) {
 	const { t } = useTranslation();
 	const press = useRef<{ x: number; y: number } | null>(null);
 	const hasMoved = useRef(false);
-	const lastClickAt = useRef(0);
+	const lastClickAt = useRef(-CLICK_DEBOUNCE_MS);
 	const isBusy = state === "recording" || state === "processing";
 
 	const { onDragStart } = props;
@@ -68,8 +68,9 @@ export function DictationPill(props: DictationPillProps) {
 		hasMoved.current = false;
 		if (wasDrag) return;
 		onCloseMenu();
-		if (Date.now() - lastClickAt.current < CLICK_DEBOUNCE_MS) return;
-		lastClickAt.current = Date.now();
+		const now = performance.now(); // the clock of the day can be set back
+		if (now - lastClickAt.current < CLICK_DEBOUNCE_MS) return;
+		lastClickAt.current = now;
 		actions.toggleListening();
 	};
 	const sideButton = (label: string, icon: LucideIcon, act: () => void, hasPopup?: boolean) => (

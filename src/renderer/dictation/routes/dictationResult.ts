@@ -23,6 +23,8 @@ export interface DictationResult {
 interface FailureDetails {
 	code?: string;
 	messageKey?: string;
+	/** What the user can do about it, in words. */
+	advice?: string;
 	/** Recognition worked, and the text is worth keeping. */
 	stage?: "cleanup";
 	rawText?: string;

@@ -27,7 +27,7 @@ test.each([
 	expect(told).toEqual([{ model: "base", ...hints }, { model: "p" }]);
 });
 
-const PROVIDER = "Transcription with your own API key isn't available in this version.";
+const PROVIDER = "Transcription with your own API key isn’t available in this version.";
 test.each<[string, Partial<LocalTranscriptionResult>, boolean, string]>([
 	[
 		"silence never asks a provider",

@@ -86,8 +86,9 @@ export async function transcribeLocally(
 		const isCleanup = error instanceof DictationFailure && error.details.stage === "cleanup";
 		if (isCleanup || isNoSpeechError(error)) throw error;
 		const failure = `${engine.name} failed: ${errorMessage(error)}`;
+		const advice = error instanceof DictationFailure ? error.details.advice : undefined;
 		const { allowOpenAIFallback, useLocalWhisper } = needs.settings();
-		if (!allowOpenAIFallback || !useLocalWhisper) throw new DictationFailure(failure);
+		if (!allowOpenAIFallback || !useLocalWhisper) throw new DictationFailure(failure, { advice });
 		logger.warn("A local engine failed, asking the provider instead", { failure }, "transcription");
 		try {
 			return { ...(await needs.processWithOpenAIAPI(recording)), source: "openai-fallback" };
@@ -107,5 +108,5 @@ function readReply(
 		if (result.success) return result;
 		throw new DictationFailure(result.message, { code: NO_SPEECH_CODE });
 	}
-	throw new DictationFailure(reply?.message || reply?.error || defaultFailure);
+	throw new DictationFailure(reply?.message || reply?.error || defaultFailure, { advice: reply?.message });
 }

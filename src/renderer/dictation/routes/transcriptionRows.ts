@@ -6,8 +6,10 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 type RowsBridge = Pick<
 	AppBridge,
-	"createPendingTranscription" | "finalizeTranscription" | "saveTranscription" | "saveTranscriptionAudio"
+	"createPendingTranscription" | "finalizeTranscription" | "saveTranscription"
 >;
+/** A disk is full for a while. */
+const AGAIN_MS = 10_000;
 const warn = (message: string, error: unknown) =>
 	logger.warn(message, { error: errorMessage(error) }, "audio");
 
@@ -19,6 +21,8 @@ export class TranscriptionRows {
 	constructor(
 		private readonly bridge: RowsBridge,
 		private readonly settings: () => { dataRetentionEnabled: boolean },
+		/** Something found no room. It is stored once the promise settles; the answer is as that of `close`. */
+		private readonly onWaiting: (stored: Promise<number | null>) => void,
 	) {}
 
 	/** The row shows up in its note while recognition still runs. */
@@ -29,7 +33,9 @@ export class TranscriptionRows {
 	private async createRow(capture: Capture): Promise<CaptureRow | null> {
 		if (!this.settings().dataRetentionEnabled || !capture.audio) return null;
 		try {
-			const answer = await this.bridge.createPendingTranscription({ noteId: capture.target.noteId });
+			const { noteId } = capture.target;
+			const links = { noteId, clientTranscriptionId: capture.spoken?.id };
+			const answer = await this.bridge.createPendingTranscription(links);
 			if (!answer?.id) return null;
 			const row = { id: answer.id, hasAudio: false, isClosed: false };
 			await this.storeAudio(capture, row);
@@ -40,43 +46,77 @@ export class TranscriptionRows {
 		}
 	}
 
-	/** Writes what became of a capture, once; answers the row's id. The first outcome stands. */
+	/**
+	 * Writes what became of a capture, once: the first outcome stands. Answers the row's id when its recording can be tried
+	 * again.
+	 */
 	async close(
 		capture: Capture,
 		outcome: TranscriptionOutcome,
 		clientTranscriptionId?: string,
 	): Promise<number | null> {
+		const write = () => this.write(capture, outcome, clientTranscriptionId);
+		await write();
 		const row = await capture.row;
 		if (!this.settings().dataRetentionEnabled) {
 			logger.debug("Skipping transcription save — data retention disabled", {}, "audio");
 			return null;
 		}
-		if (!row) return this.insert(capture, outcome, clientTranscriptionId);
-		if (row.isClosed) return row.id;
-		row.isClosed = true;
-		try {
-			await this.bridge.finalizeTranscription(row.id, outcome);
-		} catch (error) {
-			warn("Failed to finalize pending recording", error);
+		if (!row?.isClosed || !row.hasAudio) this.onWaiting(this.writeLater(capture, outcome, write));
+		return row?.hasAudio ? row.id : null;
+	}
+
+	/** Until then it stays in memory, the sound only as long as it isn't recognised. */
+	private async writeLater(
+		capture: Capture,
+		{ status }: TranscriptionOutcome,
+		write: () => Promise<void>,
+	): Promise<number | null> {
+		let row = await capture.row;
+		const isStored = () => row?.isClosed && (row.hasAudio || status === "completed");
+		while (this.settings().dataRetentionEnabled && !isStored()) {
+			await new Promise((resolve) => setTimeout(resolve, AGAIN_MS));
+			await write();
+			row = await capture.row;
+		}
+		if (row?.hasAudio) return row.id;
+		capture.spoken?.discard(); // a part of it may have found room
+		return null;
+	}
+
+	private async write(
+		capture: Capture,
+		outcome: TranscriptionOutcome,
+		clientTranscriptionId?: string,
+	): Promise<void> {
+		const known = await capture.row;
+		if (!this.settings().dataRetentionEnabled) return;
+		const row = known ?? (await this.insert(capture, outcome, clientTranscriptionId));
+		if (!row) return;
+		if (!row.isClosed) {
+			row.isClosed = true; // at once: a second outcome may come while this one is written
+			try {
+				await this.bridge.finalizeTranscription(row.id, outcome);
+			} catch (error) {
+				warn("Failed to finalize pending recording", error);
+				row.isClosed = false;
+			}
 		}
 		await this.storeAudio(capture, row);
-		return row.id;
 	}
 
 	private async insert(
 		capture: Capture,
 		{ text = "", rawText, ...outcome }: TranscriptionOutcome,
-		clientTranscriptionId?: string,
-	): Promise<number | null> {
+		clientTranscriptionId = capture.spoken?.id,
+	): Promise<CaptureRow | null> {
 		try {
-			const { noteId } = capture.target;
-			const options = { ...outcome, noteId, ...(clientTranscriptionId && { clientTranscriptionId }) };
+			const options = { ...outcome, noteId: capture.target.noteId, clientTranscriptionId };
 			const answer = await this.bridge.saveTranscription(text, rawText ?? null, options);
 			if (!answer?.id) return null;
 			const row = { id: answer.id, hasAudio: false, isClosed: true };
 			capture.row = Promise.resolve(row);
-			await this.storeAudio(capture, row);
-			return row.id;
+			return row;
 		} catch (error) {
 			logger.error("Failed to save the transcription's record", { error: errorMessage(error) }, "audio");
 			return null;
@@ -85,12 +125,10 @@ export class TranscriptionRows {
 
 	/** What couldn't be stored when the recorder stopped is tried again with the outcome. */
 	private async storeAudio(capture: Capture, row: CaptureRow): Promise<void> {
-		if (row.hasAudio || !capture.audio) return;
+		const { audio, spoken, durationMs, metadata } = capture;
+		if (row.hasAudio || !audio || !spoken) return;
 		try {
-			const bytes = new Uint8Array(await capture.audio.arrayBuffer());
-			const { durationMs, metadata } = capture;
-			const answer = await this.bridge.saveTranscriptionAudio(row.id, bytes, { durationMs, ...metadata });
-			row.hasAudio = answer?.success === true;
+			row.hasAudio = await spoken.store(row.id, audio, { durationMs, ...metadata });
 		} catch (error) {
 			warn("Failed to save transcription audio", error);
 		}

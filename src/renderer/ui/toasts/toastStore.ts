@@ -9,6 +9,8 @@ export interface ToastOptions {
 	duration?: number;
 	/** One button, drawn at the right. */
 	action?: ReactNode;
+	/** Whoever shows it has kept it for later, with more than its words. */
+	isRecorded?: boolean;
 }
 export interface ToastEntry extends ToastOptions {
 	id: string;
@@ -75,7 +77,7 @@ export function createToastStore(recordError: (title: string, description: strin
 				const entry = { ...options, id, duration, createdAt: Date.now(), isExiting: false };
 				for (const other of get().entries) if (isRepeated(other, entry)) remove(other.id);
 				set(({ entries }) => ({ entries: [...entries, entry] }));
-				if (isError) recordError(options.title || "Error", options.description ?? "");
+				if (isError && !options.isRecorded) recordError(options.title || "Error", options.description ?? "");
 				if (duration > 0) startTimer(id, duration, () => leave(id));
 				return id;
 			},
