@@ -82,6 +82,7 @@ function keepTold<T>(build: (state: SettingsValues) => T, send: (record: T) => u
 	return useSettingsStore.subscribe(tell);
 }
 
+/** What no single row of the table can tell: it follows from several settings, and from keys. */
 export function keepMainInformed(): () => void {
 	return joinStops([
 		keepTold(

@@ -95,15 +95,15 @@ type RoleSettings<P extends RolePrefix> = Record<
 	Record<RoleKey<P, "customApiKey">, Secret>;
 /** The eight settings of a language model's role. `backedUp` names the fields that follow the account. */
 const role = <P extends RolePrefix>(prefix: P, initial: RoleDefaults, backedUp: readonly string[] = []) => {
-	const kept = (field: string) => (backedUp.includes(field) ? backup : {});
+	const options = (field: string) => (backedUp.includes(field) ? backup : {});
 	return {
-		[`${prefix}Mode`]: choice(ROLE_MODES, initial.mode, kept("mode")),
-		[`${prefix}Provider`]: text(initial.provider, kept("provider")),
-		[`${prefix}Model`]: text(initial.model, kept("model")),
-		[`${prefix}CloudMode`]: text(initial.cloudMode, kept("cloudMode")),
-		[`${prefix}CloudBaseUrl`]: text(initial.cloudBaseUrl, kept("cloudBaseUrl")),
-		[`${prefix}RemoteUrl`]: text("", kept("remoteUrl")),
-		[`${prefix}DisableThinking`]: flag(true, kept("disableThinking")),
+		[`${prefix}Mode`]: choice(ROLE_MODES, initial.mode, options("mode")),
+		[`${prefix}Provider`]: text(initial.provider, options("provider")),
+		[`${prefix}Model`]: text(initial.model, options("model")),
+		[`${prefix}CloudMode`]: text(initial.cloudMode, options("cloudMode")),
+		[`${prefix}CloudBaseUrl`]: text(initial.cloudBaseUrl, options("cloudBaseUrl")),
+		[`${prefix}RemoteUrl`]: text("", options("remoteUrl")),
+		[`${prefix}DisableThinking`]: flag(true, options("disableThinking")),
 		[`${prefix}CustomApiKey`]: secret(`${prefix}Custom`, `${capitalize(prefix)}CustomKey`, "custom"),
 	} as RoleSettings<P>;
 };

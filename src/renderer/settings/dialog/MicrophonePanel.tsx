@@ -1,8 +1,9 @@
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
-import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
-import { SettingGroup, SettingRow, ToggleRow } from "#renderer/ui/Rows.tsx";
+import { SettingControl, SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { SettingGroup } from "#renderer/ui/Rows.tsx";
 import { Select } from "#renderer/ui/Select.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
@@ -11,39 +12,36 @@ const SYSTEM_DEFAULT = "default";
 
 export function MicrophonePanel() {
 	const { t } = useTranslation();
-	const { preferBuiltInMic, selectedMicDeviceId, setPreferBuiltInMic, setSelectedMicDeviceId } =
-		useSettings();
+	const prefersBuiltIn = useSettingsStore((state) => state.preferBuiltInMic);
 	const devices = useMicrophones();
 	return (
 		<SettingGroup
 			title={t("settingsPage.general.microphone.title")}
 			description={t("settingsPage.general.microphone.description")}
 		>
-			<ToggleRow
-				label={t("microphoneSettings.preferBuiltIn.label")}
-				description={t("microphoneSettings.preferBuiltIn.description")}
-				checked={preferBuiltInMic}
-				onChange={setPreferBuiltInMic}
-			/>
-			{!preferBuiltInMic && (
-				<SettingRow
-					label={t("microphoneSettings.inputDevice")}
-					description={t("microphoneSettings.helpText")}
+			<SettingSwitch name="preferBuiltInMic" text="microphoneSettings.preferBuiltIn.label" />
+			{!prefersBuiltIn && (
+				<SettingControl
+					name="selectedMicDeviceId"
+					text="microphoneSettings.inputDevice"
+					description="microphoneSettings.helpText"
 				>
-					<Select
-						className="w-56"
-						label={t("microphoneSettings.inputDevice")}
-						value={selectedMicDeviceId || SYSTEM_DEFAULT}
-						onChange={(id) => setSelectedMicDeviceId(id === SYSTEM_DEFAULT ? "" : id)}
-						options={[
-							{ value: SYSTEM_DEFAULT, label: t("microphoneSettings.systemDefault") },
-							...devices.map(({ deviceId, label }) => ({
-								value: deviceId,
-								label: label || t("microphoneSettings.unknownDevice"),
-							})),
-						]}
-					/>
-				</SettingRow>
+					{({ label, value, onChange }) => (
+						<Select
+							className="w-56"
+							label={label}
+							value={value || SYSTEM_DEFAULT}
+							onChange={(id) => onChange(id === SYSTEM_DEFAULT ? "" : id)}
+							options={[
+								{ value: SYSTEM_DEFAULT, label: t("microphoneSettings.systemDefault") },
+								...devices.map((device) => ({
+									value: device.deviceId,
+									label: device.label || t("microphoneSettings.unknownDevice"),
+								})),
+							]}
+						/>
+					)}
+				</SettingControl>
 			)}
 		</SettingGroup>
 	);

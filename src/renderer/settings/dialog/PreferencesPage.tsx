@@ -5,11 +5,15 @@ import type { UiLanguage } from "#locales/uiLanguages.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedPlatform } from "#renderer/app/platform.ts";
-import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
+import {
+	SettingControl,
+	SettingSegmented,
+	SettingSelect,
+	SettingSwitch,
+} from "#renderer/settings/rows/SettingRows.tsx";
 import { LanguageSelector } from "#renderer/ui/LanguageSelector.tsx";
-import { SettingGroup, SettingRow, ToggleRow } from "#renderer/ui/Rows.tsx";
-import { Segmented } from "#renderer/ui/Segmented.tsx";
-import { Select, type SelectOption } from "#renderer/ui/Select.tsx";
+import { SettingGroup, ToggleRow } from "#renderer/ui/Rows.tsx";
+import type { SelectOption } from "#renderer/ui/Select.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { MicrophonePanel } from "./MicrophonePanel.tsx";
@@ -31,28 +35,22 @@ const INTERFACE_LANGUAGES: readonly (SelectOption & { value: UiLanguage })[] = [
 
 export function PreferencesPage() {
 	const { t } = useTranslation();
-	const settings = useSettings();
 	return (
 		<>
 			<SettingGroup
 				title={t("settingsPage.general.appearance.title")}
 				description={t("settingsPage.general.appearance.description")}
 			>
-				<SettingRow
-					label={t("settingsPage.general.appearance.theme")}
-					description={t("settingsPage.general.appearance.themeDescription")}
-				>
-					<Segmented
-						label={t("settingsPage.general.appearance.theme")}
-						value={settings.theme}
-						onChange={settings.setTheme}
-						segments={[
-							{ value: "light", label: t("settingsPage.general.appearance.light"), icon: Sun },
-							{ value: "dark", label: t("settingsPage.general.appearance.dark"), icon: Moon },
-							{ value: "auto", label: t("settingsPage.general.appearance.auto"), icon: Monitor },
-						]}
-					/>
-				</SettingRow>
+				<SettingSegmented
+					name="theme"
+					text="settingsPage.general.appearance.theme"
+					choices={{
+						light: "settingsPage.general.appearance.light",
+						dark: "settingsPage.general.appearance.dark",
+						auto: "settingsPage.general.appearance.auto",
+					}}
+					icons={{ light: Sun, dark: Moon, auto: Monitor }}
+				/>
 			</SettingGroup>
 
 			<NoteFilesPanel />
@@ -61,71 +59,37 @@ export function PreferencesPage() {
 				title={t("settingsPage.general.floatingIcon.title")}
 				description={t("settingsPage.general.floatingIcon.description")}
 			>
-				<ToggleRow
-					label={t("settingsPage.general.floatingIcon.autoHide")}
-					description={t("settingsPage.general.floatingIcon.autoHideDescription")}
-					checked={settings.floatingIconAutoHide}
-					onChange={settings.setFloatingIconAutoHide}
+				<SettingSwitch name="floatingIconAutoHide" text="settingsPage.general.floatingIcon.autoHide" />
+				<SettingSegmented
+					name="overlaySize"
+					text="settingsPage.general.floatingIcon.size"
+					choices={{
+						small: "settingsPage.general.floatingIcon.sizeCompact",
+						medium: "settingsPage.general.floatingIcon.sizeDefault",
+						large: "settingsPage.general.floatingIcon.sizeLarge",
+					}}
 				/>
-				<SettingRow
-					label={t("settingsPage.general.floatingIcon.size")}
-					description={t("settingsPage.general.floatingIcon.sizeDescription")}
-				>
-					<Segmented
-						label={t("settingsPage.general.floatingIcon.size")}
-						value={settings.overlaySize}
-						onChange={settings.setOverlaySize}
-						segments={[
-							{ value: "small", label: t("settingsPage.general.floatingIcon.sizeCompact") },
-							{ value: "medium", label: t("settingsPage.general.floatingIcon.sizeDefault") },
-							{ value: "large", label: t("settingsPage.general.floatingIcon.sizeLarge") },
-						]}
-					/>
-				</SettingRow>
-				<SettingRow
-					label={t("settingsPage.general.floatingIcon.startPosition")}
-					description={t("settingsPage.general.floatingIcon.startPositionDescription")}
-				>
-					<Select
-						className="w-42"
-						label={t("settingsPage.general.floatingIcon.startPosition")}
-						value={settings.panelStartPosition}
-						onChange={(position) =>
-							settings.setPanelStartPosition(position as typeof settings.panelStartPosition)
-						}
-						options={[
-							{ value: "bottom-right", label: t("settingsPage.general.floatingIcon.bottomRight") },
-							{ value: "center", label: t("settingsPage.general.floatingIcon.center") },
-							{ value: "bottom-left", label: t("settingsPage.general.floatingIcon.bottomLeft") },
-						]}
-					/>
-				</SettingRow>
+				<SettingSelect
+					name="panelStartPosition"
+					text="settingsPage.general.floatingIcon.startPosition"
+					choices={{
+						"bottom-right": "settingsPage.general.floatingIcon.bottomRight",
+						center: "settingsPage.general.floatingIcon.center",
+						"bottom-left": "settingsPage.general.floatingIcon.bottomLeft",
+					}}
+				/>
 			</SettingGroup>
 
 			<SettingGroup
 				title={t("settings.language.sectionTitle")}
 				description={t("settings.language.sectionDescription")}
 			>
-				<SettingRow label={t("settings.language.uiLabel")} description={t("settings.language.uiDescription")}>
-					<LanguageSelector
-						className="w-42"
-						label={t("settings.language.uiLabel")}
-						value={settings.uiLanguage}
-						onChange={settings.setUiLanguage}
-						options={INTERFACE_LANGUAGES}
-					/>
-				</SettingRow>
-				<SettingRow
-					label={t("settings.language.transcriptionLabel")}
-					description={t("settings.language.transcriptionDescription")}
-				>
-					<LanguageSelector
-						className="w-42"
-						label={t("settings.language.transcriptionLabel")}
-						value={settings.preferredLanguage}
-						onChange={settings.setPreferredLanguage}
-					/>
-				</SettingRow>
+				<SettingControl name="uiLanguage" text="settings.language.uiLabel">
+					{(control) => <LanguageSelector className="w-42" {...control} options={INTERFACE_LANGUAGES} />}
+				</SettingControl>
+				<SettingControl name="preferredLanguage" text="settings.language.transcriptionLabel">
+					{(control) => <LanguageSelector className="w-42" {...control} />}
+				</SettingControl>
 			</SettingGroup>
 
 			<SettingGroup
@@ -133,28 +97,16 @@ export function PreferencesPage() {
 				description={t("settingsPage.general.startup.description")}
 			>
 				{getCachedPlatform() !== "linux" && <LaunchAtLogin />}
-				<ToggleRow
-					label={t("settingsPage.general.startup.startMinimized")}
-					description={t("settingsPage.general.startup.startMinimizedDescription")}
-					checked={settings.startMinimized}
-					onChange={settings.setStartMinimized}
-				/>
+				<SettingSwitch name="startMinimized" text="settingsPage.general.startup.startMinimized" />
 			</SettingGroup>
 
 			<MicrophonePanel />
 
 			<SettingGroup title={t("settingsPage.general.clipboard.title")}>
-				<ToggleRow
-					label={t("settingsPage.general.clipboard.autoPaste")}
-					description={t("settingsPage.general.clipboard.autoPasteDescription")}
-					checked={settings.autoPasteEnabled}
-					onChange={settings.setAutoPasteEnabled}
-				/>
-				<ToggleRow
-					label={t("settingsPage.general.clipboard.keepInClipboard")}
-					description={t("settingsPage.general.clipboard.keepInClipboardDescription")}
-					checked={settings.keepTranscriptionInClipboard}
-					onChange={settings.setKeepTranscriptionInClipboard}
+				<SettingSwitch name="autoPasteEnabled" text="settingsPage.general.clipboard.autoPaste" />
+				<SettingSwitch
+					name="keepTranscriptionInClipboard"
+					text="settingsPage.general.clipboard.keepInClipboard"
 				/>
 			</SettingGroup>
 		</>

@@ -9,10 +9,11 @@ import { HotkeyInput } from "#renderer/hotkeys/HotkeyInput.tsx";
 import { Refusal } from "#renderer/hotkeys/Refusal.tsx";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { useHotkeyRegistration } from "#renderer/hotkeys/useHotkeyRegistration.ts";
+import { SettingControl, SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { keep } from "#renderer/settings/sync.ts";
 import { LinkButton } from "#renderer/ui/Button.tsx";
-import { SettingGroup, SettingRow, ToggleRow } from "#renderer/ui/Rows.tsx";
+import { SettingGroup } from "#renderer/ui/Rows.tsx";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import { DEFAULT_CHAT_HOTKEY, DEFAULT_RECORD_HOTKEY } from "#utils/hotkeys/hotkeyDefaults.ts";
 import { validateHotkeyForSlot } from "#utils/hotkeys/hotkeyErrors.ts";
@@ -55,9 +56,9 @@ export function ShortcutsPage() {
 				register={bridge.updateHotkey}
 				onChosen={setHotkey}
 			>
-				<SettingRow label={t("settingsPage.general.hotkey.activationMode")}>
-					<ActivationModeSelector value={settings.activationMode} onChange={settings.setActivationMode} />
-				</SettingRow>
+				<SettingControl name="activationMode" text="settingsPage.general.hotkey.activationMode">
+					{({ value, onChange }) => <ActivationModeSelector value={value} onChange={onChange} />}
+				</SettingControl>
 			</Shortcut>
 			<Shortcut
 				{...shortcut("cancelHotkey")}
@@ -80,12 +81,7 @@ export function ShortcutsPage() {
 			/>
 
 			<SettingGroup title={t("settingsPage.general.soundEffects.title")}>
-				<ToggleRow
-					label={t("settingsPage.general.soundEffects.dictationSounds")}
-					description={t("settingsPage.general.soundEffects.dictationSoundsDescription")}
-					checked={settings.audioCuesEnabled}
-					onChange={settings.setAudioCuesEnabled}
-				/>
+				<SettingSwitch name="audioCuesEnabled" text="settingsPage.general.soundEffects.dictationSounds" />
 			</SettingGroup>
 		</>
 	);
