@@ -6,6 +6,7 @@ import {
 	mkdtempSync,
 	readFileSync,
 	rmSync,
+	symlinkSync,
 	writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
@@ -32,28 +33,50 @@ interface EngineNote {
 }
 
 const executable = `whisper-server-${process.platform}-${process.arch}`;
+const VAD_MODEL = join("whisper-vad", "ggml-silero-v5.1.2.bin");
 
-/**
- * An application folder of its own with the stand-in for whisper-server in it, and a folder of models.
- * Give both to the managers; `remove` deletes them.
- */
-export function installStandInWhisper({ models = ["ggml-base.bin"], withVadModel = true } = {}) {
+/** An application folder of its own, for the engine that a test needs, and a folder of models. Give both to the managers. */
+function engineFolder() {
 	const folder = mkdtempSync(join(tmpdir(), "corvalen-engine-"));
 	const app = { appPath: join(folder, "app"), resourcesPath: null, dataPath: join(folder, "data") };
 	const modelsDir = join(folder, "models");
-	const put = (path: string, write: (path: string) => void = (file) => writeFileSync(file, "model")) => {
+	const bin = join(app.appPath, "resources", "bin");
+	for (const path of [modelsDir, join(bin, "whisper-vad")]) mkdirSync(path, { recursive: true });
+	return {
+		app: { ...app, packaged: false },
+		modelsDir,
+		bin,
+		remove: () => rmSync(folder, { recursive: true, force: true }),
+	};
+}
+
+/** The engine that users get, with a model that hears the sentence in every voice. */
+export function installRealWhisper(sentence: string) {
+	const folder = engineFolder();
+	const engines = resolve(process.env.CORVALEN_TEST_ENGINES ?? "resources/bin");
+	for (const name of [executable, VAD_MODEL]) {
+		const built = join(engines, name);
+		if (!existsSync(built)) throw new Error(`${built} is missing: npm test builds it`);
+		symlinkSync(built, join(folder.bin, name));
+	}
+	const model = join(folder.modelsDir, "ggml-base.bin");
+	execFileSync(process.execPath, ["tests/engines/makeSpeechModel.mjs", model, sentence]);
+	return folder;
+}
+
+/** The stand-in for whisper-server, which understands English and fails on request. */
+export function installStandInWhisper({ models = ["ggml-base.bin"], withVadModel = true } = {}) {
+	const { bin, ...folder } = engineFolder();
+	const install = (path: string) => {
 		mkdirSync(dirname(path), { recursive: true });
-		write(path);
+		copyFileSync(resolve("tests/engines/whisper-server"), path);
 		return path;
 	};
-	const install = (path: string) =>
-		put(path, (file) => copyFileSync(resolve("tests/engines/whisper-server"), file));
-	const bin = join(app.appPath, "resources", "bin");
 	const engine = install(join(bin, executable));
-	put(join(bin, "package.json"), (file) => writeFileSync(file, "{}")); // else it takes the application's own for its kind of script
-	const cudaEngine = join(app.dataPath, "bin", `${executable}-cuda`);
-	for (const model of models) put(join(modelsDir, model));
-	if (withVadModel) put(join(bin, "whisper-vad", "ggml-silero-v5.1.2.bin"));
+	writeFileSync(join(bin, "package.json"), "{}"); // else it takes the application's own for its kind of script
+	const cudaEngine = join(folder.app.dataPath, "bin", `${executable}-cuda`);
+	for (const model of models) writeFileSync(join(folder.modelsDir, model), "model");
+	if (withVadModel) writeFileSync(join(bin, VAD_MODEL), "model");
 	const notes = (path: string): EngineNote[] =>
 		existsSync(`${path}.log`)
 			? readFileSync(`${path}.log`, "utf8")
@@ -62,8 +85,7 @@ export function installStandInWhisper({ models = ["ggml-base.bin"], withVadModel
 					.map((line) => JSON.parse(line) as EngineNote)
 			: [];
 	return {
-		app: { ...app, packaged: false },
-		modelsDir,
+		...folder,
 		/** Also the next request of a running engine follows it. */
 		script: (script: EngineScript) => writeFileSync(`${engine}.json`, JSON.stringify(script)),
 		/** The build for graphics cards, which only misbehaves. */
@@ -73,7 +95,6 @@ export function installStandInWhisper({ models = ["ggml-base.bin"], withVadModel
 		},
 		starts: () => [...notes(cudaEngine), ...notes(engine)].filter(({ start }) => start),
 		requests: () => notes(engine).filter(({ request }) => request),
-		remove: () => rmSync(folder, { recursive: true, force: true }),
 	};
 }
 export type StandInWhisper = ReturnType<typeof installStandInWhisper>;

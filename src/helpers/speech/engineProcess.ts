@@ -1,4 +1,5 @@
-import type { ChildProcess } from "node:child_process";
+import { type ChildProcess } from "node:child_process";
+import { once } from "node:events";
 import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { gracefulStopProcess } from "#helpers/app/processes/processUtils.ts";
@@ -6,12 +7,15 @@ import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { startProcess } from "#shell/processes/startProcess.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { lastWords } from "#utils/speech/lastWords.ts";
+import { findPortOwner } from "./portOwner.ts";
 
-const STARTUP_TIMEOUT_MS = 30_000;
 const STARTUP_POLL_MS = 100;
 /** A start that fails this soon was hopeless from the beginning, a missing driver for example. */
 const EARLY_EXIT_MS = 10_000;
-const SHOWN_ERRORS = 200;
+/** Its last words are read so long after its end, should a child of its own hold the pipe open. */
+const LAST_WORDS_MS = 500;
+const KEPT_OUTPUT = 4000;
 
 export interface EngineProgram {
 	/** In messages and in the log: "whisper-server". */
@@ -19,26 +23,49 @@ export interface EngineProgram {
 	/** Its file among the running servers: "whisper". */
 	name: string;
 	command: string;
-	args: string[];
+	args: (port: number) => string[];
 	env: NodeJS.ProcessEnv;
+	ports: readonly [first: number, last: number];
+	startLimitMs: number;
+	/** Some take their port before they are ready. */
+	isAnswering: (port: number) => Promise<boolean>;
 }
+export interface EngineNeeds {
+	pidFile: Pick<SidecarPidFile, "write" | "clear" | "readAll">;
+	log: Log;
+}
+
+/** The program ended instead of getting ready. */
+export class EngineEnded extends Error {
+	constructor(
+		message: string,
+		readonly exitCode: number | null,
+		readonly isEarly: boolean,
+	) {
+		super(message);
+	}
+}
+/** Another program has its port, or shares it. */
+export class PortTaken extends Error {}
 
 /** One run of a server program. What becomes of it hangs on it, so that its late end never touches the next run. */
 export class EngineProcess {
 	private readonly child: ChildProcess;
 	private readonly startedAt = performance.now();
+	private readonly closed: Promise<unknown>;
 	private end: { code: number | null; signal: NodeJS.Signals | null; isEarly: boolean } | null = null;
-	/** Its first words say what went wrong. */
 	private errors = "";
 
 	constructor(
 		private readonly program: EngineProgram,
-		private readonly pidFile: Pick<SidecarPidFile, "write" | "clear" | "readAll">,
-		private readonly log: Log,
+		readonly port: number,
+		private readonly needs: EngineNeeds,
 	) {
 		const { title, name, command, args, env } = program;
-		this.child = startProcess(command, args, {
-			env,
+		const { log, pidFile } = needs;
+		this.child = startProcess(command, args(port), {
+			// Its threads would wait for each other in busy loops: on a busy computer 10 s for an answer of 0.3 s.
+			env: { OMP_WAIT_POLICY: "passive", ...env },
 			cwd: dirname(command),
 			detached: process.platform !== "win32", // a group of its own, so that its children end with it
 			stdio: ["ignore", "pipe", "pipe"],
@@ -50,8 +77,9 @@ export class EngineProcess {
 		});
 		this.child.stderr?.setEncoding("utf8").on("data", (text: string) => {
 			log.debug(`${title} error output`, text.trim(), name);
-			if (this.errors.length < SHOWN_ERRORS) this.errors = (this.errors + text).trimStart();
+			this.errors = (this.errors + text).slice(-KEPT_OUTPUT);
 		});
+		this.closed = once(this.child, "close").catch(() => {}); // an error is handled below
 		this.child.on("error", (error) => {
 			log.error(`${title} process error`, { error: error.message }, name);
 			this.errors ||= error.message;
@@ -60,14 +88,8 @@ export class EngineProcess {
 		this.child.on("exit", (code, signal) => this._end(code, signal));
 	}
 
-	get pid(): number | undefined {
-		return this.child.pid;
-	}
 	get hasEnded(): boolean {
 		return this.end !== null;
-	}
-	get hasFailedEarly(): boolean {
-		return this.end?.isEarly === true;
 	}
 	/** By a fault of its own: nobody asked it to end, neither we nor a system that runs out of memory. */
 	get hasCrashed(): boolean {
@@ -76,27 +98,33 @@ export class EngineProcess {
 		if (signal) return signal !== "SIGTERM" && signal !== "SIGKILL";
 		return code !== 0 && code !== 1; // 1 is what a forced end leaves on Windows
 	}
-	get failure(): { exitCode: number | null; errors: string } {
-		return { exitCode: this.end?.code ?? null, errors: this.errors.trim().slice(0, SHOWN_ERRORS) };
+
+	/** Whether everything that is sent to its port reaches it, and nobody else. */
+	async hasPortAlone(): Promise<boolean> {
+		return (await findPortOwner(this.port, this.child.pid)) === "process";
 	}
 
-	/** Done when the program answers. One that never does is left to the next stop. */
-	async waitForReady(isAnswering: () => Promise<boolean>, cancelled: AbortSignal): Promise<void> {
-		const { title } = this.program;
-		const deadline = performance.now() + STARTUP_TIMEOUT_MS;
+	async waitForReady(cancelled: AbortSignal): Promise<void> {
+		const { title, startLimitMs, isAnswering } = this.program;
+		const deadline = performance.now() + startLimitMs;
 		while (performance.now() < deadline) {
+			const owner = await findPortOwner(this.port, this.child.pid);
+			const isReady = owner === "process" && (await isAnswering(this.port));
 			cancelled.throwIfAborted();
-			if (this.end || this.child.killed) {
-				const { exitCode, errors } = this.failure;
-				const details = errors || (exitCode === null ? "" : `exit code: ${exitCode}`);
-				throw new Error(`${title} process died during startup${details && `: ${details}`}`);
-			}
-			const hasAnswered = await isAnswering();
-			cancelled.throwIfAborted();
-			if (hasAnswered && !this.end) return;
+			if (owner === "others") throw new PortTaken(`${title} found port ${this.port} taken`);
+			if (this.end) throw await this._explainEnd(this.end);
+			if (isReady) return;
 			await sleep(STARTUP_POLL_MS);
 		}
-		throw new Error(`${title} failed to start within ${STARTUP_TIMEOUT_MS}ms`);
+		throw new Error(`${title} failed to start within ${startLimitMs}ms`);
+	}
+	private async _explainEnd({ code, isEarly }: { code: number | null; isEarly: boolean }): Promise<Error> {
+		await Promise.race([this.closed, sleep(LAST_WORDS_MS)]);
+		const words = lastWords(this.errors);
+		const details = words || (code === null ? "" : `exit code: ${code}`);
+		const message = `${this.program.title} process died during startup${details && `: ${details}`}`;
+		// Whoever had the port may have left it by now.
+		return /\bbind\b/i.test(words) ? new PortTaken(message) : new EngineEnded(message, code, isEarly);
 	}
 
 	/** Never fails. */
@@ -104,15 +132,16 @@ export class EngineProcess {
 		try {
 			await gracefulStopProcess(this.child);
 		} catch (error) {
-			this.log.error(`Error stopping ${this.program.title}`, { error: errorMessage(error) });
+			this.needs.log.error(`Error stopping ${this.program.title}`, { error: errorMessage(error) });
 		}
 	}
 
 	private _end(code: number | null, signal: NodeJS.Signals | null): void {
 		this.end = { code, signal, isEarly: performance.now() - this.startedAt < EARLY_EXIT_MS };
 		const { name, title } = this.program;
-		this.log.debug(`${title} process exited`, { code, signal }, name);
-		const isOurs = this.pidFile.readAll().some((file) => file.name === name && file.pid === this.child.pid);
-		if (isOurs) this.pidFile.clear(name);
+		const { log, pidFile } = this.needs;
+		log.debug(`${title} process exited`, { code, signal }, name);
+		const isOurs = pidFile.readAll().some((file) => file.name === name && file.pid === this.child.pid);
+		if (isOurs) pidFile.clear(name);
 	}
 }

@@ -18,14 +18,17 @@ export class SingleStart {
 		return work;
 	}
 
-	cancel(): void {
-		this.current?.cancel.abort(new Error(this.refusal));
+	/** Answers once nothing of it is left. */
+	async cancel(): Promise<void> {
+		const { current } = this;
 		this.current = null;
+		current?.cancel.abort(new Error(this.refusal));
+		await current?.work.catch(() => {}); // whoever asked for it hears of it
 	}
 
 	/** The application quits: nothing may start any more. */
-	close(): void {
+	close(): Promise<void> {
 		this.isClosed = true;
-		this.cancel();
+		return this.cancel();
 	}
 }

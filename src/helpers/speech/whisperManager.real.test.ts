@@ -87,7 +87,14 @@ test.each([
 	["it crashes on a clip without speech", vad, { crashes: true }, /"message":"No audio detected"/, 1],
 	["it crashes for another reason", {}, { crashes: true }, /socket hang up|ECONNRESET/, 2],
 	["decoding fails", {}, { status: 500 }, /returned status 500: .*failed to process audio/, 1],
-	["unreadable audio", {}, { body: '{"error":"failed to read audio data"}' }, /returned status 200/, 1],
+	["unreadable audio", {}, { status: 400 }, /returned status 400/, 1],
+	[
+		"the same, said by older ones",
+		{},
+		{ body: '{"error":"failed to read audio"}' },
+		/returned status 200/,
+		1,
+	],
 	["nonsense", {}, { body: "<html>" }, /Failed to parse whisper-server response/, 1],
 	["no record", {}, { body: "7" }, /Unexpected Whisper output type: number/, 1],
 ])("the server fails: %s", async (_case, options, answer, expected, requests) => {

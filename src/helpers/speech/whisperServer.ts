@@ -3,7 +3,6 @@ import { existsSync } from "node:fs";
 import { cpus } from "node:os";
 import { basename, delimiter, dirname, join } from "node:path";
 import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
-import { findAvailablePort } from "#helpers/app/processes/ports.ts";
 import { getSafeTempDir } from "#helpers/app/processes/safeTempDir.ts";
 import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import type { WhisperServerStatus } from "#types/engines.ts";
@@ -17,13 +16,14 @@ import {
 	resolveWhisperThreads,
 	type VadArguments,
 } from "#utils/speech/whisperServerArgs.ts";
-import { EngineProcess } from "./engineProcess.ts";
+import { EngineEnded, type EngineProcess } from "./engineProcess.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
 import { IdleError, requestLocal } from "./localRequest.ts";
 import { SingleStart } from "./singleStart.ts";
+import { startEngine } from "./startEngine.ts";
 
-const PORT_RANGE_START = 8178;
-const PORT_RANGE_END = 8199;
+const PORTS = [8178, 8199] as const;
+const START_LIMIT_MS = 30_000;
 const HEALTH_CHECK_INTERVAL_MS = 5000;
 const HEALTH_CHECK_TIMEOUT_MS = 2000;
 const REQUEST_IDLE_LIMIT_MS = 300_000;
@@ -118,11 +118,19 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 				threads: options.threads ?? resolveWhisperThreads(cpus().length),
 				useCuda: options.useCuda === true,
 			};
-			if (this._isReady() && isSame(this.server?.run?.configuration, wanted)) return;
+			if (await this._canServe(wanted)) return;
 			await this._stopServer();
 			cancelled.throwIfAborted();
 			await this._launch(wanted, options, cancelled);
 		});
+	}
+
+	private async _canServe(wanted: Configuration): Promise<boolean> {
+		const run = this._isReady() ? this.server?.run : null;
+		if (!run || !isSame(run.configuration, wanted)) return false;
+		if (await run.process.hasPortAlone()) return true;
+		this.needs.log.warn("Another program listens on whisper-server's port", undefined, scope);
+		return false;
 	}
 
 	private async _launch(
@@ -130,39 +138,37 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 		options: WhisperStartOptions,
 		cancelled: AbortSignal,
 	): Promise<void> {
-		const { log, pidFile } = this.needs;
+		const { log } = this.needs;
 		const { modelPath, threads, useCuda } = wanted;
 		const command = this.getServerBinaryPath({ preferCuda: useCuda });
 		if (!command) throw new Error("whisper-server binary not found");
 		if (!existsSync(modelPath)) throw new Error(`Model file not found: ${modelPath}`);
-		const port = await findAvailablePort(PORT_RANGE_START, PORT_RANGE_END);
-		cancelled.throwIfAborted();
-
-		const args = buildWhisperServerArgs({ ...options, modelPath, port, threads });
-		const env = this._environment(command, useCuda);
-		const child = new EngineProcess(
-			{ title: "whisper-server", name: "whisper", command, args, env },
-			pidFile,
-			log,
-		);
-		const server: Server = {
-			run: { process: child, configuration: wanted },
-			hostname: LOCALHOST,
-			port,
-			isReady: false,
-		};
-		this.server = server;
-		this.lastProcess = child;
 		this.useCuda = useCuda;
+		const program = {
+			title: "whisper-server",
+			name: "whisper",
+			command,
+			args: (port: number) => buildWhisperServerArgs({ ...options, modelPath, port, threads }),
+			env: this._environment(command, useCuda),
+			ports: PORTS,
+			startLimitMs: START_LIMIT_MS,
+			isAnswering: (port: number) => isAnswering({ hostname: LOCALHOST, port }),
+		};
+		let child: EngineProcess;
 		try {
-			await child.waitForReady(() => isAnswering(server), cancelled);
+			child = await startEngine(program, this.needs, cancelled);
 		} catch (error) {
-			if (cancelled.aborted || !useCuda || !child.hasFailedEarly) throw error;
-			log.warn("CUDA whisper-server failed, falling back to CPU", child.failure, scope);
+			if (!useCuda || !(error instanceof EngineEnded && error.isEarly)) throw error;
+			const { exitCode, message } = error;
+			log.warn("CUDA whisper-server failed, falling back to CPU", { exitCode, error: message }, scope);
 			this.emit("cuda-fallback");
 			return this._launch({ ...wanted, useCuda: false }, options, cancelled);
 		}
-		server.isReady = true;
+		const { port } = child;
+		const run = { process: child, configuration: wanted };
+		const server: Server = { run, hostname: LOCALHOST, port, isReady: true };
+		this.server = server;
+		this.lastProcess = child;
 		this._startHealthCheck(server);
 		log.info("whisper-server started successfully", { port, model: basename(modelPath), useCuda }, scope);
 	}
@@ -215,7 +221,7 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 		const server = this._readyServer(); // it may have ended meanwhile
 		const vadSignature = server.run?.configuration.vadSignature ?? "vad:off";
 		if (vadSignature !== "vad:off" && isSilentWav(wav)) {
-			// The server would crash: its voice detection hands the decoder an empty clip.
+			// Older servers would crash: their voice detection hands the decoder an empty clip.
 			this.needs.log.debug("Silent clip answered without whisper-server", undefined, scope);
 			return { text: "", segments: [] };
 		}
@@ -244,13 +250,11 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 
 	/** Also calls off a start. Waits for no request. */
 	async stop(): Promise<void> {
-		this.starts.cancel();
-		await this._stopServer();
+		await Promise.all([this.starts.cancel(), this._stopServer()]);
 	}
 	/** The application quits: no later start leaves a server behind. */
 	async dispose(): Promise<void> {
-		this.starts.close();
-		await this._stopServer();
+		await Promise.all([this.starts.close(), this._stopServer()]);
 	}
 	private async _stopServer(): Promise<void> {
 		clearInterval(this.healthCheckInterval);

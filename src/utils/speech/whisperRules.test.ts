@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { lastWords } from "./lastWords.ts";
 import {
 	describeLocalSpeechFailure,
 	isWhisperServerCrashedMidRequest,
@@ -77,6 +78,21 @@ test.each([
 	["parakeet", "Audio buffer is empty", undefined],
 ] as const)("%s: %s", (engine, message, code) => {
 	expect(describeLocalSpeechFailure(engine, new Error(message))?.error).toBe(code);
+});
+
+const chatter = Array.from({ length: 50 }, (_, line) => `whisper_model_load: n_line = ${line}`).join("\n");
+test.each([
+	[
+		"a paragraph of its own",
+		`${chatter}\n\ncouldn't bind to server socket\n\n`,
+		"couldn't bind to server socket",
+	],
+	["the last lines", "loading model\nbad magic\nfailed\n", "loading model\nbad magic\nfailed"],
+	["as many as people read", `${"x".repeat(190)}\nbad magic\nfailed`, "bad magic\nfailed"],
+	["one long line", "x".repeat(300), "x".repeat(200)],
+	["nothing", "\n", ""],
+])("why a program gave up stands at its end: %s", (_case, output, expected) => {
+	expect(lastWords(output)).toBe(expected);
 });
 
 const noAudio = { success: false, message: "No audio detected" };

@@ -1,0 +1,114 @@
+import { truncateSync } from "node:fs";
+import { createServer } from "node:http";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { findAvailablePort } from "#helpers/app/processes/ports.ts";
+import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
+import { installRealWhisper, speak } from "#testing/standInWhisper.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { pcm16ToWav } from "#utils/speech/wav.ts";
+import { sanitizeWhisperVadConfig } from "#utils/speech/whisperVad.ts";
+import { FFmpegUtils } from "./ffmpegUtils.ts";
+import { findPortOwner } from "./portOwner.ts";
+import { WhisperManager } from "./whisperManager.ts";
+
+const SENTENCE = "We need to buy new chairs for the office.";
+const silentLog = { trace: () => {}, debug: () => {}, info: () => {}, warn: () => {}, error: () => {} };
+const vad = { vadEnabled: true, vadConfig: sanitizeWhisperVadConfig() };
+const voice = speak("any words will do");
+
+function createManager(sentence = SENTENCE) {
+	const { app, modelsDir, remove } = installRealWhisper(sentence);
+	const pidFile = new SidecarPidFile(app.dataPath);
+	const ffmpeg = new FFmpegUtils(app, silentLog);
+	const manager = new WhisperManager({ app, modelsDir, ffmpeg, pidFile, log: silentLog });
+	onTestFinished(async () => {
+		await manager.dispose();
+		remove();
+	});
+	const pid = () => pidFile.readAll()[0]?.pid;
+	const port = () => manager.getServerStatus().port;
+	return { manager, modelsDir, pid, port, hear: () => manager.transcribeLocalWhisper(voice) };
+}
+
+test("it takes the application's arguments and answers with times", async () => {
+	const { manager } = createManager();
+	const result = await manager.transcribeLocalWhisper(voice, { ...vad, wantSegments: true, language: "en" });
+	expect(result).toMatchObject({ success: true, text: SENTENCE, segments: [{ text: SENTENCE }] });
+	expect(result.segments?.[0]?.end).toBeGreaterThan(0.5);
+});
+
+test("a room without a voice in it is no failure", async () => {
+	const { manager, pid } = createManager();
+	const noise = Int16Array.from({ length: 48_000 }, (_, at) => 300 * Math.sin(at * at));
+	const room = pcm16ToWav(new Uint8Array(noise.buffer));
+	await manager.startServer("base", vad);
+	const before = pid();
+	expect(await manager.transcribeLocalWhisper(room, vad)).toEqual({
+		success: false,
+		message: "No audio detected",
+	});
+	expect(pid()).toBe(before);
+});
+
+test("a cancelled request leaves the server to the next one", async () => {
+	const { manager, pid, hear } = createManager();
+	await hear();
+	const before = pid();
+	const cancel = new AbortController();
+	const long = pcm16ToWav(new Uint8Array(32_000 * 590));
+	const cancelled = settle(manager.transcribeLocalWhisper(long, { signal: cancel.signal }));
+	setTimeout(() => cancel.abort(), 300);
+	expect(await cancelled).toEqual({ success: false, error: "Transcription cancelled" });
+	expect(await hear()).toMatchObject({ text: SENTENCE });
+	expect(pid()).toBe(before);
+});
+
+test("another program that takes the port meanwhile gets no sound", async () => {
+	const { hear, pid } = createManager();
+	const port = await findAvailablePort(8178, 8199);
+	const sounds = vi.fn<() => void>();
+	const stranger = createServer((request, reply) => {
+		if (request.method === "POST") sounds();
+		reply.end('{"text":"Foreign words"}');
+	});
+	onTestFinished(() => void stranger.close());
+	const result = hear();
+	await vi.waitFor(() => expect(pid()).toBeDefined(), { interval: 1 });
+	stranger.listen(port, "127.0.0.1");
+	expect(await result).toMatchObject({ text: SENTENCE });
+	expect(sounds).not.toHaveBeenCalled();
+});
+
+test("two applications that start together have a port each", async () => {
+	const one = createManager("This is one.");
+	const other = createManager("This is the other.");
+	const start = one.manager.startServer("base");
+	await vi.waitFor(() => expect(one.pid()).toBeDefined(), { interval: 1 }); // it loads, and its port is still free
+	await Promise.all([start, other.manager.startServer("base")]);
+	const heard = await Promise.all([one, other, one, other, one, other].map(({ hear }) => hear()));
+	expect(heard.map(({ text }) => text)).toEqual(
+		Array.from({ length: 3 }, () => ["This is one.", "This is the other."]).flat(),
+	);
+});
+
+test("a server that joins the port later gets no sound either", async () => {
+	const { hear, port, pid } = createManager();
+	await hear();
+	const { manager, modelsDir } = createManager("Foreign words.");
+	const args = ["--model", join(modelsDir, "ggml-base.bin"), "--port", String(port())];
+	const stranger = startProcess(manager.serverManager.getServerBinaryPath()!, args);
+	onTestFinished(() => killProcess(stranger, "SIGKILL"));
+	await vi.waitFor(async () => expect(await findPortOwner(port()!, pid())).toBe("others"), 10_000);
+	for (let turn = 0; turn < 5; turn++) expect(await hear()).toMatchObject({ text: SENTENCE });
+});
+
+test("a damaged model is named as the reason", async () => {
+	const { manager, modelsDir } = createManager();
+	truncateSync(join(modelsDir, "ggml-base.bin"), 3_000_000);
+	expect(await manager.startServer("base")).toMatchObject({
+		success: false,
+		reason: expect.stringContaining("not all tensors loaded from model file") as string,
+	});
+});
