@@ -55,7 +55,7 @@ export function ActivityQueue() {
 			<Popover
 				label={t("statusBar.queueTitle")}
 				side="top"
-				className="w-[300px] max-w-none p-1.5"
+				className="w-[380px] max-w-none p-1.5"
 				trigger={
 					<button type="button" className="shrink-0" title={t("statusBar.queueOpenTitle")}>
 						<Spinner className="size-3" />
