@@ -1,4 +1,5 @@
 // What commands need that work on a desktop of their own: virtual screen, sound, voice, and our tools from src/testing.
+import { join } from "node:path";
 import { ensureDebianPackages } from "./setup/debian.mjs";
 import { prepare, root } from "./setup.mjs";
 
