@@ -41,6 +41,7 @@ import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
 import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import { getModelsDirForService } from "#helpers/speech/modelFiles.ts";
 import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import { ReadinessWatch } from "#helpers/speech/readinessWatch.ts";
 import { createRecognise } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
@@ -207,6 +208,11 @@ export const managers = new Recipe()
 		}),
 	)
 	.add("speechSettings", ({ databaseManager }) => new SpeechSettings(databaseManager))
+	.add("speechReadiness", (made, { shell, running }) =>
+		running.own(new ReadinessWatch({ ...made, ...made.broadcasting, app: shell.app }), {
+			stop: (readiness) => readiness.stop(),
+		}),
+	)
 	.add("recognise", (made) => createRecognise(made))
 	.add("dictationPreview", (made) => new DictationPreview(made))
 	.add(

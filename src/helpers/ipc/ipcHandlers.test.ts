@@ -62,7 +62,6 @@ const PENDING = [
 	"getLlamaVulkanStatus",
 	"getReferralInvites",
 	"getReferralStats",
-	"getSpeechReadiness",
 	"getSttConfig",
 	"getYdotoolStatus",
 	"integrationsConnect",

@@ -3,6 +3,7 @@ import type { RecognitionRoute } from "#utils/dictation/chooseRoute.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
 import { type ParakeetNeeds, parakeetRoute } from "./routes/parakeetRoute.ts";
 import { type WhisperNeeds, whisperRoute } from "./routes/whisperRoute.ts";
+import { explained, type FailureNeeds } from "./speechFailure.ts";
 
 /** Who recognises, and what helps it. Every route takes from it what it knows. */
 export interface SpeechChoice extends LocalTranscriptionOptions {
@@ -27,10 +28,10 @@ const refuse: SpeechRoute = async () => {
 };
 
 /** The one way from sound to words in the main process: one file for each route, and nobody else chooses an engine. */
-export function createRecognise(needs: WhisperNeeds & ParakeetNeeds): Recognise {
+export function createRecognise(needs: WhisperNeeds & ParakeetNeeds & FailureNeeds): Recognise {
 	const routes: Record<RecognitionRoute, SpeechRoute> = {
-		whisper: whisperRoute(needs),
-		parakeet: parakeetRoute(needs),
+		whisper: explained("whisper", needs, whisperRoute(needs)),
+		parakeet: explained("parakeet", needs, parakeetRoute(needs)),
 		account: refuse,
 		ownKey: refuse,
 	};

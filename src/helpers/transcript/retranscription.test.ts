@@ -35,6 +35,7 @@ beforeEach(() => {
 			whisperManager: { transcribeLocalWhisper: whisper },
 			parakeetManager: new ParakeetManager({ resourcesPath: null, packaged: false }),
 			speechSettings,
+			speechReadiness: { look: async () => ({ state: "ready" }) },
 		}),
 		speechSettings,
 		broadcast() {},
@@ -112,7 +113,7 @@ test.each([
 		"Parakeet",
 		{ ...local, localTranscriptionProvider: "nvidia" as const },
 		{},
-		"sherpa-onnx binary not found",
+		"The speech engine is missing",
 	],
 	["a cloud engine", {}, {}, "Only speech models on this computer"],
 ])("the recording stays as it was: %s", async (_case, settings, answer, error) => {

@@ -312,11 +312,8 @@ test.each<[string, object, Partial<AppBridge>, string]>([
 	[
 		"no model file",
 		{},
-		{
-			checkModelStatus: async (model) => ({ success: true, model, downloaded: false }),
-			listWhisperModels: async () => ({ success: true, models: [], cache_dir: "/models" }),
-		},
-		"Models required",
+		{ getSpeechReadiness: async () => ({ state: "missing", what: "model", reason: "absent", detail: "/m" }) },
+		"The speech model is missing",
 	],
 	["Parakeet, which isn't there yet", { localTranscriptionProvider: "nvidia" }, {}, "Choose another engine"],
 	["a cloud that isn't there yet", { useLocalWhisper: false }, {}, "Choose another engine"],

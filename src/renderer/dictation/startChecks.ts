@@ -6,32 +6,27 @@ import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { describeReadiness } from "#utils/speech/speechReadiness.ts";
 
 type Bridge = AppBridge;
 
 /** What keeps the settings' speech engine from working, as a notice; null when nothing does. */
 export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | null> {
 	const settings = getSettings();
-	const title = i18n.t("modelWizard.gate.title");
 	if (!isSttAssigned(settings)) {
 		void bridge.openControlPanel().catch(() => {}); // the notice says what to do there
-		return { title, description: i18n.t("modelWizard.gate.description"), duration: 6000 };
+		return {
+			title: i18n.t("modelWizard.gate.title"),
+			description: i18n.t("modelWizard.gate.description"),
+			duration: 6000,
+		};
 	}
 	if (!settings.useLocalWhisper || settings.localTranscriptionProvider === "nvidia") return null;
 	try {
-		const status = await bridge.checkModelStatus(settings.whisperModel);
-		if (status?.downloaded !== false) return null;
-		const folder = (await bridge.listWhisperModels())?.cache_dir;
-		const { default: registry } = await import("#models/modelRegistryData.json");
-		const models: Record<string, { fileName: string }> = registry.whisperModels;
-		const file = models[settings.whisperModel]?.fileName ?? settings.whisperModel;
-		return {
-			title,
-			description: `Put the speech model ${file} into the folder ${folder}.`,
-			duration: 10_000,
-		};
+		const words = describeReadiness(await bridge.getSpeechReadiness(), i18n.t);
+		return words && { ...words, duration: 10_000 };
 	} catch (error) {
-		logger.warn("Could not look for the speech model", { error: errorMessage(error) }, "audio");
+		logger.warn("Could not look whether speech is ready", { error: errorMessage(error) }, "audio");
 		return null; // recognition will tell
 	}
 }

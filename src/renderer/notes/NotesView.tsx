@@ -6,6 +6,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { createNote } from "#renderer/panel/panelRequests.ts";
 import { panel, usePanel, useViewRequest } from "#renderer/panel/panelStore.ts";
 import { GpuBanner } from "#renderer/panel/status/GpuBanner.tsx";
+import { useSpeechReadiness } from "#renderer/panel/status/useSpeechReadiness.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
@@ -33,6 +34,7 @@ export default function NotesView() {
 	const notes = useNotes();
 	const activeNoteId = useActiveNoteId();
 	const note = notes.find(({ id }) => id === activeNoteId);
+	const waiting = useSpeechReadiness();
 	useEffect(() => {
 		inBackground(logger, "Loading the notes", async () => {
 			await openWorkspace(getActiveWorkspaceIdValue());
@@ -51,7 +53,9 @@ export default function NotesView() {
 					<EmptyState
 						className="h-full"
 						title={t("notes.empty.noNoteOpenTitle")}
-						description={t("notes.empty.noNoteOpenDescription")}
+						description={
+							waiting ? `${waiting.title}. ${waiting.description}` : t("notes.empty.noNoteOpenDescription")
+						}
 						action={
 							<Button icon={Plus} className="mt-3" onClick={openNewNote}>
 								{t("notes.sidebar.newNote")}

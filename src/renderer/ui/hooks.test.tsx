@@ -4,6 +4,7 @@ import { createRoot } from "react-dom/client";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
+import type { SpeechReadiness } from "#types/speechReadiness.ts";
 import { buildStaticPlatformCapabilities } from "#utils/app/staticCapabilities.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -94,18 +95,19 @@ test("pasting goes on to the page's clipboard when the main process has only bla
 	vi.restoreAllMocks();
 });
 
-test.each([
-	[{ installed: true, downloaded: true }, null],
-	[{ installed: true, downloaded: false }, "Put the speech model ggml-base.bin into the folder /models."],
-	[{ installed: false, downloaded: true }, "Whisper binary is missing. Please reinstall the app."],
-])("the speech engine's state with %o is told as %s", async ({ installed, downloaded }, expected) => {
-	const { latest } = await draw(
-		async () => (await import("#renderer/panel/status/useEngineFault.ts")).useEngineFault,
-		{
-			checkWhisperInstallation: async () => ({ installed, working: installed }),
-			checkModelStatus: async (model) => ({ success: true, model, downloaded }),
-			listWhisperModels: async () => ({ success: true, models: [], cache_dir: "/models" }),
+test("what speech waits for moves on by itself", async () => {
+	let tell: (readiness: SpeechReadiness) => void = () => {};
+	const load = async () => (await import("#renderer/panel/status/useSpeechReadiness.ts")).useSpeechReadiness;
+	const { latest } = await draw(load, {
+		getSpeechReadiness: async () => ({ state: "building" }),
+		onSpeechReadinessChanged: (listener) => {
+			tell = listener;
+			return () => {};
 		},
-	);
-	await vi.waitFor(() => expect(latest()).toBe(expected));
+	});
+	expect(latest()?.title).toBe("The speech engine is being built");
+	act(() => tell({ state: "fetching", received: 57, total: 142 }));
+	expect(latest()?.title).toBe("Speech model: 40%");
+	act(() => tell({ state: "ready" }));
+	expect(latest()).toBeNull();
 });

@@ -15,60 +15,42 @@ export const isWhisperServerGoneError = (error: unknown): boolean =>
 	isWhisperServerCrashedMidRequest(error) || mentions(error, "econnrefused", "whisper-server is not running");
 
 export const NO_AUDIO_DETECTED = "No audio detected";
-interface LocalSpeechError {
-	success: false;
-	error: string;
-	message: string;
-}
-interface Known {
-	/** All of them stand in the engine's message. */
-	parts: string[];
-	error: string;
-	/** The engine's own when absent. */
-	message?: string;
-}
 
-const modelMissing: Known = { parts: ["model", "not downloaded"], error: "model_not_found" };
-const conversionFailed = {
-	error: "ffmpeg_error",
-	message: "Audio conversion failed. The recording may be corrupted.",
+/** What windows branch on. */
+export type SpeechFailureCode =
+	| "whisper_not_found"
+	| "parakeet_not_found"
+	| "model_not_found"
+	| "ffmpeg_not_found"
+	| "ffmpeg_error"
+	| "no_audio_data";
+/** The first one whose parts all stand in the engine's message. */
+type Known = [code: SpeechFailureCode, ...parts: string[]];
+
+const failures: Record<"whisper" | "parakeet", Known[]> = {
+	whisper: [
+		["ffmpeg_not_found", "FFmpeg not found"],
+		["ffmpeg_error", "FFmpeg process error"],
+		["ffmpeg_error", "FFmpeg pipe error"],
+		["ffmpeg_error", "FFmpeg exited with code"],
+		["ffmpeg_error", "FFmpeg produced no audio"],
+		["ffmpeg_error", "FFmpeg stopped responding"],
+		["whisper_not_found", "whisper-server binary not found"],
+		["no_audio_data", "Audio buffer is empty"],
+		["model_not_found", "model", "not downloaded"],
+	],
+	parakeet: [
+		["parakeet_not_found", "sherpa-onnx", "not found"],
+		["model_not_found", "model", "not downloaded"],
+	],
 };
-const whisperFailures: Known[] = [
-	{
-		parts: ["FFmpeg not found"],
-		error: "ffmpeg_not_found",
-		message: "FFmpeg is missing. Please reinstall the app or install FFmpeg manually.",
-	},
-	{ parts: ["FFmpeg process error"], ...conversionFailed },
-	{ parts: ["FFmpeg pipe error"], ...conversionFailed },
-	{ parts: ["FFmpeg exited with code"], ...conversionFailed },
-	{ parts: ["FFmpeg produced no audio"], ...conversionFailed },
-	{ parts: ["FFmpeg stopped responding"], ...conversionFailed },
-	{
-		parts: ["whisper-server binary not found"],
-		error: "whisper_not_found",
-		message: "Whisper binary is missing. Please reinstall the app.",
-	},
-	{ parts: ["Audio buffer is empty"], error: "no_audio_data", message: NO_AUDIO_DETECTED },
-	modelMissing,
-];
-const parakeetFailures: Known[] = [
-	{
-		parts: ["sherpa-onnx", "not found"],
-		error: "parakeet_not_found",
-		message: "Parakeet binary is missing. Please reinstall the app.",
-	},
-	modelMissing,
-];
 
-/** What windows branch on and people read; null for a failure that nobody expected. */
-export function describeLocalSpeechFailure(
+/** Null for a failure that nobody expected. */
+export function findSpeechFailure(
 	engine: "whisper" | "parakeet",
 	failure: unknown,
-): LocalSpeechError | null {
+): SpeechFailureCode | null {
 	const text = errorMessage(failure);
-	const known = (engine === "whisper" ? whisperFailures : parakeetFailures).find(({ parts }) =>
-		parts.every((part) => text.includes(part)),
-	);
-	return known ? { success: false, error: known.error, message: known.message ?? text } : null;
+	const known = failures[engine].find(([, ...parts]) => parts.every((part) => text.includes(part)));
+	return known?.[0] ?? null;
 }

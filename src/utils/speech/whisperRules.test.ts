@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { lastWords } from "./lastWords.ts";
 import {
-	describeLocalSpeechFailure,
+	findSpeechFailure,
 	isWhisperServerCrashedMidRequest,
 	isWhisperServerGoneError,
 } from "./localSpeechFailures.ts";
@@ -73,11 +73,11 @@ test.each([
 	["whisper", "whisper-server binary not found. Please ensure", "whisper_not_found"],
 	["whisper", "Audio buffer is empty - no audio data received", "no_audio_data"],
 	["whisper", 'Whisper model "base" not downloaded.', "model_not_found"],
-	["whisper", "whisper-server request timed out", undefined],
+	["whisper", "whisper-server request timed out", null],
 	["parakeet", "sherpa-onnx binary not found.", "parakeet_not_found"],
-	["parakeet", "Audio buffer is empty", undefined],
+	["parakeet", "Audio buffer is empty", null],
 ] as const)("%s: %s", (engine, message, code) => {
-	expect(describeLocalSpeechFailure(engine, new Error(message))?.error).toBe(code);
+	expect(findSpeechFailure(engine, new Error(message))).toBe(code);
 });
 
 const chatter = Array.from({ length: 50 }, (_, line) => `whisper_model_load: n_line = ${line}`).join("\n");

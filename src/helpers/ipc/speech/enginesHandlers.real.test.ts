@@ -6,6 +6,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import { ReadinessWatch } from "#helpers/speech/readinessWatch.ts";
 import { createRecognise } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import { WhisperManager } from "#helpers/speech/whisperManager.ts";
@@ -21,10 +22,12 @@ const SENTENCE = "the weather is very nice today";
 function setUp() {
 	const engine = installStandInWhisper();
 	const log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
+	const { app } = engine;
+	const ffmpeg = new FFmpegUtils(app, log);
 	const whisperManager = new WhisperManager({
-		app: engine.app,
+		app,
 		modelsDir: engine.modelsDir,
-		ffmpeg: new FFmpegUtils(engine.app, log),
+		ffmpeg,
 		pidFile: new SidecarPidFile(engine.app.dataPath),
 		log,
 	});
@@ -36,7 +39,16 @@ function setUp() {
 	const speechSettings = new SpeechSettings(store);
 	const shell = fakeShell();
 	const { page } = shell.windows.create({ width: 1, height: 1 });
-	const engines = { whisperManager, speechSettings, parakeetManager: new ParakeetManager(engine.app) };
+	const speechReadiness = new ReadinessWatch({
+		app,
+		ffmpeg,
+		whisperManager,
+		speechSettings,
+		broadcastToWindows: () => {},
+		env: {},
+	});
+	const parakeetManager = new ParakeetManager(app);
+	const engines = { whisperManager, speechSettings, speechReadiness, parakeetManager };
 	const hub = {
 		...engines,
 		recognise: createRecognise(engines),
@@ -85,10 +97,13 @@ test("a file is transcribed; one that isn't there is an answer", async () => {
 test("what is missing is named", async () => {
 	const { engine, page, handlers } = setUp();
 	const ask = (model: string) => handlers.transcribeLocalWhisper.fromPage(page, speak("hello"), { model });
-	expect(await ask("tiny")).toMatchObject({ error: "model_not_found" });
+	const file = join(engine.modelsDir, "ggml-tiny.bin");
+	const message = `The speech model is missing. Put it here: ${file}`;
+	expect(await ask("tiny")).toMatchObject({ error: "model_not_found", message });
+	expect(await handlers.getSpeechReadiness()).toEqual({ state: "ready" }); // for the chosen one
 	expect(await handlers.downloadWhisperModel("tiny")).toMatchObject({
 		success: false,
-		error: expect.stringContaining(join(engine.modelsDir, "ggml-tiny.bin")) as string,
+		error: expect.stringContaining(file) as string,
 	});
 	expect(await handlers.transcribeLocalParakeet.fromPage(page, speak("hello"), undefined)).toMatchObject({
 		error: "parakeet_not_found",

@@ -6,14 +6,16 @@ import type { EnvironmentManager } from "#helpers/app/configuration/environmentM
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { getCacheRoot } from "#helpers/speech/modelFiles.ts";
 import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
+import type { ReadinessWatch } from "#helpers/speech/readinessWatch.ts";
 import type { Recognise } from "#helpers/speech/recognise.ts";
+import { SpeechFailure } from "#helpers/speech/speechFailure.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { LocalTranscriptionOptions, LocalTranscriptionResult } from "#types/engines.ts";
 import type { ShellDialogs, ShellPage, ShellSystem } from "#types/shell.ts";
 import { attempt } from "#utils/lib/attempt.ts";
-import { describeLocalSpeechFailure, NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
+import { NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
 import { localRoute } from "#utils/speech/speechChoice.ts";
 
 const AUDIO_EXTENSIONS = ["mp3", "wav", "m4a", "webm", "ogg", "oga", "flac", "aac"];
@@ -23,6 +25,7 @@ export interface EnginesNeeds {
 	whisperManager: WhisperManager;
 	parakeetManager: ParakeetManager;
 	speechSettings: SpeechSettings;
+	speechReadiness: Pick<ReadinessWatch, "look">;
 	recognise: Recognise;
 	dialogs: Pick<ShellDialogs, "openFile">;
 	environmentManager: Pick<EnvironmentManager, "syncStartupEnv">;
@@ -38,7 +41,6 @@ const chosen = ({ model, language, initialPrompt }: LocalTranscriptionOptions = 
 /** Answers what the engine answers; a failure that people can do something about is an answer too. */
 async function answer(
 	page: ShellPage,
-	engine: "whisper" | "parakeet",
 	work: Promise<LocalTranscriptionResult>,
 ): Promise<LocalTranscriptionResult> {
 	try {
@@ -46,9 +48,8 @@ async function answer(
 		if (!result.success && result.message === NO_AUDIO_DETECTED) sendEvent(page, "no-audio-detected");
 		return result;
 	} catch (error) {
-		const known = describeLocalSpeechFailure(engine, error);
-		if (known) return known;
-		throw error;
+		if (!(error instanceof SpeechFailure)) throw error;
+		return { success: false, error: error.code, message: error.message };
 	}
 }
 
@@ -56,15 +57,18 @@ export const enginesHandlers = ({
 	whisperManager,
 	parakeetManager,
 	speechSettings,
+	speechReadiness,
 	recognise,
 	dialogs,
 	environmentManager,
 }: EnginesNeeds) => {
 	const dictated = (route: "whisper" | "parakeet") =>
 		fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) =>
-			answer(page, route, recognise(audio, { route, ...chosen(options) }, { context: "dictation" })),
+			answer(page, recognise(audio, { route, ...chosen(options) }, { context: "dictation" })),
 		);
 	return {
+		getSpeechReadiness: () => speechReadiness.look(),
+
 		transcribeLocalWhisper: dictated("whisper"),
 		checkWhisperInstallation: () => whisperManager.checkWhisperInstallation(),
 		downloadWhisperModel: (model) => whisperManager.downloadWhisperModel(model),

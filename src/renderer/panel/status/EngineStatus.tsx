@@ -9,7 +9,8 @@ import { Button, IconButton } from "#renderer/ui/Button.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
-import { useEngineFault } from "./useEngineFault.ts";
+import type { ReadinessWords } from "#utils/speech/speechReadiness.ts";
+import { useSpeechReadiness } from "./useSpeechReadiness.ts";
 
 /** The part behind the last "/", unless that is empty. */
 const shortName = (name: string): string => name.split("/").at(-1) || name;
@@ -39,8 +40,9 @@ export function EngineStatus() {
 	const hasHealthView = useSettingsStore(({ advancedMode: isAdvanced }) =>
 		isViewAdmitted("dashboard", { isAdvanced, hasCalendar: false, isDevelopment: import.meta.env.DEV }),
 	);
-	const fault = useEngineFault();
-	const isReady = engine.isAssigned && fault === null;
+	const waiting = useSpeechReadiness();
+	const isReady = engine.isAssigned && waiting === null;
+	const setUp = t("studio.engine.setupNeeded");
 	const none = t("studio.engine.notConfigured");
 	const ready = t(engine.isLocal ? "studio.engine.localReady" : "studio.engine.cloudReady", {
 		model: shortName(engine.speech),
@@ -55,7 +57,7 @@ export function EngineStatus() {
 			trigger={
 				<button type="button" className="shrink-0" title={t("studio.engine.title")}>
 					<Dot tone={isReady ? "success" : "warning"} />
-					{isReady ? ready : t("studio.engine.setupNeeded")}
+					{isReady ? ready : (engine.isAssigned && waiting?.title) || setUp}
 				</button>
 			}
 		>
@@ -73,7 +75,7 @@ export function EngineStatus() {
 						caption={t("studio.engine.stt")}
 						name={engine.isAssigned ? engine.speech : none}
 						place={engine.speechPlace}
-						fault={fault}
+						waiting={waiting}
 						settingsLabel={t("studio.engine.sttSettings")}
 						openSettings={openAfter(close, "speechToText")}
 					/>
@@ -113,17 +115,21 @@ interface ModelProps {
 	caption: string;
 	name: string;
 	place: string;
-	fault?: string | null;
+	waiting?: ReadinessWords | null;
 	settingsLabel: string;
 	openSettings: () => void;
 }
-const Model = ({ caption, name, place, fault, settingsLabel, openSettings }: ModelProps) => (
+const Model = ({ caption, name, place, waiting, settingsLabel, openSettings }: ModelProps) => (
 	<div className="group flex items-center gap-2 px-1 py-1.5">
 		<div className="min-w-0 grow">
 			<div className="muted small">{caption}</div>
 			<div className="truncate">{name}</div>
 			<div className="muted small truncate">{place}</div>
-			{fault && <p className="small break-words text-warning">{fault}</p>}
+			{waiting && (
+				<p className="small break-words text-warning">
+					{waiting.title}. {waiting.description}
+				</p>
+			)}
 		</div>
 		<IconButton
 			icon={Settings}

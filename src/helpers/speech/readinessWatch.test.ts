@@ -1,0 +1,44 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import type { SpeechReadiness } from "#types/speechReadiness.ts";
+import { type ReadinessNeeds, ReadinessWatch } from "./readinessWatch.ts";
+
+afterEach(() => void vi.useRealTimers());
+
+test("windows hear how it goes on, and the engine starts as soon as it can", async () => {
+	vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+	const file = join(temporaryFolder(), "setup.json");
+	const found = { installed: false, downloaded: false };
+	const told: SpeechReadiness[] = [];
+	const startServer = vi.fn<ReadinessNeeds["whisperManager"]["startServer"]>();
+	const env = { CORVALEN_SETUP_STATE: file, LOCAL_TRANSCRIPTION_PROVIDER: "whisper" };
+	const watch = new ReadinessWatch({
+		app: { appPath: "/app" },
+		whisperManager: {
+			checkWhisperInstallation: async () => ({ installed: found.installed, working: true }),
+			checkModelStatus: async (model) => ({ success: true, model, downloaded: found.downloaded }),
+			getModelPath: (model) => `/models/${model}.bin`,
+			startServer,
+		},
+		ffmpeg: { getFFmpegPath: () => "/bin/ffmpeg" },
+		speechSettings: { getWhisperVadOptionsForContext: vi.fn<() => never>() },
+		broadcastToWindows: (_channel, ...values) => void told.push(values[0] as SpeechReadiness),
+		env,
+	});
+	const pass = async (change: Partial<typeof found>, received = 0) => {
+		Object.assign(found, change);
+		writeFileSync(file, JSON.stringify({ engine: "building", model: "fetching", received, total: 100 }));
+		const before = told.length;
+		vi.advanceTimersByTime(1000);
+		await vi.waitFor(() => expect(told).toHaveLength(before + 1));
+		return told.at(-1);
+	};
+	expect(await pass({})).toEqual({ state: "building" });
+	expect(await pass({ installed: true }, 40)).toEqual({ state: "fetching", received: 40, total: 100 });
+	expect(await watch.look("small")).toMatchObject({ what: "model", reason: "absent" }); // nobody fetches that one
+	expect(await pass({ downloaded: true })).toEqual({ state: "ready" });
+	await vi.waitFor(() => expect(startServer).toHaveBeenCalledOnce());
+	expect(vi.getTimerCount()).toBe(0);
+});

@@ -1,0 +1,46 @@
+import { i18nMain } from "#helpers/app/i18nMain.ts";
+import {
+	findSpeechFailure,
+	NO_AUDIO_DETECTED,
+	type SpeechFailureCode,
+} from "#utils/speech/localSpeechFailures.ts";
+import { describeReadiness } from "#utils/speech/speechReadiness.ts";
+import type { ReadinessWatch } from "./readinessWatch.ts";
+import type { SpeechRoute } from "./recognise.ts";
+
+/** One that people can do something about: a code for programs, and their own words. */
+export class SpeechFailure extends Error {
+	constructor(
+		readonly code: SpeechFailureCode,
+		message: string,
+		cause: unknown,
+	) {
+		super(message, { cause });
+	}
+}
+export interface FailureNeeds {
+	speechReadiness: Pick<ReadinessWatch, "look">;
+}
+
+/** An engine on this computer whose expected failures are told in words for people. */
+export function explained(
+	engine: "whisper" | "parakeet",
+	{ speechReadiness }: FailureNeeds,
+	route: SpeechRoute,
+): SpeechRoute {
+	const wordsFor = async (code: SpeechFailureCode, model?: string): Promise<string> => {
+		if (code === "no_audio_data") return NO_AUDIO_DETECTED; // windows know it by this text
+		if (code === "ffmpeg_error") return i18nMain.t("speech.conversionFailed");
+		if (engine === "parakeet") return i18nMain.t("speech.missing.engine");
+		const words = describeReadiness(await speechReadiness.look(model), i18nMain.t);
+		return words ? `${words.title}. ${words.description}` : i18nMain.t("speech.readyNow");
+	};
+	return async (audio, choice, work) => {
+		try {
+			return await route(audio, choice, work);
+		} catch (error) {
+			const code = findSpeechFailure(engine, error);
+			throw code ? new SpeechFailure(code, await wordsFor(code, choice.model), error) : error;
+		}
+	};
+}
