@@ -14,7 +14,7 @@ interface Running {
 	result: Promise<unknown>;
 }
 
-/** Every download that runs. Each is started here, so that every window sees it and can stop it from its first moment. */
+/** Every download that runs. Each is started here, so that all windows see it and can stop it from its first moment. */
 export class DownloadRegistry {
 	/** By id, in the order in which they were started. */
 	private readonly running = new Map<string, Running>();

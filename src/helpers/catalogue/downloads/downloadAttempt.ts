@@ -82,28 +82,37 @@ async function store(
 	if (encoding !== "identity") throw new DownloadError(`The server packs the file on its way (${encoding})`);
 
 	if (meaning === "startsOver" && size > 0) await startOver(file, needs);
-	const etag = response.headers.get("etag");
+	const isContinued = meaning === "continues";
+	const etag = response.headers.get("etag") ?? (isContinued ? needs.etag : null);
 	if (etag !== needs.etag) await needs.onVersion(etag);
 
-	const startsAt = meaning === "continues" ? size : 0;
+	const startsAt = isContinued ? size : 0;
 	const length = Number(response.headers.get("content-length")) || 0;
 	const stated = parseContentRange(response.headers.get("content-range")).total;
 	const total = stated ?? (length > 0 ? startsAt + length : 0);
-	const received = await receive(response, file, { ...needs, startsAt, total }, stop);
-	// Only what the server said counts: expected sizes are estimates.
-	if (total > 0 && received < total) {
-		const message = `Download incomplete: received ${received} of ${total} bytes`;
+	await receive(response, file, { ...needs, startsAt, total }, stop);
+	if (total > 0) checkLength((await file.stat()).size, total);
+}
+
+/** Only what the server said counts: expected sizes are estimates. */
+function checkLength(size: number, total: number): void {
+	if (size < total) {
+		const message = `Download incomplete: received ${size} of ${total} bytes`;
 		throw new DownloadError(message, { code: "ERR_DOWNLOAD_INCOMPLETE" });
+	}
+	if (size > total) {
+		const message = `Download appears corrupted: received ${size} of ${total} bytes`;
+		throw new DownloadError(message, { code: "ERR_CONTENT_CHANGED" });
 	}
 }
 
-/** Answers how much of the file is there when the body ends, or the connection does. */
+/** Completes when the body has ended, or the connection of one whose length is known. */
 async function receive(
 	response: Response,
 	file: FileHandle,
 	{ startsAt, total, ...needs }: AttemptNeeds & { startsAt: number; total: number },
 	stop: AbortController,
-): Promise<number> {
+): Promise<void> {
 	let received = startsAt;
 	let reportedAt = Number.NEGATIVE_INFINITY;
 	const report = () => {
@@ -129,5 +138,4 @@ async function receive(
 		clearTimeout(silence);
 	}
 	report();
-	return received;
 }

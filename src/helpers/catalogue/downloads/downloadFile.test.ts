@@ -127,6 +127,16 @@ test.each<[string, Reply, DownloadOptions, string, { requests: number; keepsPart
 		{ requests: 1, keepsPart: false },
 	],
 	[
+		"longer than it should be",
+		(response) => {
+			response.writeHead(206, { "content-range": "bytes 500000-999999/1000000" });
+			response.end(old.body.subarray(400_000));
+		},
+		{},
+		"corrupted: received 1100000 of 1000000",
+		{ requests: 1, keepsPart: false },
+	],
+	[
 		"packed on its way",
 		(response) => response.writeHead(200, { "content-encoding": "gzip" }).end(),
 		{},

@@ -51,7 +51,7 @@ export function parseContentRange(header: string | null): { start: number | null
 	return { start: read(start), total: read(total) };
 }
 
-const INTEGRITY_ERROR_CODES = ["ERR_FILE_TOO_SMALL", "ERR_SHA256_MISMATCH"];
+const INTEGRITY_ERROR_CODES = ["ERR_FILE_TOO_SMALL", "ERR_SHA256_MISMATCH", "ERR_CONTENT_CHANGED"];
 const FATAL_HTTP_STATUSES = [404, 410, 416];
 const RETRYABLE_CODES = [
 	"ECONNRESET",

@@ -16,7 +16,7 @@ export interface Asset {
 	purpose?: string;
 }
 
-/** Completes once the whole, checked file stands at its path. Stopped or cut off, it goes on from there the next time. */
+/** Completes once the whole, checked file stands at its path. Stopped or cut off, the next call goes on from there. */
 export async function fetchAsset(
 	{ url, path, sizeBytes, sha256, spaceFactor, purpose }: Asset,
 	onProgress: (receivedBytes: number, totalBytes: number) => void,

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, truncateSync, utimesSync, writeFileSync } from 
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { checkDiskSpace, claimPartial, cleanupStaleDownloads, requireSpace } from "./housekeeping.ts";
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -34,26 +35,17 @@ test("only what nobody will finish is swept away", async () => {
 });
 
 test.each([
-	["too little", 0, 3_000_000_000, { availableBytes: 3_000_000_000, only: 3000 }],
+	["too little", 0, 3_000_000_000, "only 3000MB"],
 	["room for the rest of a started download", 2_500_000_000, 1_000_000_000, null],
-	[
-		"no room for the rest either",
-		2_000_000_000,
-		1_000_000_000,
-		{ availableBytes: 3_000_000_000, only: 3000 },
-	],
-])("%s", async (_case, partBytes, freeBytes, shortage) => {
+	["no room for the rest either", 2_000_000_000, 1_000_000_000, "only 3000MB"],
+])("%s", async (_case, partBytes, availableBytes, found) => {
 	const file = join(temporaryFolder(), "model.gguf");
 	writeFileSync(`${file}.tmp`, "");
 	truncateSync(`${file}.tmp`, partBytes); // sparse
-	const check: typeof checkDiskSpace = async (_folder, bytes) => ({
-		ok: freeBytes >= bytes,
-		availableBytes: freeBytes,
-	});
+	const check = async (_folder: string, bytes: number) => ({ ok: availableBytes >= bytes, availableBytes });
 	const asking = requireSpace(file, 1.2 * 2_871_743_520, { check });
-	if (!shortage) return expect(asking).resolves.toBeUndefined();
-	const message = `Not enough disk space. Need ~3446MB, only ${shortage.only}MB available.`;
-	await expect(asking).rejects.toMatchObject({ message, availableBytes: shortage.availableBytes });
+	const message = await asking.then(() => null, errorMessage);
+	expect(message).toBe(found && `Not enough disk space. Need ~3446MB, ${found} available.`);
 });
 
 test("a disk that can't be measured refuses nothing", async () => {

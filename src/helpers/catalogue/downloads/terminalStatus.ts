@@ -1,7 +1,7 @@
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { DownloadError } from "./downloadError.ts";
 
-/** A download that the user stopped is no failure. A failure with a code says by it what it is: a lost connection also reads "aborted". */
+/** What the user stopped didn't fail. Words only count without a code: a lost connection reads "aborted", too. */
 export function terminalStatusForError(error: unknown): "cancelled" | "failed" {
 	if (error instanceof DownloadError && error.isAbort) return "cancelled";
 	const code = errorCode(error);
