@@ -2,7 +2,6 @@ import { lazy, Suspense, useEffect, useLayoutEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
-import { logger } from "#renderer/app/logger.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { WorkspaceSwitcher } from "#renderer/notes/WorkspaceSwitcher.tsx";
@@ -11,7 +10,7 @@ import { MicLevelMeter } from "#renderer/panel/status/MicLevelMeter.ts";
 import { StatusBar } from "#renderer/panel/status/StatusBar.tsx";
 import { MeetingPill } from "#renderer/panel/title/MeetingPill.tsx";
 import { TitleBar } from "#renderer/panel/title/TitleBar.tsx";
-import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
@@ -19,7 +18,6 @@ import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
 import { ManualUpdateDialog } from "#renderer/updates/ManualUpdateDialog.tsx";
 import { useIsUpdateRequired } from "#renderer/updates/useUpdater.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
 import { PostMigrationDialog } from "./PostMigrationDialog.tsx";
 import { listenForRequests } from "./panelRequests.ts";
 import { panel, usePanel } from "./panelStore.ts";
@@ -50,10 +48,7 @@ export default function ControlPanel() {
 	useEffect(() => {
 		if (!isAdmitted) panel.show("personal-notes");
 	}, [isAdmitted]);
-	useEffect(() => {
-		rearmNoteFiles();
-		return listenForRequests(bridge);
-	}, []);
+	useEffect(() => listenForRequests(bridge), []);
 	usePanelShortcuts({ isLocked });
 	// What was asked for meanwhile doesn't pop up when the lock ends.
 	useLayoutEffect(() => (isLocked ? panel.closeSettings : undefined), [isLocked]);
@@ -89,14 +84,6 @@ export default function ControlPanel() {
 /** In a narrow window "with-list" leaves everything to the note. */
 const listLayout = (isNarrow: boolean) => (isNarrow ? "with-list" : "with-side");
 const WITHOUT_RAIL = "grid-cols-[0_minmax(0,1fr)]!";
-
-/** The main process forgets at each start that it keeps Markdown copies. */
-function rearmNoteFiles(): void {
-	const { noteFilesEnabled, noteFilesPath } = getSettings();
-	if (!noteFilesEnabled) return;
-	const request = bridge.noteFilesSetEnabled(true, noteFilesPath || undefined, { skipRebuild: true });
-	inBackground(logger, "The Markdown copies", request);
-}
 
 /** Seen in development only. */
 function ComingSoon() {

@@ -13,6 +13,7 @@ const hub = {
 	windowManager: manager,
 	environmentManager: {} as EnvironmentManager,
 	databaseManager: {} as DatabaseManager,
+	noteFiles: { followSetting: async () => {} },
 	trayManager: new Proxy({} as TrayManager, {
 		get: (_, member: string) => (value: unknown) =>
 			tray.push(`${member} ${JSON.stringify(value) ?? ""}`.trim()),

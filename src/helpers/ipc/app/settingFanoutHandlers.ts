@@ -4,18 +4,24 @@ import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { DictationTargetOptions, MicrophoneChoice, SettingUpdate } from "#types/settings.ts";
 import type { ShellPage, ShellWindows } from "#types/shell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 
 interface FanoutNeeds {
 	windows: Pick<ShellWindows, "all">;
 	windowManager: WindowManager;
 	environmentManager: EnvironmentManager;
-	databaseManager: Pick<DatabaseManager, "setKeptSettings">;
 	trayManager: TrayManager;
+}
+
+interface SettingNeeds extends FanoutNeeds {
+	databaseManager: Pick<DatabaseManager, "setKeptSettings">;
+	noteFiles: Pick<NoteFiles, "followSetting">;
 }
 
 /** Receivers apply them one by one, so their order matters: a pin before its target, a preference before its device. */
@@ -68,10 +74,13 @@ export function pushDictationTarget(
 }
 
 /** Settings that a window has changed: kept for the next start, and told to overlay, tray and the other windows. */
-export const settingFanoutHandlers = (hub: FanoutNeeds) => {
+export const settingFanoutHandlers = (hub: SettingNeeds) => {
 	const { windowManager, environmentManager } = hub;
 	return {
-		syncKeptSettings: (settings) => hub.databaseManager.setKeptSettings(settings),
+		syncKeptSettings: (settings) => {
+			hub.databaseManager.setKeptSettings(settings);
+			inBackground(debugLogger, "The Markdown copies", hub.noteFiles.followSetting());
+		},
 
 		notifyFloatingIconAutoHideChanged: (enabled) => {
 			windowManager.setFloatingIconAutoHide(enabled);

@@ -25,8 +25,8 @@ const files = () =>
 		.sort();
 const write = (changes: Partial<NoteItem> = {}, folder = "Work") => {
 	const changed = { ...note, ...changes };
-	mirror.writeNote(changed, folder);
 	mirror.writeTranscript(changed, folder, labels);
+	mirror.writeNote(changed, folder);
 };
 const putOwn = (name: string) => {
 	mkdirSync(join(base, "Work"), { recursive: true });

@@ -25,13 +25,24 @@ export class MarkdownMirror {
 		return this.base;
 	}
 
-	/** Under its present name and in its present folder, and nowhere else. */
-	writeNote(note: NoteItem, folderName = "Personal", parentTitle: string | null = null): void {
-		this.write(note, folderName, noteFileName(note), noteFileText(note, folderName, parentTitle));
-	}
+	/** Comes before the note's own file, which completes the two. */
 	writeTranscript(note: NoteItem, folderName: string, labels: SpeakerLabels): void {
 		if (!note.transcript?.trim()) return;
-		this.write(note, folderName, transcriptFileName(note), transcriptFileText(note, folderName, labels));
+		this.write(folderName, transcriptFileName(note), transcriptFileText(note, folderName, labels));
+	}
+	/** Under its present name and in its present folder, and nowhere else. */
+	writeNote(note: NoteItem, folderName = "Personal", parentTitle: string | null = null): void {
+		if (!this.base) return;
+		this.write(folderName, noteFileName(note), noteFileText(note, folderName, parentTitle));
+		// The old files go last, so that a full disk leaves the note with one.
+		const folder = this.folderPath(folderName);
+		const current = new Set([identityOf(join(folder, noteFileName(note)))]);
+		if (note.transcript?.trim()) current.add(identityOf(join(folder, transcriptFileName(note))));
+		this.files.remove(this.files.of([note.id]).filter((old) => !current.has(identityOf(old))));
+	}
+	/** Its files are there, and none is older than the note, which was changed in that second. */
+	isUpToDate(noteId: number, folderName: string, changedAt: number): boolean {
+		return this.files.writtenAt(this.folderPath(folderName), noteId) >= (changedAt + 1) * 1000;
 	}
 	deleteNote(noteId: number): void {
 		if (this.base) this.files.remove(this.files.of([noteId]));
@@ -77,15 +88,11 @@ export class MarkdownMirror {
 		return folder && existsSync(folder) ? folder : null;
 	}
 
-	private write(note: NoteItem, folderName: string, name: string, text: string): void {
+	private write(folderName: string, name: string, text: string): void {
 		if (!this.base) return;
 		const folder = this.folderPath(folderName);
 		mkdirSync(folder, { recursive: true });
 		this.files.write(join(folder, name), text);
-		// The old files go last, so that a full disk leaves the note with one.
-		const current = new Set([identityOf(join(folder, noteFileName(note)))]);
-		if (note.transcript?.trim()) current.add(identityOf(join(folder, transcriptFileName(note))));
-		this.files.remove(this.files.of([note.id]).filter((old) => !current.has(identityOf(old))));
 	}
 
 	/** Always a directory right below the base, never the base itself. */

@@ -46,6 +46,13 @@ export class MirrorFiles {
 			.filter(isWrittenByMirror);
 	}
 
+	/** When the oldest of the note's files in that folder was written, in milliseconds; 0 when there is none. */
+	writtenAt(folder: string, noteId: number): number {
+		const names = [...(this.list(folder).get(noteId) ?? [])];
+		const files = names.map((name) => join(folder, name)).filter(isWrittenByMirror);
+		return files.length > 0 ? Math.min(...files.map(changedMs)) : 0;
+	}
+
 	write(file: string, text: string): void {
 		// Listed before: what others changed would pass for our own change afterwards.
 		const isTaken = this.list(dirname(file))
@@ -93,7 +100,7 @@ export class MirrorFiles {
 	}
 }
 
-const changedMs = (folder: string): number => statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+const changedMs = (path: string): number => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 
 const addTo = (names: NamesByNote, id: number, name: string): void => {
 	names.set(id, (names.get(id) ?? new Set()).add(name));

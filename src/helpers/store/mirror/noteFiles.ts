@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, rmdirSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
@@ -18,7 +18,7 @@ const BATCH = 50;
 interface NoteFilesNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
-		"getNote" | "getNotesAfter" | "getFolderName" | "getSpeakerMappings"
+		"getFolderName" | "getKeptSettings" | "getNote" | "getNotesAfter" | "getNoteTimes" | "getSpeakerMappings"
 	>;
 	dataPath: string;
 	log?: Log;
@@ -29,7 +29,7 @@ interface NoteFilesNeeds {
  * change is logged and answers whether it worked.
  */
 export class NoteFiles {
-	/** Off until a window says what the user has set. Changes made meanwhile reach the files with the next rebuild. */
+	/** Off until `followSetting`. */
 	isEnabled = false;
 	readonly defaultPath: string;
 	private readonly mirror = new MarkdownMirror();
@@ -40,6 +40,15 @@ export class NoteFiles {
 		this.store = databaseManager;
 		this.defaultPath = join(dataPath, "notes");
 		this.log = log;
+	}
+
+	/** At the start, and when a window has told the setting: does what it says, if that isn't done yet. */
+	async followSetting(): Promise<void> {
+		const { noteFilesEnabled: isWanted, noteFilesPath } = this.store.getKeptSettings();
+		const base = resolve(noteFilesPath || this.defaultPath);
+		if (isWanted === this.isEnabled && (!isWanted || base === this.mirror.getBasePath())) return;
+		await this.setEnabled(isWanted, base, { skipRebuild: true });
+		if (isWanted) await this.catchUp();
 	}
 
 	async setEnabled(isEnabled: boolean, customPath?: string, { skipRebuild = false } = {}): Promise<void> {
@@ -72,14 +81,29 @@ export class NoteFiles {
 		this.log.info("Markdown mirror rebuild complete", { count }, "note-files");
 	}
 
+	/** Notes whose files are missing or older: they changed while nobody wrote files, or these could not be written. */
+	private async catchUp(): Promise<void> {
+		let count = 0;
+		for (const [index, { id, folder_id, changedAt }] of this.store.getNoteTimes().entries()) {
+			if (index % BATCH === 0) await nextTurn();
+			if (!this.isEnabled) return;
+			if (this.mirror.isUpToDate(id, this.store.getFolderName(folder_id), changedAt)) continue;
+			const note = this.store.getNote(id);
+			if (!note || note.deleted_at) continue; // deleted meanwhile
+			this.write(note);
+			count++;
+		}
+		this.log.info("Markdown mirror caught up", { count }, "note-files");
+	}
+
 	/** Answers the failure, if there was one. */
 	write(note: NoteItem): Failure | void {
 		const { id, folder_id, parent_note_id, transcript } = note;
 		return this.change("Failed to write note file", { id }, () => {
 			const folder = this.store.getFolderName(folder_id);
 			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
-			this.mirror.writeNote(note, folder, parent?.title);
 			if (transcript) this.mirror.writeTranscript(note, folder, speakerLabels(this.store, id));
+			this.mirror.writeNote(note, folder, parent?.title);
 		});
 	}
 	remove(id: number): void {

@@ -1,0 +1,45 @@
+import { readdirSync, readFileSync, rmSync, statSync, utimesSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { openTestStore } from "#testing/openTestStore.ts";
+import { silentLog } from "#testing/silentLog.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import { NoteFiles } from "./noteFiles.ts";
+
+test("a start writes the notes that changed while nobody wrote files, and no others", async () => {
+	const dataPath = temporaryFolder();
+	const { store, query } = openTestStore();
+	const start = async () => {
+		const files = new NoteFiles({ databaseManager: store, dataPath, log: silentLog });
+		await files.followSetting();
+		return files;
+	};
+	const base = join(dataPath, "notes", "Personal");
+	const old = new Date("2025-01-01T00:00:00Z");
+	const [kept, changed, moved, deleted] = ["Kept", "Changed", "Moved", "Deleted"].map(
+		(title) => store.saveNote(title, "Body").note.id,
+	) as [number, number, number, number];
+	query("UPDATE notes SET updated_at = '2024-01-01 00:00:00'");
+
+	const off = await start();
+	expect([off.isEnabled, readdirSync(dataPath)]).toEqual([false, []]);
+	store.setKeptSettings({ noteFilesEnabled: true, noteFilesPath: "" });
+	await off.followSetting(); // a window has told it
+	expect(readdirSync(base)).toHaveLength(4);
+	for (const name of readdirSync(base)) utimesSync(join(base, name), old, old);
+
+	store.updateNote(changed, { content: "New", transcript: "words" });
+	const folder = store.createFolder("Work");
+	if (folder.success) query("UPDATE notes SET folder_id = ? WHERE id = ?", folder.folder.id, moved);
+	store.deleteNote(deleted);
+	rmSync(join(base, `${deleted}-deleted.md`));
+	await start();
+	expect(readdirSync(base)).toEqual([
+		`${kept}-kept.md`,
+		`${changed}-changed-transcript.md`,
+		`${changed}-changed.md`,
+	]);
+	expect(readFileSync(join(base, `${changed}-changed.md`), "utf8")).toContain("\n\nNew");
+	expect(readdirSync(join(dataPath, "notes", "Work"))).toEqual([`${moved}-moved.md`]);
+	expect(statSync(join(base, `${kept}-kept.md`)).mtime).toEqual(old);
+});
