@@ -8,10 +8,7 @@ import { ensureScreen, prepare, root, say } from "./setup.mjs";
 const prepared = prepare();
 prepareSpeech();
 await prepared;
-if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY && process.platform === "linux") {
-	await ensureScreen();
-	say(`No screen found: Corvalen runs on a virtual one, ${process.env.DISPLAY}.`);
-}
+await ensureScreen();
 process.env.NODE_ENV = "development";
 const { createBuilder, createServer } = await import("vite");
 const configFile = join(root, "vite.config.ts");

@@ -6,7 +6,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, write
 import { platform } from "node:os";
 import { dirname, join } from "node:path";
 import { writeNotices } from "./notices.mjs";
-import { BROWSER, COMPILER, ensureDebianPackages, hasBrowser, SCREEN } from "./setup/debian.mjs";
+import { COMPILER, ensureDebianPackages, forWindow, hasScreen } from "./setup/debian.mjs";
 import { ensureHelpers } from "./setup/helpers.mjs";
 import { alone, read, root, run, say, stop, timed } from "./setup/tools.mjs";
 
@@ -16,7 +16,7 @@ export { root, say, stop };
 /** All that the application needs for its window, side by side where one thing doesn't need the other. */
 export async function prepare() {
 	ensureNode();
-	await Promise.all([ensurePackages().then(ensureBuild), ensureBrowser()]);
+	await Promise.all([ensurePackages().then(ensureBuild), ensureWindow()]);
 }
 
 function ensureNode() {
@@ -72,18 +72,16 @@ function installNodePackages() {
 	});
 }
 
-async function ensureBrowser() {
-	if (process.env.CORVALEN_BROWSER) {
-		if (!existsSync(process.env.CORVALEN_BROWSER)) {
-			stop(
-				`CORVALEN_BROWSER names ${process.env.CORVALEN_BROWSER}, which is not there.`,
-				"Set it to a Chromium browser's program, or unset it.",
-			);
-		}
-		return;
+async function ensureWindow() {
+	const browser = process.env.CORVALEN_BROWSER;
+	if (browser && !existsSync(browser)) {
+		stop(
+			`CORVALEN_BROWSER names ${browser}, which is not there.`,
+			"Set it to a Chromium browser's program, or unset it.",
+		);
 	}
-	if (platform() !== "linux" || hasBrowser()) return;
-	await ensureDebianPackages(BROWSER, "Corvalen draws its windows with Chromium.");
+	if (platform() === "linux")
+		await ensureDebianPackages(forWindow(), "Corvalen draws its windows with Chromium, on a screen.");
 }
 
 function newest(path) {
@@ -142,27 +140,25 @@ function replacePage(next, page) {
 		if (statSync(join(assets, name)).mtimeMs < yesterday) rmSync(join(assets, name));
 }
 
-/** A screen for machines that have none. Answers how to end it. */
-export async function ensureScreen({ size = "1600x1000", always = false } = {}) {
-	if (platform() !== "linux" || (!always && (process.env.DISPLAY || process.env.WAYLAND_DISPLAY)))
-		return () => {};
-	await ensureDebianPackages(SCREEN, "There is no screen, so a virtual one is needed.");
+/** A virtual screen for machines that have none, as long as this program runs. */
+export async function ensureScreen() {
+	if (platform() !== "linux" || hasScreen()) return;
 	// Without "-noreset" it begins anew whenever its last visitor leaves.
-	const options = ["-screen", "0", `${size}x24`, "-noreset", "-nolisten", "tcp"];
+	const options = ["-screen", "0", "1600x1000x24", "-noreset", "-nolisten", "tcp"];
+	// In groups of their own: Ctrl+C in the terminal is for the application, which still needs them to save.
 	const screen = spawn("Xvfb", ["-displayfd", "3", ...options], {
+		detached: true,
 		stdio: ["ignore", "ignore", "ignore", "pipe"],
 	});
-	const number = await new Promise((resolve) => {
-		screen.stdio[3].once("data", (data) => resolve(String(data).trim()));
-		screen.once("exit", () => stop("The virtual screen did not start.", "Xvfb :99"));
-	});
-	process.env.DISPLAY = `:${number}`;
-	delete process.env.WAYLAND_DISPLAY;
-	const manager = spawn("openbox", [], { stdio: "ignore" });
-	const end = () => {
+	const fail = () => stop("The virtual screen did not start.", "Xvfb :99");
+	screen.once("exit", fail);
+	const number = await new Promise((resolve) => screen.stdio[3].once("data", resolve));
+	screen.off("exit", fail);
+	process.env.DISPLAY = `:${String(number).trim()}`;
+	const manager = spawn("openbox", [], { detached: true, stdio: "ignore" });
+	process.once("exit", () => {
 		manager.kill();
 		screen.kill();
-	};
-	process.once("exit", end);
-	return end;
+	});
+	say(`No screen found: Corvalen runs on a virtual one, ${process.env.DISPLAY}.`);
 }

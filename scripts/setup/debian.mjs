@@ -11,13 +11,15 @@ const BROWSERS = [
 	"microsoft-edge-stable",
 	"brave-browser",
 ];
-export const hasBrowser = () => findProgram(...BROWSERS) !== null;
+const hasBrowser = () => Boolean(process.env.CORVALEN_BROWSER) || findProgram(...BROWSERS) !== null;
+export const hasScreen = () => Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
-/** Program or file → Debian package. The window waits for these. */
+/** Program or file → Debian package. */
 export const COMPILER = { python3: "python3", make: "make", "g++": "g++", cmake: "cmake" };
-export const BROWSER = { chromium: "chromium" };
-export const SCREEN = { Xvfb: "xvfb", openbox: "openbox" };
-/** It doesn't wait for those that only speech needs. */
+export const forWindow = () => ({
+	...(!hasBrowser() && { chromium: "chromium" }),
+	...(!hasScreen() && { Xvfb: "xvfb", openbox: "openbox" }),
+});
 export const ENGINE = { make: "make", "g++": "g++", cmake: "cmake" };
 export const HELPERS = { "g++": "g++", "/usr/include/X11/extensions/XTest.h": "libxtst-dev" };
 export const FFMPEG = { ffmpeg: "ffmpeg" };
@@ -56,7 +58,7 @@ export async function installPackages(wanted) {
 export async function ensureDebianPackages(wanted, reason) {
 	if (missingPackages(wanted).length === 0) return;
 	if (!canInstall()) {
-		const everything = { ...wanted, ...COMPILER, ...(!hasBrowser() && BROWSER), ...HELPERS, ...FFMPEG };
+		const everything = { ...wanted, ...COMPILER, ...forWindow(), ...HELPERS, ...FFMPEG };
 		const missing = missingPackages(everything);
 		stop(`${reason} Missing: ${missing.join(", ")}.`, cureFor(missing));
 	}

@@ -51,20 +51,25 @@ const builtEngine = () => join(cache, "engines", engineVersion(), name);
 /** Perhaps by another clone. */
 export const isEngineBuilt = () => isEngineThere() || existsSync(builtEngine());
 
-/** Wants cmake, make and g++ when it isn't built yet. Answers the program. */
-export async function ensureEngine() {
-	if (isEngineThere()) return engine;
+/** Wants cmake, make and g++. */
+export async function buildEngine() {
 	const built = builtEngine();
-	const isBuilt = () => existsSync(built) && works(built);
-	await alone(`${built}.lock`, isBuilt, () => timed("Built the speech engine", () => build(built))).catch(
+	const isDone = () => isEngineThere() || (existsSync(built) && works(built));
+	await alone(`${built}.lock`, isDone, () => timed("Built the speech engine", () => build(built))).catch(
 		({ message }) => {
 			writeFileSync(`${built}.log`, message);
-			throw new Error(`The speech engine could not be built: see ${built}.log. The next start tries again.`);
+			throw new Error(`It could not be built, as ${built}.log tells. The next start tries again.`);
 		},
 	);
+}
+
+/** Answers the program, which is built when no clone has done it yet. */
+export async function ensureEngine() {
+	await buildEngine();
+	if (isEngineThere()) return engine;
 	mkdirSync(join(root, "resources", "bin"), { recursive: true });
 	const copy = `${engine}.${process.pid}`;
-	copyFileSync(built, copy);
+	copyFileSync(builtEngine(), copy);
 	nameFinished(copy, engine);
 	writeFileSync(mark, engineVersion());
 	return engine;

@@ -1,7 +1,7 @@
 // What speech needs, prepared beside the running application. Its state is the record `SpeechSetup` of
 // src/types/speechReadiness.ts.
 import { spawn } from "node:child_process";
-import { mkdirSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { ENGINE, FFMPEG, HELPERS, missingPackages } from "./debian.mjs";
 import { isEngineBuilt, isEngineThere } from "./engine.mjs";
@@ -33,8 +33,9 @@ export const packagesForSpeech = () =>
  */
 export function prepareSpeech() {
 	if (process.env.CI) return; // nobody speaks there
-	const file = join(root, "dist", "speech-setup.json");
+	const file = join(root, "dist", `speech-setup-${process.pid}.json`);
 	process.env.CORVALEN_SETUP_STATE = file;
+	process.once("exit", () => rmSync(file, { force: true }));
 	const state = currentState();
 	writeState(file, state);
 	const isReady = state.engine === "ready" && state.model === "ready";

@@ -2,8 +2,17 @@
 // prepareSpeech.
 import { constants, setPriority } from "node:os";
 import { setTimeout as pause } from "node:timers/promises";
-import { canInstall, cureFor, ENGINE, FFMPEG, HELPERS, installPackages, missingPackages } from "./debian.mjs";
-import { areSourcesThere, ensureEngine, isEngineBuilt } from "./engine.mjs";
+import {
+	canInstall,
+	cureFor,
+	ENGINE,
+	FFMPEG,
+	forWindow,
+	HELPERS,
+	installPackages,
+	missingPackages,
+} from "./debian.mjs";
+import { areSourcesThere, buildEngine, ensureEngine, isEngineBuilt } from "./engine.mjs";
 import { areHelpersThere, ensureHelpers } from "./helpers.mjs";
 import { fetchModel, isModelThere, isNetworkFault, model, receivedOf } from "./model.mjs";
 import { currentState, packagesForSpeech, writeState } from "./speech.mjs";
@@ -11,8 +20,6 @@ import { alone, say, timed } from "./tools.mjs";
 
 const POLL_MS = 500;
 const OFFLINE_MS = 30_000;
-const OFFLINE =
-	"The speech model (142 MB) can't be fetched without a network. Recordings are kept, and it goes on by itself.";
 
 const [file] = process.argv.slice(2);
 const starter = process.ppid;
@@ -22,46 +29,48 @@ setPriority(constants.priority.PRIORITY_LOW);
 
 const state = currentState();
 const problems = {};
+/** The application shows it, and says it in the terminal. */
 function report(part, value, problem) {
 	problems[part] = problem;
-	writeState(file, Object.assign(state, { [part]: value, problem: problems.engine ?? problems.model }));
-}
-const said = new Set();
-function sayOnce(line) {
-	if (!said.has(line)) say(line);
-	said.add(line);
+	Object.assign(state, { [part]: value, problem: problems.engine ?? problems.model });
+	if (isStarterThere()) writeState(file, state);
 }
 /** What one part lacks doesn't keep the others waiting. */
-async function attempt(work, part) {
-	try {
-		await work();
-		if (part) report(part, "ready");
-	} catch ({ message }) {
-		sayOnce(message);
-		if (part) report(part, "failed", message);
-	}
-}
+const attempt = (part, work) =>
+	work().then(
+		() => report(part, "ready"),
+		({ message }) => report(part, "failed", message),
+	);
 
 async function demand(wanted) {
+	const isMissing = () => missingPackages(wanted).length > 0;
+	// What the window waits for is installed first, and may bring these too.
+	while (isMissing() && isStarterThere() && missingPackages(forWindow()).length > 0) await pause(POLL_MS);
 	const tellHow = () => {
-		throw new Error(`Speech and pasting need more programs: ${cureFor(packagesForSpeech())}`);
+		throw new Error(`It needs more programs. This installs them: ${cureFor(packagesForSpeech())}`);
 	};
-	if (missingPackages(wanted).length === 0) return;
+	if (!isMissing()) return;
 	if (canInstall()) await installPackages(wanted).catch(tellHow);
 	else tellHow();
 }
 
 async function prepareHelpers() {
 	if (!areHelpersThere()) await demand(HELPERS);
-	ensureHelpers(sayOnce);
+	ensureHelpers(say);
 }
 
 async function prepareEngine() {
-	if (!isEngineBuilt()) await demand(ENGINE);
-	while (!isEngineBuilt() && !areSourcesThere()) {
-		if (!isStarterThere()) throw new Error("The packages were not installed.");
-		await pause(POLL_MS);
+	// The application looks for it when the engine is there.
+	const hasFfmpeg = demand(FFMPEG).catch(() => {});
+	if (!isEngineBuilt()) {
+		await demand(ENGINE);
+		while (!areSourcesThere()) {
+			if (!isStarterThere()) throw new Error("The packages were not installed.");
+			await pause(POLL_MS);
+		}
+		await buildEngine();
 	}
+	await hasFfmpeg;
 	await ensureEngine();
 }
 
@@ -84,18 +93,17 @@ async function fetchUntilThere() {
 		} catch (error) {
 			if (!isNetworkFault(error) || !isStarterThere()) throw error;
 		}
-		const hasMore = receivedOf(model.target) > before;
-		if (!hasMore) {
-			sayOnce(OFFLINE);
-			report("model", "offline", OFFLINE);
+		if (receivedOf(model.target) === before) {
+			report("model", "offline");
+			const end = Date.now() + OFFLINE_MS;
+			while (isStarterThere() && Date.now() < end) await pause(POLL_MS);
 		}
-		await pause(hasMore ? POLL_MS : OFFLINE_MS);
+		await pause(POLL_MS);
 	}
 }
 
 await Promise.all([
-	attempt(prepareModel, "model"),
-	attempt(prepareHelpers),
-	attempt(prepareEngine, "engine"),
-	attempt(() => demand(FFMPEG)),
+	attempt("model", prepareModel),
+	attempt("engine", prepareEngine),
+	prepareHelpers().catch(({ message }) => say(`Pasting works better with our own helper. ${message}`)),
 ]);

@@ -17,6 +17,7 @@ export function acquireChannelInstanceLock(app: App, channel: ReleaseChannel): b
 	try {
 		if (channel === "production") {
 			if (app.requestInstanceLock()) return true;
+			terminal.log("Corvalen is running already: its window is shown.");
 		} else {
 			const holder = takeLockFile(app.dataPath);
 			if (holder === null) return true;

@@ -11,6 +11,7 @@ import { mcpServerKey } from "#helpers/chat/localMcpServer.ts";
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { announceStart } from "./announceStart.ts";
 import { wireKeyListener, wireMacKeys } from "./keyWiring.ts";
 import { guardNavigation } from "./navigationGuard.ts";
 import { prewarmEngines } from "./prewarm.ts";
@@ -54,6 +55,7 @@ export async function startApp(start: Start): Promise<void> {
 	made.windowManager.refreshAppMenu(); // by now the hotkeys have taken their keys
 	made.updateManager.checkForUpdatesOnStartup();
 	wireKeys(start);
+	inBackground(debugLogger, "The last line of the start", announceStart(made));
 }
 
 function serveCommandLine(start: Start): void {
