@@ -66,7 +66,7 @@ export function createShell(options: ShellOptions): Shell {
 		{
 			...options,
 			defaultApp: false,
-			genericExecutable: false,
+			genericExecutable: !options.packaged, // by hand, with plain Node
 			appPath: paths.app,
 			resourcesPath: paths.resources,
 			appDataPath: paths.appData,
