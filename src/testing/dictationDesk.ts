@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, symlinkSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
-import { installStandInWhisper, type StandInWhisper } from "./standInWhisper.ts";
+import { installStandInWhisper, type TestEngine } from "./standInWhisper.ts";
 import { startApp, type TestApp } from "./testApp.ts";
 import { startDesktop, until } from "./testDesktop.ts";
 import { openTextWindow, type TextWindow } from "./textWindow.ts";
@@ -9,7 +9,6 @@ import { startMicrophone, type VirtualMicrophone } from "./virtualMicrophone.ts"
 
 export interface DictationDesk {
 	app: TestApp;
-	engine: StandInWhisper;
 	microphone: VirtualMicrophone;
 	/** A window of another program, which has the focus. */
 	text: TextWindow;
@@ -19,16 +18,17 @@ export interface DictationDesk {
 	isRecording(): Promise<boolean>;
 	/** Speaks between two presses of the hotkey. */
 	dictate(sentence: string): Promise<void>;
-	/** Quits the application and starts it again. */
-	restart(): Promise<void>;
+	/** Starts the application again after it was ended, by quitting if nothing else is given. */
+	restart(end?: () => Promise<unknown>): Promise<void>;
 	choose(settings: Partial<SettingsValues>): Promise<unknown>;
 	end(): Promise<void>;
 }
 
 /** All that a dictation needs: microphone, voice, speech engine, application, and a window to write into. */
-export async function startDictationDesk(): Promise<DictationDesk> {
+export async function startDictationDesk(
+	engine: TestEngine = installStandInWhisper(),
+): Promise<DictationDesk> {
 	const desktop = await startDesktop();
-	const engine = installStandInWhisper();
 	const home = mkdtempSync(join(desktop.env.HOME, "user-"));
 	const models = join(home, ".cache", "orvasi", "whisper-models");
 	mkdirSync(dirname(models), { recursive: true });
@@ -53,7 +53,6 @@ export async function startDictationDesk(): Promise<DictationDesk> {
 		(await microphone.isOpen());
 	const desk: DictationDesk = {
 		app,
-		engine,
 		microphone,
 		text: await openTextWindow(desktop, "Letter"),
 		hotkey,
@@ -67,8 +66,8 @@ export async function startDictationDesk(): Promise<DictationDesk> {
 		},
 		choose: (settings) =>
 			desk.app.page("mainWindow", `Object.assign(localStorage, ${JSON.stringify(settings)}) && null`),
-		restart: async () => {
-			await desk.app.quit();
+		restart: async (end = desk.app.quit) => {
+			await end();
 			desk.app = await open();
 		},
 		end: async () => {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Page } from "#shell/browser/page.ts";
 import type { TranscriptionItem } from "#types/store.ts";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
 import { until } from "./testDesktop.ts";
@@ -13,6 +14,13 @@ beforeAll(async () => {
 afterAll(() => desk.end());
 
 const recordings = () => desk.app.main(({ made }) => made.databaseManager.getTranscriptions());
+/** As a notice offers it. Resolves once another one shows the words. */
+const retry = async () => {
+	const find = (expression: string) => until(() => desk.app.page("mainWindow", expression));
+	const buttons = `[...document.querySelectorAll(".toast button")]`;
+	await find(`${buttons}.some((button) => button.textContent === "Retry" && !button.click())`);
+	await find(`document.querySelector(".toasts").textContent.includes("we need to buy")`);
+};
 
 test("spoken words arrive in the window that has the focus", async () => {
 	await desk.choose({ dictationDestination: "paste" });
@@ -78,7 +86,42 @@ test("what is being said when the application quits can be recognised after the 
 	await desk.restart();
 	const { id, ...row } = (await recordings())[0]!;
 	expect(row).toMatchObject({ status: "failed", error_message: "Interrupted", has_audio: 1 });
-	const engine = { useLocalWhisper: true, localTranscriptionProvider: "whisper", whisperModel: "base" };
-	await desk.app.page("mainWindow", `appBridge.retryTranscription(${id}, ${JSON.stringify(engine)})`);
+	await retry();
 	expect((await recordings())[0]).toMatchObject({ id, status: "completed", text: SENTENCE });
+});
+
+test.each<[string, () => Promise<unknown>]>([
+	[
+		"the page",
+		async () =>
+			desk.app.main(({ made }) => {
+				const page = made.windowManager.mainWindow?.page as Page;
+				void page.call("Page.crash").catch(() => {}); // it never answers
+			}),
+	],
+	[
+		"the browser",
+		async () => {
+			const pid = await desk.app.desktop.run("pgrep", "-o", "-f", `user-data-dir=${desk.app.home}`);
+			process.kill(Number(pid), "SIGKILL");
+		},
+	],
+	[
+		"the application",
+		() =>
+			desk.restart(async () => {
+				process.kill(await desk.app.main(() => process.pid), "SIGKILL");
+				await desk.app.exited;
+			}),
+	],
+])("what was said before %s crashed can be recognised afterwards", async (_what, crash) => {
+	await desk.choose({ dictationDestination: "paste" });
+	await desk.pressHotkey();
+	await until(desk.isRecording, "recording");
+	await desk.microphone.say(SENTENCE);
+	await crash();
+	await retry();
+	const [row] = await recordings();
+	expect(row).toMatchObject({ status: "completed", has_audio: 1 });
+	expect(row?.audio_duration_ms).toBeGreaterThan(SPOKEN_MS - 1000);
 });

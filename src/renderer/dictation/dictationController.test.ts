@@ -170,10 +170,14 @@ test("a cancelled recognition is dropped, and the next dictation gets its own te
 	const opened = open();
 	const { dictation, rows, notes, hear } = opened;
 	await dictate(opened);
+	expect(await dictation.startRecording()).toBe(false); // the key is held to talk
 	dictation.toggleListening();
 	expect(opened.calls).toContain("hide preview");
 	await settled();
-	expect(opened.toasts).toMatchObject([{ title: "Recognition was stopped", action: {} }]);
+	expect(opened.toasts).toMatchObject([
+		{ title: "Your last words are still being recognised" },
+		{ title: "Recognition was stopped", action: {} },
+	]);
 	await dictate(opened);
 	await hear("First", 0);
 	expect(opened.state().isProcessing).toBe(true);
@@ -274,7 +278,7 @@ test("what a crash has interrupted can be tried again, also later, and its words
 		{ title: "A dictation was interrupted", description: "Your recording is kept." },
 	]);
 	expect(localStorage.getItem("app-notifications")).toContain('"transcriptionId":3');
-	(toasts[0]!.action as ReactElement<{ onClick(): void }>).props.onClick();
+	(toasts[0]!.action as ReactElement<{ retry(): void }>).props.retry();
 	await settled();
 	expect(toasts[1]).toMatchObject({ title: "Transcription updated", description: "Half a sentence" });
 });

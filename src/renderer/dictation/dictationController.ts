@@ -14,6 +14,7 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { setDictationCaptureInFlight } from "./dictationCaptureStore.ts";
 import {
+	busyNotice,
 	errorNotice,
 	noAudioNotice,
 	noTargetNotice,
@@ -130,7 +131,9 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	};
 
 	const startRecording = async (): Promise<boolean> => {
-		if (isBusyPhase(audio.current?.phase)) return false;
+		const phase = audio.current?.phase;
+		if (phase === "processing") show(busyNotice()); // whoever holds the key to talk would speak to nobody
+		if (isBusyPhase(phase)) return false;
 		const capture = audio.begin();
 		capture.hold(closeNotice); // the main process takes the hotkey for a dictation until it hears otherwise
 		// The overlay says "recording" from now on, and whoever changes their mind doesn't wait for the microphone.

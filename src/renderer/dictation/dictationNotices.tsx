@@ -1,3 +1,4 @@
+import { useState } from "react";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { getCurrentTranscriptionSettings } from "#renderer/dictation/routes/transcriptionSettings.ts";
@@ -40,6 +41,10 @@ export const fallbackNotice = (): ToastOptions => ({
 export const repairNotice = (kind: "transcriptionLooped" | "repetitionCleaned"): ToastOptions => ({
 	title: i18n.t(`${texts}.${kind}.title`),
 	description: i18n.t(`${texts}.${kind}.description`),
+});
+export const busyNotice = (): ToastOptions => ({
+	title: i18n.t("dictation.busy.title"),
+	description: i18n.t("dictation.busy.description"),
 });
 export const unavailableNotice = (description: string): ToastOptions => ({
 	title: i18n.t("dictation.unavailable.title"),
@@ -86,16 +91,26 @@ export function errorNotice(error: RecordingError, bridge: AppBridge, show: Show
 		description: description.filter(Boolean).join(" "),
 		variant: isNoSpeech || code === INTERRUPTED_CODE ? "default" : "destructive",
 		duration: canRetry || isNoSpeech ? 10_000 : code === "AUTH_EXPIRED" ? 8000 : undefined,
-		action: canRetry && (
-			<Button size="sm" onClick={() => void retry(transcriptionId, bridge, show)}>
-				{i18n.t("dictation.noSpeech.retry")}
-			</Button>
-		),
+		action: canRetry && <RetryButton retry={() => retry(transcriptionId, bridge, show)} />,
 	};
 }
 
+function RetryButton({ retry }: { retry: () => Promise<boolean> }) {
+	const [state, setState] = useState<"offered" | "running" | "done">("offered");
+	const press = async () => {
+		setState("running");
+		setState((await retry()) ? "done" : "offered");
+	};
+	if (state === "done") return null; // the notice outlives it
+	return (
+		<Button size="sm" isBusy={state === "running"} onClick={() => void press()}>
+			{i18n.t("dictation.noSpeech.retry")}
+		</Button>
+	);
+}
+
 /** With the engine that is chosen when the button is pressed. Its text is in no window yet. */
-async function retry(id: number, bridge: AppBridge, show: ShowToast): Promise<void> {
+async function retry(id: number, bridge: AppBridge, show: ShowToast): Promise<boolean> {
 	const answer = await settle(bridge.retryTranscription(id, getCurrentTranscriptionSettings()));
 	if (answer.success) {
 		const title = i18n.t("controlPanel.history.retrySuccess");
@@ -105,4 +120,5 @@ async function retry(id: number, bridge: AppBridge, show: ShowToast): Promise<vo
 		const title = i18n.t("controlPanel.history.retryError");
 		show({ title, description: answer?.error, variant: "destructive" });
 	}
+	return answer.success;
 }

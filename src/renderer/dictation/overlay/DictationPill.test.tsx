@@ -62,10 +62,11 @@ function draw(props: Partial<DictationPillProps> = {}) {
 
 test.each([
 	["150 ms apart", 150, ["toggle"]],
-	["250 ms apart", 250, ["toggle", "toggle"]],
+	["250 ms apart, though the clock is set back", 250, ["toggle", "toggle"]],
 ])("two clicks %s", (_case, pause, expected) => {
 	const { calls, click } = draw();
 	click(".mic");
+	vi.setSystemTime(Date.now() - 3_600_000);
 	vi.advanceTimersByTime(pause);
 	click(".mic");
 	expect(calls).toEqual(expected);
