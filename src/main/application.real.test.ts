@@ -60,7 +60,7 @@ test("windows find the whole bridge and nothing else of it", async () => {
 				typeof remove, typeof remove(), Object.keys(window).filter((name) => /bridge|send|recv/i.test(name))];
 		})()`,
 	);
-	expect(found).toEqual([598, false, true, "function", "undefined", ["appBridge"]]);
+	expect(found).toEqual([599, false, true, "function", "undefined", ["appBridge"]]);
 	await app.quit();
 });
 
