@@ -26,15 +26,18 @@ function open(members: Partial<AppBridge> = {}) {
 	const calls: string[] = [];
 	const engine: ((answer: LocalTranscriptionResult) => void)[] = [];
 	const disk = new Map<string, string>();
+	const store = { isFull: false };
+	const addRow = async (row: Row) => {
+		if (store.isFull) throw new Error("database or disk is full");
+		return { id: rows.push(row) };
+	};
 	const note = (name: string) => async () => {
 		calls.push(name);
 		return { success: true as const };
 	};
 	const bridge = {
 		getNote: async (id: number) => ({ id }),
-		createPendingTranscription: async ({ noteId }: Row) => ({
-			id: rows.push({ noteId, status: "processing" }),
-		}),
+		createPendingTranscription: ({ noteId }: Row) => addRow({ noteId, status: "processing" }),
 		keepSpokenSound: async ({ id }: SpokenRecording, from: number, sound: Uint8Array) => {
 			const kept = disk.get(id) ?? "";
 			if (kept.length === from) disk.set(id, kept + new TextDecoder().decode(sound));
@@ -49,9 +52,7 @@ function open(members: Partial<AppBridge> = {}) {
 		getFullDisk: async () => null,
 		finalizeTranscription: async (id: number, outcome: TranscriptionOutcome) =>
 			Object.assign(rows[id - 1]!, outcome),
-		saveTranscription: async (text: string, rawText: string, options: Row) => ({
-			id: rows.push({ text, rawText, ...options }),
-		}),
+		saveTranscription: (text: string, rawText: string, options: Row) => addRow({ text, rawText, ...options }),
 		transcribeLocalWhisper: () => new Promise((answer) => void engine.push(answer)),
 		appendDictationToNote: async (_id: number, text: string) => ({ success: Boolean(notes.push(text)) }),
 		pasteText: async (text: string) => void pasted.push(text),
@@ -74,7 +75,7 @@ function open(members: Partial<AppBridge> = {}) {
 		await settled();
 	};
 	const state = dictation.store.getState;
-	return { dictation, disk, rows, notes, pasted, calls, toasts, hear, engine, state };
+	return { dictation, disk, store, rows, notes, pasted, calls, toasts, hear, engine, state };
 }
 /** Everything that needs no answer from outside has happened. */
 const settled = () => vi.advanceTimersByTimeAsync(1);
@@ -265,6 +266,19 @@ test("what finds no room on the disk is told, and stored with its failure once t
 	hasRoom = true;
 	await vi.advanceTimersByTimeAsync(10_000);
 	expect(told()).toEqual(["The words could not be recognised: Your recording is kept."]);
+});
+
+test("recognised words wait for room as well, and nothing more is said of them", async () => {
+	const opened = open();
+	const { rows, toasts, store } = opened;
+	store.isFull = true;
+	await dictate(opened);
+	await opened.hear("Words");
+	expect([opened.notes, rows]).toEqual([["Words"], []]);
+	store.isFull = false;
+	await vi.advanceTimersByTimeAsync(10_000);
+	expect(rows).toMatchObject([{ text: "Words", status: "completed", audio: "recording 1" }]);
+	expect(toasts).toMatchObject([{ title: "Your dictation can’t be stored" }]);
 });
 
 test("what a crash has interrupted can be tried again, also later, and its words are offered", async () => {

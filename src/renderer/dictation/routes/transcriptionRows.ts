@@ -21,7 +21,7 @@ export class TranscriptionRows {
 	constructor(
 		private readonly bridge: RowsBridge,
 		private readonly settings: () => { dataRetentionEnabled: boolean },
-		/** Something found no room. It is stored once the promise settles; the answer is as that of `close`. */
+		/** Something found no room. The promise settles once it did: with its row, if it has to be tried again. */
 		private readonly onWaiting: (stored: Promise<number | null>) => void,
 	) {}
 
@@ -79,9 +79,8 @@ export class TranscriptionRows {
 			await write();
 			row = await capture.row;
 		}
-		if (row?.hasAudio) return row.id;
-		capture.spoken?.discard(); // a part of it may have found room
-		return null;
+		if (!row?.hasAudio) capture.spoken?.discard(); // a part of it may have found room
+		return row?.hasAudio && status === "failed" ? row.id : null;
 	}
 
 	private async write(
