@@ -56,7 +56,7 @@ export async function fetchModel({ address, sha1, target, size = 0, silenceMs = 
 	if (hash.digest("hex") !== sha1) {
 		rmSync(part);
 		if (received > 0) return fetchModel({ address, sha1, target, size, silenceMs }); // of two files that don't fit
-		throw new Error(`${address} answers with something else.`);
+		throw new Error(`${address} answers with something else. The next start tries again.`);
 	}
 	renameSync(part, target);
 	rmSync(note);
@@ -69,7 +69,7 @@ async function fetchRest(address, part, received, silenceMs) {
 		const headers = received > 0 ? { range: `bytes=${received}-` } : {};
 		const response = await fetch(address, { headers, signal: silence.signal });
 		if (response.status === 416) return; // there is no more
-		if (!response.ok) throw new Error(`${address} answers ${response.status}.`);
+		if (!response.ok) throw new Error(`${address} answers ${response.status}. The next start tries again.`);
 		const watched = async function* (chunks) {
 			for await (const chunk of chunks) {
 				timer.refresh();
