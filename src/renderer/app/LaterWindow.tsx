@@ -1,3 +1,6 @@
+import "#renderer/panel/frame.css";
+import "#renderer/panel/status/statusBar.css";
+import "#renderer/panel/title/titleBar.css";
 import { useTranslation } from "react-i18next";
 import { Mark } from "#renderer/ui/Icon.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
@@ -5,7 +8,7 @@ import { getCachedPlatform } from "./platform.ts";
 import { WindowControls } from "./WindowControls.tsx";
 
 /** A window that can be moved and closed, and says that the rest of it is still to come. */
-export function LaterWindow() {
+export default function LaterWindow() {
 	const { t } = useTranslation();
 	return (
 		<div className="window">

@@ -1,3 +1,4 @@
+import "./windowControls.css";
 import { Copy, type LucideIcon, Minus, Square, X } from "lucide-react";
 import { useCallback, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";

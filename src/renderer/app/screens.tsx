@@ -1,11 +1,11 @@
 import { type ComponentType, lazy, Suspense } from "react";
-import { LaterWindow } from "./LaterWindow.tsx";
 import { Listening } from "./Listening.tsx";
 import type { WindowMarker } from "./windowKind.ts";
 
 /** Heavy screens are modules of their own, so that the overlay and the notices start without them. */
 const loadControlPanel = () => import("#renderer/panel/ControlPanel.tsx");
 
+const LaterWindow = lazy(() => import("./LaterWindow.tsx"));
 const DictationOverlay = lazy(() => import("#renderer/dictation/overlay/DictationOverlayApp.tsx"));
 
 export const screens = {

@@ -1,3 +1,4 @@
+import "./hotkeys.css";
 import { Globe } from "lucide-react";
 import { type KeyboardEvent, type MouseEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";

@@ -1,3 +1,4 @@
+import "./hotkeys.css";
 import { TriangleAlert } from "lucide-react";
 import type { ReactNode } from "react";
 import { Icon } from "#renderer/ui/Icon.tsx";

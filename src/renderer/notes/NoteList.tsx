@@ -1,3 +1,5 @@
+import "#renderer/panel/frame.css";
+import "./noteList.css";
 import { ChevronDown, ChevronRight, CornerDownRight, Plus } from "lucide-react";
 import { useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";

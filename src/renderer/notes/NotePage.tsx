@@ -1,3 +1,4 @@
+import "./notePage.css";
 import { CalendarDays, Share2 } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";

@@ -1,3 +1,4 @@
+import "./prose.css";
 import { type ComponentProps, memo, useId } from "react";
 import Markdown, { type ExtraProps } from "react-markdown";
 import remarkGfm from "remark-gfm";

@@ -1,3 +1,5 @@
+import "./prose.css";
+import "./transcript.css";
 import { type CSSProperties, memo } from "react";
 import { useTranslation } from "react-i18next";
 import type { TranscriptSegment } from "#types/transcript.ts";

@@ -1,3 +1,4 @@
+import "#renderer/panel/frame.css";
 import { Plus } from "lucide-react";
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";

@@ -1,3 +1,4 @@
+import "#renderer/ui/close.css";
 import "./notices.css";
 import { X } from "lucide-react";
 import type { ComponentPropsWithRef, ReactNode } from "react";

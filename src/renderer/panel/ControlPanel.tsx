@@ -1,3 +1,4 @@
+import "./frame.css";
 import { lazy, Suspense, useEffect, useLayoutEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";

@@ -1,3 +1,4 @@
+import "./sidebar.css";
 import { Settings } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";

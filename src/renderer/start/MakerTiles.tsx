@@ -1,3 +1,4 @@
+import "./splash.css";
 import type { CSSProperties } from "react";
 import { classes } from "#renderer/ui/classes.ts";
 

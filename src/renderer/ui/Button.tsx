@@ -1,3 +1,5 @@
+import "./button.css";
+import "./marks.css";
 import type { LucideIcon } from "lucide-react";
 import type { ComponentPropsWithRef, ReactNode } from "react";
 import { classes } from "./classes.ts";

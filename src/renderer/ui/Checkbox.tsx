@@ -1,3 +1,4 @@
+import "./checkbox.css";
 import { Check } from "lucide-react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";

@@ -1,3 +1,5 @@
+import "./chip.css";
+import "./close.css";
 import { type LucideIcon, X } from "lucide-react";
 import type { ComponentPropsWithRef } from "react";
 import { classes } from "./classes.ts";

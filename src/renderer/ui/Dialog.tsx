@@ -1,3 +1,4 @@
+import "./dialog.css";
 import * as RadixAlert from "@radix-ui/react-alert-dialog";
 import * as RadixDialog from "@radix-ui/react-dialog";
 import type { ReactNode } from "react";
@@ -68,7 +69,7 @@ function Modal({ isOpen, onClose, className, isDescribed, children }: ModalProps
 	return (
 		<RadixDialog.Root open={isOpen} onOpenChange={(open) => !open && onClose()}>
 			<RadixDialog.Portal>
-				<RadixDialog.Overlay className="scrim layer-scrim" />
+				<RadixDialog.Overlay className="scrim" />
 				<RadixDialog.Content
 					{...inner}
 					className={classes("layer-dialog", className)}
@@ -118,7 +119,7 @@ function Alert(props: AlertDialogState & Closable & { children: ReactNode }) {
 	return (
 		<RadixAlert.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
 			<RadixAlert.Portal>
-				<RadixAlert.Overlay className="scrim layer-scrim" />
+				<RadixAlert.Overlay className="scrim" />
 				<RadixAlert.Content
 					className="dialog scroll layer-dialog"
 					{...(description ? {} : { "aria-describedby": undefined })}

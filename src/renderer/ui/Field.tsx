@@ -1,3 +1,5 @@
+import "./close.css";
+import "./field.css";
 import { CircleAlert, Search, X } from "lucide-react";
 import { type ComponentPropsWithRef, type ReactNode, useId } from "react";
 import { useTranslation } from "react-i18next";

@@ -1,3 +1,4 @@
+import "./icon.css";
 import type { LucideIcon } from "lucide-react";
 import { classes } from "./classes.ts";
 

@@ -1,3 +1,4 @@
+import "./marks.css";
 import { type CSSProperties, Fragment, type ReactNode } from "react";
 import { classes } from "./classes.ts";
 

@@ -1,3 +1,4 @@
+import "./menu.css";
 import { Check, ChevronRight, type LucideIcon } from "lucide-react";
 import { createContext, type KeyboardEvent, type ReactNode, useContext, useState } from "react";
 import { classes } from "./classes.ts";

@@ -1,3 +1,5 @@
+import "./monoBox.css";
+import "./places.css";
 import { CircleAlert, type LucideIcon } from "lucide-react";
 import type { ReactNode } from "react";
 import { classes } from "./classes.ts";

@@ -1,3 +1,4 @@
+import "./menu.css";
 import * as RadixPopover from "@radix-ui/react-popover";
 import { type ReactElement, type ReactNode, useState } from "react";
 import { classes } from "./classes.ts";

@@ -1,3 +1,4 @@
+import "./rows.css";
 import type { LucideIcon } from "lucide-react";
 import { type CSSProperties, type ReactNode, useId } from "react";
 import { classes } from "./classes.ts";

@@ -1,3 +1,4 @@
+import "./segmented.css";
 import type { LucideIcon } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { classes } from "./classes.ts";

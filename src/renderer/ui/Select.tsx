@@ -1,3 +1,5 @@
+import "./menu.css";
+import "./select.css";
 import { Check, ChevronDown } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { createPortal } from "react-dom";

@@ -1,3 +1,4 @@
+import "./skeleton.css";
 import { useEffect, useState } from "react";
 
 /** Lines of pairs, in the width (%) that titles usually take. */

@@ -1,3 +1,4 @@
+import "./field.css";
 import type { ComponentPropsWithRef } from "react";
 import { classes } from "./classes.ts";
 

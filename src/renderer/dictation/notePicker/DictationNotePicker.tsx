@@ -1,3 +1,4 @@
+import "#renderer/ui/menu.css";
 import "./notePicker.css";
 import { Check, Plus, StickyNote, X } from "lucide-react";
 import { useEffect, useRef, useState } from "react";

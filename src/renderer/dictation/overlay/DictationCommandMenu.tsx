@@ -1,3 +1,4 @@
+import "./overlay.css";
 import { EyeOff, Mic, Pin, PinOff, Settings, Square, StickyNote } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";

@@ -1,4 +1,4 @@
-import "./overlay.css";
+import "./notePickerPopup.css";
 import { X } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
@@ -27,7 +27,7 @@ export default function DictationNotePickerPopup() {
 		if (noteId !== null) hide();
 	};
 	return (
-		<div className="floating-page">
+		<div className="fixed inset-0 p-2">
 			<section className="menu note-picker-window">
 				<header>
 					<span className="truncate">{t("dictationNotePicker.popupTitle")}</span>

@@ -1,3 +1,4 @@
+import "./overlay.css";
 import { Captions, Ellipsis, type LucideIcon, X } from "lucide-react";
 import { type MouseEvent, type ReactNode, type Ref, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
@@ -92,7 +93,7 @@ export function DictationPill(props: DictationPillProps) {
 	return (
 		<div
 			ref={props.ref}
-			className="pill dictation-pill"
+			className="pill"
 			data-size={size}
 			data-anchor={anchor}
 			data-dragging={isDragging || undefined}

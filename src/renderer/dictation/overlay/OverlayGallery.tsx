@@ -1,4 +1,3 @@
-import "./overlay.css";
 import type { ReactNode } from "react";
 import type { OverlaySize } from "#types/settings.ts";
 import { DictationPill, type DictationPillProps } from "./DictationPill.tsx";

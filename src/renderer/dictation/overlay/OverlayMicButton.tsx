@@ -1,3 +1,4 @@
+import "./overlay.css";
 import type { ComponentPropsWithRef } from "react";
 import { MicPixelIcon, ProcessingIndicator, RecordingIndicator } from "./indicators.tsx";
 import type { MicState } from "./micTip.ts";

@@ -1,3 +1,4 @@
+import "./overlay.css";
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PanelStartPosition } from "#types/settings.ts";
 import { OVERLAY_REMEASURE } from "./useOverlayWindow.ts";

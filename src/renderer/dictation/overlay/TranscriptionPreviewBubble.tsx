@@ -1,4 +1,4 @@
-import "./overlay.css";
+import "./previewBubble.css";
 import { Check, Copy, X } from "lucide-react";
 import { type CSSProperties, useEffect, useLayoutEffect, useReducer, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
@@ -62,7 +62,7 @@ export default function TranscriptionPreviewBubble() {
 	}, [isVisible, phase, countdown]);
 
 	return (
-		<div className="floating-page">
+		<div className="fixed inset-0 p-2">
 			{isVisible && <PreviewCard state={state} onCopied={() => dispatch({ type: "copied" })} />}
 		</div>
 	);
@@ -101,7 +101,7 @@ export function PreviewCard({ state, onCopied }: { state: PreviewState; onCopied
 	return (
 		<section
 			ref={card}
-			className="bubble preview-bubble"
+			className="bubble"
 			style={{ "--tone": TONES[phase], "--time": `${FINAL_HOLD_MS}ms` } as CSSProperties}
 		>
 			<header role="status">

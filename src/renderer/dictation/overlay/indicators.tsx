@@ -1,3 +1,4 @@
+import "./indicators.css";
 import type { CSSProperties } from "react";
 import { classes } from "#renderer/ui/classes.ts";
 

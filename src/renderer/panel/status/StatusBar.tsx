@@ -1,3 +1,4 @@
+import "./statusBar.css";
 import { ActivityQueue } from "#renderer/panel/title/ActivityQueue.tsx";
 import { DestinationMenu } from "./DestinationMenu.tsx";
 import { EngineStatus } from "./EngineStatus.tsx";

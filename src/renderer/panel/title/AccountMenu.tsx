@@ -1,3 +1,4 @@
+import "./titleBar.css";
 import { LogOut } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { type AuthState, useAuth } from "#renderer/account/useAuth.ts";

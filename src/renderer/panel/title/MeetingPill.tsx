@@ -1,3 +1,5 @@
+import "#renderer/ui/button.css";
+import "./meetingPill.css";
 import { Square } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";

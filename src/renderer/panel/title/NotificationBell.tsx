@@ -1,3 +1,4 @@
+import "./titleBar.css";
 import { Bell, Trash2, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import {

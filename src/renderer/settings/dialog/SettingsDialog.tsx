@@ -1,3 +1,5 @@
+import "#renderer/panel/frame.css";
+import "./settings.css";
 import { Keyboard, type LucideIcon, SlidersHorizontal, X } from "lucide-react";
 import { type ComponentType, useState } from "react";
 import { useTranslation } from "react-i18next";

@@ -1,3 +1,6 @@
+import "#renderer/ui/close.css";
+import "#renderer/ui/monoBox.css";
+import "./toasts.css";
 import { Check, Copy, X } from "lucide-react";
 import { type CSSProperties, createContext, type ReactNode, useContext, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
@@ -83,7 +86,7 @@ function ErrorText({ text }: { text: string }) {
 			() => setIsCopied(false), // the text is there to be selected
 		);
 	return (
-		<pre className="scroll">
+		<pre className="mono-box scroll">
 			<span>{text}</span>
 			<button type="button" className="chip-x" aria-label="Copy error" onClick={() => void copy()}>
 				<Icon of={isCopied ? Check : Copy} size="sm" />
