@@ -98,6 +98,7 @@ export function installStandInWhisper({ models = ["ggml-base.bin"], withVadModel
 	};
 }
 export type StandInWhisper = ReturnType<typeof installStandInWhisper>;
+export type TestEngine = Pick<StandInWhisper, "app" | "modelsDir" | "remove">;
 
 /** A voice, as 16 kHz mono WAV. */
 export function speak(sentence: string): Buffer {
