@@ -51,6 +51,7 @@ export async function startApp(start: Start): Promise<void> {
 	if (MEETINGS_ENABLED || CALL_DETECTION_ENABLED) made.meetingDetectionEngine.start();
 	followCalendar(start);
 	prewarmEngines(made);
+	inBackground(debugLogger, "The Markdown copies", made.noteFiles.followSetting());
 	await made.trayManager.createTray();
 	made.windowManager.refreshAppMenu(); // by now the hotkeys have taken their keys
 	made.updateManager.checkForUpdatesOnStartup();
