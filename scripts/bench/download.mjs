@@ -51,11 +51,10 @@ export async function run(print) {
 		const url = `http://127.0.0.1:${String(port).trim()}/`;
 		const file = join(folder, "model.gguf");
 		const [bare, ours, growth, held] = [[], [], [], []];
-		for (let round = 0; round < ROUNDS; round++) {
+		for (let round = 0; round <= ROUNDS; round++) {
 			const [transferMs] = await timed(() => transfer(url, file));
 			const [digestMs, sha256] = await timed(() => digest(file));
 			rmSync(file);
-			bare.push(transferMs + digestMs);
 
 			const before = process.memoryUsage.rss();
 			let most = before;
@@ -64,10 +63,12 @@ export async function run(print) {
 			const onProgress = () => (most = Math.max(most, process.memoryUsage.rss()));
 			const [ms] = await timed(() => downloadFile(url, file, { sha256, expectedSize: BYTES, onProgress }));
 			delay.disable();
+			rmSync(file);
+			if (round === 0) continue; // Node loads its HTTP client
+			bare.push(transferMs + digestMs);
 			ours.push(ms);
 			growth.push((most - before) / 1e6);
 			held.push(delay.max / 1e6);
-			rmSync(file);
 		}
 		const ratio = (median(ours) / median(bare)).toFixed(2);
 		print(
