@@ -320,6 +320,8 @@ function inferenceForm(wav: Uint8Array, options: WhisperInferenceOptions) {
 		part("language", language || "auto"),
 		initialPrompt ? part("prompt", initialPrompt) : "",
 		part("response_format", wantSegments ? "verbose_json" : "json"),
+		// Else the long answer takes half as long again, to say how likely each language is.
+		wantSegments ? part("no_language_probabilities", "true") : "",
 	];
 	const bytes = Buffer.concat([
 		Buffer.from(`--${boundary}\r\n${file}\r\n\r\n`),
