@@ -55,7 +55,6 @@ function arePackagesThere() {
 const ensurePackages = () => alone(lock, arePackagesThere, installNodePackages);
 
 function installNodePackages() {
-	say("Installing what Corvalen needs: this once it takes some minutes.");
 	// What was installed together with Node needn't be downloaded to compile against it.
 	const nodeFolder = dirname(dirname(process.execPath));
 	const hasHeaders = existsSync(join(nodeFolder, "include", "node", "node.h"));
@@ -65,8 +64,9 @@ function installNodePackages() {
 			stop(`The packages could not be installed:\n${error.message}`, "npm ci"),
 		);
 	return timed("Installed the packages of package-lock.json", async () => {
-		const reason = "The database driver may have to be compiled.";
-		await Promise.all([ensureDebianPackages(COMPILER, reason), npm("ci", "--ignore-scripts")]);
+		const compiler = ensureDebianPackages(COMPILER, "The database driver may have to be compiled.");
+		say("Installing what Corvalen needs: this once it takes some minutes.");
+		await Promise.all([compiler, npm("ci", "--ignore-scripts")]);
 		await npm("rebuild"); // the install scripts, which want the compiler
 		writeFileSync(packageMark, packageState());
 	});

@@ -37,11 +37,14 @@ const sourcesIn = (lockFile) =>
 export const areSourcesThere = () =>
 	sourcesIn("node_modules/.package-lock.json")?.integrity === sourcesIn("package-lock.json").integrity;
 
+let version;
 /** Another one when the sources or the way to compile them change. */
 function engineVersion() {
-	const { version, integrity } = sourcesIn("package-lock.json");
-	const hash = createHash("sha256").update(integrity + OPTIONS);
-	return `${version}-${hash.digest("hex").slice(0, 8)}`;
+	if (version) return version;
+	const sources = sourcesIn("package-lock.json");
+	const hash = createHash("sha256").update(sources.integrity + OPTIONS);
+	version = `${sources.version}-${hash.digest("hex").slice(0, 8)}`;
+	return version;
 }
 
 export const isEngineThere = () =>
