@@ -23,7 +23,7 @@ import {
 	unavailableNotice,
 } from "./dictationNotices.tsx";
 import { deliverDictation } from "./dictationOutcomes.ts";
-import { findMissingModel, findTarget } from "./startChecks.ts";
+import { findSpeechNotice, findTarget } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
 export interface DictationActions {
@@ -114,7 +114,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			show(unavailableNotice(refusal));
 			return false;
 		}
-		const [missing, target] = await Promise.all([findMissingModel(bridge), findTarget(bridge)]);
+		const [missing, target] = await Promise.all([findSpeechNotice(bridge), findTarget(bridge)]);
 		if (capture.phase !== "starting") return false;
 		if (missing) {
 			show(missing);

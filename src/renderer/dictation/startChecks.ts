@@ -11,7 +11,7 @@ import { describeReadiness } from "#utils/speech/speechReadiness.ts";
 type Bridge = AppBridge;
 
 /** What keeps the settings' speech engine from working, as a notice; null when nothing does. */
-export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | null> {
+export async function findSpeechNotice(bridge: Bridge): Promise<ToastOptions | null> {
 	const settings = getSettings();
 	if (!isSttAssigned(settings)) {
 		void bridge.openControlPanel().catch(() => {}); // the notice says what to do there
