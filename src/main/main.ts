@@ -13,6 +13,7 @@ import { registerAppEvents } from "./appEvents.ts";
 import { applyMacBranding } from "./branding.ts";
 import { DeepLinks } from "./deepLinks.ts";
 import { relaunchOnX11, setDesktopSwitches } from "./desktopSwitches.ts";
+import { followSystemProxy } from "./followSystemProxy.ts";
 import type { Managers } from "./managers.ts";
 import { configureChannelUserDataPath, resolveStartupChannel } from "./releaseChannel.ts";
 import { acquireChannelInstanceLock, onSecondInstance } from "./singleInstance.ts";
@@ -102,7 +103,7 @@ async function run(): Promise<void> {
 	try {
 		shell.app.whenReady().catch(() => {}); // whoever opens the first window hears of it
 		// Loaded while it starts.
-		const application = Promise.all([import("./managers.ts"), import("./startApp.ts")]);
+		const application = Promise.all([import("./managers.ts"), import("./startApp.ts"), followSystemProxy()]);
 		trustSystemCertificates();
 		await shell.app.whenDesktopReady();
 		applyMacBranding(shell);
