@@ -18,7 +18,7 @@ test.each([
 		"each obstacle once, and the key in the end",
 		"F8",
 		[{ state: "building" }, fetching(10), fetching(20), ready],
-		[/^The speech engine is being built\./, /^Speech model: 10%/, "Corvalen is ready: press F8"],
+		["The speech engine is being built", "Speech model: 10%", "Corvalen is ready: press F8"],
 	],
 ] as const)("%s", async (_case, hotkey, states, expected) => {
 	const left: SpeechReadiness[] = [...states];
@@ -27,7 +27,5 @@ test.each([
 		speechReadiness: { look: async () => left.shift() ?? ready },
 	};
 	await announceStart(needs, 1);
-	expect(lines).toEqual(
-		expected.map((line) => (typeof line === "string" ? line : (expect.stringMatching(line) as string))),
-	);
+	expect(lines.map((line) => line.split(". ")[0])).toEqual(expected);
 });
