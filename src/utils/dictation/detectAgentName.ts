@@ -1,5 +1,5 @@
-/** Short names are too near to ordinary words. */
-const countAllowedEdits = (length: number): number => (length < 6 ? 0 : length < 8 ? 1 : 2);
+/** Short names are too near to ordinary words, and with two wrong letters "Corvalen" is "covalent". */
+const countAllowedEdits = (length: number): number => (length < 6 ? 0 : 1);
 
 function editDistance(one: string, other: string): number {
 	let previous = Array.from({ length: other.length + 1 }, (_, index) => index);

@@ -93,6 +93,7 @@ test.each([
 	["C13PO come here", "C.3PO", false],
 	["a b c", "b", false],
 	["write a letter to the office", "Corvalen", false],
+	["a covalent bond, like coral in the sea", "Corvalen", false],
 ])("%j names %s: %s", (text, name, isNamed) => {
 	expect(detectAgentName(text, name)).toBe(isNamed);
 });

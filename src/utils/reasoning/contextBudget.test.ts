@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { resolveEffectiveContext } from "./contextBudget.ts";
+import {
+	computeInputBudget,
+	estimateTokens,
+	isContextOverflowError,
+	resolveEffectiveContext,
+	resolveOutputReserve,
+} from "./contextBudget.ts";
 
 const GIB = 1024 ** 3;
 const large = { contextLength: 131_072, sizeBytes: 5_000_000_000 };
@@ -21,4 +27,34 @@ test.each([
 	["a small window", { contextLength: 8192, sizeBytes: 1_000_000_000 }, memory(64), 8192],
 ])("%s", (_case, model, machine, tokens) => {
 	expect(resolveEffectiveContext(model, machine)).toBe(tokens);
+});
+
+test("tokens of a text", () => {
+	expect([0, 1, 32, 33, 4000].map((length) => estimateTokens("x".repeat(length)))).toEqual([
+		0, 1, 10, 11, 1250,
+	]);
+});
+
+test("what is kept for the answer", () => {
+	const reserves = [2048, 8192, 131_072, 0, Number.NaN].map(resolveOutputReserve);
+	expect(reserves).toEqual([512, 2048, 4096, 4096, 4096]);
+});
+
+test.each([
+	[{ contextTokens: 4096, systemPromptTokens: 500 }, 1957],
+	[{ contextTokens: 0, systemPromptTokens: -5 }, 23_756],
+	[{ contextTokens: 4096, outputReserveTokens: 0 }, 3481],
+	[{ contextTokens: 4096, outputReserveTokens: 4000 }, 0],
+])("the room for text in %j", (plan, tokens) => {
+	expect(computeInputBudget(plan)).toBe(tokens);
+});
+
+test.each([
+	["context_length_exceeded", true],
+	["request (9000 tokens) exceeds the available context size (8192 tokens)", true],
+	["This model's maximum context length is 8192 tokens", true],
+	["Rate limit reached", false],
+	["lost the context", false],
+])("%s: too long %s", (message, isTooLong) => {
+	expect(isContextOverflowError(message)).toBe(isTooLong);
 });

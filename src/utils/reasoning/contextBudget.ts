@@ -3,6 +3,15 @@ import type { MachineProfile } from "#types/platform.ts";
 
 /** Of a local model whose entry declares no window. */
 export const LOCAL_FALLBACK_CONTEXT_TOKENS = 4096;
+/** Of any other model that nobody knows the window of. */
+const DEFAULT_CONTEXT_TOKENS = 32_768;
+/** Fewer than English has, so that a plan also fits for other languages and for Markdown. */
+const CHARS_PER_TOKEN = 3.2;
+/** Servers count in their own ways. */
+const SAFETY_FRACTION = 0.85;
+const OUTPUT_RESERVE_FRACTION = 0.25;
+const MIN_OUTPUT_RESERVE_TOKENS = 512;
+const OUTPUT_RESERVE_TOKENS = 4096;
 
 const MIN_EFFECTIVE_CONTEXT_TOKENS = LOCAL_FALLBACK_CONTEXT_TOKENS;
 /** Longer notes are worked on in slices. */
@@ -45,3 +54,35 @@ export function resolveEffectiveContext(
 	}
 	return Math.max(MIN_EFFECTIVE_CONTEXT_TOKENS, Math.min(...limits));
 }
+
+export const estimateTokens = (text: string | null | undefined): number =>
+	Math.ceil((text ?? "").length / CHARS_PER_TOKEN);
+
+const windowOf = (contextTokens: number) =>
+	isAmount(contextTokens) ? contextTokens : DEFAULT_CONTEXT_TOKENS;
+
+/** What of a window is left to the answer. */
+export const resolveOutputReserve = (contextTokens: number): number => {
+	const share = Math.floor(windowOf(contextTokens) * OUTPUT_RESERVE_FRACTION);
+	return Math.min(Math.max(share, MIN_OUTPUT_RESERVE_TOKENS), OUTPUT_RESERVE_TOKENS);
+};
+
+interface RequestPlan {
+	contextTokens: number;
+	systemPromptTokens?: number;
+	outputReserveTokens?: number;
+}
+/** How many tokens of text fit into one request. */
+export function computeInputBudget(plan: RequestPlan): number {
+	const { contextTokens, systemPromptTokens = 0, outputReserveTokens: reserve } = plan;
+	const usable = Math.floor(windowOf(contextTokens) * SAFETY_FRACTION);
+	const forAnswer = Number.isFinite(reserve) ? Number(reserve) : resolveOutputReserve(contextTokens);
+	return Math.max(0, usable - forAnswer - Math.max(0, systemPromptTokens));
+}
+
+/** As servers say it. "context" alone also stands in other errors. */
+const OVERFLOW =
+	/maximum context length|context[\s_-]*(?:length[\s_-]*exceeded|window|size)|exceeds?[\s_-]+the[\s_-]+available|too many tokens|reduce the length|prompt is too long/i;
+/** Whether a request failed because it was too long for its model. */
+export const isContextOverflowError = (message: string | null | undefined): boolean =>
+	OVERFLOW.test(message ?? "");

@@ -1,0 +1,73 @@
+/** What language models' servers are sent, and what is read from their answers, whoever they are. */
+export interface ChatMessage {
+	role: "system" | "user";
+	content: string;
+}
+export interface ModelAnswer {
+	text: string;
+	/** It has reached its limit: the end is missing. */
+	isCut: boolean;
+}
+export const messagesOf = (systemPrompt: string, text: string): ChatMessage[] => [
+	{ role: "system", content: systemPrompt },
+	{ role: "user", content: text },
+];
+
+type Loose = Record<string, unknown>;
+const recordOf = (value: unknown): Loose => (value instanceof Object ? (value as Loose) : {});
+const recordsIn = (value: unknown): Loose[] => (Array.isArray(value) ? value.map(recordOf) : []);
+const textOf = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
+const firstText = (values: unknown[]): string => values.map(textOf).find(Boolean) ?? "";
+
+/** Of either form in which servers of OpenAI's kind answer; null when the reply is no answer at all. */
+export function readOpenAiAnswer(reply: unknown): ModelAnswer | null {
+	const { output, output_text, choices, status } = recordOf(reply);
+	if (!Array.isArray(output) && !Array.isArray(choices) && typeof output_text !== "string") return null;
+	const said = recordsIn(output)
+		.filter(({ type }) => type === "message")
+		.flatMap(({ content }) => recordsIn(content))
+		.filter(({ type }) => type === "output_text");
+	const chosen = recordsIn(choices).flatMap(({ message, delta, text }) => {
+		const { content } = recordOf(message ?? delta);
+		return [content, ...recordsIn(content).map((part) => part.text), text];
+	});
+	return {
+		text: firstText([...said.map(({ text }) => text), output_text, ...chosen]),
+		isCut: status === "incomplete" || recordsIn(choices)[0]?.finish_reason === "length",
+	};
+}
+
+interface GeminiRequest {
+	systemPrompt: string;
+	text: string;
+	temperature: number;
+	maxTokens: number;
+	disableThinking?: boolean;
+}
+export const geminiBody = (request: GeminiRequest): object => ({
+	contents: [{ parts: [{ text: `${request.systemPrompt}\n\n${request.text}` }] }],
+	generationConfig: {
+		temperature: request.temperature,
+		maxOutputTokens: request.maxTokens,
+		thinkingConfig: { ...(request.disableThinking && { thinkingBudget: 0 }), includeThoughts: false },
+	},
+});
+
+export function readGeminiAnswer(reply: unknown): ModelAnswer {
+	const { content, finishReason } = recordsIn(recordOf(reply).candidates)[0] ?? {};
+	const parts = recordsIn(recordOf(content).parts).filter(({ thought }) => !thought);
+	return {
+		text: parts
+			.map(({ text }) => textOf(text))
+			.filter(Boolean)
+			.join("\n\n"),
+		isCut: finishReason === "MAX_TOKENS",
+	};
+}
+
+/** Why there is no answer, as the server says it; empty when it says nothing. */
+export function readErrorText(reply: unknown): string {
+	const { error, message } = recordOf(reply);
+	const { message: reason, code } = recordOf(error);
+	return firstText([error, reason, code, message]);
+}

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import { stripReasoning } from "./reasoningText.ts";
+
+test.each([
+	["a block before the answer", "<think>Hm.\nWell.</think>\nYes.", "Yes."],
+	["a block that begins a line", "Line\n  <think>x</think>  more", "Line\nmore"],
+	["two in a row", "<think>a</think> <THINKING kind='b'>b</thinking>Yes.", "Yes."],
+	["a tag within a line", "a <think>b</think> c", "a <think>b</think> c"],
+	["another tag", "<thinker>a</thinker>", "<thinker>a</thinker>"],
+	["another closer", "<thinking>a</think>b", ""],
+	["thoughts without an end", "Yes.\n<think>But", "Yes."],
+	[
+		"channels",
+		"<|channel|>analysis<|message|>Hm.<|end|><|start|>assistant<|channel|>final<|message|>Hi<|return|>",
+		"Hi",
+	],
+	["an answer whose end was cut off", "<|start|>assistant<|channel|>final<|message|>Hi", "Hi"],
+	["an answer before thoughts", "Yes.<|channel|>analysis But", "Yes."],
+	["blanks", "  \n", ""],
+])("%s", (_case, reply, text) => {
+	expect(stripReasoning(reply)).toEqual({ text, removedReasoning: text !== reply.trim() });
+});
