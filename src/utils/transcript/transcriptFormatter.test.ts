@@ -73,6 +73,15 @@ test("subtitles", () => {
 		"1\n00:00:00,000 --> 00:01:02,500\nOne\n\n2\n00:01:02,500 --> 00:01:05,500\nAda: Two\n",
 	);
 	expect(formatSrt([], labels)).toBe("");
+	const dictated = { ...at(0, "Later", "you"), timestamp: undefined };
+	const times = formatSrt([at(5, "One", "speaker_1"), at(65, "Two", "speaker_0"), dictated], labels).match(
+		/^.* --> .*$/gm,
+	);
+	expect(times).toEqual([
+		"00:00:00,000 --> 00:01:00,000",
+		"00:01:00,000 --> 00:01:03,000",
+		"00:01:00,000 --> 00:01:03,000",
+	]);
 });
 
 test("JSON names each speaker once and none for the owner", () => {

@@ -28,10 +28,14 @@ function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels):
 	for (const segment of segments) {
 		const text = (segment.text ?? "").trim();
 		if (!text) continue;
-		const seconds = segment.timestamp ? Math.max(0, (segment.timestamp - origin) / 1000) : 0;
 		const last = lines.at(-1);
+		// What was dictated into the note later may have no time.
+		const seconds = segment.timestamp
+			? Math.max(0, (segment.timestamp - origin) / 1000)
+			: (last?.seconds ?? 0);
+		const pause = seconds - (last?.seconds ?? 0);
 		// Lines without a speaker may be of different people, so they never join.
-		if (last && last.speaker === (segment.speaker ?? "") && seconds - last.seconds < JOIN_SECONDS) {
+		if (last && last.speaker === (segment.speaker ?? "") && pause >= 0 && pause < JOIN_SECONDS) {
 			last.text += ` ${text}`;
 			last.seconds = seconds;
 		} else lines.push({ seconds, speaker: segment.speaker, label: labelOf(segment, labels), text });
@@ -57,6 +61,10 @@ function subtitleClock(seconds: number): string {
 	const milliseconds = Math.round(seconds * 1000);
 	return `${clock(milliseconds / 1000)},${padded(milliseconds % 1000, 3)}`;
 }
+
+const LAST_SUBTITLE_SECONDS = 3;
+const subtitleEnd = (start: number, next = 0): number =>
+	next > start ? next : start + LAST_SUBTITLE_SECONDS;
 
 const titleOf = (note: ExportedNote) => note.title || "Untitled";
 function dateOf(note: ExportedNote): string {
@@ -101,7 +109,7 @@ export function formatSrt(segments: readonly StoredSegment[], labels: SpeakerLab
 	return exportLines(segments, labels)
 		.flatMap(({ seconds, label, text }, index, lines) => [
 			String(index + 1),
-			`${subtitleClock(seconds)} --> ${subtitleClock(lines[index + 1]?.seconds ?? seconds + 3)}`,
+			`${subtitleClock(seconds)} --> ${subtitleClock(subtitleEnd(seconds, lines[index + 1]?.seconds))}`,
 			label ? `${label}: ${text}` : text,
 			"",
 		])

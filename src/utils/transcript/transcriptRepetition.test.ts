@@ -53,6 +53,8 @@ test("the rows of a table pass, whatever they repeat", () => {
 	];
 	const text = table.join("\n");
 	expect(collapseMarkdownRepetition(`${text}\n${times(9, "so")}`).text).toBe(`${text}\nso so so`);
+	const code = Array.from({ length: 6 }, (_, depth) => `${"\t".repeat(6 - depth)}}`).join("\n");
+	expect(collapseMarkdownRepetition(code).text).toBe(code);
 });
 
 test("segments loop alone or in turns, and each within itself", () => {

@@ -20,9 +20,11 @@ export interface RepetitionCollapse {
 	repeats: number;
 }
 
+const lettersOf = (value: string): string => value.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]+/gu, "");
 /** "Hello," and "hello" are the same word; punctuation alone is compared as it stands. */
-const repetitionKey = (value: string): string =>
-	value.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "") || value.trim();
+const repetitionKey = (value: string): string => lettersOf(value) || value.trim();
+/** Brackets that close blocks of code stand below each other, each at its own depth. */
+const lineKey = (line: string): string => lettersOf(line) || line.trimEnd();
 
 const wordsOf = (text: string): string[] => text.match(/\S+/g) ?? [];
 const asText = (value: unknown): string => (typeof value === "string" ? value : "");
@@ -64,7 +66,7 @@ function collapseOnce(text: string, isKept: (line: string) => boolean) {
 	const lines = collapseUnits(
 		text.split(/\r?\n/),
 		// A line break occurs in no other key, so a kept line equals none.
-		(line, position) => (isKept(line) ? `\n${position}` : repetitionKey(line)),
+		(line, position) => (isKept(line) ? `\n${position}` : lineKey(line)),
 		MAX_UNIT_LINES,
 	);
 	let best = { unit: lines.unit.join("\n").trim(), repeats: lines.repeats };

@@ -4,6 +4,9 @@ import { buildMergedCandidates, transcriptsLooselyOverlap, transcriptsOverlap } 
 test.each([
 	["capitals and marks apart", "Don't worry!", "don t  worry", true],
 	["a part of the other", "so we ship on Friday then", "ship on Friday", true],
+	["a short answer to a question", "coffee or tea?", "Tea.", false],
+	["the same short answer", "Tea.", "tea", true],
+	["Hindi words that differ in a vowel sign", "हाँ", "है", false],
 	["a word that is part of a longer one", "I know", "No.", false],
 	["a part, written without blanks", "我们星期五发布", "星期五", true],
 	["three of five words", "we ship the build today", "ship a new build today", true],

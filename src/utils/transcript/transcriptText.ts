@@ -30,18 +30,22 @@ const loose: OverlapRule = {
 const normalize = (text: string): string =>
 	text
 		.toLowerCase()
-		.replace(/[^\p{L}\p{N}\s]/gu, " ")
+		.replace(/[^\p{L}\p{M}\p{N}\s]/gu, " ")
 		.replace(/\s+/g, " ")
 		.trim();
 
+/** "Tea" answers "coffee or tea?"; it doesn't repeat it. */
+const MIN_CONTAINED = 3;
 /** Whole words: "No" isn't part of "I know". */
 const contains = (text: string, part: string): boolean =>
-	isWrittenWithoutBlanks(part) ? text.includes(part) : ` ${text} `.includes(` ${part} `);
+	isWrittenWithoutBlanks(part)
+		? part.length >= MIN_CONTAINED && text.includes(part)
+		: tokens(part).length >= MIN_CONTAINED && ` ${text} `.includes(` ${part} `);
 
 function overlap(first: string, second: string, rule: OverlapRule): boolean {
 	const [a, b] = [normalize(first), normalize(second)];
 	if (!a || !b) return false;
-	if (contains(a, b) || contains(b, a)) return true;
+	if (a === b || contains(a, b) || contains(b, a)) return true;
 	const [left, right] = [rule.wordsOf(a), rule.wordsOf(b)];
 	const shorter = Math.min(left.length, right.length);
 	return shorter >= rule.minWords && sharedWords(left, right) / shorter >= rule.share;
