@@ -37,6 +37,8 @@ import {
 import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import { LlamaServerManager } from "#helpers/reasoning/llamaServer.ts";
+import { LocalReasoningService } from "#helpers/reasoning/localReasoningService.ts";
 import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
 import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import { getModelsDirForService } from "#helpers/speech/modelFiles.ts";
@@ -220,9 +222,10 @@ export const managers = new Recipe()
 		(made) => new Retranscription({ ...made, broadcast: made.broadcasting.broadcastToWindows }),
 	)
 
-	.add("modelManager", (made, { running }) =>
-		running.own(new ModelManager(made), {
-			stopServer: ["llama", (models) => models.stopServer()],
+	.add("modelManager", ({ sidecarPidFile: pidFile, ...made }, { shell, running }) => {
+		const serverManager = new LlamaServerManager({ app: shell.app, pidFile, log: debugLogger });
+		return running.own(new ModelManager({ ...made, serverManager }), {
+			stopServer: ["llama", () => serverManager.dispose()],
 			wipe: {
 				Downloads: () => made.downloadRegistry.cancelAll(), // before any folder that they write to goes
 				"LLM models": async (models) => {
@@ -230,8 +233,9 @@ export const managers = new Recipe()
 					await models.deleteAllModels();
 				},
 			},
-		}),
-	)
+		});
+	})
+	.add("localReasoning", (made) => new LocalReasoningService(made))
 
 	.add("googleCalendarManager", ({ databaseManager }, { running }) =>
 		running.own(new GoogleCalendarManager(databaseManager), {

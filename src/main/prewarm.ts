@@ -21,10 +21,10 @@ export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.e
 	});
 	warm("Whisper startup init error", whisper);
 
+	// One server for both: the agent's model would throw out the one that each dictation needs.
 	const isCleanupLocal = (env.CLEANUP_PROVIDER || env.REASONING_PROVIDER) === "local";
 	const cleanupModel = isCleanupLocal && (env.LOCAL_CLEANUP_MODEL || env.LOCAL_REASONING_MODEL);
-	if (cleanupModel) warm("llama-server pre-warm error", modelManager.prewarmServer(cleanupModel));
 	const agentModel = env.DICTATION_AGENT_PROVIDER === "local" && env.LOCAL_DICTATION_AGENT_MODEL;
-	if (agentModel && agentModel !== cleanupModel)
-		warm("dictation-agent llama-server pre-warm error", modelManager.prewarmServer(agentModel));
+	const languageModel = cleanupModel || agentModel;
+	if (languageModel) warm("llama-server pre-warm error", modelManager.prewarmServer(languageModel));
 }

@@ -57,7 +57,7 @@ test("without a lock the start goes on: the user hears from it what is wrong wit
 	expect(exit).not.toHaveBeenCalled();
 });
 
-test("one server for cleanup and dictation agent when they use the same model", () => {
+test("the language model that each dictation needs is warmed up, the agent's only without one", () => {
 	const warmed: string[] = [];
 	const made = {
 		whisperManager: { initializeAtStartup: async () => {} },
@@ -66,7 +66,7 @@ test("one server for cleanup and dictation agent when they use the same model", 
 		speechSettings: { getWhisperVadOptionsForContext: () => ({}) },
 	} as unknown as Parameters<typeof prewarmEngines>[0];
 	const agent = { DICTATION_AGENT_PROVIDER: "local", LOCAL_DICTATION_AGENT_MODEL: "small" };
-	prewarmEngines(made, { REASONING_PROVIDER: "local", LOCAL_REASONING_MODEL: "small", ...agent });
+	prewarmEngines(made, { REASONING_PROVIDER: "local", LOCAL_REASONING_MODEL: "large", ...agent });
 	prewarmEngines(made, { CLEANUP_PROVIDER: "openai", LOCAL_CLEANUP_MODEL: "large", ...agent });
-	expect(warmed).toEqual(["small", "small"]);
+	expect(warmed).toEqual(["large", "small"]);
 });

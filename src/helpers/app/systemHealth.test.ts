@@ -19,7 +19,7 @@ const sources = {
 		listParakeetModels: list(true),
 	},
 	modelManager: {
-		serverManager: { process: { killed: true }, modelPath: "/m.gguf" },
+		getServerStatus: () => ({ running: false, modelPath: "/m.gguf" }),
 		getModelsWithStatus: async () => [{ isDownloaded: true }],
 	},
 	databaseManager: {

@@ -1,5 +1,5 @@
 import type { DashboardStats, ProviderUsageStats, ServiceHealth } from "#types/activity.ts";
-import type { ParakeetServerStatus, WhisperServerStatus } from "#types/engines.ts";
+import type { LlamaServerStatus, ParakeetServerStatus, WhisperServerStatus } from "#types/engines.ts";
 import type { GpuDetection } from "./gpuDetection.ts";
 
 interface ModelList {
@@ -19,7 +19,7 @@ export interface HealthSources {
 		listParakeetModels(): Promise<ModelList>;
 	} | null;
 	modelManager?: {
-		serverManager: { process: { killed: boolean } | null; modelPath: string | null };
+		getServerStatus(): Pick<LlamaServerStatus, "running" | "modelPath">;
 		getModelsWithStatus(): Promise<{ isDownloaded: boolean }[]>;
 	} | null;
 	databaseManager?: { getDashboardStats(): StoredStats } | null;
@@ -41,7 +41,9 @@ export async function getServiceHealth(sources: HealthSources): Promise<ServiceH
 	const parakeet = await orElse({ running: false, modelName: null }, () =>
 		sources.parakeetManager?.getServerStatus(),
 	);
-	const llama = await orElse({ process: null, modelPath: null }, () => sources.modelManager?.serverManager);
+	const llama = await orElse({ running: false, modelPath: null }, () =>
+		sources.modelManager?.getServerStatus(),
+	);
 	const ffmpegPath = await orElse<string | null>(null, () => sources.getFFmpegPath?.());
 	const [nvidia, vulkan] = await Promise.all([
 		orElse({ hasNvidiaGpu: false }, () => sources.gpus?.detectNvidiaGpu()),
@@ -50,7 +52,7 @@ export async function getServiceHealth(sources: HealthSources): Promise<ServiceH
 	return {
 		whisper: { running: whisper.running === true, version: null },
 		parakeet: { running: parakeet.running === true, model: parakeet.modelName },
-		llama: { running: llama.process !== null && !llama.process.killed, model: llama.modelPath },
+		llama: { running: llama.running, model: llama.modelPath },
 		qdrant: { running: false, collectionCount: 0 }, // the application doesn't start a vector store
 		ffmpeg: { available: ffmpegPath !== null, path: ffmpegPath },
 		microphone: { deviceCount: 0 }, // only windows can see them

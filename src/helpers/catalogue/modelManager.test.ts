@@ -2,6 +2,8 @@ import { randomBytes } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { LlamaServerManager } from "#helpers/reasoning/llamaServer.ts";
 import type { ModelDefinition } from "#models/builtInCatalogue.ts";
 import { type Reply, startFileServer } from "#testing/fileServer.ts";
 import { silentLog } from "#testing/silentLog.ts";
@@ -29,6 +31,13 @@ async function start(changes: Partial<ModelDefinition>, ...replies: Reply[]) {
 	const manager = new ModelManager({
 		localModelCatalog,
 		downloadRegistry: new DownloadRegistry((job) => void heard.push(job)),
+		modelContext: { getEffectiveLocalContextLength: () => 8192 },
+		serverManager: new LlamaServerManager({
+			app: { appPath: modelsDir, resourcesPath: null, dataPath: modelsDir },
+			pidFile: new SidecarPidFile(modelsDir),
+			log: silentLog,
+		}),
+		log: silentLog,
 		modelsDir,
 	});
 	return { manager, server, heard, modelsDir, path: join(modelsDir, model.fileName) };

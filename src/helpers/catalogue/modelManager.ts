@@ -1,46 +1,55 @@
 import { statSync } from "node:fs";
 import { mkdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { LlamaServerManager } from "#helpers/reasoning/llamaServer.ts";
+import type { InferenceOptions } from "#helpers/reasoning/llamaWire.ts";
 import { getCacheRoot } from "#helpers/speech/modelFiles.ts";
 import type { LocalProviderData, ModelDefinition } from "#models/builtInCatalogue.ts";
 import type { LlamaServerStatus } from "#types/engines.ts";
 import type { ModelWithStatus } from "#utils/catalogue/catalogueRecords.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
 import type { DownloadRegistry, ReportProgress } from "./downloadRegistry.ts";
-import { DownloadError } from "./downloads/downloadError.ts";
 import { fetchAsset } from "./downloads/fetchAsset.ts";
-import { cleanupStaleDownloads, DiskSpaceError } from "./downloads/housekeeping.ts";
+import { cleanupStaleDownloads } from "./downloads/housekeeping.ts";
 import type { LocalModelCatalog } from "./localModelCatalog.ts";
+import type { ModelContext } from "./modelContext.ts";
+import { asModelError, ModelError } from "./modelError.ts";
 
 /** A smaller file is no model. */
 const SMALLEST_MODEL_BYTES = 1_000_000;
 const SPACE_FACTOR = 1.2;
 const jobIdOf = (modelId: string): string => `llm:${modelId}`;
 
-export class ModelError extends Error {
-	override readonly name = "ModelError";
-	constructor(
-		message: string,
-		readonly code: string,
-		readonly details: Record<string, unknown> = {},
-	) {
-		super(message);
-	}
-}
-
 interface ModelNeeds {
 	localModelCatalog: Pick<LocalModelCatalog, "getLocalProviders" | "findLocalModelById">;
 	downloadRegistry: DownloadRegistry;
+	modelContext: Pick<ModelContext, "getEffectiveLocalContextLength">;
+	serverManager: LlamaServerManager;
 	modelsDir?: string;
+	log?: Log;
+}
+export interface RunOptions extends Pick<InferenceOptions, "temperature" | "disableThinking"> {
+	systemPrompt?: string;
+	maxTokens?: number;
+	threads?: number;
+	signal?: AbortSignal;
 }
 
-/** The files of language models. The folder is the only record of what is installed. They can't be run yet. */
+/** The files of language models, and what they are put to. The folder is the only record of what is installed. */
 export class ModelManager {
-	readonly serverManager = { process: null, modelPath: null };
+	readonly serverManager: LlamaServerManager;
 	readonly modelsDir: string;
+	/** What the server was last started for. It stays when the server ends by itself. */
+	private currentServerModelId: string | null = null;
+	private readonly log: Log;
 	private hasSwept = false;
 
 	constructor(private readonly needs: ModelNeeds) {
+		this.serverManager = needs.serverManager;
+		this.log = needs.log ?? debugLogger;
 		this.modelsDir = needs.modelsDir ?? join(getCacheRoot(), "models");
 	}
 
@@ -97,22 +106,90 @@ export class ModelManager {
 		}
 	}
 
+	/** Fails where no program could run a model. */
+	async ensureLlamaCpp(): Promise<true> {
+		if (this.serverManager.isAvailable()) return true;
+		const message = "llama-server binary not found. Please ensure the app is installed correctly.";
+		throw new ModelError(message, "LLAMASERVER_NOT_FOUND");
+	}
 	getServerStatus(): LlamaServerStatus {
-		return {
-			available: false,
-			running: false,
-			port: null,
-			modelPath: null,
-			modelName: null,
-			contextSize: null,
-			backend: null,
-			gpuAccelerated: false,
-		};
+		return this.serverManager.getStatus();
 	}
-	async prewarmServer(model: string): Promise<never> {
-		throw new Error(`The language model ${model} can't be run: llama-server is missing`);
+
+	/** What the model answers. Starts its server first, if another one or none is running. */
+	async runInference(
+		modelId: string,
+		prompt: string,
+		{ systemPrompt = "", maxTokens, threads, signal, ...options }: RunOptions = {},
+	): Promise<string> {
+		const startedAt = performance.now();
+		await this.ensureLlamaCpp();
+		const path = this._findFile(this._findModel(modelId).model);
+		if (!path) {
+			const message = `Model ${modelId} is not downloaded or is corrupted`;
+			throw new ModelError(message, "MODEL_NOT_DOWNLOADED", { modelId });
+		}
+		const sizes = { systemPrompt: systemPrompt.length, prompt: prompt.length };
+		this.log.debug("INFERENCE_START", { modelId, ...sizes }, "reasoning");
+		const start = { ...this._startOptions(modelId), signal, ...(threads && { threads }) };
+		const messages = [
+			{ role: "system" as const, content: systemPrompt },
+			{ role: "user" as const, content: prompt },
+		];
+		const { answer } = await this.serverManager.ask(path, start, messages, {
+			...options,
+			max_tokens: maxTokens,
+		});
+		this.currentServerModelId = modelId;
+		try {
+			const text = await answer;
+			const totalMs = Math.round(performance.now() - startedAt);
+			this.log.debug("INFERENCE_SUCCESS", { totalMs, length: text.length }, "reasoning");
+			return text;
+		} catch (error) {
+			if (signal?.aborted) throw error;
+			const reason = errorMessage(error);
+			this.log.debug("INFERENCE_FAILED", reason, "reasoning");
+			throw new ModelError(`Inference failed: ${reason}`, "INFERENCE_FAILED", { error: reason });
+		}
 	}
-	async stopServer(): Promise<void> {}
+
+	/** Answers the port, which windows may talk to. */
+	async startServer(modelId: string): Promise<number> {
+		const found = this.needs.localModelCatalog.findLocalModelById(modelId);
+		if (!found) throw new ModelError(`Model "${modelId}" not found`, "MODEL_NOT_FOUND", { modelId });
+		const path = join(this.modelsDir, found.model.fileName);
+		const port = await this.serverManager.start(path, this._startOptions(modelId));
+		this.currentServerModelId = modelId;
+		return port;
+	}
+	/** Loads a model before it is needed. False when it can't be run. */
+	async prewarmServer(modelId: string): Promise<boolean> {
+		if (!this.serverManager.isAvailable() || !(await this.isModelDownloaded(modelId))) return false;
+		try {
+			await this.startServer(modelId);
+			this.log.info("llama-server pre-warmed", { modelId }, "reasoning");
+			return true;
+		} catch (error) {
+			this.log.warn("Failed to pre-warm llama-server", errorMessage(error), "reasoning");
+			return false;
+		}
+	}
+	async stopServer(): Promise<void> {
+		await this.serverManager.stop();
+		this.currentServerModelId = null;
+	}
+	/** Another graphics card or another build is to do the work. Whoever waits for an answer still gets it. */
+	async restartServer(): Promise<void> {
+		const modelId = this.currentServerModelId;
+		await this.serverManager.stopWhenFree();
+		if (modelId) inBackground(this.log, "The language model's new start", this.prewarmServer(modelId));
+	}
+
+	/** Whoever plans a request counts with the same window. */
+	private _startOptions(modelId: string): { contextSize?: number } {
+		return { contextSize: this.needs.modelContext.getEffectiveLocalContextLength(modelId) ?? undefined };
+	}
 
 	private async _fetch(modelId: string, onProgress: ReportProgress, signal: AbortSignal): Promise<string> {
 		const { model, provider } = this._findModel(modelId);
@@ -155,17 +232,3 @@ export const getDownloadUrl = (
 	{ baseUrl }: Pick<LocalProviderData, "baseUrl">,
 	{ downloadUrl, hfRepo, fileName }: Pick<ModelDefinition, "downloadUrl" | "hfRepo" | "fileName">,
 ): string => downloadUrl || `${baseUrl}/${hfRepo}/resolve/main/${fileName}`;
-
-function asModelError(error: unknown, { sizeBytes: required }: ModelDefinition): ModelError {
-	if (error instanceof ModelError) return error;
-	if (error instanceof DiskSpaceError) {
-		const details = { required, available: error.availableBytes };
-		return new ModelError(error.message, "INSUFFICIENT_DISK_SPACE", details);
-	}
-	if (error instanceof DownloadError && error.isHttpError) {
-		const { statusCode } = error;
-		return new ModelError(`Download failed with status ${statusCode}`, "DOWNLOAD_FAILED", { statusCode });
-	}
-	const reason = errorMessage(error);
-	return new ModelError(`Network error: ${reason}`, "NETWORK_ERROR", { error: reason });
-}

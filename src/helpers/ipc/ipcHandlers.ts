@@ -24,6 +24,7 @@ import { meetingSettingsHandlers } from "#helpers/ipc/meetings/meetingSettingsHa
 import { foldersHandlers } from "#helpers/ipc/notes/foldersHandlers.ts";
 import { noteExportHandlers } from "#helpers/ipc/notes/noteExportHandlers.ts";
 import { notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
+import { llamaHandlers, reasoningHandlers } from "#helpers/ipc/reasoning/reasoningHandlers.ts";
 import { enginesHandlers, modelsFolderHandlers } from "#helpers/ipc/speech/enginesHandlers.ts";
 import { speechSettingsHandlers } from "#helpers/ipc/speech/speechSettingsHandlers.ts";
 import { dictionaryHandlers } from "#helpers/ipc/store/dictionaryHandlers.ts";
@@ -63,6 +64,8 @@ const HANDLERS = [
 	catalogueHandlers,
 	modelsHandlers,
 	gpuHandlers,
+	llamaHandlers,
+	reasoningHandlers,
 	speechSettingsHandlers,
 	dictationPreviewHandlers,
 	dictationHandlers,
@@ -92,6 +95,8 @@ type AllOf<Union> = (Union extends unknown ? (needs: Union) => void : never) ext
 	: never;
 /** What changes while the application runs, and belongs to no manager. */
 interface RunState {
+	/** Names this run in requests to the cloud. */
+	sessionId: string;
 	/** Brews wait until these are recorded to their end. */
 	activeRecordingNoteIds: Set<number>;
 	/** As the windows last said; so is the next one. */
@@ -107,7 +112,6 @@ const ROWS: Readonly<Record<string, Row>> = Object.assign({}, ...Object.values(c
 
 /** Where the requests of all windows arrive. It answers nothing itself; those that nobody answers yet are refused. */
 export class IPCHandlers implements RunState {
-	/** Names this run in requests to the cloud. */
 	readonly sessionId: string = randomUUID();
 	readonly activeRecordingNoteIds = new Set<number>();
 	speakerDiarizationEnabled = true;

@@ -29,6 +29,14 @@ export interface EngineProgram {
 	startLimitMs: number;
 	/** Some take their port before they are ready. */
 	isAnswering: (port: number) => Promise<boolean>;
+	/** What its end before it was ready is called, instead of its last words alone. */
+	explainEnd?: (end: EngineEnd) => string;
+}
+export interface EngineEnd {
+	code: number | null;
+	signal: NodeJS.Signals | null;
+	/** The last of what it printed as errors. */
+	output: string;
 }
 export interface EngineNeeds {
 	pidFile: Pick<SidecarPidFile, "write" | "clear" | "readAll">;
@@ -118,13 +126,16 @@ export class EngineProcess {
 		}
 		throw new Error(`${title} failed to start within ${startLimitMs}ms`);
 	}
-	private async _explainEnd({ code, isEarly }: { code: number | null; isEarly: boolean }): Promise<Error> {
+	private async _explainEnd({ code, signal, isEarly }: NonNullable<EngineProcess["end"]>): Promise<Error> {
 		await Promise.race([this.closed, sleep(LAST_WORDS_MS)]);
 		const words = lastWords(this.errors);
 		const details = words || (code === null ? "" : `exit code: ${code}`);
-		const message = `${this.program.title} process died during startup${details && `: ${details}`}`;
+		const { title, explainEnd } = this.program;
+		const message =
+			explainEnd?.({ code, signal, output: this.errors }) ??
+			`${title} process died during startup${details && `: ${details}`}`;
 		// Whoever had the port may have left it by now.
-		return /\bbind\b/i.test(words) ? new PortTaken(message) : new EngineEnded(message, code, isEarly);
+		return /\bbind\b/i.test(this.errors) ? new PortTaken(message) : new EngineEnded(message, code, isEarly);
 	}
 
 	/** Never fails. */

@@ -3,10 +3,15 @@ import type { models } from "#bridge/contract/models.ts";
 import type { reasoning } from "#bridge/contract/reasoning.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { GpuDetection } from "#helpers/app/gpuDetection.ts";
 import type { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
-import { ModelError, type ModelManager } from "#helpers/catalogue/modelManager.ts";
+import { ModelError } from "#helpers/catalogue/modelError.ts";
+import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
+import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
 
 const done = { success: true } as const;
@@ -39,22 +44,36 @@ export const modelsHandlers = (hub: { modelManager: ModelManager; downloadRegist
 		getDownloadJobs: () => hub.downloadRegistry.list(),
 		cancelDownloadJob: (jobId) =>
 			hub.downloadRegistry.cancel(jobId) ? done : { success: false, error: "unknown_job" },
-		llamaServerStatus: () => hub.modelManager.getServerStatus(),
-		checkLocalReasoningAvailable: async () => {
-			if (!hub.modelManager.getServerStatus().available) return false;
-			return (await hub.modelManager.getModelsWithStatus()).some(({ isDownloaded }) => isDownloaded);
-		},
-	}) satisfies Partial<HandlersOf<typeof models> & HandlersOf<typeof reasoning>>;
+	}) satisfies Partial<HandlersOf<typeof models>>;
 
 const GPU_INDEX = {
 	transcription: "TRANSCRIPTION_GPU_INDEX",
 	intelligence: "INTELLIGENCE_GPU_INDEX",
 } as const;
 
+type Engines = Parameters<typeof gpuHandlers>[0];
+/** One that doesn't run uses the new card when it is needed. */
+async function restartLanguageModel({ modelManager }: Pick<Engines, "modelManager">): Promise<void> {
+	if (modelManager.getServerStatus().running) await modelManager.restartServer();
+}
+async function restartSpeech(hub: Pick<Engines, "whisperManager" | "speechSettings">): Promise<void> {
+	const { running, isRemote, modelName } = hub.whisperManager.getServerStatus();
+	if (!running || isRemote || !modelName) return;
+	await hub.whisperManager.stopServer();
+	const options = hub.speechSettings.getWhisperVadOptionsForContext("dictation");
+	await hub.whisperManager.startServer(modelName, {
+		...options,
+		useCuda: Boolean(process.env.WHISPER_CUDA_ENABLED),
+	});
+}
+
 /** The graphics cards that both kinds of engines can use. */
 export const gpuHandlers = (hub: {
 	gpus: GpuDetection;
-	environmentManager: Pick<EnvironmentManager, "_getKey">;
+	environmentManager: Pick<EnvironmentManager, "_getKey" | "_saveAndWrite">;
+	modelManager: Pick<ModelManager, "getServerStatus" | "restartServer">;
+	whisperManager: Pick<WhisperManager, "getServerStatus" | "stopServer" | "startServer">;
+	speechSettings: Pick<SpeechSettings, "getWhisperVadOptionsForContext">;
 }) =>
 	({
 		detectGpu: () => hub.gpus.detectNvidiaGpu(),
@@ -63,5 +82,19 @@ export const gpuHandlers = (hub: {
 		getGpuDeviceIndex: (purpose) => {
 			const name = Object.hasOwn(GPU_INDEX, purpose) && GPU_INDEX[purpose];
 			return (name && hub.environmentManager._getKey(name)) || "0";
+		},
+		setGpuDeviceIndex: (purpose, chosen) => {
+			const index = Number.parseInt(String(chosen), 10);
+			const name = Object.hasOwn(GPU_INDEX, purpose) && GPU_INDEX[purpose];
+			if (!name || !(index >= 0)) return { success: false };
+			const former = hub.environmentManager._getKey(name) || "0";
+			const saved = hub.environmentManager._saveAndWrite(name, String(index));
+			if (!saved.success) debugLogger.error("Failed to save the GPU choice", saved.error, "gpu");
+			if (former !== String(index)) {
+				debugLogger.info("Restarting a server for GPU change", { purpose, from: former, to: index }, "gpu");
+				const restart = purpose === "intelligence" ? restartLanguageModel(hub) : restartSpeech(hub);
+				inBackground(debugLogger, "The server's new start after a GPU change", restart);
+			}
+			return done;
 		},
 	}) satisfies Partial<HandlersOf<typeof engines> & HandlersOf<typeof reasoning>>;

@@ -1,0 +1,89 @@
+import type { cloud } from "#bridge/contract/cloud.ts";
+import type { models } from "#bridge/contract/models.ts";
+import type { reasoning } from "#bridge/contract/reasoning.ts";
+import type { HandlersOf } from "#bridge/define.ts";
+import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { ModelError } from "#helpers/catalogue/modelError.ts";
+import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
+import { askAnthropic } from "#helpers/reasoning/anthropic.ts";
+import { cloudReason, getApiUrl } from "#helpers/reasoning/cloudReason.ts";
+import type { LocalReasoningService } from "#helpers/reasoning/localReasoningService.ts";
+import { proxyFetch } from "#shell/messages/proxyFetch.ts";
+import type { ShellApp } from "#types/shell.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { settle } from "#utils/lib/settle.ts";
+
+const done = { success: true } as const;
+
+/** Models that only the main process can ask: those of this computer, and those behind a login. */
+export const reasoningHandlers = (hub: {
+	localReasoning: Pick<LocalReasoningService, "processText" | "isAvailable">;
+	environmentManager: Pick<EnvironmentManager, "getAnthropicKey">;
+	tokenStore: Pick<TokenStore, "get">;
+	app: Pick<ShellApp, "version">;
+	sessionId: string;
+}) =>
+	({
+		checkLocalReasoningAvailable: () => hub.localReasoning.isAvailable(),
+		processLocalReasoning: (text, modelId, _agentName, config) => {
+			const isSummary = config?.echoInputOnEmpty === false; // of all callers only summaries say so
+			const answer = hub.localReasoning.processText(text, modelId, config, { isSummary });
+			return settle(answer.then((text) => ({ ...done, text })));
+		},
+		processAnthropicReasoning: (text, model, _agentName, config) => {
+			const { systemPrompt, maxTokens, temperature } = config ?? {};
+			const key = hub.environmentManager.getAnthropicKey();
+			const call = { text, model, key, systemPrompt, maxTokens, temperature, fetch: proxyFetch };
+			return settle(
+				askAnthropic(call).then(
+					(text) => ({ ...done, text }),
+					(error: unknown) => {
+						debugLogger.error("Anthropic reasoning error:", errorMessage(error), "reasoning");
+						throw error;
+					},
+				),
+			);
+		},
+		cloudReason: (text, options) =>
+			cloudReason(text, options ?? {}, {
+				getApiUrl,
+				getToken: () => hub.tokenStore.get(),
+				sessionId: hub.sessionId,
+				version: hub.app.version,
+				fetch: proxyFetch,
+				log: debugLogger,
+			}),
+	}) satisfies Partial<HandlersOf<typeof reasoning> & HandlersOf<typeof cloud>>;
+
+/** The server of local models, which windows may also talk to directly. */
+export const llamaHandlers = (hub: {
+	modelManager: Pick<
+		ModelManager,
+		"startServer" | "stopServer" | "restartServer" | "getServerStatus" | "ensureLlamaCpp"
+	>;
+	environmentManager: Pick<EnvironmentManager, "saveAllKeysToEnvFile">;
+}) =>
+	({
+		llamaServerStart: async (modelId) => {
+			const port = await settle(hub.modelManager.startServer(modelId).then((port) => ({ ...done, port })));
+			inBackground(debugLogger, "Saving the configuration", () =>
+				hub.environmentManager.saveAllKeysToEnvFile(),
+			);
+			return port;
+		},
+		llamaServerStop: () => settle(hub.modelManager.stopServer().then(() => done)),
+		llamaServerStatus: () => hub.modelManager.getServerStatus(),
+		llamaGpuReset: () => settle(hub.modelManager.restartServer().then(() => done)),
+		modelCheckRuntime: async () => {
+			try {
+				await hub.modelManager.ensureLlamaCpp();
+				return { available: true };
+			} catch (error) {
+				const { code, details } = error instanceof ModelError ? error : {};
+				return { available: false, error: errorMessage(error), code, details };
+			}
+		},
+	}) satisfies Partial<HandlersOf<typeof reasoning> & HandlersOf<typeof models>>;

@@ -1,0 +1,49 @@
+import { z } from "zod";
+import { PROVIDERS } from "#config/providers.ts";
+import type { proxyFetch } from "#shell/messages/proxyFetch.ts";
+import type { ReasoningConfig } from "#types/reasoning.ts";
+
+const FEWEST_TOKENS = 100;
+const MOST_TOKENS = 4096;
+
+const answerSchema = z.object({ content: z.tuple([z.object({ text: z.string() })]).rest(z.unknown()) });
+const errorSchema = z.object({ error: z.union([z.string(), z.object({ message: z.string() })]) });
+
+interface AnthropicCall extends Pick<ReasoningConfig, "systemPrompt" | "maxTokens" | "temperature"> {
+	text: string;
+	model: string;
+	key: string;
+	fetch: typeof proxyFetch;
+	base?: string;
+}
+
+/** One question to Anthropic's Messages endpoint. */
+export async function askAnthropic(call: AnthropicCall): Promise<string> {
+	const { text, model, key, base = PROVIDERS.anthropic.base } = call;
+	if (!key) throw new Error("Anthropic API key not configured");
+	if (!model) throw new Error("No model specified for Anthropic API call");
+	const body = {
+		model,
+		messages: [{ role: "user", content: text }],
+		system: call.systemPrompt ?? "",
+		max_tokens: call.maxTokens || Math.max(FEWEST_TOKENS, Math.min(text.length * 2, MOST_TOKENS)),
+		temperature: call.temperature || 0.3,
+	};
+	const headers = { "Content-Type": "application/json", "X-API-Key": key, "anthropic-version": "2023-06-01" };
+	const reply = await call.fetch(`${base}/messages`, { method: "POST", headers, body: JSON.stringify(body) });
+	if (!reply.ok) throw new Error(reasonIn(await reply.text(), reply));
+	const answer = answerSchema.safeParse(await reply.json());
+	if (!answer.success) throw new Error("Anthropic returned no text");
+	return answer.data.content[0].text.trim();
+}
+
+function reasonIn(body: string, { status, statusText }: Response): string {
+	let record: unknown;
+	try {
+		record = JSON.parse(body);
+	} catch {
+		return body || statusText;
+	}
+	const { error } = errorSchema.safeParse(record).data ?? {};
+	return (typeof error === "string" ? error : error?.message) || `Anthropic API error: ${status}`;
+}

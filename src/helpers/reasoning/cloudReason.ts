@@ -1,0 +1,106 @@
+import { z } from "zod";
+import type { proxyFetch } from "#shell/messages/proxyFetch.ts";
+import type { CloudReasonAnswer, CloudReasonOptions } from "#types/reasoning.ts";
+import type { Result } from "#types/result.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+
+const optional = z.string().optional().catch(undefined);
+const replySchema = z.object({
+	success: z.boolean().optional().catch(undefined),
+	text: optional,
+	model: optional,
+	provider: optional,
+	promptMode: optional,
+	matchType: optional,
+	error: optional,
+});
+
+/** Where the maker's cloud is; empty: it is off. */
+export const getApiUrl = (env: NodeJS.ProcessEnv = process.env): string =>
+	(env.CORVALEN_API_URL ?? "").replace(/\/+$/, "");
+
+export interface CloudCall {
+	getApiUrl: () => string;
+	/** Of the account that is signed in. */
+	getToken: () => string | null;
+	/** Names this run of the application. */
+	sessionId: string;
+	version: string;
+	fetch: typeof proxyFetch;
+	log: Log;
+}
+const scope = "cloud-api";
+const DISABLED = { success: false, error: "Cloud reasoning is disabled." } as const;
+
+/** Has the maker's cloud tidy up or answer what was said. An empty answer is a failure: it would erase the words. */
+export async function cloudReason(
+	text: string,
+	options: CloudReasonOptions,
+	call: CloudCall,
+): Promise<Result<CloudReasonAnswer>> {
+	const { log } = call;
+	const url = call.getApiUrl();
+	if (!url) return DISABLED;
+	const token = call.getToken();
+	if (!token) return { success: false, error: "Not authenticated" };
+	const { model, agentName } = options;
+	const asked = { model: model || "(default)", agentName: agentName || "(none)", length: text.length };
+	log.debug("Cloud reason request", asked, scope);
+	try {
+		const reply = await call.fetch(`${url}/api/reason`, {
+			method: "POST",
+			headers: { "Content-Type": "application/json", Authorization: `Bearer ${token}` },
+			body: JSON.stringify(requestOf(text, options, call)),
+		});
+		const { status } = reply;
+		if (status === 401) return { success: false, error: "Session expired", code: "AUTH_EXPIRED" };
+		if (status === 503) return { success: false, error: "Request timed out", code: "SERVER_ERROR" };
+		if (!reply.ok) {
+			const refusal = replySchema.safeParse(await reply.json().catch(() => null)).data;
+			throw new Error(refusal?.error || `API error: ${status}`);
+		}
+		const { success, text: answer = "", error, ...about } = replySchema.parse(await reply.json());
+		log.debug("Cloud reason response", { ...about, length: answer.length }, scope);
+		if (success !== false && answer.trim()) return { success: true, text: answer, ...about };
+		log.warn("Cloud reason returned no text", { ...about, success }, scope);
+		const reason = error || "Cloud reasoning returned an empty response";
+		return { success: false, error: reason, code: "EMPTY_RESPONSE" };
+	} catch (error) {
+		const message = errorMessage(error);
+		if (!call.getApiUrl() || message.includes("not configured")) return DISABLED;
+		log.error("Cloud reasoning error:", message, scope);
+		return { success: false, error: message };
+	}
+}
+
+/** Only what the cloud knows; what has no value is left out. */
+function requestOf(text: string, options: CloudReasonOptions, { sessionId, version }: CloudCall): object {
+	const known = KNOWN_OPTIONS.map((name) => [name, options[name] ?? undefined]);
+	return {
+		text,
+		...Object.fromEntries(known),
+		model: options.model || undefined,
+		agentName: options.agentName || undefined,
+		sessionId,
+		clientType: "desktop",
+		appVersion: version,
+		clientVersion: version,
+	};
+}
+const KNOWN_OPTIONS = [
+	"customDictionary",
+	"customPrompt",
+	"systemPrompt",
+	"language",
+	"locale",
+	"sttProvider",
+	"sttModel",
+	"sttProcessingMs",
+	"sttWordCount",
+	"sttLanguage",
+	"audioDurationMs",
+	"audioSizeBytes",
+	"audioFormat",
+	"clientTotalMs",
+] as const satisfies (keyof CloudReasonOptions)[];

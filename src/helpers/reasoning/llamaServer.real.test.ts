@@ -1,0 +1,128 @@
+import { createServer } from "node:net";
+import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
+import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { silentLog } from "#testing/silentLog.ts";
+import { installStandInLlama } from "#testing/standInLlama.ts";
+import { LlamaServerManager } from "./llamaServer.ts";
+import type { ChatMessage, InferenceOptions } from "./llamaWire.ts";
+
+let engine: ReturnType<typeof installStandInLlama>;
+let server: LlamaServerManager;
+let model: string;
+const create = (idleTimeoutMs?: number) =>
+	new LlamaServerManager({
+		app: engine.app,
+		pidFile: new SidecarPidFile(engine.app.dataPath),
+		log: silentLog,
+		idleTimeoutMs,
+	});
+beforeEach(() => {
+	engine = installStandInLlama();
+	server = create();
+	model = engine.addModel("a.gguf");
+});
+afterEach(() => server.dispose());
+
+const isAlive = (pid: number | undefined) => {
+	try {
+		return process.kill(pid ?? 0, 0);
+	} catch {
+		return false;
+	}
+};
+const pids = () => engine.notes().flatMap(({ pid, start }) => (start ? [pid] : []));
+const ask = (question: string): ChatMessage[] => [{ role: "user", content: question }];
+const infer = async (path: string, question: string, options?: InferenceOptions) =>
+	(await server.ask(path, {}, ask(question), options)).answer;
+
+test("a smaller window is served by the running server, a larger one by a new one, each on a port of its own", async () => {
+	const stranger = createServer().listen(8200, "127.0.0.1");
+	stranger.on("error", () => {}); // somebody has it already, which will do
+	onTestFinished(() => void stranger.close());
+	const port = await server.start(model, { contextSize: 8192 });
+	expect(port).not.toBe(8200);
+	await server.start(model, { contextSize: 4096 });
+	await server.start(model, { contextSize: 16_384 });
+	const common = (at: number) => `--model ${model} --host 127.0.0.1 --port ${at} --threads 4 --jinja`;
+	expect(engine.starts()).toEqual([
+		`${common(port)} --ctx-size 8192`,
+		`${common(server.getStatus().port ?? 0)} --ctx-size 16384`,
+	]);
+	expect(pids().map(isAlive)).toEqual([false, true]);
+	expect(server.getStatus()).toMatchObject({ running: true, modelName: "a", backend: "cpu" });
+});
+
+test("two models asked at once: each question reaches its own, and none is cut off", async () => {
+	const other = engine.addModel("b.gguf");
+	engine.script({ answers: [{ afterMs: 300 }] });
+	const answers = [model, other, model].map((path, at) => infer(path, `number ${at}`));
+	expect(await Promise.all(answers)).toEqual(["number 0", "number 1", "number 2"]);
+	expect(engine.starts().map((start) => /(\w).gguf/.exec(start)?.[1])).toEqual(["a", "b", "a"]);
+});
+
+test("thoughts are only an answer when they were asked for", async () => {
+	engine.script({
+		answers: [{ body: '{"choices":[{"message":{"content":null,"reasoning_content":" hm "}}]}' }],
+	});
+	expect(await infer(model, "?")).toBe("");
+	expect(await infer(model, "?", { disableThinking: false, temperature: 0 })).toBe("hm");
+	const plain = { messages: ask("?"), max_tokens: 512, stream: false };
+	expect(engine.requests()).toEqual([
+		{ ...plain, temperature: 0.7, chat_template_kwargs: { enable_thinking: false } },
+		{ ...plain, temperature: 0 },
+	]);
+});
+
+test.each([
+	[{ status: 500, text: "no" }, /^llama-server returned status 500: .*"no"/],
+	[{ body: "<html>" }, /^Failed to parse llama-server response: /],
+])("a refused or unreadable answer: %o", async (answer, message) => {
+	engine.script({ answers: [answer] });
+	await expect(infer(model, "?")).rejects.toThrow(message);
+});
+
+test("a server killed while it loads says what may help, and its last words", async () => {
+	engine.script({ dies: { signal: "SIGKILL", errors: "x".repeat(900) } });
+	await expect(server.start(model)).rejects.toThrow(
+		`llama-server process died during startup (signal: SIGKILL) — the process was killed by the OS, likely due to insufficient memory. Try a smaller/more quantized model, or reduce the context size.\nProcess output: ${"x".repeat(800)}`,
+	);
+	await expect(server.start("/gone.gguf")).rejects.toThrow("Model file not found: /gone.gguf");
+});
+
+test("without a driver for its graphics card the computer's processor does the work", async () => {
+	const vulkan = engine.installVulkan();
+	await server.start(model);
+	expect(server.getStatus()).toMatchObject({ backend: "vulkan", gpuAccelerated: true });
+	expect(vulkan.notes()[0]?.start?.slice(-2)).toEqual(["--n-gpu-layers", "99"]);
+	await server.stop();
+	vulkan.script({ dies: { code: 1 } });
+	await server.start(model);
+	expect(server.getStatus()).toMatchObject({ backend: "cpu", gpuAccelerated: false });
+});
+
+test("a stop ends the whole start, and whoever waits behind it", async () => {
+	const vulkan = engine.installVulkan();
+	vulkan.script({ loadingMs: 60_000 });
+	const starts = [server.start(model), server.start(engine.addModel("b.gguf"))];
+	const ends = Promise.allSettled(starts);
+	await expect.poll(() => vulkan.notes().length).toBe(1);
+	await server.stop();
+	expect((await ends).map(({ status }) => status)).toEqual(["rejected", "rejected"]);
+	expect(isAlive(vulkan.notes()[0]?.pid)).toBe(false);
+	expect(engine.starts()).toEqual([]);
+	await server.dispose();
+	await expect(server.start(model)).rejects.toThrow("llama-server is not running");
+});
+
+test("it ends after a while without work, but never while it answers, whoever asked", async () => {
+	server = create(200);
+	engine.script({ answers: [{ afterMs: 700 }] });
+	const port = await server.start(model);
+	const body = JSON.stringify({ messages: ask("directly") });
+	const direct = fetch(`http://127.0.0.1:${port}/v1/chat/completions`, { method: "POST", body });
+	expect((await direct).status).toBe(200);
+	await expect
+		.poll(() => server.getStatus(), { timeout: 5000 })
+		.toMatchObject({ running: false, port: null, backend: null });
+	expect(await infer(model, "again")).toBe("again");
+});

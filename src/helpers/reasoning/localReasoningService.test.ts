@@ -1,0 +1,57 @@
+import { expect, test } from "vitest";
+import type { RunOptions } from "#helpers/catalogue/modelManager.ts";
+import { silentLog } from "#testing/silentLog.ts";
+import { calculateMaxTokens, LocalReasoningService } from "./localReasoningService.ts";
+
+/** A model that answers when it is told to. */
+function create() {
+	const calls: { text: string; options: RunOptions; answer: (text: string) => void }[] = [];
+	const runInference = (_model: string, text: string, options: RunOptions = {}) =>
+		new Promise<string>((answer, reject) => {
+			options.signal?.addEventListener("abort", () => reject(new Error("aborted")));
+			calls.push({ text, options, answer });
+		});
+	const modelManager = {
+		ensureLlamaCpp: async () => true as const,
+		getModelsWithStatus: async () => [],
+		runInference,
+	};
+	return { calls, service: new LocalReasoningService({ modelManager, log: silentLog, patienceMs: 30 }) };
+}
+const summary = { isSummary: true };
+
+test("dictations come first, and one that has waited for a summary interrupts it, which is written again", async () => {
+	const { calls, service } = create();
+	const texts = () => calls.map(({ text }) => text);
+	const first = service.processText("brew", "m", {}, summary);
+	const later = service.processText("other brew", "m", {}, summary);
+	const dictated = service.processText("words", "m");
+	expect(texts()).toEqual(["brew"]);
+	await expect.poll(texts).toEqual(["brew", "words"]);
+	calls[1]?.answer("<think>hm</think> Words. ");
+	expect(await dictated).toBe("Words.");
+	await expect.poll(texts).toEqual(["brew", "words", "brew"]);
+	calls[2]?.answer("a summary");
+	expect(await first).toBe("a summary");
+	await expect.poll(texts).toHaveLength(4);
+	calls[3]?.answer("another");
+	expect(await later).toBe("another");
+});
+
+test("a dictation waits for another one, however long it takes, and a failure ends only its own", async () => {
+	const { calls, service } = create();
+	const first = service.processText("one", "m", { temperature: 0, disableThinking: false, maxTokens: 300 });
+	const second = service.processText("two", "m");
+	await new Promise((resolve) => setTimeout(resolve, 60));
+	expect(calls).toHaveLength(1);
+	expect(calls[0]?.options).toMatchObject({ temperature: 0.7, disableThinking: false, maxTokens: 300 });
+	calls[0]?.answer(Promise.reject(new Error("out of memory")) as never);
+	await expect(first).rejects.toThrow("out of memory");
+	await expect.poll(() => calls).toHaveLength(2);
+	calls[1]?.answer("2");
+	expect(await second).toBe("2");
+});
+
+test("as many tokens as a text may need", () => {
+	expect([100, 1000, 3000].map(calculateMaxTokens)).toEqual([512, 2000, 4096]);
+});

@@ -1,0 +1,125 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { ModelManager, RunOptions } from "#helpers/catalogue/modelManager.ts";
+import type { ReasoningConfig } from "#types/reasoning.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { stripReasoningText } from "#utils/reasoning/reasoningText.ts";
+
+/** Somebody who dictates waits no longer for a summary that is being written. */
+const PATIENCE_MS = 2000;
+const FEWEST_TOKENS = 512;
+const MOST_TOKENS = 4096;
+
+interface Turn {
+	isSummary: boolean;
+	/** Broken off, it gets its turn again. */
+	run: (signal: AbortSignal) => Promise<void>;
+}
+interface ReasoningNeeds {
+	modelManager: Pick<ModelManager, "ensureLlamaCpp" | "getModelsWithStatus" | "runInference">;
+	log?: Log;
+	patienceMs?: number;
+}
+
+/** The local model works on one text at a time. Others wait: dictations first, then summaries. */
+export class LocalReasoningService {
+	private readonly waiting: Turn[] = [];
+	private current: { turn: Turn; handle: AbortController } | null = null;
+	private readonly log: Log;
+
+	constructor(private readonly needs: ReasoningNeeds) {
+		this.log = needs.log ?? debugLogger;
+	}
+
+	/** Whether there is a program and a model for it. */
+	async isAvailable(): Promise<boolean> {
+		try {
+			await this.needs.modelManager.ensureLlamaCpp();
+			const models = await this.needs.modelManager.getModelsWithStatus();
+			return models.some(({ isDownloaded }) => isDownloaded);
+		} catch {
+			return false;
+		}
+	}
+
+	/** @param isSummary nobody sits and waits for it */
+	processText(
+		text: string,
+		modelId: string,
+		config: ReasoningConfig = {},
+		{ isSummary = false } = {},
+	): Promise<string> {
+		return new Promise((resolve, reject) => {
+			const run = async (signal: AbortSignal) => {
+				try {
+					resolve(await this._complete(text, modelId, config, signal));
+				} catch (error) {
+					if (signal.aborted) throw error;
+					reject(error);
+				}
+			};
+			const turn = { isSummary, run };
+			this.waiting.push(turn);
+			if (!this.current) void this._work();
+			else if (!isSummary) this._interruptSummaryFor(turn);
+		});
+	}
+
+	private async _work(): Promise<void> {
+		for (let turn = this._takeNext(); turn; turn = this._takeNext()) {
+			const handle = new AbortController();
+			this.current = { turn, handle };
+			try {
+				await turn.run(handle.signal);
+			} catch {
+				this.waiting.unshift(turn);
+			}
+		}
+		this.current = null;
+	}
+	private _takeNext(): Turn | undefined {
+		const dictation = this.waiting.findIndex(({ isSummary }) => !isSummary);
+		return this.waiting.splice(Math.max(dictation, 0), 1)[0];
+	}
+	private _interruptSummaryFor(turn: Turn): void {
+		const interrupt = () => {
+			if (this.waiting.includes(turn) && this.current?.turn.isSummary) this.current.handle.abort();
+		};
+		setTimeout(interrupt, this.needs.patienceMs ?? PATIENCE_MS).unref();
+	}
+
+	private async _complete(
+		text: string,
+		modelId: string,
+		config: ReasoningConfig,
+		signal: AbortSignal,
+	): Promise<string> {
+		const startedAt = performance.now();
+		const { systemPrompt, disableThinking = true } = config;
+		const options: RunOptions = {
+			systemPrompt,
+			maxTokens: config.maxTokens || calculateMaxTokens(text.length),
+			temperature: config.temperature || 0.7,
+			disableThinking,
+			signal,
+		};
+		const { maxTokens, temperature } = options;
+		const facts = { modelId, length: text.length, maxTokens, temperature, disableThinking };
+		this.log.debug("LOCAL_BRIDGE_INFERENCE", facts, "reasoning");
+		try {
+			const answer = await this.needs.modelManager.runInference(modelId, text, options);
+			const result = disableThinking ? stripReasoningText(answer) : answer.trim();
+			const ms = Math.round(performance.now() - startedAt);
+			const start = result.length > 100 ? `${result.slice(0, 100)}...` : result;
+			this.log.debug("LOCAL_BRIDGE_SUCCESS", { modelId, ms, length: result.length, start }, "reasoning");
+			return result;
+		} catch (error) {
+			this.log.debug("LOCAL_BRIDGE_ERROR", { modelId, error: errorMessage(error) }, "reasoning");
+			throw error;
+		}
+	}
+}
+
+/** As much as whoever plans a long text counts with. */
+export const calculateMaxTokens = (textLength: number): number =>
+	Math.max(FEWEST_TOKENS, Math.min(textLength * 2, MOST_TOKENS));

@@ -1,0 +1,52 @@
+import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
+import { errorCode } from "#utils/lib/errorMessage.ts";
+
+const MAX_REDIRECTS = 5;
+const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308];
+const SECRET_HEADERS = ["authorization", "cookie", "x-api-key", "x-goog-api-key", "api-key"];
+
+interface ProxyFetchInit {
+	method?: string;
+	headers?: Record<string, string> | [name: string, value: string][];
+	body?: string | Uint8Array;
+	signal?: AbortSignal;
+}
+
+/**
+ * The one way of words and keys to other computers, for pages and the main process alike. Each address on the way is
+ * looked at, and keys stay with the host that they were meant for. Five minutes of silence end a request.
+ */
+export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Promise<Response> {
+	let url = address;
+	let { method = "GET", body } = init;
+	const headers = new Headers(init.headers);
+	for (let hop = 0; hop <= MAX_REDIRECTS; hop++) {
+		if (!isSecureEndpoint(url))
+			throw new Error(
+				`${new URL(url).host} can only be reached over HTTPS, since it isn't in your own network.`,
+			);
+		const sent = fetch(url, { method, headers, body, signal: init.signal, redirect: "manual" });
+		const response = await sent.catch((error: unknown) => {
+			throw reasonOf(error);
+		});
+		const next = response.headers.get("location");
+		if (!next || !REDIRECTS.includes(response.status)) return response;
+		await response.body?.cancel();
+		const target = new URL(next, url);
+		if (target.origin !== new URL(url).origin) for (const name of SECRET_HEADERS) headers.delete(name);
+		if (response.status < 307 && method !== "HEAD") {
+			method = "GET";
+			body = undefined;
+			headers.delete("content-type");
+		}
+		url = target.href;
+	}
+	throw new Error("Too many redirects");
+}
+
+/** What failed stands behind Node's "fetch failed". */
+export function reasonOf(error: unknown): unknown {
+	const cause = error instanceof TypeError ? error.cause : undefined;
+	if (!(cause instanceof Error)) return error;
+	return Object.assign(new Error(cause.message || "fetch failed"), { code: errorCode(cause) });
+}
