@@ -1,6 +1,7 @@
 import { startMicDeviceSync } from "#renderer/dictation/capture/micDeviceSync.ts";
 import { noteFollowsTarget, targetFollowsNote } from "#renderer/notes/dictationNoteSync.ts";
 import { noteFollowers } from "#renderer/notes/notesStore.ts";
+import { clearApiKeyCache } from "#renderer/reasoning/apiKeys.ts";
 import { neighbours } from "#renderer/settings/neighbours.ts";
 
 /**
@@ -10,5 +11,6 @@ import { neighbours } from "#renderer/settings/neighbours.ts";
 export function connect(): void {
 	Object.assign(noteFollowers, targetFollowsNote);
 	neighbours.dictationNotes = noteFollowsTarget;
+	neighbours.reasoning = { clearApiKeyCache };
 	startMicDeviceSync();
 }

@@ -1,0 +1,69 @@
+import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
+import { readErrorText } from "#utils/reasoning/providerWire.ts";
+
+export const INSECURE_ADDRESS = "HTTPS required (HTTP allowed for local network only)";
+/** Nobody who dictates waits longer; a summary takes its time. */
+const DICTATION_LIMIT_MS = 30_000;
+const LONG_LIMIT_MS = 300_000;
+
+/** A server has refused, or its answer is none. Asking again would help only where it had trouble of its own. */
+export class ServerFailure extends Error {
+	constructor(
+		message: string,
+		readonly status?: number,
+	) {
+		super(message);
+	}
+}
+export const isWorthRetrying = (error: unknown): boolean => {
+	const status = error instanceof ServerFailure ? error.status : undefined;
+	return status === undefined || (status >= 500 && status < 600);
+};
+
+export interface ServerReply {
+	status: number;
+	isOk: boolean;
+	/** Undefined when the body is no JSON. */
+	json: unknown;
+	text: string;
+}
+interface ServerRequest {
+	headers?: Record<string, string>;
+	body?: object;
+	signal: AbortSignal;
+}
+
+/** The one way from a window to a language model's server. */
+export async function askServer(url: string, { headers, body, signal }: ServerRequest): Promise<ServerReply> {
+	if (!isSecureEndpoint(url)) throw new ServerFailure(INSECURE_ADDRESS, 400);
+	const post = { method: "POST", headers: { "Content-Type": "application/json", ...headers } };
+	const reply = await fetch(url, { ...(body && { ...post, body: JSON.stringify(body) }), signal });
+	const text = await reply.text();
+	return { status: reply.status, isOk: reply.ok, json: parse(text), text: text || reply.statusText };
+}
+function parse(text: string): unknown {
+	try {
+		return JSON.parse(text);
+	} catch {
+		return undefined;
+	}
+}
+
+/** Runs requests within one time limit. */
+export async function withinLimit<T>(isLong: boolean, run: (signal: AbortSignal) => Promise<T>): Promise<T> {
+	const limitMs = isLong ? LONG_LIMIT_MS : DICTATION_LIMIT_MS;
+	const signal = AbortSignal.timeout(limitMs);
+	try {
+		return await run(signal);
+	} catch (error) {
+		if (!signal.aborted) throw error;
+		// The long ones cost money each time: 408 isn't tried again.
+		throw new ServerFailure(`Request timed out after ${limitMs / 1000}s`, isLong ? 408 : undefined);
+	}
+}
+
+/** What a refused request is reported as. */
+export const refusalOf = ({ json, text, status }: ServerReply, label: string): ServerFailure => {
+	const reason = json === undefined && text.length < 300 ? text : readErrorText(json);
+	return new ServerFailure(reason || `${label} API error: ${status}`, status);
+};

@@ -1,0 +1,72 @@
+import { bridge } from "#renderer/app/bridge.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import type { EnterpriseConfig, ReasoningConfig } from "#types/reasoning.ts";
+import type { Failure } from "#types/result.ts";
+import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
+import type { ReasoningCall, ReasoningStrategy } from "./reasoningCall.ts";
+
+type Answer = { success: true; text: string } | (Failure & { retryable?: boolean });
+function textOf(answer: Answer, otherwise: string): string {
+	if (answer.success) return answer.text;
+	const { error, code, retryable } = answer;
+	throw Object.assign(new Error(error || otherwise), { ...(code && { code }), retryable });
+}
+
+/** What the main process needs of a call. Addresses and keys of other servers stay here. */
+const configOf = ({ config, systemPrompt, isCleanup }: ReasoningCall): ReasoningConfig => {
+	const { temperature, maxTokens, disableThinking, echoInputOnEmpty } = config;
+	const asked = { temperature, maxTokens, disableThinking };
+	return { ...asked, systemPrompt, echoInputOnEmpty: isCleanup ? true : echoInputOnEmpty };
+};
+
+export const askAnthropic: ReasoningStrategy = async (call) => {
+	const { text, model, agentName } = call;
+	const answer = await bridge.processAnthropicReasoning(text, model, agentName, configOf(call));
+	return textOf(answer, "Anthropic reasoning failed");
+};
+
+export const askLocal: ReasoningStrategy = async (call) => {
+	const { text, model, agentName } = call;
+	const answer = await bridge.processLocalReasoning(text, model, agentName, configOf(call));
+	return textOf(answer, "Local reasoning failed");
+};
+
+/** What each of them is reached with. None gets to know the others' secrets. */
+function enterpriseAccess(provider: string): EnterpriseConfig & { apiKey: string } {
+	const settings = getSettings();
+	if (provider === "azure") {
+		const { azureEndpoint, azureApiVersion, azureApiKey } = settings;
+		return { azureEndpoint, azureApiVersion, apiKey: azureApiKey };
+	}
+	if (provider === "vertex") {
+		const { vertexProject, vertexLocation, vertexApiKey } = settings;
+		return { vertexProject, vertexLocation, apiKey: vertexApiKey };
+	}
+	const { bedrockRegion, bedrockProfile, bedrockAccessKeyId } = settings;
+	const { bedrockSecretAccessKey, bedrockSessionToken } = settings;
+	const login = { bedrockAccessKeyId, bedrockSecretAccessKey, bedrockSessionToken };
+	return { bedrockRegion, bedrockProfile, ...login, apiKey: "" };
+}
+export const askEnterprise: ReasoningStrategy = async (call) => {
+	const { text, model, agentName, provider } = call;
+	const { supportsTemperature } = getOpenAiApiConfig(model);
+	const config = { ...configOf(call), provider, supportsTemperature, ...enterpriseAccess(provider) };
+	const answer = await bridge.processEnterpriseReasoning(text, model, agentName, config);
+	return textOf(answer, `${provider} reasoning failed`);
+};
+
+/** The maker's cloud builds its prompt itself, unless the caller has one. */
+export const askAccount: ReasoningStrategy = async ({ text, model, agentName, config }) => {
+	const { customPrompts, customDictionary, preferredLanguage, uiLanguage } = getSettings();
+	const { systemPrompt } = config;
+	const answer = await bridge.cloudReason(text, {
+		model,
+		agentName,
+		customDictionary,
+		customPrompt: systemPrompt ? undefined : customPrompts.cleanup || undefined,
+		systemPrompt,
+		language: preferredLanguage || "auto",
+		locale: uiLanguage || "en",
+	});
+	return textOf(answer, "Corvalen cloud reasoning failed");
+};

@@ -1,0 +1,213 @@
+// @vitest-environment happy-dom
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { ReasoningConfig } from "#types/reasoning.ts";
+
+const members = vi.hoisted(() => {
+	const answer = vi.fn<(...call: unknown[]) => Promise<object>>(async () => ({
+		success: true,
+		text: "Tidy.",
+	}));
+	return {
+		answer,
+		getOpenAIKey: async () => "sk-openai",
+		getOpenRouterKey: async () => "sk-router",
+		getGroqKey: async () => "sk-groq",
+		getGeminiKey: async () => "g-key",
+		processAnthropicReasoning: answer,
+		processLocalReasoning: answer,
+		processEnterpriseReasoning: answer,
+		cloudReason: answer,
+		getLogLevel: async () => "error",
+	};
+});
+window.appBridge = members as never;
+const { reasoningService } = await import("./reasoningService.ts");
+const { clearApiKeyCache } = await import("./apiKeys.ts");
+const { useSettingsStore } = await import("#renderer/settings/settingsStore.ts");
+const initial = useSettingsStore.getState();
+
+interface Asked {
+	to: string;
+	key: string | undefined;
+	body: Record<string, unknown>;
+}
+type Reply = [status: number, body: object];
+let asked: Asked[] = [];
+let answer: (request: Asked) => Reply;
+const keyOf = ({ headers }: IncomingMessage) =>
+	headers.authorization ?? (headers["x-goog-api-key"] as string | undefined);
+
+/** Stands for all hosts: the first part of its paths is the host that was meant. */
+const server = createServer((request, response) => void receive(request, response));
+async function receive(request: IncomingMessage, response: ServerResponse): Promise<void> {
+	const text = Buffer.concat(await request.toArray()).toString();
+	const one = {
+		to: (request.url ?? "").slice(1),
+		key: keyOf(request),
+		body: text ? JSON.parse(text) : {},
+	} as Asked;
+	asked.push(one);
+	const [status, body] = answer(one);
+	response.writeHead(status, { "Content-Type": "application/json" }).end(JSON.stringify(body));
+}
+beforeAll(async () => {
+	await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+	const { port } = server.address() as AddressInfo;
+	const { happyDOM } = window as unknown as {
+		happyDOM: { settings: { fetch: { disableSameOriginPolicy: boolean } } };
+	};
+	happyDOM.settings.fetch.disableSameOriginPolicy = true;
+	const ask = window.fetch.bind(window);
+	window.fetch = (url, init) =>
+		ask((url as string).replace(/^https?:\/\//, `http://127.0.0.1:${port}/`), init);
+});
+afterAll(() => server.close());
+
+const chat = (content: string, finish_reason = "stop"): Reply => [
+	200,
+	{ choices: [{ message: { content }, finish_reason }] },
+];
+const anyAnswer = ({ to }: Asked): Reply => {
+	if (to.endsWith("/models")) return [404, {}];
+	if (to.includes("generateContent"))
+		return [200, { candidates: [{ content: { parts: [{ text: "Tidy." }] } }] }];
+	if (!to.endsWith("/responses")) return chat("<think>Hm</think>Tidy.");
+	return [200, { output: [{ type: "message", content: [{ type: "output_text", text: "Tidy." }] }] }];
+};
+beforeEach(() => {
+	asked = [];
+	answer = anyAnswer;
+	localStorage.clear();
+	useSettingsStore.setState(initial, true);
+	members.answer.mockClear();
+});
+const ask = (model: string, config?: ReasoningConfig) =>
+	reasoningService.processText("uh tidy", model, "Nova", config);
+
+const own = "http://192.168.1.5:9000";
+test.each<[string, string, ReasoningConfig, string, string | undefined]>([
+	["openai", "gpt-5-mini", {}, "api.openai.com/v1/responses", "Bearer sk-openai"],
+	["openrouter", "openrouter/a/b", {}, "openrouter.ai/api/v1/chat/completions", "Bearer sk-router"],
+	["groq", "m", {}, "api.groq.com/openai/v1/chat/completions", "Bearer sk-groq"],
+	["gemini", "m", {}, "generativelanguage.googleapis.com/v1beta/models/m:generateContent", "g-key"],
+	["custom", "m", {}, "cleanup.local/v1/responses", "Bearer cleanup-key"],
+	[
+		"custom",
+		"m",
+		{ baseUrl: `${own}/api/chat/completions` },
+		"192.168.1.5:9000/api/chat/completions",
+		"Bearer",
+	],
+	["lan", "", { lanUrl: own }, "192.168.1.5:9000/v1/chat/completions", undefined],
+	["anthropic", "m", { lanUrl: own, customApiKey: "k" }, "192.168.1.5:9000/v1/chat/completions", "Bearer k"],
+])("%s hears the words, and only its own key: %s %j", async (provider, model, config, to, key) => {
+	useSettingsStore.setState({
+		cleanupProvider: "custom",
+		cleanupCloudBaseUrl: "http://cleanup.local",
+		cleanupCustomApiKey: "cleanup-key",
+	});
+	await expect(ask(model, { provider, ...config })).resolves.toBe("Tidy.");
+	const heard = asked.filter(({ body }) => "model" in body || "contents" in body);
+	expect(heard.map((one) => [one.to, one.key])).toEqual([[to, key]]);
+	const probes = asked.filter((one) => !heard.includes(one));
+	expect(probes.every((probe) => probe.key === undefined)).toBe(true);
+});
+
+test.each([
+	["anthropic", {}],
+	["local", {}],
+	["azure", { azureEndpoint: "https://a.example", apiKey: "azure-key" }],
+	["bedrock", { bedrockSecretAccessKey: "aws", apiKey: "" }],
+	["orvasi", { customPrompt: undefined }],
+])("%s is asked by the main process, without the secrets of others", async (provider, access) => {
+	const azure = { azureEndpoint: "https://a.example", azureApiKey: "azure-key" };
+	useSettingsStore.setState({ ...azure, bedrockSecretAccessKey: "aws", cleanupCustomApiKey: "cleanup-key" });
+	await expect(ask("m", { provider, customApiKey: "own" })).resolves.toBe("Tidy.");
+	const call = members.answer.mock.calls[0] ?? [];
+	expect(call.at(-1)).toMatchObject(access);
+	const secrets = ["azure-key", "aws", "cleanup-key", "own"].filter((secret) =>
+		JSON.stringify(call).includes(secret),
+	);
+	expect(secrets).toEqual({ azure: ["azure-key"], bedrock: ["aws"] }[provider] ?? []);
+	expect(asked).toEqual([]);
+});
+
+test.each([
+	["a public server in the clear", { provider: "custom", baseUrl: "http://example.org" }, "HTTPS required"],
+	["a provider's address", { provider: "custom", baseUrl: "https://api.groq.com/openai/v1" }, "of its own"],
+	["no address", { provider: "lan" }, "No server address"],
+	["nobody", { provider: "mistral" }, "Unsupported reasoning provider: mistral"],
+])("%s: nothing leaves", async (_case, config, message) => {
+	await expect(ask("m", config)).rejects.toThrow(message);
+	expect(asked).toEqual([]);
+});
+
+test("a server in the user's network tidies up; whoever brings a prompt goes where it wants", async () => {
+	useSettingsStore.setState({ cleanupMode: "self-hosted", cleanupRemoteUrl: own });
+	await ask("m", { provider: "groq" });
+	await ask("m", { provider: "groq", systemPrompt: "Summarise." });
+	expect(asked.map(({ to }) => to.split("/")[0])).toEqual(["192.168.1.5:9000", "api.groq.com"]);
+});
+
+test("a server that knows only the older form is asked only that from then on", async () => {
+	const config = { provider: "custom", baseUrl: "http://old.local" };
+	answer = (request) => (request.to.endsWith("/responses") ? [404, {}] : anyAnswer(request));
+	await ask("m", config);
+	await ask("m", config);
+	const paths = asked.map(({ to }) => to.replace("old.local/v1/", ""));
+	expect(paths).toEqual(["models", "responses", "chat/completions", "chat/completions"]);
+});
+
+test("llama.cpp is recognised before its first answer", async () => {
+	answer = (request) =>
+		request.to.endsWith("/models") ? [200, { data: [{ owned_by: "llamacpp" }] }] : anyAnswer(request);
+	await ask("m", { provider: "custom", baseUrl: "http://llama.local/v1" });
+	expect(asked.map(({ to }) => to)).toEqual(["llama.local/v1/models", "llama.local/v1/chat/completions"]);
+});
+
+test("a server that refuses the wish not to think is asked without it", async () => {
+	answer = ({ body }) => ("reasoning" in body ? [400, {}] : chat("Tidy."));
+	await expect(ask("a/b", { provider: "openrouter", disableThinking: true })).resolves.toBe("Tidy.");
+	expect(asked.map(({ body }) => "reasoning" in body)).toEqual([true, false]);
+});
+
+const cleanup = { provider: "openrouter" };
+const summary = { ...cleanup, systemPrompt: "Summarise.", echoInputOnEmpty: false };
+test.each<[string, Reply, ReasoningConfig, string]>([
+	["an empty answer", chat(" "), cleanup, "uh tidy"],
+	["a cleanup without its end", chat("Uh", "length"), cleanup, "uh tidy"],
+	["a summary without its end", chat("It was", "length"), summary, "It was"],
+])("%s", async (_case, reply, config, text) => {
+	answer = () => reply;
+	await expect(ask("openrouter/a/b", config)).resolves.toBe(text);
+});
+
+test.each<[string, Reply, ReasoningConfig, string]>([
+	["a gateway's error", [200, { error: { message: "Rate limit" } }], cleanup, "openrouter/a/b: Rate limit"],
+	["a summary of thoughts alone", chat("<think>Hm"), summary, "spent the whole reply on reasoning"],
+	["a wrong key", [401, { error: { message: "Bad key" } }], cleanup, "Bad key"],
+])("%s is reported at once", async (_case, reply, config, message) => {
+	answer = () => reply;
+	await expect(ask("openrouter/a/b", config)).rejects.toThrow(message);
+	expect(asked).toHaveLength(1);
+	expect(asked[0]?.body.model).toBe("a/b");
+});
+
+test("a server in trouble is asked again", async () => {
+	answer = (request) => (asked.length < 2 ? [503, {}] : anyAnswer(request));
+	await expect(ask("m", { provider: "groq" })).resolves.toBe("Tidy.");
+	expect(asked).toHaveLength(2);
+});
+
+test("a key that is replaced while it is looked up isn't kept", async () => {
+	clearApiKeyCache("groq");
+	const getGroqKey = vi.spyOn(members, "getGroqKey").mockImplementationOnce(async () => {
+		clearApiKeyCache("groq");
+		return "old";
+	});
+	for (let call = 0; call < 3; call++) await ask("m", { provider: "groq" });
+	expect(asked.map(({ key }) => key)).toEqual(["Bearer old", "Bearer sk-groq", "Bearer sk-groq"]);
+	expect(getGroqKey).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,70 @@
+import { findProvider, isProvider, type LanguageWire } from "#config/providers.ts";
+import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import type { ReasoningConfig } from "#types/reasoning.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { type PromptKind, resolvePrompt } from "#utils/reasoning/prompts.ts";
+import { askAccount, askAnthropic, askEnterprise, askLocal } from "./bridgeStrategies.ts";
+import { askGemini } from "./gemini.ts";
+import { askChat, askOpenAi } from "./openAiPath.ts";
+import { logReasoning, type ReasoningCall, type ReasoningStrategy } from "./reasoningCall.ts";
+
+const REASONING_STRATEGIES: Record<LanguageWire, ReasoningStrategy> = {
+	openai: askOpenAi,
+	chat: askChat,
+	gemini: askGemini,
+	anthropic: askAnthropic,
+	local: askLocal,
+	enterprise: askEnterprise,
+	account: askAccount,
+};
+
+/** The user's prompt of a kind, with what the settings add to it. */
+export function getSystemPrompt(kind: PromptKind, agentName: string | null): string {
+	const { customPrompts, customDictionary, preferredLanguage, uiLanguage } = getSettings();
+	const language = preferredLanguage || "auto";
+	const customPrompt = customPrompts[kind];
+	return resolvePrompt(kind, { customPrompt, agentName, language, uiLanguage, customDictionary });
+}
+
+/** A server in the user's network tidies up, whatever provider was chosen before it. */
+const isLanCleanupMode = (): boolean => {
+	const { cleanupMode, cleanupRemoteUrl } = getSettings();
+	return cleanupMode === "self-hosted" && cleanupRemoteUrl.trim() !== "";
+};
+
+/**
+ * One text to a language model, and its answer. Without a system prompt of the caller's, the text is tidied up. It goes
+ * to the provider that is named here or in the settings; when that fails, to nobody else.
+ */
+async function processText(
+	text: string,
+	modelId = "",
+	agentName: string | null = null,
+	config: ReasoningConfig = {},
+): Promise<string> {
+	const model = modelId.trim();
+	const isCleanup = !config.systemPrompt;
+	const isLan = Boolean(config.lanUrl) || (isCleanup && isLanCleanupMode());
+	const provider = isLan ? "lan" : config.provider || modelRegistry.getModelProvider(model);
+	if (!model && provider !== "orvasi" && provider !== "lan") throw new Error("No reasoning model selected");
+	const wire = findProvider(provider)?.language?.wire;
+	if (!isProvider(provider) || !wire) throw new Error(`Unsupported reasoning provider: ${provider}`);
+
+	const about = { provider, model };
+	logReasoning("PROVIDER_SELECTION", { ...about, isLan, textLength: text.length });
+	const systemPrompt = config.systemPrompt || getSystemPrompt("cleanup", agentName);
+	const call: ReasoningCall = { text, model, agentName, provider, config, systemPrompt, isCleanup };
+	const startedAt = performance.now();
+	try {
+		const answer = await REASONING_STRATEGIES[wire](call);
+		const ms = Math.round(performance.now() - startedAt);
+		logReasoning("PROVIDER_SUCCESS", { ...about, ms, length: answer.length });
+		return answer;
+	} catch (error) {
+		logReasoning("PROVIDER_ERROR", { ...about, error: errorMessage(error) });
+		throw error;
+	}
+}
+
+export const reasoningService = { processText };

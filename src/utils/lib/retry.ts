@@ -1,0 +1,25 @@
+interface RetryOptions {
+	/** After the first attempt. */
+	maxRetries?: number;
+	initialDelay?: number;
+	maxDelay?: number;
+	backoffMultiplier?: number;
+	shouldRetry?: (error: unknown) => boolean;
+}
+
+/** Tries again after growing pauses. What is thrown in the end is the last failure as it came. */
+export async function withRetry<T>(operation: () => Promise<T>, options: RetryOptions = {}): Promise<T> {
+	const { maxRetries = 3, initialDelay = 1000, maxDelay = 10_000, backoffMultiplier = 2 } = options;
+	const { shouldRetry = () => true } = options;
+	let delay = initialDelay;
+	for (let retries = 0; ; retries++) {
+		try {
+			return await operation();
+		} catch (error) {
+			if (retries >= maxRetries || !shouldRetry(error)) throw error;
+		}
+		const pause = delay;
+		await new Promise((resolve) => setTimeout(resolve, pause));
+		delay = Math.min(delay * backoffMultiplier, maxDelay);
+	}
+}
