@@ -184,7 +184,7 @@ export const managers = new Recipe()
 	)
 	.add("whisperManager", ({ ffmpeg, sidecarPidFile: pidFile, ...made }, { shell, running }) => {
 		const getWhisperModels = () => made.localModelCatalog.getWhisperModels();
-		const whisper = new WhisperManager({ app: shell.app, ffmpeg, pidFile, getWhisperModels });
+		const whisper = new WhisperManager({ ...made, app: shell.app, ffmpeg, pidFile, getWhisperModels });
 		whisper.serverManager.on("cuda-fallback", () =>
 			made.broadcasting.broadcastToWindows("cuda-fallback-notification"),
 		);

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { findAvailablePort } from "#helpers/app/processes/ports.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
 import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
 import { installRealWhisper, speak } from "#testing/standInWhisper.ts";
 import { settle } from "#utils/lib/settle.ts";
@@ -22,7 +23,9 @@ function createManager(sentence = SENTENCE) {
 	const { app, modelsDir, remove } = installRealWhisper(sentence);
 	const pidFile = new SidecarPidFile(app.dataPath);
 	const ffmpeg = new FFmpegUtils(app, silentLog);
-	const manager = new WhisperManager({ app, modelsDir, ffmpeg, pidFile, log: silentLog });
+	const downloadRegistry = new DownloadRegistry(() => {});
+	const needs = { app, modelsDir, ffmpeg, pidFile, downloadRegistry, log: silentLog };
+	const manager = new WhisperManager(needs);
 	onTestFinished(async () => {
 		await manager.dispose();
 		remove();

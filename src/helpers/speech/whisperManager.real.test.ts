@@ -3,6 +3,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
 import { installStandInWhisper, type StandInWhisper, speak } from "#testing/standInWhisper.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { pcm16ToWav } from "#utils/speech/wav.ts";
@@ -31,6 +32,7 @@ const createManager = (dataPath = engine.app.dataPath) =>
 		modelsDir: engine.modelsDir,
 		ffmpeg: new FFmpegUtils(engine.app, silentLog),
 		pidFile: new SidecarPidFile(dataPath),
+		downloadRegistry: new DownloadRegistry(() => {}),
 		log: silentLog,
 	});
 

@@ -4,6 +4,8 @@ import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
 import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import type { DownloadRegistry, DownloadWork } from "#helpers/catalogue/downloadRegistry.ts";
+import { cleanupStaleDownloads } from "#helpers/catalogue/downloads/housekeeping.ts";
 import { builtInCatalogue, type WhisperModelInfo } from "#models/builtInCatalogue.ts";
 import type {
 	AudioDiagnosticsResult,
@@ -11,7 +13,6 @@ import type {
 	FFmpegAvailabilityResult,
 	LocalTranscriptionOptions,
 	ServerStartResult,
-	SpeechModelDownloadResult,
 	SpeechModelsDeleteResult,
 	WhisperCheckResult,
 	WhisperModelDeleteResult,
@@ -38,9 +39,11 @@ import {
 	getModelsDirForService,
 	toAudioBytes,
 } from "./modelFiles.ts";
+import { fetchSpeechAsset, SpeechDownloads, type TellProgress } from "./speechDownload.ts";
 import { type WhisperInferenceOptions, WhisperServerManager } from "./whisperServer.ts";
 
 const FFMPEG_ANSWER_TTL_MS = 30_000;
+const SPACE_FACTOR = 1.2;
 const VAD_MODEL = join("whisper-vad", "ggml-silero-v5.1.2.bin");
 const BINARY_NOT_FOUND = "whisper-server binary not found";
 const scope = "whisper";
@@ -49,6 +52,7 @@ export interface WhisperManagerNeeds {
 	app: Pick<ShellApp, "appPath" | "resourcesPath" | "dataPath" | "packaged">;
 	ffmpeg: Pick<FFmpegUtils, "getFFmpegPath" | "toSpeechWav" | "clearCache">;
 	pidFile: Pick<SidecarPidFile, "write" | "clear" | "readAll">;
+	downloadRegistry: DownloadRegistry;
 	/** Hidden ones included: a retired model that is installed goes on working. */
 	getWhisperModels?: () => Record<string, WhisperModelInfo>;
 	modelsDir?: string;
@@ -77,6 +81,7 @@ export class WhisperManager {
 	private readonly now: () => number;
 	private readonly modelsDir: string;
 	private readonly getWhisperModels: () => Record<string, WhisperModelInfo>;
+	private readonly downloads: SpeechDownloads;
 	private ffmpegAnswer: { result: FFmpegAvailabilityResult; expiresAt: number } | null = null;
 
 	constructor(private readonly needs: WhisperManagerNeeds) {
@@ -84,6 +89,7 @@ export class WhisperManager {
 		this.now = needs.now ?? Date.now;
 		this.modelsDir = needs.modelsDir ?? getModelsDirForService("whisper");
 		this.getWhisperModels = needs.getWhisperModels ?? (() => builtInCatalogue.whisperModels);
+		this.downloads = new SpeechDownloads("whisper", needs.downloadRegistry);
 		this.serverManager = new WhisperServerManager({ ...needs, log: this.log });
 	}
 
@@ -181,6 +187,7 @@ export class WhisperManager {
 	async initializeAtStartup(options: WhisperStartupOptions = {}): Promise<void> {
 		const startedAt = this.now();
 		const { localTranscriptionProvider, whisperModel } = options;
+		void cleanupStaleDownloads(this.modelsDir); // nothing here waits for it
 		const skip = (reason: string) => this.log.debug("Skipping server pre-warm", { reason }, scope);
 		try {
 			if (localTranscriptionProvider !== "whisper") skip("provider not whisper");
@@ -259,16 +266,19 @@ export class WhisperManager {
 		const models = names.map((name) => describeModelFile(name, this.getModelPath(name)));
 		return { models, cache_dir: this.modelsDir, success: true };
 	}
-	/** This build has no downloads: a missing model has to be put into its folder. */
-	async downloadWhisperModel(model: string): Promise<SpeechModelDownloadResult> {
-		const path = this.getModelPath(model);
-		const status = describeModelFile(model, path);
-		if (status.downloaded) return status;
-		const error = `Models can't be downloaded yet. Please put the model file here: ${path}`;
-		return { success: false, error, code: "DOWNLOADS_UNAVAILABLE" };
+	/** What an earlier download has left is used again. */
+	downloadWhisperModel(model: string, tell?: TellProgress): Promise<WhisperModelResult> {
+		const fetchModel: DownloadWork<WhisperModelResult> = async (...task) => {
+			const path = this.getModelPath(model);
+			const info = this.getWhisperModels()[model];
+			const target = { path, spaceFactor: SPACE_FACTOR, purpose: " to download model" };
+			if (info && !existsSync(path)) await fetchSpeechAsset(info, target, ...task);
+			return describeModelFile(model, path);
+		};
+		return this.downloads.run(model, fetchModel, tell);
 	}
 	async cancelDownload(): Promise<CancelDownloadResult> {
-		return { success: false, error: "No active download to cancel" };
+		return this.downloads.cancel();
 	}
 	async deleteWhisperModel(model: string): Promise<WhisperModelDeleteResult> {
 		return deleteModelFile(model, this.getModelPath(model));

@@ -4,15 +4,19 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
 import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import { ReadinessWatch } from "#helpers/speech/readinessWatch.ts";
 import { createRecognise } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import { WhisperManager } from "#helpers/speech/whisperManager.ts";
+import { builtInCatalogue } from "#models/builtInCatalogue.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
+import { startFileServer } from "#testing/fileServer.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { installStandInWhisper, speak } from "#testing/standInWhisper.ts";
+import type { WhisperDownloadProgressData } from "#types/downloads.ts";
 import { pcm16ToWav } from "#utils/speech/wav.ts";
 import { enginesHandlers } from "./enginesHandlers.ts";
 import { speechSettingsHandlers } from "./speechSettingsHandlers.ts";
@@ -21,14 +25,17 @@ const SENTENCE = "the weather is very nice today";
 
 function setUp() {
 	const engine = installStandInWhisper();
+	const whisperModels = structuredClone(builtInCatalogue.whisperModels);
 	const log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 	const { app } = engine;
 	const ffmpeg = new FFmpegUtils(app, log);
 	const whisperManager = new WhisperManager({
 		app,
 		modelsDir: engine.modelsDir,
+		getWhisperModels: () => whisperModels,
 		ffmpeg,
 		pidFile: new SidecarPidFile(engine.app.dataPath),
+		downloadRegistry: new DownloadRegistry(() => {}),
 		log,
 	});
 	onTestFinished(async () => {
@@ -55,7 +62,13 @@ function setUp() {
 		dialogs: shell.dialogs,
 		environmentManager: { syncStartupEnv: () => {} },
 	};
-	return { engine, store, page, handlers: { ...enginesHandlers(hub), ...speechSettingsHandlers(hub) } };
+	return {
+		engine,
+		store,
+		page,
+		whisperModels,
+		handlers: { ...enginesHandlers(hub), ...speechSettingsHandlers(hub) },
+	};
 }
 
 test("a changed setting counts from the next dictation and for the next start", async () => {
@@ -101,11 +114,36 @@ test("what is missing is named", async () => {
 	const message = `The speech model is missing. Put it here: ${file}`;
 	expect(await ask("tiny")).toMatchObject({ error: "model_not_found", message });
 	expect(await handlers.getSpeechReadiness()).toEqual({ state: "ready" }); // for the chosen one
-	expect(await handlers.downloadWhisperModel("tiny")).toMatchObject({
-		success: false,
-		error: expect.stringContaining(file) as string,
-	});
 	expect(await handlers.transcribeLocalParakeet.fromPage(page, speak("hello"), undefined)).toMatchObject({
 		error: "parakeet_not_found",
 	});
+});
+
+test("a model is stopped on its way, goes on from there, serves, and is deleted", async () => {
+	const { engine, page, whisperModels, handlers } = setUp();
+	const body = Buffer.alloc(3_000_000, "model");
+	const server = await startFileServer({ body, etag: '"v1"', pauseMs: 20 });
+	onTestFinished(() => server.close());
+	Object.assign(whisperModels.tiny!, { downloadUrl: server.address, expectedSizeBytes: body.length });
+	const download = () => handlers.downloadWhisperModel.fromPage(page, "tiny");
+	const told = () => page.sent.map(([, progress]) => progress as WhisperDownloadProgressData);
+
+	const stopped = download();
+	await vi.waitFor(() => expect(told().at(-1)?.downloaded_bytes).toBeGreaterThan(500_000), 5000);
+	expect(await handlers.cancelWhisperDownload()).toEqual({ success: true, message: "Download cancelled" });
+	const refusal = { error: "Download interrupted by user", code: "DOWNLOAD_FAILED" };
+	expect(await stopped).toEqual({ success: false, ...refusal });
+	expect(told().at(-1)).toEqual({ type: "error", model: "tiny", ...refusal });
+
+	server.replies = [{ body, etag: '"v1"' }];
+	const [one, other] = await Promise.all([download(), download()]);
+	expect(one).toMatchObject({ downloaded: true, size_bytes: body.length });
+	expect(other).toEqual(one);
+	expect(told().at(-1)).toEqual({ type: "complete", model: "tiny", percentage: 100 });
+	expect(server.requests.map(({ range }) => range !== undefined)).toEqual([false, true]);
+	const answer = await handlers.transcribeLocalWhisper.fromPage(page, speak(SENTENCE), { model: "tiny" });
+	expect(answer).toMatchObject({ text: SENTENCE });
+	expect(engine.starts()[0]?.start?.join(" ")).toContain("ggml-tiny.bin");
+	expect(await handlers.deleteWhisperModel("tiny")).toMatchObject({ freed_bytes: body.length });
+	expect(await handlers.checkModelStatus("tiny")).toMatchObject({ downloaded: false });
 });

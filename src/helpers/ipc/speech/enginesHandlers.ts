@@ -8,13 +8,20 @@ import { getCacheRoot } from "#helpers/speech/modelFiles.ts";
 import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import type { ReadinessWatch } from "#helpers/speech/readinessWatch.ts";
 import type { Recognise } from "#helpers/speech/recognise.ts";
+import type { TellProgress } from "#helpers/speech/speechDownload.ts";
 import { SpeechFailure } from "#helpers/speech/speechFailure.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
-import type { LocalTranscriptionOptions, LocalTranscriptionResult } from "#types/engines.ts";
+import type {
+	LocalTranscriptionOptions,
+	LocalTranscriptionResult,
+	SpeechModelDownloadResult,
+	SpeechModelResult,
+} from "#types/engines.ts";
 import type { ShellDialogs, ShellPage, ShellSystem } from "#types/shell.ts";
 import { attempt } from "#utils/lib/attempt.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
 import { localRoute } from "#utils/speech/speechChoice.ts";
 
@@ -53,6 +60,22 @@ async function answer(
 	}
 }
 
+/** The window that asked hears how far it is; all of them see it among the downloads. */
+const downloaded = (
+	channel: "whisper-download-progress" | "parakeet-download-progress",
+	download: (model: string, tell: TellProgress) => Promise<SpeechModelResult>,
+) =>
+	fromPage(async (page, model: string): Promise<SpeechModelDownloadResult> => {
+		const tell: TellProgress = (progress) => sendEvent(page, channel, progress);
+		try {
+			return await download(model, tell);
+		} catch (failure) {
+			const refusal = { error: errorMessage(failure), code: errorCode(failure) ?? "DOWNLOAD_FAILED" };
+			tell({ type: "error", model, ...refusal });
+			return { success: false, ...refusal };
+		}
+	});
+
 export const enginesHandlers = ({
 	whisperManager,
 	parakeetManager,
@@ -71,7 +94,9 @@ export const enginesHandlers = ({
 
 		transcribeLocalWhisper: dictated("whisper"),
 		checkWhisperInstallation: () => whisperManager.checkWhisperInstallation(),
-		downloadWhisperModel: (model) => whisperManager.downloadWhisperModel(model),
+		downloadWhisperModel: downloaded("whisper-download-progress", (...task) =>
+			whisperManager.downloadWhisperModel(...task),
+		),
 		checkModelStatus: (model) => whisperManager.checkModelStatus(model),
 		listWhisperModels: () => whisperManager.listWhisperModels(),
 		deleteWhisperModel: (model) => whisperManager.deleteWhisperModel(model),
