@@ -110,12 +110,9 @@ test("Hyprland: a refused binding brings the former one back", async () => {
 	]);
 });
 
-/** KDE's service as far as it is asked: one key belongs to another program, one is given away at the last moment. */
+/** KDE's service as far as it is asked: one key belongs to another program. */
 class FakeAccelerators extends BusInterface {
 	readonly calls: unknown[][] = [];
-	globalShortcutsByKey([code]: number[]): string[][] {
-		return code === 0x01000038 ? [["kwin"]] : [["orvasi"]];
-	}
 	doRegister([, slot]: string[]): void {
 		this.calls.push(["doRegister", slot]);
 	}
@@ -129,7 +126,6 @@ class FakeAccelerators extends BusInterface {
 }
 FakeAccelerators.configureMembers({
 	methods: {
-		globalShortcutsByKey: { inSignature: "aii", outSignature: "aas" },
 		doRegister: { inSignature: "as", outSignature: "" },
 		unRegister: { inSignature: "as", outSignature: "" },
 		setShortcut: { inSignature: "asaiu", outSignature: "ai" },
@@ -170,11 +166,7 @@ test("KDE: keys are bound by number, and a lost race leaves the former key", asy
 		[0x07000037],
 		0x02,
 	]);
-	expect([await bind("Control+Super"), await bind("F9"), await bind("RightControl")]).toEqual([
-		"modifier-only",
-		"conflict",
-		false,
-	]);
+	expect([await bind("Control+Super"), await bind("RightControl")]).toEqual(["modifier-only", false]);
 	expect(accelerators.calls).toEqual([]);
 	expect(await bind("F10")).toBe("conflict");
 	expect(accelerators.calls.at(-1)).toEqual(bound.at(-1));

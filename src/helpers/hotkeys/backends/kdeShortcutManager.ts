@@ -11,8 +11,9 @@ const FRIENDLY_NAME = "Corvalen";
 /** The key given becomes the active one, whatever the desktop remembers of an earlier run. */
 const SET_ACTIVE = 0x02;
 
+const SHIFT = 0x02000000;
 const QT_MODIFIERS: Record<string, number> = {
-	shift: 0x02000000,
+	shift: SHIFT,
 	control: 0x04000000,
 	ctrl: 0x04000000,
 	commandorcontrol: 0x04000000,
@@ -30,7 +31,7 @@ const QT_KEYS: Record<string, number> = {
 	tab: 0x01000001,
 	backspace: 0x01000003,
 	return: 0x01000004,
-	enter: 0x01000005,
+	enter: 0x01000004, // the one of the keypad has a number of its own
 	insert: 0x01000006,
 	delete: 0x01000007,
 	pause: 0x01000008,
@@ -65,7 +66,9 @@ export function convertToQtKeyCode(hotkey: HotkeyString): number | null {
 		else key = key === 0 ? qtKey(part) : null;
 		if (key === null) return null;
 	}
-	return modifiers | key;
+	// With Shift these give other characters, which is what the desktop then waits for in vain.
+	const isChangedByShift = (key >= 0x30 && key <= 0x39) || key === QT_KEYS["`"];
+	return isChangedByShift && modifiers & SHIFT ? null : modifiers | key;
 }
 
 const actionId = (slot: HotkeySlot) => [COMPONENT_NAME, slot, FRIENDLY_NAME, `${FRIENDLY_NAME} ${slot}`];
@@ -116,8 +119,7 @@ export class KDEShortcutManager implements HotkeyBackend {
 	async registerKeybinding(hotkey: HotkeyString, slot: HotkeySlot, onPress: () => void): Promise<BindAnswer> {
 		const code = convertToQtKeyCode(hotkey);
 		if (code === null) return false;
-		if (!isWayland(this.env) && (code & QT_KEY_MASK) === 0) return "modifier-only";
-		if (await this._isTaken(code)) return "conflict";
+		if ((code & QT_KEY_MASK) === 0 && !this._holdsModifiersAlone()) return "modifier-only";
 		const former = this.bound.get(slot);
 		const answer = await this._assign(slot, code);
 		if (answer === true) this.bound.set(slot, { code, onPress });
@@ -141,14 +143,9 @@ export class KDEShortcutManager implements HotkeyBackend {
 		this.bus.close();
 	}
 
-	private async _isTaken(code: number): Promise<boolean> {
-		try {
-			const [owners] = await this._call("globalShortcutsByKey", "aii", [[code], 0]);
-			return Array.isArray(owners) && owners.some((owner) => ownerOf(owner) !== COMPONENT_NAME);
-		} catch (error) {
-			this.log.debug("Older desktops can't tell who has a key", errorMessage(error), "hotkey");
-			return false;
-		}
+	/** Plasma 5 accepts them on Wayland, too, and never reports a press. */
+	private _holdsModifiersAlone(): boolean {
+		return isWayland(this.env) && Number(this.env.KDE_SESSION_VERSION) >= 6;
 	}
 
 	private async _assign(slot: HotkeySlot, code: number): Promise<BindAnswer> {
@@ -180,5 +177,3 @@ export class KDEShortcutManager implements HotkeyBackend {
 		return this.bus.call({ ...SERVICE, interface: "org.kde.KGlobalAccel", member, signature, body });
 	}
 }
-
-const ownerOf = (entry: unknown): unknown => (Array.isArray(entry) ? entry[0] : COMPONENT_NAME);

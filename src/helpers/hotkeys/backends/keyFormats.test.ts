@@ -16,6 +16,8 @@ test.each([
 	["Shift", "", null, 0x02000000],
 	["Control+Esc", "", null, 0x05000000],
 	["PrintScreen", "Print", ", Print", 0x01000009],
+	["Enter", "Return", ", Return", 0x01000004],
+	["Control+Shift+5", "<Control><Shift>5", "CTRL SHIFT, 5", null],
 	["Control+A+B", "", null, null],
 	["Option+K", "", "ALT, K", null],
 	["RightControl", "", null, null],

@@ -52,6 +52,8 @@ export class GlobeKeyManager extends EventEmitter<GlobeKeyEvents> {
 	private restartCount = 0;
 	private hasReportedError = false;
 	private suppressedMouseButtons: HotkeyString[] = [];
+	/** What was reported as pressed and not let go yet, by the event that reports its end. */
+	private readonly held = new Map<string, () => void>();
 
 	constructor(
 		private readonly folders: AppFolders,
@@ -98,6 +100,7 @@ export class GlobeKeyManager extends EventEmitter<GlobeKeyEvents> {
 		clearTimeout(this.uptime);
 		this.process?.stop();
 		this.process = null;
+		this._releaseHeld();
 	}
 
 	/** These buttons reach no other program. */
@@ -155,17 +158,34 @@ export class GlobeKeyManager extends EventEmitter<GlobeKeyEvents> {
 	}
 
 	private _hear(line: string): void {
-		if (line === "FN_DOWN") this.emit("globe-down");
-		if (line === "FN_UP") this.emit("globe-up");
+		if (line === "FN_DOWN") {
+			this.held.set("FN", () => this.emit("globe-up"));
+			this.emit("globe-down");
+		}
+		if (line === "FN_UP") {
+			this.held.delete("FN");
+			this.emit("globe-up");
+		}
 		const [prefix = "", ...rest] = line.split(":");
 		const name = rest.join(":").trim();
 		if (!name || !Object.hasOwn(NAMED_EVENTS, prefix)) return;
 		const event = NAMED_EVENTS[prefix as keyof typeof NAMED_EVENTS];
+		if (event === "right-modifier-down") this.held.set(name, () => this.emit("right-modifier-up", name));
+		else if (event === "mouse-button-down") this.held.set(name, () => this.emit("mouse-button-up", name));
+		else this.held.delete(name);
 		this.emit(event, event === "modifier-up" ? name.toLowerCase() : name);
+	}
+
+	/** Nobody will report it any more, and a microphone may hang on it. */
+	private _releaseHeld(): void {
+		const releases = [...this.held.values()];
+		this.held.clear();
+		for (const release of releases) release();
 	}
 
 	private _ended(how: ListenerEnd): void {
 		this.process = null;
+		this._releaseHeld();
 		clearTimeout(this.uptime);
 		if ("error" in how) return this.reportError(how.error);
 		const { code, signal } = how;

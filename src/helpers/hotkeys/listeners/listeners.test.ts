@@ -85,7 +85,7 @@ const MACH_O_X64 = Buffer.from([0xcf, 0xfa, 0xed, 0xfe, 0x07, 0, 0, 0x01]);
 test("the Globe listener tells keys apart, and is started again after each of three quiet ends", async () => {
 	write(
 		"macos-globe-listener",
-		"printf 'FN_DOWN\\r\\nFN_UP\\nRIGHT_MOD_DOWN:\\nMODIFIER_UP: Command \\n'",
+		"printf 'FN_DOWN\\r\\nFN_UP\\nRIGHT_MOD_DOWN:\\nMODIFIER_UP: Command \\nMOUSE_BUTTON_DOWN:MouseButton4\\n'",
 		MACH_O_X64,
 	);
 	const manager = new GlobeKeyManager(folders, "darwin", silentLog, "x64");
@@ -94,6 +94,7 @@ test("the Globe listener tells keys apart, and is started again after each of th
 	manager.on("globe-up", () => heard.push("up"));
 	manager.on("right-modifier-down", () => heard.push("right"));
 	manager.on("modifier-up", (name) => heard.push(name));
+	manager.on("mouse-button-up", (name) => heard.push(`${name} let go`)); // the program has ended
 	const failed = once(manager, "error");
 	manager.start();
 	const restarting = setInterval(() => vi.advanceTimersByTime(1000), 20);
@@ -102,7 +103,7 @@ test("the Globe listener tells keys apart, and is started again after each of th
 	expect(error.message).toBe(
 		"Globe key listener keeps exiting unexpectedly (3 restarts failed). Try restarting Corvalen.",
 	);
-	expect(heard).toEqual(Array(4).fill(["down", "up", "command"]).flat());
+	expect(heard).toEqual(Array(4).fill(["down", "up", "command", "MouseButton4 let go"]).flat());
 });
 
 test.each([
