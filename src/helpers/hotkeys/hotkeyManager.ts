@@ -245,11 +245,11 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 		await this.loadSavedHotkeyOrDefault(callback);
 	}
 
-	/** The fallback is stored as the key in force. The windows keep the user's own choice for the next start. */
+	/** Stored only where nothing was chosen: the next start tries the chosen key again. */
 	private async _useFallback(refused: HotkeyString, callback: () => void): Promise<boolean> {
 		for (const fallback of FALLBACK_HOTKEYS) {
 			if (!(await this.slots.bind("dictation", fallback, callback)).success) continue;
-			this.needs.environmentManager.saveDictationKey(fallback);
+			if (!this._storedHotkey()) this.needs.environmentManager.saveDictationKey(fallback);
 			this._notifyActiveHotkey(fallback);
 			this._tellOverlay("hotkey-fallback-used", { original: refused, fallback });
 			return true;

@@ -45,7 +45,7 @@ const KEYS: Record<string, number[]> = {
 	numsub: [0xffad],
 	nummult: [0xffaa],
 	numdiv: [0xffaf],
-	numdec: [0xffae, 0xffac], // a point or, on some layouts, a comma
+	numdec: [0xff9f, 0xffae, 0xffac], // as the key is named without Num Lock; a key of old keyboards has the point alone
 	mediaplaypause: [0x1008ff14],
 	mediastop: [0x1008ff15],
 	medianexttrack: [0x1008ff17],
