@@ -1,4 +1,5 @@
 import type {
+	Point,
 	Rect,
 	Remover,
 	ShellClipboard,
@@ -12,6 +13,8 @@ import type {
 /** What a desktop adds to plain browser windows. Callers ask what is available; on other systems much is null. */
 export interface Desktop {
 	screen: ShellScreen;
+	/** Tells each new place of the pointer. The listener answers for how many milliseconds it can do without the next. */
+	followPointer(listener: (place: Point) => number): Remover;
 	input: ShellInput;
 	shortcuts: ShellShortcuts;
 	clipboard: ShellClipboard;

@@ -22,6 +22,7 @@ export function createNoDesktop(): Desktop {
 			matching: () => display,
 			cursor: () => ({ x: 0, y: 0 }),
 		},
+		followPointer: () => () => {},
 		input: {
 			isAvailable: () => false,
 			activeWindow: async () => null,

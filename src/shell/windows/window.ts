@@ -1,7 +1,12 @@
 import type { BrowserWindow } from "#shell/browser/browser.ts";
 import { cancellable, Emitter } from "#shell/browser/emitter.ts";
 import type { Page } from "#shell/browser/page.ts";
-import type { NativeWindow, NativeWindowOptions, NativeWindowState } from "#shell/desktop/desktop.ts";
+import type {
+	Desktop,
+	NativeWindow,
+	NativeWindowOptions,
+	NativeWindowState,
+} from "#shell/desktop/desktop.ts";
 import type {
 	Rect,
 	Remover,
@@ -19,6 +24,7 @@ const CLOSE_LIMIT_MS = 2000;
 
 export interface WindowParts {
 	screen(): ShellScreen;
+	followPointer: Desktop["followPointer"];
 	className: string;
 	/** Opens the browser's window for the page and whatever shows it on the desktop. */
 	open(
@@ -92,7 +98,7 @@ export class Window implements ShellWindow {
 			minimumSize: this.minimumSize,
 			focusable: options.focusable ?? true,
 		};
-		this.pointer = new PointerFeed(page, parts.screen, () => this.bounds);
+		this.pointer = new PointerFeed(page, parts.followPointer, () => this.bounds);
 		page.signals.on("first-paint", () => {
 			if (this.hasPainted) return;
 			this.hasPainted = true;
@@ -258,6 +264,7 @@ export class Window implements ShellWindow {
 		wanted.height = Math.max(wanted.height, this.minimumSize.height);
 		this.bounds = wanted;
 		this.surface?.setBounds(wanted);
+		this.pointer.windowMoved();
 	}
 	setMinimumSize(size: Size): void {
 		this.minimumSize = size;
@@ -328,6 +335,7 @@ export class Window implements ShellWindow {
 		const isResized = bounds.width !== before.bounds.width || bounds.height !== before.bounds.height;
 		if (isResized || bounds.x !== before.bounds.x || bounds.y !== before.bounds.y) {
 			this.bounds = bounds;
+			this.pointer.windowMoved();
 			clearTimeout(this.moveTimer);
 			this.moveTimer = setTimeout(() => this.events.emit(isResized ? "resized" : "moved"), MOVE_END_MS);
 		}

@@ -85,6 +85,7 @@ export class Windows implements ShellWindows {
 		);
 		const parts: WindowParts = {
 			screen: () => this.parts.desktop().screen,
+			followPointer: (listener) => this.parts.desktop().followPointer(listener),
 			className: this.parts.className(),
 			open: (target, native) => this.openSurface(target, native),
 			closeTarget: (targetId) => void browser.call("Target.closeTarget", { targetId }).catch(() => {}), // closed already

@@ -1,5 +1,11 @@
 import type { OverlayHitRect, PanelStartPosition } from "#types/settings.ts";
 import type { Point, Rect } from "#types/shell.ts";
+import { distance } from "./placement.ts";
+
+/** Between two looks at a pointer that is near, and at one that is far or stands still. */
+const [SOON_MS, LATE_MS] = [40, 250];
+/** As fast as a hand throws it. */
+const MOST_PX_PER_MS = 5;
 
 /** The gap between two buttons of the pill must not read as outside. */
 const HIT_SLOP_PX = 4;
@@ -33,3 +39,7 @@ export function isPointInRect(point: Point, rect: Rect | null, slopPx = HIT_SLOP
 		y <= rect.y + rect.height + slopPx
 	);
 }
+
+/** For how long nobody has to look again: until the moving pointer can have reached the place. */
+export const pointerPauseMs = (point: Point, target: Rect | null): number =>
+	target ? Math.min(Math.max(distance(target, point) / MOST_PX_PER_MS, SOON_MS), LATE_MS) : LATE_MS;

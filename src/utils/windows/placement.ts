@@ -1,5 +1,5 @@
 import type { PanelStartPosition } from "#types/settings.ts";
-import type { Rect, Size } from "#types/shell.ts";
+import type { Point, Rect, Size } from "#types/shell.ts";
 
 const OVERLAY_MARGIN_PX = 4;
 const NOTICE_MARGIN_PX = 16;
@@ -24,6 +24,13 @@ export const isSameRect = (one: Rect, other: Rect): boolean =>
 	one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height;
 
 export const centreOf = ({ x, y, width, height }: Rect) => ({ x: x + width / 2, y: y + height / 2 });
+
+/** From a point to the nearest pixel of a rectangle; 0 inside it. */
+export function distance({ x, y, width, height }: Rect, point: Point): number {
+	const beside = Math.max(x - point.x, 0, point.x - (x + width - 1));
+	const above = Math.max(y - point.y, 0, point.y - (y + height - 1));
+	return Math.hypot(beside, above);
+}
 
 /** The overlay's place in a work area. */
 export function getMainWindowPosition(area: Rect, size: Size, anchor: PanelStartPosition): Rect {

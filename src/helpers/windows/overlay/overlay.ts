@@ -7,7 +7,7 @@ import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { OverlayHitRect, OverlaySize, PanelStartPosition } from "#types/settings.ts";
 import type { Rect, ShellWindow, Size } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { hitRectOnScreen, isPointInRect } from "#utils/windows/overlayPointer.ts";
+import { hitRectOnScreen } from "#utils/windows/overlayPointer.ts";
 import { getOverlaySizeScale, isOverlaySize } from "#utils/windows/overlaySize.ts";
 import {
 	centreOf,
@@ -47,10 +47,10 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 	let hitReport: OverlayHitRect | null = null;
 
 	const pointerWatch = new PointerWatch(
+		() => shell.screen.cursor(),
 		() => {
 			const window = manager.mainWindow;
-			if (!window?.isVisible) return false;
-			return isPointInRect(shell.screen.cursor(), hitRectOnScreen(window.bounds, hitReport, anchor));
+			return window?.isVisible ? hitRectOnScreen(window.bounds, hitReport, anchor) : null;
 		},
 		(inside) => sendEvent(manager.mainWindow?.page, "overlay-pointer", { inside }),
 	);

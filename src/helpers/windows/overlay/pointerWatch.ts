@@ -1,4 +1,8 @@
-const POLL_MS = 60;
+import type { Point, Rect } from "#types/shell.ts";
+import { isPointInRect, pointerPauseMs } from "#utils/windows/overlayPointer.ts";
+
+/** A hand needs about as long to bring a resting pointer here. */
+const STILL_PAUSE_MS = 500;
 
 /**
  * Tells when the pointer comes onto the pill and when it leaves. Pages can't tell it themselves: each change of the
@@ -7,25 +11,33 @@ const POLL_MS = 60;
 export class PointerWatch {
 	private timer: NodeJS.Timeout | undefined;
 	private isInside = false;
+	private last: Point | null = null;
 
 	constructor(
-		private readonly isOnPill: () => boolean,
+		private readonly cursor: () => Point,
+		/** Where the pill is on the screen; null while there is none to be seen. */
+		private readonly pill: () => Rect | null,
 		private readonly onChange: (isInside: boolean) => void,
 	) {}
 
+	/** Also looks at once when the pill has changed. */
 	start(): void {
-		this.timer ??= setInterval(() => this.poll(), POLL_MS).unref();
-		this.poll();
+		clearTimeout(this.timer);
+		this.look();
 	}
 
 	stop(): void {
-		clearInterval(this.timer);
-		this.timer = undefined;
+		clearTimeout(this.timer);
 		this.isInside = false;
 	}
 
-	private poll(): void {
-		const isInside = this.isOnPill();
+	private look(): void {
+		const [place, pill] = [this.cursor(), this.pill()];
+		const isStill = place.x === this.last?.x && place.y === this.last.y;
+		this.last = place;
+		const pauseMs = isStill ? STILL_PAUSE_MS : pointerPauseMs(place, pill);
+		this.timer = setTimeout(() => this.look(), pauseMs).unref();
+		const isInside = isPointInRect(place, pill);
 		if (isInside === this.isInside) return;
 		this.isInside = isInside;
 		this.onChange(isInside);

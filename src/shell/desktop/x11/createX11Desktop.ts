@@ -46,6 +46,7 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 	};
 	return {
 		screen,
+		followPointer: (listener) => pointer.follow(listener),
 		shortcuts,
 		clipboard,
 		input: new X11Input(connection, manager),

@@ -1,4 +1,4 @@
-import type { Point, Rect } from "#types/shell.ts";
+import type { Rect } from "#types/shell.ts";
 
 /** What two rectangles share, or null. */
 export function overlap(a: Rect, b: Rect): Rect | null {
@@ -12,11 +12,4 @@ export function overlap(a: Rect, b: Rect): Rect | null {
 export function sharedArea(a: Rect, b: Rect): number {
 	const shared = overlap(a, b);
 	return shared ? shared.width * shared.height : 0;
-}
-
-/** From a point to the nearest pixel of a rectangle; 0 inside it. */
-export function distance({ x, y, width, height }: Rect, point: Point): number {
-	const beside = Math.max(x - point.x, 0, point.x - (x + width - 1));
-	const above = Math.max(y - point.y, 0, point.y - (y + height - 1));
-	return Math.hypot(beside, above);
 }

@@ -1,7 +1,8 @@
 import type { Done, Extensions } from "x11";
 import type { Display, Point, Rect, ShellScreen } from "#types/shell.ts";
+import { distance } from "#utils/windows/placement.ts";
 import { EventMask, type XConnection } from "./connection.ts";
-import { distance, overlap, sharedArea } from "./geometry.ts";
+import { overlap, sharedArea } from "./geometry.ts";
 import type { Pointer } from "./pointer.ts";
 
 const SCREEN_CHANGE = 1;

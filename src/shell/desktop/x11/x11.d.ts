@@ -58,7 +58,8 @@ declare module "x11" {
 		| { name: "SelectionNotify"; requestor: number; selection: number; target: number; property: number }
 		| { name: "ShapeNotify"; window: number; kind: number }
 		| { name: "MappingNotify" }
-		| { name: "RRScreenChangeNotify" };
+		| { name: "RRScreenChangeNotify" }
+		| { name: "XIRawMotion" };
 
 	export interface WindowAttributes {
 		backgroundPixel?: number;
@@ -241,6 +242,12 @@ declare module "x11" {
 				done: Done<{ x: number; y: number; width: number; height: number; output: number[] }>,
 			): void;
 			GetOutputPrimary(window: number, done: Done<number>): void;
+		};
+		/** Knows nothing but its own version until it was told ours. */
+		xinput: {
+			XIQueryVersion(major: number, minor: number, done: Done<unknown>): void;
+			/** Replaces what was selected for the device. */
+			XISelectEvents(window: number, events: { deviceId: number; mask: number }): void;
 		};
 	}
 
