@@ -37,7 +37,9 @@ import {
 import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import { LlamaCppInstaller } from "#helpers/reasoning/llamaCppInstaller.ts";
 import { LlamaServerManager } from "#helpers/reasoning/llamaServer.ts";
+import { LlamaVulkanManager } from "#helpers/reasoning/llamaVulkanManager.ts";
 import { LocalReasoningService } from "#helpers/reasoning/localReasoningService.ts";
 import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
 import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
@@ -197,18 +199,17 @@ export const managers = new Recipe()
 		});
 	})
 	.add("whisperCudaManager", () => new WhisperCudaManager())
-	.add("parakeetManager", (_, { shell, running }) =>
-		running.own(new ParakeetManager(shell.app), {
-			stopServer: ["parakeet", (parakeet) => parakeet.stopServer()],
+	.add("parakeetManager", ({ sidecarPidFile: pidFile, ...made }, { shell, running }) => {
+		const getParakeetModels = () => made.localModelCatalog.getParakeetModels();
+		const parakeet = new ParakeetManager({ ...made, app: shell.app, pidFile, getParakeetModels });
+		return running.own(parakeet, {
+			stopServer: ["parakeet", () => parakeet.dispose()],
 			wipe: {
-				"Parakeet stop": (parakeet) => parakeet.stopServer(),
-				"Parakeet models": async (parakeet) => {
-					const { success, error } = await parakeet.deleteAllParakeetModels();
-					if (!success) throw new Error(error);
-				},
+				"Parakeet stop": () => parakeet.stopServer(),
+				"Parakeet models": () => remove(getModelsDirForService("parakeet")),
 			},
-		}),
-	)
+		});
+	})
 	.add("speechSettings", ({ databaseManager }) => new SpeechSettings(databaseManager))
 	.add("speechReadiness", (made, { shell, running }) =>
 		running.own(new ReadinessWatch({ ...made, ...made.broadcasting, app: shell.app }), {
@@ -236,6 +237,12 @@ export const managers = new Recipe()
 		});
 	})
 	.add("localReasoning", (made) => new LocalReasoningService(made))
+	.add(
+		"llamaVulkan",
+		({ downloadRegistry, modelManager: { serverManager } }, { shell }) =>
+			new LlamaVulkanManager({ dataPath: shell.app.dataPath, downloadRegistry, serverManager }),
+	)
+	.add("llamaCppInstaller", (_, { shell }) => new LlamaCppInstaller(shell.app.dataPath))
 
 	.add("googleCalendarManager", ({ databaseManager }, { running }) =>
 		running.own(new GoogleCalendarManager(databaseManager), {

@@ -24,6 +24,7 @@ import { meetingSettingsHandlers } from "#helpers/ipc/meetings/meetingSettingsHa
 import { foldersHandlers } from "#helpers/ipc/notes/foldersHandlers.ts";
 import { noteExportHandlers } from "#helpers/ipc/notes/noteExportHandlers.ts";
 import { notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
+import { llamaBuildsHandlers } from "#helpers/ipc/reasoning/llamaBuildsHandlers.ts";
 import { llamaHandlers, reasoningHandlers } from "#helpers/ipc/reasoning/reasoningHandlers.ts";
 import { enginesHandlers, modelsFolderHandlers } from "#helpers/ipc/speech/enginesHandlers.ts";
 import { speechSettingsHandlers } from "#helpers/ipc/speech/speechSettingsHandlers.ts";
@@ -65,6 +66,7 @@ const HANDLERS = [
 	modelsHandlers,
 	gpuHandlers,
 	llamaHandlers,
+	llamaBuildsHandlers,
 	reasoningHandlers,
 	speechSettingsHandlers,
 	dictationPreviewHandlers,

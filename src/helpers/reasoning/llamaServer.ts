@@ -111,11 +111,12 @@ export class LlamaServerManager {
 		this.callOff.abort(new Error(NOT_RUNNING));
 		await stopped;
 	}
-	/** Once the running answers are there. */
-	stopWhenFree(): Promise<void> {
+	/** Once the running answers are there. Nothing starts before the work is done that needs it stopped. */
+	stopWhenFree(work: () => Promise<void> = async () => {}): Promise<void> {
 		return this._inTurn(undefined, async (cancelled) => {
 			await this._waitUntilFree(cancelled);
 			await this._stopServer();
+			await work();
 		});
 	}
 
