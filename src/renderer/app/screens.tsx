@@ -30,5 +30,4 @@ export const markedScreens: Partial<Record<WindowMarker, ComponentType>> = {
 	"note-picker": lazy(() => import("#renderer/dictation/overlay/DictationNotePickerPopup.tsx")),
 	"chat-popout": LaterWindow,
 	"model-wizard": LaterWindow,
-	widgets: lazy(() => import("#renderer/ui/gallery/WidgetPage.tsx")),
 };

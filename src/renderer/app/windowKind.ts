@@ -10,7 +10,6 @@ const WINDOW_MARKERS = [
 	"note-picker",
 	"chat-popout",
 	"model-wizard",
-	"widgets",
 ] as const;
 export type WindowMarker = (typeof WINDOW_MARKERS)[number];
 

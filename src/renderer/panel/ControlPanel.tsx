@@ -15,6 +15,7 @@ import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
+import { Tooltips } from "#renderer/ui/Tooltip.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
 import { ManualUpdateDialog } from "#renderer/updates/ManualUpdateDialog.tsx";
@@ -31,8 +32,16 @@ import { isViewAdmitted, VIEWS, type ViewConditions } from "./views.ts";
 
 const SettingsDialog = lazy(() => import("#renderer/settings/dialog/SettingsDialog.tsx"));
 
+export default function ControlPanelWindow() {
+	return (
+		<Tooltips>
+			<ControlPanel />
+		</Tooltips>
+	);
+}
+
 /** The main window: title bar, rail, one view at a time, status bar. */
-export default function ControlPanel() {
+function ControlPanel() {
 	const { view, isSettingsOpen, settingsSection } = usePanel((state) => state);
 	const isAdvanced = useSettingsStore((state) => state.advancedMode);
 	const hasCalendar = useSettingsStore((state) => state.gcalAccounts.length > 0);

@@ -4,5 +4,5 @@ const isDark = theme === "auto" ? matchMedia("(prefers-color-scheme: dark)").mat
 document.documentElement.classList.toggle("dark", isDark);
 
 // Floating windows show nothing but their one thing, also before it is drawn.
-const hasGround = /(panel|chat-popout|model-wizard|widgets)=true/.test(location.search);
+const hasGround = /(panel|chat-popout|model-wizard)=true/.test(location.search);
 document.documentElement.classList.toggle("floating", !hasGround);

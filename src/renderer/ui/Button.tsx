@@ -1,10 +1,9 @@
 import "./button.css";
 import "./marks.css";
 import type { LucideIcon } from "lucide-react";
-import type { ComponentPropsWithRef, ReactNode } from "react";
+import type { ComponentPropsWithRef } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
-import { Tooltip } from "./Tooltip.tsx";
 
 type Look = "plain" | "primary" | "danger" | "quiet" | "quiet-danger" | "stop";
 const looks: Record<Look, string> = {
@@ -64,26 +63,14 @@ export function Button(props: ButtonProps) {
 }
 
 export interface IconButtonProps extends Common {
-	/** The button's name, also shown as its tip. */
+	/** The button's name. */
 	label: string;
 	icon: LucideIcon;
-	tipSide?: "top" | "right";
-	hasTip?: boolean;
-	children?: ReactNode;
 }
-export function IconButton(props: IconButtonProps) {
-	const {
-		look = "quiet",
-		size = "sm",
-		label,
-		icon,
-		tipSide,
-		hasTip = true,
-		className,
-		children,
-		...rest
-	} = props;
-	const button = (
+/** Without a tip, for small windows and where the place says enough; else `IconButton`. */
+export function BareIconButton(props: IconButtonProps) {
+	const { look = "quiet", size = "sm", label, icon, className, children, ...rest } = props;
+	return (
 		<button
 			type="button"
 			aria-label={label}
@@ -93,13 +80,6 @@ export function IconButton(props: IconButtonProps) {
 			<Icon of={icon} />
 			{children}
 		</button>
-	);
-	return hasTip ? (
-		<Tooltip content={label} side={tipSide}>
-			{button}
-		</Tooltip>
-	) : (
-		button
 	);
 }
 

@@ -1,29 +1,18 @@
 import "./dialog.css";
-import * as RadixAlert from "@radix-ui/react-alert-dialog";
-import * as RadixDialog from "@radix-ui/react-dialog";
-import type { ReactNode } from "react";
+import { AlertDialog as BaseAlert } from "@base-ui/react/alert-dialog";
+import { Dialog as Base } from "@base-ui/react/dialog";
+import { type ReactNode, type RefObject, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "./Button.tsx";
 import { classes } from "./classes.ts";
 import type { AlertDialogState, ConfirmDialogState } from "./useDialogs.ts";
 
-/** Both hear Escape before the dialog does: an open list, and a hotkey that is being recorded. */
-const HAS_ESCAPE = '[role="dialog"] :is([aria-haspopup="listbox"][aria-expanded="true"], [data-capturing])';
-const inner = {
-	onEscapeKeyDown: (event: KeyboardEvent) => {
-		if (document.querySelector(HAS_ESCAPE)) event.preventDefault();
-	},
-	/** A dialog with pages begins at the open one. */
-	onOpenAutoFocus: (event: Event) => {
-		const page = (event.target as Element).querySelector<HTMLElement>('button[aria-current="page"]');
-		if (!page) return;
-		event.preventDefault();
-		page.focus();
-	},
-	/** A press on a toast is no press beside the dialog. */
-	onInteractOutside: (event: Event) => {
-		if ((event.target as Element).closest(".toasts")) event.preventDefault();
-	},
+/** A hotkey that is being recorded hears Escape before the dialog does. */
+const HAS_ESCAPE = '[role="dialog"] [data-capturing]';
+const isOurs = ({ reason, event }: Base.Root.ChangeEventDetails): boolean => {
+	if (reason === "escape-key") return document.querySelector(HAS_ESCAPE) === null;
+	// A press on a toast is no press beside the dialog.
+	return reason !== "outside-press" || !(event.target as Element).closest(".toasts");
 };
 
 interface DialogProps {
@@ -38,10 +27,10 @@ interface DialogProps {
 }
 export function Dialog({ title, description, children, footer, className, ...frame }: DialogProps) {
 	return (
-		<Modal {...frame} className={classes("dialog scroll", className)} isDescribed={Boolean(description)}>
+		<Modal {...frame} className={classes("dialog scroll", className)}>
 			<header>
-				<RadixDialog.Title>{title}</RadixDialog.Title>
-				{description && <RadixDialog.Description>{description}</RadixDialog.Description>}
+				<Base.Title>{title}</Base.Title>
+				{description && <Base.Description>{description}</Base.Description>}
 			</header>
 			{children}
 			{footer && <footer>{footer}</footer>}
@@ -56,49 +45,54 @@ type FrameDialogProps = Pick<DialogProps, "isOpen" | "onClose" | "children" | "c
 export function FrameDialog({ title, children, ...frame }: FrameDialogProps) {
 	return (
 		<Modal {...frame}>
-			<RadixDialog.Title className="visually-hidden">{title}</RadixDialog.Title>
+			<Base.Title className="visually-hidden">{title}</Base.Title>
 			{children}
 		</Modal>
 	);
 }
 
-type ModalProps = Pick<DialogProps, "isOpen" | "onClose" | "children" | "className"> & {
-	isDescribed?: boolean;
-};
-function Modal({ isOpen, onClose, className, isDescribed, children }: ModalProps) {
+type ModalProps = Pick<DialogProps, "isOpen" | "onClose" | "children" | "className">;
+function Modal({ isOpen, onClose, className, children }: ModalProps) {
+	const box = useRef<HTMLDivElement>(null);
 	return (
-		<RadixDialog.Root open={isOpen} onOpenChange={(open) => !open && onClose()}>
-			<RadixDialog.Portal>
-				<RadixDialog.Overlay className="scrim" />
-				<RadixDialog.Content
-					{...inner}
+		<Base.Root
+			open={isOpen}
+			onOpenChange={(_open, details) => (isOurs(details) ? onClose() : details.cancel())}
+		>
+			<Base.Portal>
+				<Base.Backdrop className="scrim" />
+				<Base.Popup
+					ref={box}
 					className={classes("layer-dialog", className)}
-					{...(isDescribed ? {} : { "aria-describedby": undefined })}
+					// A dialog with pages begins at the open one.
+					initialFocus={() => box.current?.querySelector<HTMLElement>('button[aria-current="page"]') ?? true}
 				>
 					{children}
-				</RadixDialog.Content>
-			</RadixDialog.Portal>
-		</RadixDialog.Root>
+				</Base.Popup>
+			</Base.Portal>
+		</Base.Root>
 	);
 }
 
 interface Closable {
 	onClose: () => void;
 }
-/** A question that must be answered; a press outside doesn't close it. */
+/** A question that must be answered; a press outside doesn't close it. Enter never destroys anything unasked. */
 export function ConfirmDialog(props: ConfirmDialogState & Closable) {
 	const { t } = useTranslation();
-	const { open, title, description, onConfirm, onClose, variant, confirmText, cancelText } = props;
+	const { onConfirm, onClose, variant, confirmText, cancelText, ...question } = props;
+	const answer = useRef<HTMLButtonElement>(null);
+	const isDestructive = variant === "destructive";
 	return (
-		<Alert open={open} title={title} description={description} onClose={onClose}>
-			<RadixAlert.Cancel asChild>
-				<Button>{cancelText ?? t("common.cancel")}</Button>
-			</RadixAlert.Cancel>
-			<RadixAlert.Action asChild>
-				<Button look={variant === "destructive" ? "danger" : "primary"} onClick={onConfirm}>
-					{confirmText ?? t(variant === "destructive" ? "common.delete" : "common.done")}
-				</Button>
-			</RadixAlert.Action>
+		<Alert {...question} onClose={onClose} first={isDestructive ? undefined : answer}>
+			<BaseAlert.Close render={<Button />}>{cancelText ?? t("common.cancel")}</BaseAlert.Close>
+			<BaseAlert.Close
+				ref={answer}
+				render={<Button look={isDestructive ? "danger" : "primary"} />}
+				onClick={onConfirm}
+			>
+				{confirmText ?? t(isDestructive ? "common.delete" : "common.done")}
+			</BaseAlert.Close>
 		</Alert>
 	);
 }
@@ -107,30 +101,29 @@ export function ConfirmDialog(props: ConfirmDialogState & Closable) {
 export function AlertDialog(props: AlertDialogState & Closable) {
 	return (
 		<Alert {...props}>
-			<RadixAlert.Action asChild>
-				<Button look="primary">OK</Button>
-			</RadixAlert.Action>
+			<BaseAlert.Close render={<Button look="primary" />}>OK</BaseAlert.Close>
 		</Alert>
 	);
 }
 
-function Alert(props: AlertDialogState & Closable & { children: ReactNode }) {
-	const { open, title, description, onClose, children } = props;
+interface AlertProps extends AlertDialogState, Closable {
+	/** Gets the focus; else the first button does. */
+	first?: RefObject<HTMLElement | null>;
+	children: ReactNode;
+}
+function Alert({ open, title, description, onClose, first, children }: AlertProps) {
 	return (
-		<RadixAlert.Root open={open} onOpenChange={(isOpen) => !isOpen && onClose()}>
-			<RadixAlert.Portal>
-				<RadixAlert.Overlay className="scrim" />
-				<RadixAlert.Content
-					className="dialog scroll layer-dialog"
-					{...(description ? {} : { "aria-describedby": undefined })}
-				>
+		<BaseAlert.Root open={open} onOpenChange={onClose}>
+			<BaseAlert.Portal>
+				<BaseAlert.Backdrop className="scrim" />
+				<BaseAlert.Popup className="dialog scroll layer-dialog" initialFocus={first}>
 					<header>
-						<RadixAlert.Title>{title}</RadixAlert.Title>
-						{description && <RadixAlert.Description>{description}</RadixAlert.Description>}
+						<BaseAlert.Title>{title}</BaseAlert.Title>
+						{description && <BaseAlert.Description>{description}</BaseAlert.Description>}
 					</header>
 					<footer>{children}</footer>
-				</RadixAlert.Content>
-			</RadixAlert.Portal>
-		</RadixAlert.Root>
+				</BaseAlert.Popup>
+			</BaseAlert.Portal>
+		</BaseAlert.Root>
 	);
 }

@@ -1,113 +1,95 @@
 import "./menu.css";
-import { Check, ChevronRight, type LucideIcon } from "lucide-react";
-import { createContext, type KeyboardEvent, type ReactNode, useContext, useState } from "react";
+import { ContextMenu as BaseContextMenu } from "@base-ui/react/context-menu";
+import { Menu as Base } from "@base-ui/react/menu";
+import { ChevronRight, type LucideIcon } from "lucide-react";
+import type { ReactNode } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
-import { Popover, type PopoverProps } from "./Popover.tsx";
+import { EntryLine, type EntryProps } from "./MenuEntry.tsx";
+import type { PopoverProps } from "./Popover.tsx";
 
-const CloseMenu = createContext<() => void>(() => {});
-
-/** Arrow keys walk through the entries of this menu; a search field in it keeps its letters. */
-const walk = (event: KeyboardEvent<HTMLElement>) => {
-	const entries = [...event.currentTarget.querySelectorAll<HTMLElement>(".menu-item:not(:disabled)")];
-	const index = entries.indexOf(document.activeElement as HTMLElement);
-	const isTyping = event.target instanceof HTMLInputElement;
-	const next = {
-		ArrowDown: entries[(index + 1) % entries.length],
-		ArrowUp: entries[(index <= 0 ? entries.length : index) - 1],
-		Home: isTyping ? undefined : entries[0],
-		End: isTyping ? undefined : entries.at(-1),
-	}[event.key];
-	if (!next) return;
-	event.preventDefault();
-	event.stopPropagation();
-	next.focus();
-};
-
-export function Menu({ children, ...props }: Omit<PopoverProps, "children"> & { children: ReactNode }) {
+interface MenuProps extends Omit<PopoverProps, "children"> {
+	/** Entries, headings and lines. What people type into belongs in a `Popover`. */
+	children: ReactNode;
+}
+export function Menu({ trigger, isOpen, onOpenChange, ...list }: MenuProps) {
 	return (
-		<Popover {...props} role="menu" onKeyDown={walk}>
-			{(close) => <CloseMenu value={close}>{children}</CloseMenu>}
-		</Popover>
+		<Base.Root open={isOpen} onOpenChange={onOpenChange} modal={false}>
+			<Base.Trigger render={trigger} />
+			<MenuList {...list} />
+		</Base.Root>
 	);
 }
 
-interface MenuItemProps {
-	children: ReactNode;
-	onSelect: () => void;
-	icon?: LucideIcon;
-	/** A key, a size or a state at the end of the line. */
-	end?: ReactNode;
-	/** Given, the entry is one of several choices, and the chosen one carries a check mark. */
-	isChecked?: boolean;
-	isDisabled?: boolean;
-	isDanger?: boolean;
-	staysOpen?: boolean;
-}
-export function MenuItem(props: MenuItemProps) {
-	const close = useContext(CloseMenu);
-	const { children, onSelect, icon, end, isChecked, isDisabled, isDanger, staysOpen } = props;
+type MenuListProps = Omit<MenuProps, "trigger" | "isOpen" | "onOpenChange">;
+function MenuList({ label, side, align = "start", gap = 4, edge = 8, className, children }: MenuListProps) {
 	return (
-		<button
-			type="button"
+		<Base.Portal>
+			<Base.Positioner
+				side={side}
+				align={align}
+				sideOffset={gap}
+				collisionPadding={edge}
+				className="z-(--z-menu)"
+			>
+				<Base.Popup aria-label={label} className={classes("menu scroll layer menu-scroll", className)}>
+					{children}
+				</Base.Popup>
+			</Base.Positioner>
+		</Base.Portal>
+	);
+}
+
+interface ContextMenuProps {
+	label: string;
+	entries: ReactNode;
+	/** The place that is pressed with the right button, or with the menu key while it has the focus. */
+	children: ReactNode;
+	className?: string;
+}
+export function ContextMenu({ label, entries, children, className }: ContextMenuProps) {
+	return (
+		<BaseContextMenu.Root>
+			<BaseContextMenu.Trigger className={className}>{children}</BaseContextMenu.Trigger>
+			<MenuList label={label} gap={0}>
+				{entries}
+			</MenuList>
+		</BaseContextMenu.Root>
+	);
+}
+
+export function MenuItem({ staysOpen = false, ...entry }: EntryProps & { staysOpen?: boolean }) {
+	const { onSelect, isChecked, isDisabled, isDanger } = entry;
+	return (
+		<Base.Item
 			role={isChecked === undefined ? "menuitem" : "menuitemradio"}
 			aria-checked={isChecked}
 			disabled={isDisabled}
+			closeOnClick={!staysOpen}
 			className={classes("menu-item", isDanger && "danger")}
-			onClick={() => {
-				if (!staysOpen) close();
-				onSelect();
-			}}
+			onClick={onSelect}
 		>
-			{icon && <Icon of={icon} />}
-			<span className="truncate">{children}</span>
-			{(end || isChecked) && <span className="end">{isChecked ? <Icon of={Check} size="sm" /> : end}</span>}
-		</button>
+			<EntryLine {...entry} />
+		</Base.Item>
 	);
 }
 
-/** Opens beside its entry, by click, by the pointer resting on it or by the right arrow. */
-export function SubMenu({
-	label,
-	icon,
-	children,
-}: {
+interface SubMenuProps {
 	label: string;
 	icon?: LucideIcon;
 	children: ReactNode;
-}) {
-	const closeAll = useContext(CloseMenu);
-	const [isOpen, setIsOpen] = useState(false);
+}
+/** Opens beside its entry, by click, by the pointer resting on it or by the right arrow. */
+export function SubMenu({ label, icon, children }: SubMenuProps) {
 	return (
-		<Popover
-			label={label}
-			role="menu"
-			side="right"
-			isOpen={isOpen}
-			onOpenChange={setIsOpen}
-			onKeyDown={(event) => {
-				if (event.key === "ArrowLeft" && !(event.target instanceof HTMLInputElement)) setIsOpen(false);
-				else walk(event as KeyboardEvent<HTMLElement>);
-				event.stopPropagation(); // the menu around it would walk too
-			}}
-			trigger={
-				<button
-					type="button"
-					role="menuitem"
-					className="menu-item"
-					onPointerEnter={() => setIsOpen(true)}
-					onKeyDown={(event) => event.key === "ArrowRight" && setIsOpen(true)}
-				>
-					{icon && <Icon of={icon} />}
-					<span className="truncate">{label}</span>
-					<span className="end">
-						<Icon of={ChevronRight} size="sm" />
-					</span>
-				</button>
-			}
-		>
-			<CloseMenu value={closeAll}>{children}</CloseMenu>
-		</Popover>
+		<Base.SubmenuRoot>
+			<Base.SubmenuTrigger className="menu-item">
+				<EntryLine icon={icon} end={<Icon of={ChevronRight} size="sm" />}>
+					{label}
+				</EntryLine>
+			</Base.SubmenuTrigger>
+			<MenuList label={label}>{children}</MenuList>
+		</Base.SubmenuRoot>
 	);
 }
 

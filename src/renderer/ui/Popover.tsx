@@ -1,6 +1,6 @@
 import "./menu.css";
-import * as RadixPopover from "@radix-ui/react-popover";
-import { type ReactElement, type ReactNode, useState } from "react";
+import { Popover as Base } from "@base-ui/react/popover";
+import { type ReactElement, type ReactNode, useRef, useState } from "react";
 import { classes } from "./classes.ts";
 
 export interface PopoverProps {
@@ -19,35 +19,35 @@ export interface PopoverProps {
 	children: ReactNode | ((close: () => void) => ReactNode);
 }
 /** A floating panel beside its button. A press outside or Escape closes it. */
-export function Popover(
-	props: PopoverProps & { role?: "dialog" | "menu"; onKeyDown?: React.KeyboardEventHandler },
-) {
+export function Popover(props: PopoverProps) {
+	const { trigger, label, side, align = "start", gap = 4, edge = 8, className, children } = props;
+	const panel = useRef<HTMLDivElement>(null);
 	const [isOpenHere, setIsOpenHere] = useState(false);
-	const isOpen = props.isOpen ?? isOpenHere;
 	const setIsOpen = (next: boolean) => {
 		setIsOpenHere(next);
 		props.onOpenChange?.(next);
 	};
-	const { children } = props;
 	return (
-		<RadixPopover.Root open={isOpen} onOpenChange={setIsOpen}>
-			<RadixPopover.Trigger asChild aria-haspopup={props.role ?? "dialog"}>
-				{props.trigger}
-			</RadixPopover.Trigger>
-			<RadixPopover.Portal>
-				<RadixPopover.Content
-					role={props.role}
-					aria-label={props.label}
-					side={props.side ?? "bottom"}
-					align={props.align ?? "start"}
-					sideOffset={props.gap ?? 4}
-					collisionPadding={props.edge ?? 8}
-					className={classes("menu scroll layer menu-scroll", props.className)}
-					onKeyDown={props.onKeyDown}
+		<Base.Root open={props.isOpen ?? isOpenHere} onOpenChange={setIsOpen}>
+			<Base.Trigger render={trigger} />
+			<Base.Portal>
+				<Base.Positioner
+					side={side}
+					align={align}
+					sideOffset={gap}
+					collisionPadding={edge}
+					className="z-(--z-menu)"
 				>
-					{typeof children === "function" ? children(() => setIsOpen(false)) : children}
-				</RadixPopover.Content>
-			</RadixPopover.Portal>
-		</RadixPopover.Root>
+					<Base.Popup
+						ref={panel}
+						initialFocus={panel} // its first button may be one that clears everything
+						aria-label={label}
+						className={classes("menu scroll layer menu-scroll", className)}
+					>
+						{typeof children === "function" ? children(() => setIsOpen(false)) : children}
+					</Base.Popup>
+				</Base.Positioner>
+			</Base.Portal>
+		</Base.Root>
 	);
 }

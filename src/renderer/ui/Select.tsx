@@ -1,11 +1,12 @@
 import "./menu.css";
 import "./select.css";
-import { Check, ChevronDown } from "lucide-react";
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
-import { createPortal } from "react-dom";
+import { Combobox } from "@base-ui/react/combobox";
+import { Select as Base } from "@base-ui/react/select";
+import { Check, ChevronDown, Search } from "lucide-react";
+import type { KeyboardEvent } from "react";
 import { useTranslation } from "react-i18next";
 import { classes } from "./classes.ts";
-import { SearchField } from "./Field.tsx";
+import { Input } from "./Field.tsx";
 import { Icon } from "./Icon.tsx";
 
 export interface SelectOption {
@@ -25,164 +26,125 @@ export interface SelectProps {
 	className?: string;
 }
 const SEARCH_THRESHOLD = 12;
-const GAP = 4;
-
-interface Place {
-	container: Element;
-	top: number;
-	left: number;
-	width: number;
-}
+const place = { sideOffset: 4, collisionPadding: 8, className: "z-(--z-menu)" };
 
 /** A button that opens a list as wide as itself. Long lists can be searched. */
-export function Select({ value, onChange, options, label, unknownFlag, className }: SelectProps) {
-	const { t } = useTranslation();
-	const id = useId();
-	const outer = useRef<HTMLDivElement>(null);
-	const list = useRef<HTMLDivElement>(null);
-	const search = useRef<HTMLInputElement>(null);
-	const [place, setPlace] = useState<Place | null>(null);
-	const [query, setQuery] = useState("");
-	const [highlight, setHighlight] = useState(0);
-
-	const hasSearch = options.length > SEARCH_THRESHOLD;
-	const wanted = query.toLowerCase();
-	const rows = hasSearch
-		? options.filter((option) => `${option.label}\n${option.value}`.toLowerCase().includes(wanted))
-		: options;
-	const chosen = options.find((option) => option.value === value);
-
-	const open = () => {
-		const trigger = outer.current;
-		if (!trigger) return;
-		const { bottom, left, width } = trigger.getBoundingClientRect();
-		// Inside a modal dialog only the dialog's own content takes the pointer and the focus.
-		const container = trigger.closest('[role="dialog"]') ?? document.body;
-		setPlace({ container, top: bottom + GAP, left, width });
-		requestAnimationFrame(() => search.current?.focus());
-	};
-	const find = (text: string) => {
-		setQuery(text);
-		setHighlight(0);
-	};
-	const close = () => {
-		setPlace(null);
-		find("");
-	};
-	const choose = (option: SelectOption | undefined) => {
-		if (!option) return;
-		onChange(option.value);
-		close();
-		outer.current?.querySelector("button")?.focus();
-	};
-
-	useEffect(() => {
-		const press = ({ target }: MouseEvent) => {
-			if (outer.current?.contains(target as Node) || list.current?.contains(target as Node)) return;
-			setPlace(null);
-			setQuery("");
-		};
-		document.addEventListener("mousedown", press);
-		return () => document.removeEventListener("mousedown", press);
-	}, []);
-
-	useEffect(() => {
-		if (place)
-			list.current?.querySelectorAll('[role="option"]')[highlight]?.scrollIntoView?.({ block: "nearest" });
-	}, [place, highlight]);
-
-	const onKeyDown = (event: KeyboardEvent) => {
-		const actions: Record<string, () => void> = place
-			? {
-					ArrowDown: () => setHighlight(highlight + 1 < rows.length ? highlight + 1 : 0),
-					ArrowUp: () => setHighlight(highlight > 0 ? highlight - 1 : Math.max(0, rows.length - 1)),
-					Enter: () => choose(rows[highlight]),
-					Escape: close,
-				}
-			: { Enter: open, " ": open, ArrowDown: open };
-		const act = actions[event.key];
-		if (!act) return;
-		event.preventDefault();
-		event.stopPropagation(); // Escape closes the list, not the dialog around it
-		act();
-	};
-
-	const combobox = {
-		role: "combobox",
-		"aria-expanded": place !== null,
-		"aria-controls": place ? id : undefined,
-		// The focus stays where people type; this is how a screen reader hears of the highlighted row.
-		"aria-activedescendant": place && rows[highlight] ? `${id}-${highlight}` : undefined,
-	} as const;
+export function Select({ className, ...props }: SelectProps) {
+	const hasSearch = props.options.length > SEARCH_THRESHOLD;
 	return (
-		<div ref={outer} className={classes("relative min-w-0", className)}>
-			<button
-				type="button"
-				{...combobox}
-				className="input select w-full"
-				aria-haspopup="listbox"
-				aria-label={label}
-				onClick={() => (place ? setPlace(null) : open())}
-				onKeyDown={onKeyDown}
-			>
-				{(chosen?.flag ?? (chosen ? null : unknownFlag)) && (
-					<span aria-hidden="true">{chosen ? chosen.flag : unknownFlag}</span>
-				)}
-				<span className="truncate">{chosen?.label ?? value}</span>
-				<Icon of={ChevronDown} size="sm" />
-			</button>
-			{place &&
-				createPortal(
-					<div
-						ref={list}
-						className="menu layer fixed flex max-w-none min-w-0 flex-col"
-						style={{
-							top: place.top,
-							left: place.left,
-							width: place.width,
-							maxHeight: `max(8rem, min(19rem, calc(100vh - ${place.top + 8}px)))`,
-						}}
-					>
-						{hasSearch && (
-							<SearchField
-								{...combobox}
-								ref={search}
-								value={query}
-								onChange={find}
-								onKeyDown={onKeyDown}
-								placeholder={t("languageSelector.searchPlaceholder")}
-								className="mb-1 shrink-0"
-							/>
-						)}
-						{rows.length === 0 ? (
-							<p className="menu-label">{t("languageSelector.noLanguagesFound")}</p>
-						) : (
-							<div id={id} role="listbox" aria-label={label} className="scroll min-h-0">
-								{rows.map((option, index) => (
-									<button
-										key={option.value}
-										id={`${id}-${index}`}
-										type="button"
-										role="option"
-										tabIndex={-1}
-										aria-selected={option.value === value}
-										className={classes("menu-item", index === highlight && "is-hover")}
-										onClick={() => choose(option)}
-									>
-										{option.flag && <span aria-hidden="true">{option.flag}</span>}
-										<span className="truncate">{option.label}</span>
-										{option.value === value && (
-											<span className="end">
-												<Icon of={Check} size="sm" />
-											</span>
-										)}
-									</button>
-								))}
-							</div>
-						)}
-					</div>,
-					place.container,
-				)}
+		<div className={classes("relative min-w-0", className)}>
+			{hasSearch ? <SearchedList {...props} /> : <ShortList {...props} />}
 		</div>
+	);
+}
+
+type ListProps = Omit<SelectProps, "className">;
+const chosenOf = ({ options, value }: ListProps) => options.find((option) => option.value === value);
+
+function ShortList(props: ListProps) {
+	const { value, onChange, options, label } = props;
+	return (
+		<Base.Root
+			value={value}
+			onValueChange={(next) => next !== null && onChange(next)}
+			items={options}
+			modal={false}
+		>
+			<Base.Trigger className="input select w-full" aria-label={label}>
+				<Chosen {...props} />
+			</Base.Trigger>
+			<Base.Portal>
+				<Base.Positioner {...place} alignItemWithTrigger={false}>
+					<Base.Popup className="menu scroll layer select-list" aria-label={label} onKeyDown={walkRound}>
+						{options.map((option) => (
+							<Base.Item key={option.value} value={option.value} label={option.label} className="menu-item">
+								<Row option={option} isChosen={option.value === value} />
+							</Base.Item>
+						))}
+					</Base.Popup>
+				</Base.Positioner>
+			</Base.Portal>
+		</Base.Root>
+	);
+}
+
+/** The library stops at both ends of a list; ours goes on at the other one. */
+function walkRound(event: KeyboardEvent<HTMLElement> & { preventBaseUIHandler(): void }): void {
+	const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="option"]')];
+	const next = { ArrowDown: [rows.at(-1), rows[0]], ArrowUp: [rows[0], rows.at(-1)] }[event.key];
+	if (!next || document.activeElement !== next[0]) return;
+	event.preventDefault();
+	event.preventBaseUIHandler();
+	next[1]?.focus();
+}
+
+function SearchedList(props: ListProps) {
+	const { value, onChange, options, label } = props;
+	const { t } = useTranslation();
+	return (
+		<Combobox.Root
+			value={chosenOf(props) ?? null}
+			onValueChange={(next) => next && onChange(next.value)}
+			items={options}
+			isItemEqualToValue={(one, other) => one.value === other.value}
+			filter={(option, query) =>
+				`${option.label}\n${option.value}`.toLowerCase().includes(query.toLowerCase())
+			}
+			autoHighlight
+		>
+			<Combobox.Trigger className="input select w-full" aria-label={label}>
+				<Chosen {...props} />
+			</Combobox.Trigger>
+			<Combobox.Portal>
+				<Combobox.Positioner {...place}>
+					<Combobox.Popup className="menu layer select-list flex flex-col" aria-label={label}>
+						<Combobox.Input
+							placeholder={t("languageSelector.searchPlaceholder")}
+							aria-label={t("languageSelector.searchPlaceholder")}
+							render={
+								<Input size="sm" className="search mb-1 shrink-0" before={<Icon of={Search} size="sm" />} />
+							}
+						/>
+						<Combobox.Empty className="menu-label empty:hidden">
+							{t("languageSelector.noLanguagesFound")}
+						</Combobox.Empty>
+						<Combobox.List className="scroll min-h-0">
+							{(option: SelectOption) => (
+								<Combobox.Item key={option.value} value={option} className="menu-item">
+									<Row option={option} isChosen={option.value === value} />
+								</Combobox.Item>
+							)}
+						</Combobox.List>
+					</Combobox.Popup>
+				</Combobox.Positioner>
+			</Combobox.Portal>
+		</Combobox.Root>
+	);
+}
+
+/** What the button shows; a value that isn't offered as it is. */
+function Chosen(props: ListProps & { unknownFlag?: string }) {
+	const chosen = chosenOf(props);
+	const flag = chosen ? chosen.flag : props.unknownFlag;
+	return (
+		<>
+			{flag && <span aria-hidden="true">{flag}</span>}
+			<span className="truncate">{chosen?.label ?? props.value}</span>
+			<Icon of={ChevronDown} size="sm" />
+		</>
+	);
+}
+
+function Row({ option, isChosen }: { option: SelectOption; isChosen: boolean }) {
+	return (
+		<>
+			{option.flag && <span aria-hidden="true">{option.flag}</span>}
+			<span className="truncate">{option.label}</span>
+			{isChosen && (
+				<span className="end">
+					<Icon of={Check} size="sm" />
+				</span>
+			)}
+		</>
 	);
 }

@@ -1,9 +1,10 @@
 import { Check, ChevronRight, Copy } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
-import { Button, IconButton } from "#renderer/ui/Button.tsx";
+import { Button } from "#renderer/ui/Button.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import type { ManualUpdatePlan } from "#types/updates.ts";
 import { settle } from "#utils/lib/settle.ts";

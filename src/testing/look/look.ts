@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Start } from "#main/start.ts";
+import { buildGallery } from "#testing/gallery/buildGallery.ts";
 import { speak } from "#testing/standInWhisper.ts";
 import { startApp, type TestApp } from "#testing/testApp.ts";
 import { startDesktop, until } from "#testing/testDesktop.ts";
@@ -41,8 +42,9 @@ export async function look(names: string[], say: (line: string) => void): Promis
 }
 
 async function photograph(app: TestApp, scene: Scene, noteId: number): Promise<boolean> {
-	const { name, query, open = openPage, size, resized, shows = null, isFrozen = false } = scene;
-	if (size) await app.main(openPage, query, size);
+	const { name, query, open, size, resized, shows = null, isFrozen = false } = scene;
+	const page = scene.isGallery ? await buildGallery() : "";
+	if (size) await app.main(openPage, page, query, size);
 	else await app.main(open as NonNullable<Scene["open"]>, noteId);
 	const inPage = <T>(script: string) => app.main(runInPage, query, script) as Promise<T>;
 	const wait = `(${waitForContent.toString()})(${JSON.stringify(shows)}, ${isFrozen})`;
@@ -61,10 +63,10 @@ async function photograph(app: TestApp, scene: Scene, noteId: number): Promise<b
 
 // ---- inside the application: only arguments are known
 
-async function openPage({ shell }: Start, query: string, size: Size): Promise<void> {
+async function openPage({ shell }: Start, page: string, query: string, size: Size): Promise<void> {
 	const window = shell.windows.create(size);
 	window.show();
-	await window.page.loadApp(Object.fromEntries(new URLSearchParams(query)));
+	await window.page.load(`https://app.invalid/${page}?${query}`);
 }
 
 function resize({ shell }: Start, query: string, size: Size): void {

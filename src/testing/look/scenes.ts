@@ -9,6 +9,8 @@ export interface Scene {
 	query: string;
 	/** Runs inside the application, where only its arguments are known. `noteId` has most in it. */
 	open?: (start: Start, noteId: number) => unknown;
+	/** Shows the parts that screens are built of, which is a page of its own. */
+	isGallery?: boolean;
 	/** Of a page that no window of the application shows in this way. */
 	size?: Size;
 	/** Else the window is as large as it opens. */
@@ -114,5 +116,5 @@ export const SCENES: Scene[] = [
 		query: "update-notification=true",
 		open: ({ made }) => made.windowManager.showUpdateNotification({ version: "1.1.0", forceUpdate: true }),
 	},
-	{ name: "widgets", query: "widgets=true", size: { width: 1400, height: 1000 } },
+	{ name: "widgets", query: "widgets=true", isGallery: true, size: { width: 1400, height: 1000 } },
 ];

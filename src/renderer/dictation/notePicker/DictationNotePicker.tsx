@@ -5,7 +5,7 @@ import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
-import { Button, IconButton, LinkButton } from "#renderer/ui/Button.tsx";
+import { BareIconButton, Button, LinkButton } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Input, SearchField } from "#renderer/ui/Field.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -55,10 +55,9 @@ export function DictationNotePicker(props: DictationNotePickerProps) {
 				<div className="chosen">
 					<Icon of={StickyNote} />
 					<span className="truncate">{titleOf(chosen)}</span>
-					<IconButton
+					<BareIconButton
 						icon={X}
 						label={t("dictationNotePicker.clearSelection")}
-						hasTip={false}
 						onClick={() => onSelectNote(null)}
 					/>
 				</div>

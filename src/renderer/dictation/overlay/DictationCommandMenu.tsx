@@ -5,7 +5,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNotePicker.tsx";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
-import { MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
+import { MenuEntry } from "#renderer/ui/MenuEntry.tsx";
 
 const MAX_HEIGHT_PX = 420;
 const ROOM_FOR_MIC_PX = 48;
@@ -39,39 +39,39 @@ export function DictationCommandMenu(props: DictationCommandMenuProps) {
 	return (
 		<div
 			className="menu overlay-menu"
-			role="menu"
+			role="dialog"
 			aria-label={t("app.commandMenu.menu")}
 			style={limitHeight()}
 		>
-			<MenuItem icon={isBusy ? Square : Mic} onSelect={thenClose(onToggleListening)}>
+			<MenuEntry icon={isBusy ? Square : Mic} onSelect={thenClose(onToggleListening)}>
 				{t(isBusy ? "app.commandMenu.stopListening" : "app.commandMenu.startListening")}
-			</MenuItem>
+			</MenuEntry>
 			{isNote && (
-				<MenuItem
+				<MenuEntry
 					icon={StickyNote}
 					end={hasTarget && isPinned && <Icon of={Pin} size="sm" />}
 					onSelect={focusSearch}
 				>
 					{hasTarget ? noteTitle || t("dictationNotePicker.untitled") : t("app.commandMenu.selectNote")}
-				</MenuItem>
+				</MenuEntry>
 			)}
 			{hasTarget && (
-				<MenuItem
+				<MenuEntry
 					icon={isPinned ? PinOff : Pin}
 					onSelect={() => settings.setDictationTargetPinned(!isPinned)}
 				>
 					{t(isPinned ? "statusBar.unpinDestination" : "statusBar.pinDestination")}
-				</MenuItem>
+				</MenuEntry>
 			)}
-			<MenuItem icon={EyeOff} onSelect={thenClose(() => bridge.hideWindow())}>
+			<MenuEntry icon={EyeOff} onSelect={thenClose(() => bridge.hideWindow())}>
 				{t("app.commandMenu.hideForNow")}
-			</MenuItem>
-			<MenuItem icon={Settings} onSelect={thenClose(() => bridge.openControlPanel())}>
+			</MenuEntry>
+			<MenuEntry icon={Settings} onSelect={thenClose(() => bridge.openControlPanel())}>
 				{t("app.commandMenu.openSettings")}
-			</MenuItem>
+			</MenuEntry>
 			{isNote && (
 				<>
-					<MenuLine />
+					<hr />
 					{!hasTarget && <p className="menu-label">{t("app.overlay.chooseNote")}</p>}
 					<DictationNotePicker isCompact autoFocusSearch selectedNoteId={target} onSelectNote={choose} />
 				</>

@@ -7,7 +7,7 @@ import { shouldUseSpeakerDictation } from "#renderer/dictation/capture/speakerDi
 import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNotePicker.tsx";
 import { tell } from "#renderer/dictation/tell.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
-import { IconButton } from "#renderer/ui/Button.tsx";
+import { BareIconButton } from "#renderer/ui/Button.tsx";
 
 const hide = () => tell("The note picker stays", bridge.hideDictationNotePicker());
 
@@ -31,7 +31,7 @@ export default function DictationNotePickerPopup() {
 			<section className="menu note-picker-window">
 				<header>
 					<span className="truncate">{t("dictationNotePicker.popupTitle")}</span>
-					<IconButton icon={X} label={t("common.close")} hasTip={false} onClick={hide} />
+					<BareIconButton icon={X} label={t("common.close")} onClick={hide} />
 				</header>
 				<DictationNotePicker
 					key={openings} // with the notes of this moment, and an empty search

@@ -4,7 +4,7 @@ import { type CSSProperties, useEffect, useLayoutEffect, useReducer, useRef, use
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { tell } from "#renderer/dictation/tell.ts";
-import { Button, IconButton } from "#renderer/ui/Button.tsx";
+import { BareIconButton, Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { settle } from "#utils/lib/settle.ts";
 import { SwayingBars } from "./indicators.tsx";
@@ -108,10 +108,9 @@ export function PreviewCard({ state, onCopied }: { state: PreviewState; onCopied
 				<PhaseMark phase={phase} isLoud={liveText !== ""} />
 				{/* A new phase brings a new text, which nobody has copied yet. */}
 				{text && <CopyButton key={phase} text={text.trim()} onCopied={onCopied} />}
-				<IconButton
+				<BareIconButton
 					icon={X}
 					label={t("common.close")}
-					hasTip={false}
 					onClick={() => tell("The preview stays", bridge.dismissDictationPreview())}
 				/>
 			</header>

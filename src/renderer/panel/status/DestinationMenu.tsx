@@ -6,7 +6,8 @@ import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
 import { useNotes } from "#renderer/notes/notesStore.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
-import { Menu, MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
+import { MenuEntry } from "#renderer/ui/MenuEntry.tsx";
+import { Popover } from "#renderer/ui/Popover.tsx";
 
 /** Where the next dictation goes. */
 export function DestinationMenu() {
@@ -26,12 +27,16 @@ export function DestinationMenu() {
 		setIsOpen(next);
 		if (!next) setIsPicking(false);
 	};
+	const choose = (destination: "note" | "paste") => {
+		getSettings().setDictationDestination(destination);
+		toggle(false);
+	};
 
 	const label = isNote ? t("statusBar.destinationNote", { note }) : t("statusBar.destinationClipboard");
 	const isHeld = isNote && isPinned && targetId !== null;
 	const following = t(isHeld ? "statusBar.destinationPinned" : "statusBar.destinationFollowing");
 	return (
-		<Menu
+		<Popover
 			label={t("statusBar.destinationTitle")}
 			side="top"
 			className={isPicking ? "w-72" : undefined}
@@ -44,35 +49,26 @@ export function DestinationMenu() {
 				</button>
 			}
 		>
-			<MenuItem
-				icon={StickyNote}
-				isChecked={isNote}
-				onSelect={() => getSettings().setDictationDestination("note")}
-			>
+			<MenuEntry icon={StickyNote} isChecked={isNote} onSelect={() => choose("note")}>
 				{t("statusBar.chooseNote")}
-			</MenuItem>
-			<MenuItem
-				icon={Clipboard}
-				isChecked={!isNote}
-				onSelect={() => getSettings().setDictationDestination("paste")}
-			>
+			</MenuEntry>
+			<MenuEntry icon={Clipboard} isChecked={!isNote} onSelect={() => choose("paste")}>
 				{t("statusBar.choosePaste")}
-			</MenuItem>
+			</MenuEntry>
 			{isNote && (
 				<>
-					<MenuLine />
-					<MenuItem icon={Search} staysOpen onSelect={() => setIsPicking(!isPicking)}>
+					<hr />
+					<MenuEntry icon={Search} onSelect={() => setIsPicking(!isPicking)}>
 						{t("statusBar.pickNote")}
-					</MenuItem>
-					<MenuItem
+					</MenuEntry>
+					<MenuEntry
 						icon={isPinned ? PinOff : Pin}
-						staysOpen
 						isDisabled={targetId === null}
 						onSelect={() => getSettings().setDictationTargetPinned(!isPinned)}
 					>
 						{t(isPinned ? "statusBar.unpinDestination" : "statusBar.pinDestination")}
-					</MenuItem>
-					{isPicking && <MenuLine />}
+					</MenuEntry>
+					{isPicking && <hr />}
 					{isPicking && (
 						<DictationNotePicker
 							isCompact
@@ -86,6 +82,6 @@ export function DestinationMenu() {
 					)}
 				</>
 			)}
-		</Menu>
+		</Popover>
 	);
 }

@@ -7,7 +7,7 @@ import {
 	markAllRead,
 	useNotifications,
 } from "#renderer/notices/notificationStore.ts";
-import { IconButton } from "#renderer/ui/Button.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Count } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 

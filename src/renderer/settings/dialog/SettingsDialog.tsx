@@ -3,7 +3,7 @@ import "./settings.css";
 import { Keyboard, type LucideIcon, SlidersHorizontal, X } from "lucide-react";
 import { type ComponentType, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { IconButton } from "#renderer/ui/Button.tsx";
+import { BareIconButton } from "#renderer/ui/Button.tsx";
 import { FrameDialog } from "#renderer/ui/Dialog.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
 import { PreferencesPage } from "./PreferencesPage.tsx";
@@ -43,7 +43,7 @@ export default function SettingsDialog({ section, onClose }: SettingsDialogProps
 					<Page />
 				</div>
 				<div className="absolute top-3 end-3 rounded-md bg-surface">
-					<IconButton icon={X} label={t("windowControls.close")} hasTip={false} onClick={onClose} />
+					<BareIconButton icon={X} label={t("windowControls.close")} onClick={onClose} />
 				</div>
 			</div>
 		</FrameDialog>

@@ -1,8 +1,9 @@
 import { Bold, ChevronDown, Coffee, Plus, Redo2, Share2, Square, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { Button, IconButton, LinkButton, SplitButton } from "#renderer/ui/Button.tsx";
+import { Button, LinkButton, SplitButton } from "#renderer/ui/Button.tsx";
 import { Field, Input, SearchField } from "#renderer/ui/Field.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Textarea } from "#renderer/ui/Textarea.tsx";
 import { Group, Line } from "./Group.tsx";
 

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
+import { DictationPill, type DictationPillProps } from "#renderer/dictation/overlay/DictationPill.tsx";
+import type { MicState } from "#renderer/dictation/overlay/micTip.ts";
+import { emptyPreview, type PreviewState } from "#renderer/dictation/overlay/previewState.ts";
+import { PreviewCard } from "#renderer/dictation/overlay/TranscriptionPreviewBubble.tsx";
 import type { OverlaySize } from "#types/settings.ts";
-import { DictationPill, type DictationPillProps } from "./DictationPill.tsx";
-import type { MicState } from "./micTip.ts";
-import { emptyPreview, type PreviewState } from "./previewState.ts";
-import { PreviewCard } from "./TranscriptionPreviewBubble.tsx";
 
 const SIZES: OverlaySize[] = ["small", "medium", "large"];
 const STATES: MicState[] = ["idle", "hover", "recording", "processing"];
@@ -36,8 +36,8 @@ function Desktop({ className, children }: { className: string; children: ReactNo
 	return <div className={`grid content-start gap-7 p-6 ${className}`}>{children}</div>;
 }
 
-/** The overlay in every state, over a light and a dark desktop. Part of the page of widgets. */
-export function OverlayGallery() {
+/** The overlay in every state, over a light and a dark desktop. */
+export function OverlayPart() {
 	return (
 		<section className="col-span-2 grid grid-cols-2" id="overlay">
 			{["bg-[#dfe4e2]", "bg-[#20262c]"].map((ground) => (

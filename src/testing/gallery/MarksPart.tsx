@@ -1,7 +1,8 @@
 import { Coffee, Ellipsis, Folder, Layers } from "lucide-react";
 import { useState } from "react";
-import { Button, IconButton } from "#renderer/ui/Button.tsx";
+import { Button } from "#renderer/ui/Button.tsx";
 import { Chip, RemovableChip } from "#renderer/ui/Chip.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Badge, Count, Dot, KeyCaps, LevelBars, Progress, Spinner } from "#renderer/ui/Marks.tsx";
 import { EmptyState, ErrorState } from "#renderer/ui/Places.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";

@@ -1,0 +1,44 @@
+import "./menu.css";
+import { Check, type LucideIcon } from "lucide-react";
+import type { ReactNode } from "react";
+import { classes } from "./classes.ts";
+import { Icon } from "./Icon.tsx";
+
+export interface EntryProps {
+	children: ReactNode;
+	onSelect: () => void;
+	icon?: LucideIcon;
+	/** A key, a size or a state at the end of the line. */
+	end?: ReactNode;
+	/** Given, the entry is one of several choices, and the chosen one carries a check mark. */
+	isChecked?: boolean;
+	isDisabled?: boolean;
+	isDanger?: boolean;
+}
+
+/** What stands in the line of an entry. */
+export function EntryLine({ children, icon, end, isChecked }: Omit<EntryProps, "onSelect">) {
+	return (
+		<>
+			{icon && <Icon of={icon} />}
+			<span className="truncate">{children}</span>
+			{(end || isChecked) && <span className="end">{isChecked ? <Icon of={Check} size="sm" /> : end}</span>}
+		</>
+	);
+}
+
+/** An entry that is a plain button, for panels that hold more than entries, and for small windows. */
+export function MenuEntry({ onSelect, ...line }: EntryProps) {
+	const { isChecked, isDisabled, isDanger } = line;
+	return (
+		<button
+			type="button"
+			aria-pressed={isChecked}
+			disabled={isDisabled}
+			className={classes("menu-item", isDanger && "danger")}
+			onClick={onSelect}
+		>
+			<EntryLine {...line} />
+		</button>
+	);
+}

@@ -1,0 +1,27 @@
+import "./gallery.css";
+import { StrictMode } from "react";
+import { createRoot } from "react-dom/client";
+import { textsAreThere } from "#renderer/app/i18n.ts";
+import { SettingsProvider } from "#renderer/settings/SettingsProvider.tsx";
+import { useTheme } from "#renderer/settings/useTheme.ts";
+import { Tooltips } from "#renderer/ui/Tooltip.tsx";
+import { ToastProvider } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { Gallery } from "./Gallery.tsx";
+
+function Themed() {
+	useTheme();
+	return <Gallery />;
+}
+
+await textsAreThere;
+createRoot(document.querySelector("#root")!).render(
+	<StrictMode>
+		<SettingsProvider>
+			<ToastProvider isControlPanel recordError={() => {}}>
+				<Tooltips>
+					<Themed />
+				</Tooltips>
+			</ToastProvider>
+		</SettingsProvider>
+	</StrictMode>,
+);

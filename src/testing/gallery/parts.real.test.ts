@@ -1,0 +1,136 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { sharedApp, type TestApp } from "#testing/testApp.ts";
+import { until } from "#testing/testDesktop.ts";
+import { buildGallery } from "./buildGallery.ts";
+
+const GALLERY = "https://app.invalid/gallery.html";
+let app: TestApp;
+beforeAll(async () => {
+	app = await sharedApp();
+	await buildGallery();
+	await app.main(async ({ shell }, url) => {
+		const window = shell.windows.create({ width: 1200, height: 900 });
+		window.show();
+		await window.page.load(url);
+	}, GALLERY);
+	// The panel may just be opening, and take the focus.
+	await until(async () => {
+		await app.main(
+			({ shell }, url) =>
+				shell.windows
+					.all()
+					.find((one) => one.page.url === url)
+					?.focus(),
+			GALLERY,
+		);
+		return page("document.querySelector('main') !== null && document.hasFocus()");
+	});
+}, 60_000);
+afterAll(() =>
+	app.main(
+		({ shell }, url) =>
+			shell.windows
+				.all()
+				.find((one) => one.page.url === url)
+				?.destroy(),
+		GALLERY,
+	),
+);
+beforeEach(() => page("document.activeElement.blur()"));
+
+const page = <T>(expression: string): Promise<T> =>
+	app.main(
+		({ shell }, url, code) =>
+			shell.windows
+				.all()
+				.find((one) => one.page.url === url)
+				?.page.run(code),
+		GALLERY,
+		expression,
+	) as Promise<T>;
+const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "60", ...keys);
+/** The text of the first element that is seen. */
+const shown = (selector: string) =>
+	page<string | undefined>(`[...document.querySelectorAll(${JSON.stringify(selector)})]
+		.find((one) => one.checkVisibility({ visibilityProperty: true }))?.textContent`);
+const focus = (name: string) =>
+	page(`[...document.querySelectorAll("button")].find((one) => one.textContent.endsWith("${name}")).focus()`);
+const hasFocus = (name: string) =>
+	until(() => page(`document.activeElement.textContent.endsWith("${name}")`), `the focus on ${name}`);
+const highlights = (name: string) =>
+	until(async () => (await shown("[role=option][data-highlighted]"))?.endsWith(name), `${name} highlighted`);
+const isClosed = (selector: string) =>
+	until(async () => (await shown(selector)) === undefined, `${selector} gone`);
+
+test("a list begins at the chosen row, walks round, and closes with each way out", async () => {
+	await focus("Small");
+	await press("Return");
+	await highlights("Small");
+	await press("Return");
+	await isClosed("[role=listbox]");
+	await hasFocus("Small"); // which is still chosen
+	await press("Return");
+	await highlights("Small");
+	await press("Down", "Down");
+	await highlights("Tiny");
+	await press("Up");
+	await highlights("Turbo");
+	await press("Tab");
+	await isClosed("[role=listbox]");
+	expect(await page("[...document.querySelectorAll('.select')].map((one) => one.textContent)")).toContain(
+		"Small",
+	);
+});
+
+test("a long list is searched, and forgets the query", async () => {
+	await focus("Auto-detect");
+	await press("Return");
+	await highlights("Auto-detect");
+	await app.desktop.run("xdotool", "type", "GER");
+	await highlights("German");
+	await press("Return");
+	await hasFocus("German");
+	await press("Return");
+	await highlights("German");
+	await app.desktop.run("xdotool", "type", "xyz");
+	await until(async () => (await shown("[role=dialog]")) === "No languages found");
+	await press("Escape");
+	await isClosed("[role=dialog]");
+	await press("Return");
+	await highlights("German");
+	await press("Escape");
+});
+
+test("dialogs give the focus back, and Escape closes what is on top", async () => {
+	await focus("Message");
+	await press("Return");
+	await hasFocus("OK");
+	await press("Return");
+	await isClosed("[role=alertdialog]");
+	await hasFocus("Message");
+	await focus("Question"); // which would delete something
+	await press("Return");
+	await hasFocus("Cancel");
+	await press("Escape");
+	await hasFocus("Question");
+	await focus("Dialog");
+	await press("Return");
+	await until(() => page("document.activeElement.matches('.dialog input')"));
+	await press("Tab", "Return");
+	await highlights("German");
+	await press("Escape");
+	await isClosed("[role=listbox]");
+	expect(await shown(".dialog")).toContain("New workspace");
+	await press("Escape");
+	await hasFocus("Dialog");
+});
+
+test("the overlay is light: nothing of the library for behaviour is loaded", async () => {
+	const files = await app.page<string[]>(
+		"mainWindow",
+		`Promise.all(performance.getEntriesByType("resource").filter(({ name }) => name.endsWith(".js"))
+			.map(async ({ name }) => (await (await fetch(name)).text()).includes("base-ui") && name))`,
+	);
+	expect(files.length).toBeGreaterThan(2);
+	expect(files.filter(Boolean)).toEqual([]);
+});
