@@ -16,6 +16,13 @@ const stored = (...lines: StoredSegment[]) => JSON.stringify(lines);
 
 test.each([
 	["plain text that is the recording stays plain", "old  text", "old text", "new", { transcript: "new" }],
+	[
+		"one of two dictations in plain text",
+		"first words\n\nold text",
+		"old text",
+		"new",
+		{ transcript: "first words\n\nnew" },
+	],
 	["an empty note gets the words", null, "old", " new  words ", { transcript: "new words" }],
 	["plain text that holds more", "old text and more", "old text", "new", { skip: "no_matching_segments" }],
 	["no words came back", "old", "old", " ", { skip: "empty_transcription" }],
@@ -53,6 +60,10 @@ test("a recording leaves its note, with lines of every speaker", () => {
 	});
 	expect(resolveNoteTranscriptExtraction(stored(line("a")), "a")).toMatchObject({ transcript: "[]" });
 	expect(resolveNoteTranscriptExtraction("a", "a")).toMatchObject({ transcript: "" });
+	expect(resolveNoteTranscriptExtraction("a\n\nb", "a")).toMatchObject({
+		transcript: "b",
+		moved: [{ text: "a" }],
+	});
 	expect(resolveNoteTranscriptExtraction("", "")).toEqual({ skip: "no_matching_segments" });
 });
 

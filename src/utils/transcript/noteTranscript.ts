@@ -5,6 +5,7 @@ import {
 	legacyPlainTextSegments,
 	OWNER_SPEAKER_ID,
 	parseTranscriptSegments,
+	plainTextOf,
 	serializeTranscriptSegments,
 } from "./storedTranscript.ts";
 
@@ -80,7 +81,7 @@ export function resolveNoteTranscriptUpdate(
 		line.source !== first.source || (line.speaker ?? null) !== (first.speaker ?? null);
 	if (segments.slice(range.start, range.end).some(isOtherVoice)) return { skip: "multi_speaker_range" };
 	const spliced = segments.toSpliced(range.start, range.end - range.start, { ...first, text: replacement });
-	return { transcript: serializeTranscriptSegments(spliced) };
+	return { transcript: isPlain ? plainTextOf(spliced) : serializeTranscriptSegments(spliced) };
 }
 
 /** Takes a recording's lines out of the note that it leaves. */
@@ -95,9 +96,8 @@ export function resolveNoteTranscriptExtraction(
 	const range = findRecording(segments, recordingText, recordingId);
 	if (!range) return { skip: "no_matching_segments" };
 	const kept = segments.toSpliced(range.start, range.end - range.start);
-	const isEmptiedText = kept.length === 0 && !isSegmentForm(stored ?? "");
 	return {
-		transcript: isEmptiedText ? "" : serializeTranscriptSegments(kept),
+		transcript: isSegmentForm(stored ?? "") ? serializeTranscriptSegments(kept) : plainTextOf(kept),
 		moved: segments.slice(range.start, range.end),
 	};
 }

@@ -54,12 +54,20 @@ export function parseTranscriptSegments(stored: unknown): TranscriptSegment[] {
 export const serializeTranscriptSegments = (segments: readonly StoredSegment[]): string =>
 	JSON.stringify(segments, [...storedFields]);
 
-/** Plain text as what it is: words that the owner dictated. */
+/** Plain text as what it is: words that the owner dictated, a line for each paragraph, since each dictation makes one. */
 export function legacyPlainTextSegments(transcript: string | null | undefined): TranscriptSegment[] {
-	const text = (transcript ?? "").trim();
-	if (!text) return [];
-	return [{ id: "legacy-0", text, source: "mic", speaker: OWNER_SPEAKER_ID, speakerIsPlaceholder: false }];
+	const paragraphs = (transcript ?? "").split(/\n\s*\n/).map((text) => text.trim());
+	return paragraphs.filter(Boolean).map((text, position) => ({
+		id: `legacy-${position}`,
+		text,
+		source: "mic",
+		speaker: OWNER_SPEAKER_ID,
+		speakerIsPlaceholder: false,
+	}));
 }
+/** The way back. */
+export const plainTextOf = (segments: readonly StoredSegment[]): string =>
+	segments.map(({ text }) => text).join("\n\n");
 
 /** The lines of any stored transcript, for whoever writes it back: nothing that the user wrote is lost. */
 export function existingSegmentsFromNoteTranscript(

@@ -88,12 +88,13 @@ test("dictated words keep the form of the transcript", () => {
 	const segments = [{ text: " three " }, { text: " " }, { text: "four", transcriptionId: "12" }] as never[];
 	const lines = transcript(store.appendDictationSegmentsToNote(id, segments));
 	expect(JSON.parse(lines ?? "")).toMatchObject([
-		{ text: "one\n\ntwo", speaker: "you" },
+		{ text: "one", speaker: "you" },
+		{ text: "two", speaker: "you" },
 		{ text: "three", source: "mic" },
 		{ text: "four" },
 	]);
 	expect(lines).not.toContain("12");
-	expect(JSON.parse(transcript(store.appendDictationToNote(id, "five")) ?? "")).toHaveLength(4);
+	expect(JSON.parse(transcript(store.appendDictationToNote(id, "five")) ?? "")).toHaveLength(5);
 	expect(transcript(store.replaceNoteTranscriptSegments(id, [{ text: "six", source: "system" }]))).toBe(
 		'[{"text":"six","source":"system"}]',
 	);
