@@ -8,6 +8,9 @@ const LEGACY_DEFAULT_AGENT_NAME = "Talvenmark";
 /** The name by which a dictation addresses the agent. */
 export const getAgentName = (): string => localStorage.getItem(AGENT_NAME_KEY) || DEFAULT_AGENT_NAME;
 
+/** Nobody is addressed before a name was chosen. */
+export const getChosenAgentName = (): string | null => localStorage.getItem(AGENT_NAME_KEY) || null;
+
 /** An engine that repeats its hints over silence would write these into transcripts. */
 export const sttExcludedAgentNames = (): string[] => [getAgentName(), LEGACY_DEFAULT_AGENT_NAME];
 

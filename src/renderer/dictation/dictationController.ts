@@ -6,7 +6,7 @@ import type { Capture } from "#renderer/dictation/capture/capture.ts";
 import { playStartCue, playStopCue } from "#renderer/dictation/capture/dictationCues.ts";
 import { addNotification } from "#renderer/notices/notificationStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
+import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
 import { interruptedError, isPasteError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -109,6 +109,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	/** Answers whether the capture may open the microphone. It may have been given up during any of the waits. */
 	const prepare = async (capture: Capture): Promise<boolean> => {
 		hydrateFromLocalStorage(); // another window may have changed the settings just now
+		void reloadSecureApiKeys(); // needed only once the words are there
 		const refusal = audio.getRefusal();
 		if (refusal) {
 			show(unavailableNotice(refusal));

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { getCurrentTranscriptionSettings } from "#renderer/dictation/routes/transcriptionSettings.ts";
+import { buildModelErrorToast } from "#renderer/reasoning/modelErrorToast.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import {
@@ -84,14 +85,28 @@ export function errorNotice(error: RecordingError, bridge: AppBridge, show: Show
 	const { code = "", transcriptionId } = error;
 	const canRetry = typeof transcriptionId === "number";
 	const isNoSpeech = code === NO_SPEECH_CODE;
-	const description = [getRecordingErrorDescription(error, findText)];
-	if (canRetry && !isNoSpeech) description.push(i18n.t("dictation.kept"));
+	const title = getRecordingErrorTitle(error, findText);
+	const { role = "stt", status, rawMessage: message } = error;
+	const given = getRecordingErrorDescription(error, findText);
+	const advice = given ? null : buildModelErrorToast({ code, status, message }, role, { context: title });
+	const description = [given || (advice ? advice.description : role === "llm" && message)];
+	if (canRetry && !isNoSpeech) {
+		description.push(role === "llm" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept"));
+	}
+	const retryButton = canRetry && <RetryButton retry={() => retry(transcriptionId, bridge, show)} />;
 	return {
-		title: getRecordingErrorTitle(error, findText),
+		title: advice?.title ?? title,
 		description: description.filter(Boolean).join(" "),
 		variant: isNoSpeech || code === INTERRUPTED_CODE ? "default" : "destructive",
 		duration: canRetry || isNoSpeech ? 10_000 : code === "AUTH_EXPIRED" ? 8000 : undefined,
-		action: canRetry && <RetryButton retry={() => retry(transcriptionId, bridge, show)} />,
+		action: advice?.action ? (
+			<div className="grid gap-1.5">
+				{advice.action}
+				{retryButton}
+			</div>
+		) : (
+			retryButton
+		),
 	};
 }
 

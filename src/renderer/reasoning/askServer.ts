@@ -1,7 +1,7 @@
+import { i18n } from "#renderer/app/i18n.ts";
 import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { readErrorText } from "#utils/reasoning/providerWire.ts";
 
-export const INSECURE_ADDRESS = "HTTPS required (HTTP allowed for local network only)";
 /** Nobody who dictates waits longer; a summary takes its time. */
 const DICTATION_LIMIT_MS = 30_000;
 const LONG_LIMIT_MS = 300_000;
@@ -35,7 +35,7 @@ interface ServerRequest {
 
 /** The one way from a window to a language model's server. */
 export async function askServer(url: string, { headers, body, signal }: ServerRequest): Promise<ServerReply> {
-	if (!isSecureEndpoint(url)) throw new ServerFailure(INSECURE_ADDRESS, 400);
+	if (!isSecureEndpoint(url)) throw new ServerFailure(i18n.t("modelErrors.address.insecure"), 400);
 	const post = { method: "POST", headers: { "Content-Type": "application/json", ...headers } };
 	const reply = await fetch(url, { ...(body && { ...post, body: JSON.stringify(body) }), signal });
 	const text = await reply.text();

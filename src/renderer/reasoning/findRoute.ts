@@ -1,11 +1,12 @@
 import { type KeyedProvider, PROVIDERS, type ProviderId } from "#config/providers.ts";
+import { i18n } from "#renderer/app/i18n.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { InferenceScope } from "#types/inference.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
 import { type Route, type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
 import { roleKey } from "#utils/settings/inferenceScopes.ts";
 import { getApiKey } from "./apiKeys.ts";
-import { INSECURE_ADDRESS, ServerFailure } from "./askServer.ts";
+import { ServerFailure } from "./askServer.ts";
 
 interface OwnServer {
 	address: string;
@@ -25,12 +26,15 @@ export function findOwnServer(
 	return { address: settings[roleKey(scope, field)], key: settings[roleKey(scope, "customApiKey")] };
 }
 
-const REFUSALS: Record<RouteRefusal, string> = {
-	unknownProvider: "Unsupported reasoning provider",
-	noAddress: "No server address is set for this model",
-	insecureAddress: INSECURE_ADDRESS,
-	providerAddress: "This address belongs to a provider of its own. Choose that provider instead",
-	noKey: "API key not configured",
+const refuse = (refusal: RouteRefusal): never => {
+	const reasons: Record<RouteRefusal, string> = {
+		unknownProvider: "Unsupported reasoning provider",
+		noAddress: i18n.t("modelErrors.address.missing"),
+		insecureAddress: i18n.t("modelErrors.address.insecure"),
+		providerAddress: i18n.t("modelErrors.address.ofProvider"),
+		noKey: "API key not configured",
+	};
+	throw new ServerFailure(reasons[refusal], 400);
 };
 
 /** Where a call goes, and with which key. */
@@ -40,11 +44,12 @@ export async function findRoute(
 ): Promise<Route & { typedAddress: string }> {
 	const [named, field] =
 		provider === "lan" ? [lanUrl, "remoteUrl" as const] : [baseUrl, "cloudBaseUrl" as const];
-	const server = named?.trim()
-		? { address: named, key: customApiKey }
-		: findOwnServer(field, ["dictationCleanup", "textAgent"]);
+	const server =
+		named === undefined
+			? findOwnServer(field, ["dictationCleanup", "textAgent"])
+			: { address: named, key: customApiKey };
 	const key = "key" in PROVIDERS[provider] ? await getApiKey(provider as KeyedProvider) : "";
 	const route = routeOf({ provider, ownAddress: server?.address, ownKey: server?.key, keyOf: () => key });
-	if (typeof route === "string") throw new ServerFailure(REFUSALS[route], 400);
+	if (typeof route === "string") return refuse(route);
 	return { ...route, typedAddress: "base" in PROVIDERS[provider] ? "" : (server?.address.trim() ?? "") };
 }

@@ -28,10 +28,7 @@ export function getSystemPrompt(kind: PromptKind, agentName: string | null): str
 }
 
 /** A server in the user's network tidies up, whatever provider was chosen before it. */
-const isLanCleanupMode = (): boolean => {
-	const { cleanupMode, cleanupRemoteUrl } = getSettings();
-	return cleanupMode === "self-hosted" && cleanupRemoteUrl.trim() !== "";
-};
+const isLanCleanupMode = (): boolean => getSettings().cleanupMode === "self-hosted";
 
 /**
  * One text to a language model, and its answer. Without a system prompt of the caller's, the text is tidied up. It goes

@@ -2,7 +2,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { tellMain } from "./mainPushes.ts";
 import { neighbours } from "./neighbours.ts";
-import { readSecrets } from "./secretHandOff.ts";
+import { readSecrets, SECRET_KEYS } from "./secretHandOff.ts";
 import {
 	calendarValues,
 	PROMPT_KINDS,
@@ -13,6 +13,7 @@ import {
 	storedRow,
 } from "./settingsState.ts";
 import { useSettingsStore } from "./settingsStore.ts";
+import { SETTINGS } from "./settingsTable.ts";
 
 /** What follows the user's account. */
 export const SETTINGS_KEYS_TO_SYNC: readonly StoredKey[] = STORED_KEYS.filter((key) => storedRow(key).backup);
@@ -92,7 +93,10 @@ export function applySettingUpdate({
 /** Fetches the secrets again: they are the one thing that other windows can't share through the storage. */
 export async function reloadSecureApiKeys(): Promise<void> {
 	try {
-		setState(await readSecrets());
+		const secrets = await readSecrets();
+		const changed = SECRET_KEYS.filter((key) => secrets[key] !== getState()[key]);
+		setState(secrets);
+		for (const key of changed) neighbours.reasoning?.clearApiKeyCache(SETTINGS[key].id);
 	} catch (error) {
 		const details = { error: errorMessage(error) };
 		logger.warn("Failed to reload secrets from main process", details, "settings");

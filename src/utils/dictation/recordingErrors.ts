@@ -3,6 +3,8 @@ import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 /** One failure of a dictation, as its owner hears of it. */
 export interface RecordingError {
 	code?: string;
+	/** Of a server's answer. */
+	status?: number;
 	/** The key of a text. */
 	title: string;
 	/** Also a key. It wins over the description. */

@@ -2,6 +2,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { sttExcludedAgentNames } from "#renderer/dictation/agentName.ts";
+import { cleanUpTranscription } from "#renderer/dictation/routes/cleanupStep.ts";
 import {
 	DictationFailure,
 	type DictationResult,
@@ -53,7 +54,7 @@ export interface EngineState {
 
 /** What later versions bring is refused by name, before anybody speaks. */
 const findRefusal = (route: RecognitionRoute): string | null =>
-	route === "whisper" ? null : i18n.t(`dictation.unavailable.${route}`);
+	route === "whisper" || route === "parakeet" ? null : i18n.t(`dictation.unavailable.${route}`);
 const refuse = async (route: RecognitionRoute): Promise<never> => {
 	throw new DictationFailure(findRefusal(route) ?? `No way to reach ${route}`);
 };
@@ -222,9 +223,8 @@ export class AudioManager implements LocalRouteNeeds {
 	processWithOpenAIAPI(): Promise<DictationResult> {
 		return refuse("ownKey");
 	}
-	/** Text stays as it was recognised: no language model cleans it up yet. */
-	async processTranscription(text: string): Promise<string> {
-		return text;
+	processTranscription(text: string, source: string): Promise<string> {
+		return cleanUpTranscription(text, source, this.settings());
 	}
 	getCustomDictionaryPrompt(): string | undefined {
 		return buildSttDictionaryPrompt(this.settings().customDictionary, sttExcludedAgentNames()) || undefined;
@@ -244,7 +244,7 @@ export class AudioManager implements LocalRouteNeeds {
 
 	private async fail(capture: Capture, error: unknown): Promise<void> {
 		const message = errorMessage(error);
-		const { code, messageKey, advice, stage, rawText } =
+		const { code, status, messageKey, advice, stage, rawText } =
 			error instanceof DictationFailure ? error.details : {};
 		const isNoSpeech = isNoSpeechError(error);
 		const errorCode = isNoSpeech ? NO_SPEECH_CODE : code;
@@ -253,9 +253,10 @@ export class AudioManager implements LocalRouteNeeds {
 		const transcriptionId = await this.saveFailedTranscription(capture, message, errorCode, rawText);
 		capture.advance("failed");
 		const report: RecordingError = {
-			title: "dictation.failed",
+			title: stage === "cleanup" ? "dictation.cleanupFailed" : "dictation.failed",
 			description: advice,
 			code,
+			status,
 			messageKey,
 			transcriptionId,
 			rawMessage: message,

@@ -22,6 +22,8 @@ export interface DictationResult {
 
 interface FailureDetails {
 	code?: string;
+	/** Of a server's answer. */
+	status?: number;
 	messageKey?: string;
 	/** What the user can do about it, in words. */
 	advice?: string;

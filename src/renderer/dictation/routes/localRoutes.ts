@@ -1,9 +1,10 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { ServerFailure } from "#renderer/reasoning/askServer.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { DictationFailure, type DictationResult, isNoSpeechError } from "./dictationResult.ts";
 
@@ -62,8 +63,9 @@ export async function transcribeLocally(
 			loopTruncated,
 		} = readReply(reply, engine.defaultFailure, needs);
 		const text = await needs.processTranscription(rawText, engine.source).catch((error: unknown) => {
-			const details = error instanceof DictationFailure ? error.details : {};
-			throw new DictationFailure(errorMessage(error), { ...details, stage: "cleanup", rawText });
+			const { status } = error instanceof ServerFailure ? error : {};
+			const details = { code: errorCode(error), status, stage: "cleanup", rawText } as const;
+			throw new DictationFailure(errorMessage(error), details);
 		});
 		const timings = {
 			transcriptionProcessingDurationMs: Math.round(recognisedAt - startedAt),

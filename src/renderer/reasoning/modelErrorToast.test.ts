@@ -1,0 +1,19 @@
+// @vitest-environment happy-dom
+import { expect, test } from "vitest";
+import { buildModelErrorMessage, buildModelErrorToast } from "./modelErrorToast.tsx";
+
+test("a rejected key says what failed and leads to the setup, a time-out doesn't", () => {
+	const rejected = { status: 401, message: "Bad key" };
+	expect(buildModelErrorToast(rejected, "llm", { context: "Dictation failed" })).toMatchObject({
+		title: "Dictation failed: The provider rejected your API key. Check it, or pick another model.",
+		description: "Bad key",
+		duration: 10_000,
+		action: { type: expect.any(Function) as unknown },
+	});
+	expect(buildModelErrorMessage(rejected)).toBe(
+		"The provider rejected your API key. Check it, or pick another model. Change it in Settings → Model Selection. Provider said: “Bad key”",
+	);
+	const late = { message: "Request timed out after 30s" };
+	expect(buildModelErrorToast(late, "llm")).toMatchObject({ duration: 6000, action: false });
+	expect(buildModelErrorToast({ message: "Cancelled" }, "llm")).toBeNull();
+});

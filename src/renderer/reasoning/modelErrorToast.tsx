@@ -1,0 +1,42 @@
+import { i18n } from "#renderer/app/i18n.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import { getModelErrorGuidance, type ModelErrorInput } from "#utils/reasoning/modelErrorGuidance.ts";
+import { openModelSetup } from "./openModelSetup.ts";
+
+/**
+ * What went wrong with a model, as advice, with the button that leads to the mend. Null for errors that aren't about
+ * models. `context` says what failed.
+ */
+export function buildModelErrorToast(
+	error: ModelErrorInput,
+	role: "stt" | "llm",
+	{ context }: { context?: string } = {},
+): ToastOptions | null {
+	const guidance = getModelErrorGuidance(error);
+	if (!guidance) return null;
+	const { kind, canFixInSetup, detail } = guidance;
+	const advice = i18n.t(`modelErrors.${kind}`);
+	return {
+		title: context ? i18n.t("modelErrors.withContext", { replace: { context, advice } }) : advice,
+		description: detail || undefined,
+		variant: "destructive",
+		duration: canFixInSetup ? 10_000 : 6000,
+		action: canFixInSetup && (
+			<Button size="sm" onClick={() => openModelSetup(role)}>
+				{i18n.t("modelErrors.openSetup")}
+			</Button>
+		),
+	};
+}
+
+/** The same in one line, for places that show text alone. */
+export function buildModelErrorMessage(error: ModelErrorInput, { withDetail = true } = {}): string | null {
+	const guidance = getModelErrorGuidance(error);
+	if (!guidance) return null;
+	const { kind, canFixInSetup, detail } = guidance;
+	const parts = [i18n.t(`modelErrors.${kind}`)];
+	if (canFixInSetup) parts.push(i18n.t("modelErrors.whereToFix"));
+	if (withDetail && detail) parts.push(i18n.t("modelErrors.providerSaid", { detail }));
+	return parts.join(" ");
+}

@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { extractProviderDetail, getModelErrorGuidance, type ModelErrorInput } from "./modelErrorGuidance.ts";
+
+test.each<[ModelErrorInput, string | undefined]>([
+	[{ message: "No reasoning model selected" }, "noModel"],
+	[{ message: "Openai API key not configured" }, "missingKey"],
+	[{ message: 'Groq API error: 401 {"error":{"message":"Invalid API Key"}}' }, "invalidKey"],
+	[{ message: "llama-server request failed: connect ECONNREFUSED 127.0.0.1:8200" }, "localEngineFailed"],
+	[{ status: 429, message: "You exceeded your current quota" }, "quotaExceeded"],
+	[{ code: "unknown", message: "Rate limit reached" }, "rateLimited"],
+	[{ code: "SERVER_ERROR", message: "request timed out" }, "overloaded"],
+	[{ status: 400, message: "This model's maximum context length is 8192 tokens" }, "contextOverflow"],
+	[{ message: "The model m.gguf does not exist" }, undefined],
+	[{ message: "The model m does not exist" }, "modelNotFound"],
+	[{ message: "Request timed out after 30s" }, "timeout"],
+	[{ message: "getaddrinfo ENOTFOUND api.example" }, "network"],
+	[{ statusCode: 503 }, "overloaded"],
+	[{ status: 200, statusCode: 503 }, undefined],
+	[{ code: "NETWORK_ERROR", message: "fetch failed" }, undefined],
+	[{ message: " Cancelled " }, undefined],
+	[{}, undefined],
+])("%j is %s", (error, kind) => {
+	expect(getModelErrorGuidance(error)?.kind).toBe(kind);
+});
+
+test.each([
+	['Groq API error: 401 {"error":{"message":"Invalid API Key"}}', "Invalid API Key"],
+	["API Error: 401 Unauthorized", "Unauthorized"],
+	["Transcription failed: no model {x", "no model {x"],
+	["x".repeat(300), `${"x".repeat(279)}…`],
+	[null, ""],
+])("the provider's own words in %s", (message, detail) => {
+	expect(extractProviderDetail(message)).toBe(detail);
+});
