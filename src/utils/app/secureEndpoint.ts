@@ -7,7 +7,7 @@ export const isCloudMetadataHost = (hostname: string | null | undefined): boolea
 	typeof hostname === "string" && CLOUD_METADATA_HOSTS.includes(plain(hostname));
 
 /** The four numbers of an IPv4 address; null for names such as "10.example.org". */
-function ipv4Of(host: string): number[] | null {
+export function ipv4Of(host: string): number[] | null {
 	const mapped = /^::ffff:([0-9a-f]{1,4}):([0-9a-f]{1,4})$/.exec(host); // an IPv4 address as IPv6 writes it
 	if (mapped) {
 		const [high, low] = mapped.slice(1).map((group) => Number.parseInt(group, 16)) as [number, number];
