@@ -155,6 +155,7 @@ export const managers = new Recipe()
 		const stop = startAudioCleanup(audio, made.databaseManager);
 		const wipe = () => {
 			audio.deleteAllAudio();
+			audio.assertEmpty();
 			for (const folder of ["note-audio", "meeting-audio"]) remove(dataPath, folder);
 		};
 		return running.own(audio, { stop, wipe: { "Audio delete": wipe } });

@@ -46,14 +46,14 @@ export interface StartupPreferences {
 }
 
 /** How brews that run without a window are made. */
-export interface NoteFormattingPreferences extends EnterpriseConfig {
+export interface NoteFormattingPreferences
+	extends Omit<EnterpriseConfig, "bedrockAccessKeyId" | "bedrockSecretAccessKey" | "bedrockSessionToken"> {
 	mode?: InferenceMode;
 	provider?: string;
 	model?: string;
 	cloudMode?: string;
 	cloudBaseUrl?: string;
 	remoteUrl?: string;
-	customApiKey?: string;
 	disableThinking?: boolean;
 	customDictionary?: string[];
 	uiLanguage?: string;
@@ -64,8 +64,6 @@ export interface NoteFormattingPreferences extends EnterpriseConfig {
 	brewContextPriorBrewCount?: number;
 	brewContextBudgetPercent?: number;
 	isSignedIn?: boolean;
-	azureApiKey?: string;
-	vertexApiKey?: string;
 }
 
 /** Where the dictation pill stands within the overlay's page. */

@@ -121,6 +121,12 @@ export class AudioStorageManager {
 		return { deleted };
 	}
 
+	/** For whoever promised the user that nothing is left. */
+	assertEmpty(): void {
+		const left = readdirSync(this.folder);
+		if (left.length > 0) throw new Error(`Still there in ${this.folder}: ${left.join(", ")}`);
+	}
+
 	/** The recordings that have sound. */
 	storedIds(): number[] {
 		return this.list().flatMap(({ id }) => (/^\d+$/.test(id) ? Number(id) : []));

@@ -43,26 +43,20 @@ const COPIED = [
 	"isSignedIn",
 	"bedrockRegion",
 	"bedrockProfile",
-	"bedrockAccessKeyId",
-	"bedrockSecretAccessKey",
-	"bedrockSessionToken",
 	"azureEndpoint",
 	"azureApiVersion",
-	"azureApiKey",
 	"vertexProject",
 	"vertexLocation",
-	"vertexApiKey",
 ] as const;
 
-/** What brews without a window are made with. */
+/** What brews without a window are made with. Keys are none of it: not every window holds them, the main process does. */
 export function noteFormattingPreferences(state: SettingsValues): NoteFormattingPreferences {
-	const { scope: _scope, ...role } = selectResolvedLLMConfig(state, "noteFormatting");
+	const { scope: _scope, customApiKey: _key, ...role } = selectResolvedLLMConfig(state, "noteFormatting");
 	return {
 		...role,
 		cloudMode: role.cloudMode ?? "",
 		cloudBaseUrl: role.cloudBaseUrl ?? "",
 		remoteUrl: role.remoteUrl ?? "",
-		customApiKey: role.customApiKey ?? state.cleanupCustomApiKey,
 		...pick(state, COPIED),
 	};
 }

@@ -85,11 +85,12 @@ test.each<[string, Partial<SettingsValues>, object]>([
 	expect(startupPreferences(getSettings())).toEqual({ ...own, ...expected });
 });
 
-test("brews without a window get the key of cleanup when their role has none", async () => {
+test("what brews without a window are made with holds no key", async () => {
 	const { getSettings } = await open({ cleanupCustomApiKey: "sk-1", textAgentProvider: "anthropic" });
 	const { noteFormattingPreferences } = await import("./mainPreferences.ts");
-	expect(noteFormattingPreferences(getSettings())).toMatchObject({
-		customApiKey: "sk-1",
+	const preferences = noteFormattingPreferences(getSettings());
+	expect(JSON.stringify(preferences)).not.toContain("sk-1");
+	expect(preferences).toMatchObject({
 		provider: "anthropic",
 		mode: "providers",
 		bedrockRegion: "us-east-1",
