@@ -33,14 +33,17 @@ test("the model that was warmed up answers, and another one takes its place", as
 	const { engine, manager, ids, first, second } = create();
 	const [one = "", two = ""] = ids;
 	expect(await manager.prewarmServer(one)).toBe(true);
-	expect(await manager.runInference(one, "hello", { temperature: 0 })).toBe("hello");
+	expect(await manager.runInference(one, "hello", { temperature: 0 })).toEqual({
+		text: "hello",
+		isCut: false,
+	});
 	const messages = [
 		{ role: "system", content: "" },
 		{ role: "user", content: "hello" },
 	];
 	expect(engine.requests()[0]).toMatchObject({ messages, temperature: 0, max_tokens: 512 });
 	const answers = [two, one, two].map((id) => manager.runInference(id, id));
-	expect(await Promise.all(answers)).toEqual([two, one, two]);
+	expect((await Promise.all(answers)).map(({ text }) => text)).toEqual([two, one, two]);
 	const asStarted = engine.starts().map((start) => /--model (\S+) .*--ctx-size (\d+)/.exec(start)?.slice(1));
 	expect(asStarted).toEqual(
 		[first, second, first, second].map((path) => [path, path === first ? "4096" : "8192"]),
@@ -49,11 +52,11 @@ test("the model that was warmed up answers, and another one takes its place", as
 
 test("another graphics card waits for the running answer", async () => {
 	const { engine, manager, ids } = create();
-	engine.script({ answers: [{ afterMs: 300 }] });
+	engine.script({ answers: [{ afterMs: 300, finish: "length" }] });
 	const answer = manager.runInference(ids[0] ?? "", "hello");
 	await expect.poll(() => engine.requests().length).toBe(1);
 	await manager.restartServer();
-	expect(await answer).toBe("hello");
+	expect(await answer).toEqual({ text: "hello", isCut: true });
 	await expect.poll(() => engine.starts().length).toBe(2);
 });
 

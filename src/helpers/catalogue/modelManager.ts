@@ -11,6 +11,7 @@ import type { ModelWithStatus } from "#utils/catalogue/catalogueRecords.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { type ModelAnswer, messagesOf } from "#utils/reasoning/providerWire.ts";
 import type { DownloadRegistry, ReportProgress } from "./downloadRegistry.ts";
 import { fetchAsset } from "./downloads/fetchAsset.ts";
 import { cleanupStaleDownloads } from "./downloads/housekeeping.ts";
@@ -116,12 +117,12 @@ export class ModelManager {
 		return this.serverManager.getStatus();
 	}
 
-	/** What the model answers. Starts its server first, if another one or none is running. */
+	/** Starts the model's server first, if another one or none is running. */
 	async runInference(
 		modelId: string,
 		prompt: string,
 		{ systemPrompt = "", maxTokens, threads, signal, ...options }: RunOptions = {},
-	): Promise<string> {
+	): Promise<ModelAnswer> {
 		const startedAt = performance.now();
 		await this.ensureLlamaCpp();
 		const path = this._findFile(this._findModel(modelId).model);
@@ -132,20 +133,17 @@ export class ModelManager {
 		const sizes = { systemPrompt: systemPrompt.length, prompt: prompt.length };
 		this.log.debug("INFERENCE_START", { modelId, ...sizes }, "reasoning");
 		const start = { ...this._startOptions(modelId), signal, ...(threads && { threads }) };
-		const messages = [
-			{ role: "system" as const, content: systemPrompt },
-			{ role: "user" as const, content: prompt },
-		];
+		const messages = messagesOf(systemPrompt, prompt);
 		const { answer } = await this.serverManager.ask(path, start, messages, {
 			...options,
 			max_tokens: maxTokens,
 		});
 		this.currentServerModelId = modelId;
 		try {
-			const text = await answer;
+			const { text, isCut } = await answer;
 			const totalMs = Math.round(performance.now() - startedAt);
-			this.log.debug("INFERENCE_SUCCESS", { totalMs, length: text.length }, "reasoning");
-			return text;
+			this.log.debug("INFERENCE_SUCCESS", { totalMs, length: text.length, isCut }, "reasoning");
+			return { text, isCut };
 		} catch (error) {
 			if (signal?.aborted) throw error;
 			const reason = errorMessage(error);

@@ -2,14 +2,19 @@ import { z } from "zod";
 import { PROVIDERS } from "#config/providers.ts";
 import type { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
+import { wholeAnswer } from "./wholeAnswer.ts";
 
 const FEWEST_TOKENS = 100;
 const MOST_TOKENS = 4096;
 
-const answerSchema = z.object({ content: z.tuple([z.object({ text: z.string() })]).rest(z.unknown()) });
+const answerSchema = z.object({
+	content: z.tuple([z.object({ text: z.string() })]).rest(z.unknown()),
+	stop_reason: z.string().nullish(),
+});
 const errorSchema = z.object({ error: z.union([z.string(), z.object({ message: z.string() })]) });
 
-interface AnthropicCall extends Pick<ReasoningConfig, "systemPrompt" | "maxTokens" | "temperature"> {
+interface AnthropicCall
+	extends Pick<ReasoningConfig, "systemPrompt" | "maxTokens" | "temperature" | "echoInputOnEmpty"> {
 	text: string;
 	model: string;
 	key: string;
@@ -34,7 +39,8 @@ export async function askAnthropic(call: AnthropicCall): Promise<string> {
 	if (!reply.ok) throw new Error(reasonIn(await reply.text(), reply));
 	const answer = answerSchema.safeParse(await reply.json());
 	if (!answer.success) throw new Error("Anthropic returned no text");
-	return answer.data.content[0].text.trim();
+	const { content, stop_reason } = answer.data;
+	return wholeAnswer({ text: content[0].text.trim(), isCut: stop_reason === "max_tokens" }, text, call);
 }
 
 function reasonIn(body: string, { status, statusText }: Response): string {

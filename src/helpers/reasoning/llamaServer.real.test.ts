@@ -3,8 +3,9 @@ import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { installStandInLlama } from "#testing/standInLlama.ts";
+import type { ChatMessage } from "#utils/reasoning/providerWire.ts";
 import { LlamaServerManager } from "./llamaServer.ts";
-import type { ChatMessage, InferenceOptions } from "./llamaWire.ts";
+import type { InferenceOptions } from "./llamaWire.ts";
 
 let engine: ReturnType<typeof installStandInLlama>;
 let server: LlamaServerManager;
@@ -33,7 +34,7 @@ const isAlive = (pid: number | undefined) => {
 const pids = () => engine.notes().flatMap(({ pid, start }) => (start ? [pid] : []));
 const ask = (question: string): ChatMessage[] => [{ role: "user", content: question }];
 const infer = async (path: string, question: string, options?: InferenceOptions) =>
-	(await server.ask(path, {}, ask(question), options)).answer;
+	(await (await server.ask(path, {}, ask(question), options)).answer).text;
 
 test("a smaller window is served by the running server, a larger one by a new one, each on a port of its own", async () => {
 	const stranger = createServer().listen(8200, "127.0.0.1");

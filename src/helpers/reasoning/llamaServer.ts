@@ -8,8 +8,9 @@ import type { LlamaServerStatus } from "#types/engines.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import type { ChatMessage, ModelAnswer } from "#utils/reasoning/providerWire.ts";
 import { findLlamaBuilds, type LlamaBuild } from "./llamaBuilds.ts";
-import { type ChatMessage, type InferenceOptions, readReply, requestBody } from "./llamaWire.ts";
+import { type InferenceOptions, readReply, requestBody } from "./llamaWire.ts";
 
 const PORTS = [8200, 8220] as const;
 const START_LIMIT_MS = 60_000;
@@ -91,7 +92,7 @@ export class LlamaServerManager {
 		{ signal, ...start }: LlamaStartOptions,
 		messages: ChatMessage[],
 		options: InferenceOptions = {},
-	): Promise<{ answer: Promise<string> }> {
+	): Promise<{ answer: Promise<ModelAnswer> }> {
 		return this._inTurn(signal, async (cancelled) => {
 			const server = await this._serve(modelPath, start, cancelled);
 			return { answer: this._ask(server, messages, options, signal) };
@@ -202,7 +203,7 @@ export class LlamaServerManager {
 		messages: ChatMessage[],
 		options: InferenceOptions,
 		signal: AbortSignal | undefined,
-	): Promise<string> {
+	): Promise<ModelAnswer> {
 		const bytes = Buffer.from(JSON.stringify(requestBody(messages, options)));
 		const sent = requestLocal({
 			hostname,

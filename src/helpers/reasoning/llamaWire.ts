@@ -1,10 +1,7 @@
 import { z } from "zod";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { type ChatMessage, type ModelAnswer, readOpenAiAnswer } from "#utils/reasoning/providerWire.ts";
 
-export interface ChatMessage {
-	role: "system" | "user" | "assistant";
-	content: string;
-}
 export interface InferenceOptions {
 	temperature?: number;
 	max_tokens?: number;
@@ -24,20 +21,20 @@ export const requestBody = (
 	...(disableThinking !== false && { chat_template_kwargs: { enable_thinking: false } }),
 });
 
-const text = z.string().catch("");
-const replySchema = z.object({
-	choices: z.array(z.object({ message: z.object({ content: text, reasoning_content: text }) })).catch([]),
+const thoughtsSchema = z.object({
+	choices: z.tuple([z.object({ message: z.object({ reasoning_content: z.string() }) })]).rest(z.unknown()),
 });
 
-/** The answer. Thoughts never stand in for it, unless they were asked for. */
-export function readReply(body: string, { disableThinking }: InferenceOptions): string {
+/** Thoughts never stand in for the answer, unless they were asked for. */
+export function readReply(body: string, { disableThinking }: InferenceOptions): ModelAnswer {
 	let reply: unknown;
 	try {
 		reply = JSON.parse(body);
 	} catch (error) {
 		throw new Error(`Failed to parse llama-server response: ${errorMessage(error)}`);
 	}
-	const { content = "", reasoning_content = "" } =
-		replySchema.safeParse(reply).data?.choices[0]?.message ?? {};
-	return (content || (disableThinking === false ? reasoning_content : "")).trim();
+	const answer = readOpenAiAnswer(reply) ?? { text: "", isCut: false };
+	if (answer.text || disableThinking !== false) return answer;
+	const thoughts = thoughtsSchema.safeParse(reply).data?.choices[0].message.reasoning_content ?? "";
+	return { ...answer, text: thoughts.trim() };
 }

@@ -1,15 +1,21 @@
 import { expect, test } from "vitest";
 import type { RunOptions } from "#helpers/catalogue/modelManager.ts";
 import { silentLog } from "#testing/silentLog.ts";
+import type { ModelAnswer } from "#utils/reasoning/providerWire.ts";
 import { calculateMaxTokens, LocalReasoningService } from "./localReasoningService.ts";
 
 /** A model that answers when it is told to. */
 function create() {
-	const calls: { text: string; options: RunOptions; answer: (text: string) => void }[] = [];
+	const calls: {
+		text: string;
+		options: RunOptions;
+		answer: (text: string, isCut?: boolean) => void;
+		reject: (error: Error) => void;
+	}[] = [];
 	const runInference = (_model: string, text: string, options: RunOptions = {}) =>
-		new Promise<string>((answer, reject) => {
+		new Promise<ModelAnswer>((resolve, reject) => {
 			options.signal?.addEventListener("abort", () => reject(new Error("aborted")));
-			calls.push({ text, options, answer });
+			calls.push({ text, options, reject, answer: (text, isCut = false) => resolve({ text, isCut }) });
 		});
 	const modelManager = {
 		ensureLlamaCpp: async () => true as const,
@@ -45,11 +51,22 @@ test("a dictation waits for another one, however long it takes, and a failure en
 	await new Promise((resolve) => setTimeout(resolve, 60));
 	expect(calls).toHaveLength(1);
 	expect(calls[0]?.options).toMatchObject({ temperature: 0.7, disableThinking: false, maxTokens: 300 });
-	calls[0]?.answer(Promise.reject(new Error("out of memory")) as never);
+	calls[0]?.reject(new Error("out of memory"));
 	await expect(first).rejects.toThrow("out of memory");
 	await expect.poll(() => calls).toHaveLength(2);
 	calls[1]?.answer("2");
 	expect(await second).toBe("2");
+});
+
+test("a tidied text that was cut leaves the words as they were said; other answers stay as they come", async () => {
+	const { calls, service } = create();
+	const answers = [true, undefined].map((echoInputOnEmpty) =>
+		service.processText("a b c", "m", { echoInputOnEmpty }),
+	);
+	calls[0]?.answer("A b", true);
+	await expect.poll(() => calls).toHaveLength(2);
+	calls[1]?.answer("A b", true);
+	expect(await Promise.all(answers)).toEqual(["a b c", "A b"]);
 });
 
 test("as many tokens as a text may need", () => {

@@ -4,6 +4,7 @@ import type { ReasoningConfig } from "#types/reasoning.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { stripReasoningText } from "#utils/reasoning/reasoningText.ts";
+import { wholeAnswer } from "./wholeAnswer.ts";
 
 /** Somebody who dictates waits no longer for a summary that is being written. */
 const PATIENCE_MS = 2000;
@@ -108,7 +109,8 @@ export class LocalReasoningService {
 		this.log.debug("LOCAL_BRIDGE_INFERENCE", facts, "reasoning");
 		try {
 			const answer = await this.needs.modelManager.runInference(modelId, text, options);
-			const result = disableThinking ? stripReasoningText(answer) : answer.trim();
+			const whole = wholeAnswer(answer, text, config);
+			const result = disableThinking ? stripReasoningText(whole) : whole.trim();
 			const ms = Math.round(performance.now() - startedAt);
 			const start = result.length > 100 ? `${result.slice(0, 100)}...` : result;
 			this.log.debug("LOCAL_BRIDGE_SUCCESS", { modelId, ms, length: result.length, start }, "reasoning");

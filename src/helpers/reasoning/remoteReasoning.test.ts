@@ -23,6 +23,7 @@ async function serve(status: number, body: string) {
 
 test.each([
 	[200, '{"content":[{"type":"text","text":" Hi. "}]}', "Hi."],
+	[200, '{"content":[{"type":"text","text":"H"}],"stop_reason":"max_tokens"}', "hi"],
 	[200, '{"content":[]}', "Anthropic returned no text"],
 	[401, '{"error":{"type":"authentication_error","message":"invalid x-api-key"}}', "invalid x-api-key"],
 	[400, '{"error":"no"}', "no"],
@@ -37,6 +38,7 @@ test.each([
 		key: "k",
 		systemPrompt: "Tidy",
 		temperature: 0,
+		echoInputOnEmpty: true,
 		fetch: proxyFetch,
 		base,
 	};

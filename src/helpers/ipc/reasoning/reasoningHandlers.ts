@@ -34,9 +34,11 @@ export const reasoningHandlers = (hub: {
 			return settle(answer.then((text) => ({ ...done, text })));
 		},
 		processAnthropicReasoning: (text, model, _agentName, config) => {
-			const { systemPrompt, maxTokens, temperature } = config ?? {};
 			const key = hub.environmentManager.getAnthropicKey();
-			const call = { text, model, key, systemPrompt, maxTokens, temperature, fetch: proxyFetch };
+			// One by one: nothing that a window sends may name where the key goes.
+			const { systemPrompt, maxTokens, temperature, echoInputOnEmpty } = config ?? {};
+			const asked = { systemPrompt, maxTokens, temperature, echoInputOnEmpty };
+			const call = { ...asked, text, model, key, fetch: proxyFetch };
 			return settle(
 				askAnthropic(call).then(
 					(text) => ({ ...done, text }),
