@@ -1,0 +1,87 @@
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
+import { until } from "./testDesktop.ts";
+
+const SENTENCE = "we need to buy new chairs for the office";
+
+/** A server of the user's own, which speaks as OpenAI does. */
+interface Asked {
+	url?: string;
+	key?: string;
+	messages: { role: string; content: string }[];
+}
+const asked: Asked[] = [];
+let answer: [status: number, body: object];
+const server = createServer((request, response) => void receive(request, response));
+async function receive(request: IncomingMessage, response: ServerResponse): Promise<void> {
+	const { url, method, headers } = request;
+	const text = Buffer.concat(await request.toArray()).toString();
+	const isChat = method === "POST" && url === "/v1/chat/completions";
+	if (isChat)
+		asked.push({ url, key: headers.authorization, ...(JSON.parse(text) as Pick<Asked, "messages">) });
+	const [status, body] = isChat ? answer : [404, {}];
+	response.writeHead(status, { "Content-Type": "application/json" }).end(JSON.stringify(body));
+}
+const say = (content: string) => {
+	answer = [200, { choices: [{ message: { role: "assistant", content }, finish_reason: "stop" }] }];
+};
+
+let desk: DictationDesk;
+beforeAll(async () => {
+	await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+	const { port } = server.address() as AddressInfo;
+	desk = await startDictationDesk();
+	await desk.choose({
+		dictationDestination: "paste",
+		textAgentProvider: "custom",
+		textAgentModel: "tidy-1",
+		textAgentCloudBaseUrl: `http://127.0.0.1:${port}`,
+	});
+	await desk.app.page(
+		"mainWindow",
+		`window.addresses = new Set();
+		const ask = window.fetch;
+		window.fetch = (url, init) => (addresses.add(new URL(url, location).host), ask(url, init));
+		Promise.all([appBridge.saveOpenAIKey("sk-openai"), appBridge.saveTextAgentCustomKey("own-key")]).then(() => 0)`,
+	);
+}, 60_000);
+afterAll(async () => {
+	await desk.end();
+	server.close();
+});
+const lastRow = async () => (await desk.app.main(({ made }) => made.databaseManager.getTranscriptions()))[0];
+
+test("spoken words arrive tidied up, and only the chosen server has heard them", async () => {
+	say("<think>Chairs.</think>We need to buy new chairs for the office.");
+	await desk.dictate(SENTENCE);
+	await until(desk.text.read);
+	expect(desk.text.read()).toBe("We need to buy new chairs for the office.");
+	expect(asked).toMatchObject([{ key: "Bearer own-key", messages: [{}, { content: SENTENCE }] }]);
+	const { port } = server.address() as AddressInfo;
+	expect(await desk.app.page("mainWindow", "[...addresses]")).toEqual([`127.0.0.1:${port}`]);
+	await until(async () => (await lastRow())?.status === "completed");
+	expect(await lastRow()).toMatchObject({ raw_text: SENTENCE });
+});
+
+test("an instruction to the agent brings its answer", async () => {
+	await desk.app.page("mainWindow", `localStorage.setItem("agentName", "Office")`);
+	say(" Dear Sir or Madam,");
+	await desk.dictate(SENTENCE);
+	await until(() => desk.text.read().includes("Dear Sir or Madam,"), "the answer");
+	expect(asked.at(-1)?.messages[0]?.content).toContain("Office");
+	expect(asked.at(-1)?.messages[0]?.content).not.toBe(asked[0]?.messages[0]?.content);
+});
+
+test("words that can't be tidied up stay on their row, and the notice leads to the mend", async () => {
+	answer = [401, { error: { message: "Unknown key" } }];
+	await desk.dictate(SENTENCE);
+	const notice = await until(() =>
+		desk.app.page<string>("mainWindow", `document.querySelector(".toasts")?.textContent`),
+	);
+	for (const text of ["tidied up", "rejected your API key", "Unknown key", "Open model setup", "Retry"]) {
+		expect(notice).toContain(text);
+	}
+	expect(await lastRow()).toMatchObject({ status: "failed", raw_text: SENTENCE, has_audio: 1 });
+});
