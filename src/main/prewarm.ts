@@ -2,7 +2,10 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Managers } from "./managers.ts";
 
-type Engines = Pick<Managers, "whisperManager" | "whisperCudaManager" | "modelManager" | "speechSettings">;
+type Engines = Pick<
+	Managers,
+	"whisperManager" | "whisperCudaManager" | "parakeetManager" | "modelManager" | "speechSettings"
+>;
 
 /** Starts the engines that the next dictation will ask for, so that it doesn't wait for them. */
 export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.env): void {
@@ -11,15 +14,19 @@ export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.e
 			debugLogger.debug(`${engine} (non-fatal)`, errorMessage(error));
 		});
 	};
-	const { whisperManager, whisperCudaManager, modelManager } = made;
+	const { whisperManager, whisperCudaManager, parakeetManager, modelManager } = made;
+	const localTranscriptionProvider = env.LOCAL_TRANSCRIPTION_PROVIDER ?? "";
 	const whisper = whisperManager.initializeAtStartup({
 		// What the first dictation will ask for: other settings would start the server again.
 		...made.speechSettings.getWhisperVadOptionsForContext("dictation"),
-		localTranscriptionProvider: env.LOCAL_TRANSCRIPTION_PROVIDER ?? "",
+		localTranscriptionProvider,
 		...(env.LOCAL_WHISPER_MODEL && { whisperModel: env.LOCAL_WHISPER_MODEL }),
 		useCuda: env.WHISPER_CUDA_ENABLED === "true" && whisperCudaManager.isDownloaded(),
 	});
 	warm("Whisper startup init error", whisper);
+	const parakeetModel = env.PARAKEET_MODEL ?? "";
+	const parakeet = parakeetManager.initializeAtStartup({ localTranscriptionProvider, parakeetModel });
+	warm("Parakeet startup init error", parakeet);
 
 	// One server for both: the agent's model would throw out the one that each dictation needs.
 	const isCleanupLocal = (env.CLEANUP_PROVIDER || env.REASONING_PROVIDER) === "local";

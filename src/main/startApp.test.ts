@@ -23,6 +23,7 @@ beforeEach(() => {
 		"environmentManager.getRecordKey": () => "",
 		"hotkeyManager.registerSlot": () => ({ success: false, error: "taken" }),
 		"whisperManager.initializeAtStartup": () => Promise.reject(new Error("no engine")),
+		"parakeetManager.initializeAtStartup": () => Promise.resolve(),
 		"cliBridge.start": () => Promise.reject(new Error("no port")),
 	};
 });

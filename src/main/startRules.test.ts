@@ -62,6 +62,7 @@ test("the language model that each dictation needs is warmed up, the agent's onl
 	const made = {
 		whisperManager: { initializeAtStartup: async () => {} },
 		whisperCudaManager: { isDownloaded: () => false },
+		parakeetManager: { initializeAtStartup: async () => {} },
 		modelManager: { prewarmServer: async (model: string) => void warmed.push(model) },
 		speechSettings: { getWhisperVadOptionsForContext: () => ({}) },
 	} as unknown as Parameters<typeof prewarmEngines>[0];

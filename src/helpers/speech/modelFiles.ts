@@ -6,7 +6,7 @@ import type { SpeechModelDeleteResult, SpeechModelResult, SpeechModelsDeleteResu
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 const BYTES_PER_MB = 1_048_576;
-const inMb = (bytes: number) => Math.round(bytes / BYTES_PER_MB);
+export const inMb = (bytes: number) => Math.round(bytes / BYTES_PER_MB);
 
 /** Holds the models of all engines. */
 export const getCacheRoot = (): string => join(homedir(), ".cache", "orvasi");

@@ -22,6 +22,12 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 			getModelPath: (model) => `/models/${model}.bin`,
 			startServer,
 		},
+		parakeetManager: {
+			checkParakeetInstallation: async () => ({ installed: true, working: true }),
+			checkModelStatus: async (model) => ({ success: true, model, downloaded: model === "tdt" }),
+			getModelPath: (model) => `/parakeet/${model}`,
+			startServer,
+		},
 		ffmpeg: { getFFmpegPath: () => "/bin/ffmpeg" },
 		speechSettings: { getWhisperVadOptionsForContext: vi.fn<() => never>() },
 		broadcastToWindows: (_channel, ...values) => void told.push(values[0] as SpeechReadiness),
@@ -37,7 +43,16 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 	};
 	expect(await pass({})).toEqual({ state: "building" });
 	expect(await pass({ installed: true }, 40)).toEqual({ state: "fetching", received: 40, total: 100 });
-	expect(await watch.look("small")).toMatchObject({ what: "model", reason: "absent" }); // nobody fetches that one
+	expect(await watch.look({ engine: "whisper", model: "small" })).toMatchObject({
+		what: "model",
+		reason: "absent", // nobody fetches that one
+	});
+	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "nvidia", PARAKEET_MODEL: "tdt" });
+	expect(await watch.look()).toEqual({ state: "ready" });
+	expect(await watch.look({ engine: "parakeet", model: "other" })).toMatchObject({
+		detail: "/parakeet/other",
+	});
+	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "whisper" });
 	expect(await pass({ downloaded: true })).toEqual({ state: "ready" });
 	await vi.waitFor(() => expect(startServer).toHaveBeenCalledOnce());
 	expect(vi.getTimerCount()).toBe(0);

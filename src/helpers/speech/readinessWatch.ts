@@ -7,12 +7,14 @@ import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { decideReadiness } from "#utils/speech/speechReadiness.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
+import { DEFAULT_PARAKEET, type ParakeetManager } from "./parakeetManager.ts";
+import { parakeetProgram } from "./parakeetServer.ts";
 import type { SpeechSettings } from "./speechSettings.ts";
 import type { WhisperManager } from "./whisperManager.ts";
 
 const POLL_MS = 1000;
-/** The one that the set-up fetches. */
-const DEFAULT_MODEL = "base";
+/** Whisper's is the one that the set-up fetches. */
+const DEFAULT_MODELS = { whisper: "base", parakeet: DEFAULT_PARAKEET };
 const FFMPEG_CURES: Partial<Record<NodeJS.Platform, string>> = {
 	darwin: "brew install ffmpeg",
 	win32: "winget install ffmpeg",
@@ -24,9 +26,19 @@ export interface ReadinessNeeds extends Pick<Broadcasting, "broadcastToWindows">
 		WhisperManager,
 		"checkWhisperInstallation" | "checkModelStatus" | "getModelPath" | "startServer"
 	>;
+	parakeetManager: Pick<
+		ParakeetManager,
+		"checkParakeetInstallation" | "checkModelStatus" | "getModelPath" | "startServer"
+	>;
 	ffmpeg: Pick<FFmpegUtils, "getFFmpegPath">;
 	speechSettings: Pick<SpeechSettings, "getWhisperVadOptionsForContext">;
 	env?: NodeJS.ProcessEnv;
+}
+
+export interface EngineChoice {
+	engine: "whisper" | "parakeet";
+	/** The engine's default when absent. */
+	model?: string;
 }
 
 /** Knows what speech on this computer still waits for, and tells the windows whenever that changes. */
@@ -45,28 +57,36 @@ export class ReadinessWatch {
 		clearInterval(this.timer);
 	}
 
-	/** For the model that the user has chosen, unless another one is named. */
-	async look(model = this._chosenModel()): Promise<SpeechReadiness> {
-		const { app, whisperManager, ffmpeg } = this.needs;
-		const [engine, file] = await Promise.all([
-			whisperManager.checkWhisperInstallation(),
-			whisperManager.checkModelStatus(model),
+	/** For what the user has chosen, unless something else is named. */
+	async look(
+		{ engine, model = DEFAULT_MODELS[engine] }: EngineChoice = this._chosen(),
+	): Promise<SpeechReadiness> {
+		const { app, whisperManager, parakeetManager, ffmpeg } = this.needs;
+		const isWhisper = engine === "whisper";
+		const manager = isWhisper ? whisperManager : parakeetManager;
+		const program = isWhisper ? `whisper-server-${process.platform}-${process.arch}` : parakeetProgram();
+		const [{ installed }, file] = await Promise.all([
+			isWhisper ? whisperManager.checkWhisperInstallation() : parakeetManager.checkParakeetInstallation(),
+			manager.checkModelStatus(model),
 		]);
-		const has = { engine: engine.installed, model: file.downloaded, ffmpeg: ffmpeg.getFFmpegPath() !== null };
-		const setup = has.engine && has.model ? null : await this._readSetup();
+		const has = { engine: installed, model: file.downloaded, ffmpeg: ffmpeg.getFFmpegPath() !== null };
+		const setup = isWhisper && !(has.engine && has.model) ? await this._readSetup() : null;
 		return decideReadiness({
 			has,
 			cures: {
-				engine: join(app.appPath, "resources", "bin", `whisper-server-${process.platform}-${process.arch}`),
-				model: whisperManager.getModelPath(model),
+				engine: join(app.appPath, "resources", "bin", program),
+				model: manager.getModelPath(model),
 				ffmpeg: FFMPEG_CURES[process.platform] ?? "sudo apt install ffmpeg",
 			},
-			setup: setup && model !== DEFAULT_MODEL ? { ...setup, model: "ready" } : setup,
+			setup: setup && model !== DEFAULT_MODELS.whisper ? { ...setup, model: "ready" } : setup,
 		});
 	}
 
-	private _chosenModel(): string {
-		return this.env.LOCAL_WHISPER_MODEL || DEFAULT_MODEL;
+	private _chosen(): EngineChoice {
+		const { LOCAL_TRANSCRIPTION_PROVIDER, PARAKEET_MODEL, LOCAL_WHISPER_MODEL } = this.env;
+		return LOCAL_TRANSCRIPTION_PROVIDER === "nvidia"
+			? { engine: "parakeet", model: PARAKEET_MODEL || undefined }
+			: { engine: "whisper", model: LOCAL_WHISPER_MODEL || undefined };
 	}
 	private async _readSetup(): Promise<SpeechSetup | null> {
 		const file = this.env.CORVALEN_SETUP_STATE;
@@ -79,19 +99,20 @@ export class ReadinessWatch {
 	}
 
 	private async _follow(): Promise<void> {
-		const model = this._chosenModel();
-		const now = await this.look(model);
+		const chosen = this._chosen();
+		const now = await this.look(chosen);
 		const before = this.told;
 		if (JSON.stringify(now) === JSON.stringify(before)) return;
 		this.told = now;
 		this.needs.broadcastToWindows("speech-readiness-changed", now);
 		if (now.state !== "ready") return;
 		this.stop();
-		if (before && this.env.LOCAL_TRANSCRIPTION_PROVIDER === "whisper") await this._warmUp(model);
+		if (before && this.env.LOCAL_TRANSCRIPTION_PROVIDER) await this._warmUp(chosen);
 	}
 	/** The application's start found nothing to start: the first dictation would wait for the server. */
-	private async _warmUp(model: string): Promise<void> {
-		const { whisperManager, speechSettings } = this.needs;
-		await whisperManager.startServer(model, speechSettings.getWhisperVadOptionsForContext("dictation"));
+	private async _warmUp({ engine, model = DEFAULT_MODELS[engine] }: EngineChoice): Promise<void> {
+		const { whisperManager, parakeetManager, speechSettings } = this.needs;
+		if (engine === "parakeet") await parakeetManager.startServer(model);
+		else await whisperManager.startServer(model, speechSettings.getWhisperVadOptionsForContext("dictation"));
 	}
 }

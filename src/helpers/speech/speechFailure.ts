@@ -31,8 +31,7 @@ export function explained(
 	const wordsFor = async (code: SpeechFailureCode, model?: string): Promise<string> => {
 		if (code === "no_audio_data") return NO_AUDIO_DETECTED; // windows know it by this text
 		if (code === "ffmpeg_error") return i18nMain.t("speech.conversionFailed");
-		if (engine === "parakeet") return i18nMain.t("speech.missing.engine");
-		const words = describeReadiness(await speechReadiness.look(model), i18nMain.t);
+		const words = describeReadiness(await speechReadiness.look({ engine, model }), i18nMain.t);
 		return words ? `${words.title}. ${words.description}` : i18nMain.t("speech.readyNow");
 	};
 	return async (audio, choice, work) => {

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import { createRecognise } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperTranscriptionOptions } from "#helpers/speech/whisperManager.ts";
@@ -33,7 +32,7 @@ beforeEach(() => {
 		audioStorageManager: { getAudioPath: () => audio && "1.webm", getAudioBuffer: () => audio },
 		recognise: createRecognise({
 			whisperManager: { transcribeLocalWhisper: whisper },
-			parakeetManager: new ParakeetManager({ resourcesPath: null, packaged: false }),
+			parakeetManager: { transcribeLocalParakeet: () => Promise.reject(new Error("sherpa-onnx not found")) },
 			speechSettings,
 			speechReadiness: { look: async () => ({ state: "ready" }) },
 		}),
@@ -113,7 +112,7 @@ test.each([
 		"Parakeet",
 		{ ...local, localTranscriptionProvider: "nvidia" as const },
 		{},
-		"The speech engine is missing",
+		"Speech is ready now", // when somebody looked why it had failed
 	],
 	["a cloud engine", {}, {}, "Only speech models on this computer"],
 ])("the recording stays as it was: %s", async (_case, settings, answer, error) => {

@@ -333,7 +333,6 @@ test.each<[string, object, Partial<AppBridge>, string]>([
 		{ getSpeechReadiness: async () => ({ state: "missing", what: "model", reason: "absent", detail: "/m" }) },
 		"The speech model is missing",
 	],
-	["Parakeet, which isn't there yet", { localTranscriptionProvider: "nvidia" }, {}, "Choose another engine"],
 	["a cloud that isn't there yet", { useLocalWhisper: false }, {}, "Choose another engine"],
 ])("%s: nobody speaks in vain", async (_case, settings, members, title) => {
 	useSettingsStore.setState({ whisperModel: "base", ...settings });

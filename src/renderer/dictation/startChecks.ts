@@ -21,7 +21,7 @@ export async function findSpeechNotice(bridge: Bridge): Promise<ToastOptions | n
 			duration: 6000,
 		};
 	}
-	if (!settings.useLocalWhisper || settings.localTranscriptionProvider === "nvidia") return null;
+	if (!settings.useLocalWhisper) return null;
 	try {
 		const words = describeReadiness(await bridge.getSpeechReadiness(), i18n.t);
 		return words && { ...words, duration: 10_000 };

@@ -29,14 +29,22 @@ function setUp() {
 	const log = { trace() {}, debug() {}, info() {}, warn() {}, error() {} };
 	const { app } = engine;
 	const ffmpeg = new FFmpegUtils(app, log);
-	const whisperManager = new WhisperManager({
+	const shared = {
 		app,
-		modelsDir: engine.modelsDir,
-		getWhisperModels: () => whisperModels,
 		ffmpeg,
-		pidFile: new SidecarPidFile(engine.app.dataPath),
+		pidFile: new SidecarPidFile(app.dataPath),
 		downloadRegistry: new DownloadRegistry(() => {}),
 		log,
+	};
+	const whisperManager = new WhisperManager({
+		...shared,
+		modelsDir: engine.modelsDir,
+		getWhisperModels: () => whisperModels,
+	});
+	const parakeetManager = new ParakeetManager({
+		...shared,
+		modelsDir: join(engine.modelsDir, "parakeet"),
+		getParakeetModels: () => builtInCatalogue.parakeetModels,
 	});
 	onTestFinished(async () => {
 		await whisperManager.dispose();
@@ -50,11 +58,11 @@ function setUp() {
 		app,
 		ffmpeg,
 		whisperManager,
+		parakeetManager,
 		speechSettings,
 		broadcastToWindows: () => {},
 		env: {},
 	});
-	const parakeetManager = new ParakeetManager(app);
 	const engines = { whisperManager, speechSettings, speechReadiness, parakeetManager };
 	const hub = {
 		...engines,

@@ -114,7 +114,9 @@ export const enginesHandlers = ({
 
 		transcribeLocalParakeet: dictated("parakeet"),
 		checkParakeetInstallation: () => parakeetManager.checkParakeetInstallation(),
-		downloadParakeetModel: (model) => parakeetManager.downloadParakeetModel(model),
+		downloadParakeetModel: downloaded("parakeet-download-progress", (...task) =>
+			parakeetManager.downloadParakeetModel(...task),
+		),
 		checkParakeetModelStatus: (model) => parakeetManager.checkModelStatus(model),
 		listParakeetModels: () => parakeetManager.listParakeetModels(),
 		deleteParakeetModel: (model) => parakeetManager.deleteParakeetModel(model),

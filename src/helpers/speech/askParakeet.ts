@@ -1,0 +1,68 @@
+import { SPEECH_SAMPLE_RATE } from "#utils/speech/wav.ts";
+
+const LIMIT_MS = 300_000;
+const HEADER_BYTES = 8;
+
+/** The server said nothing: it may have ended, and a fresh one can be asked again. */
+export class NoReply extends Error {
+	constructor(reason: string) {
+		super(`parakeet-ws transcription failed: ${reason}`);
+	}
+}
+
+/** One piece of speech on a connection of its own. Answers the text, which is empty for silence. */
+export async function askParakeet(
+	port: number,
+	samples: Float32Array,
+	signal?: AbortSignal,
+): Promise<string> {
+	const { Agent, WebSocket } = await import("undici"); // most starts do without it
+	if (signal?.aborted) throw new Error("Transcription cancelled");
+	const dispatcher = new Agent(); // what the user says takes no proxy
+	const connection = new WebSocket(`ws://127.0.0.1:${port}`, { dispatcher });
+	connection.binaryType = "arraybuffer";
+	let timer: NodeJS.Timeout | undefined;
+	let giveUp = () => {};
+	try {
+		return await new Promise<string>((resolve, reject) => {
+			let reply: string | null = null;
+			giveUp = () => reject(new Error("Transcription cancelled"));
+			signal?.addEventListener("abort", giveUp);
+			timer = setTimeout(() => reject(new Error("parakeet-ws transcription timed out")), LIMIT_MS);
+			connection.addEventListener("open", () => connection.send(toRequest(samples)));
+			connection.addEventListener("message", ({ data }) => {
+				reply =
+					(reply ?? "") + (typeof data === "string" ? data : new TextDecoder().decode(data as ArrayBuffer));
+				connection.send("Done");
+			});
+			connection.addEventListener("error", ({ message }) => reject(new NoReply(message)));
+			connection.addEventListener("close", () => {
+				if (reply === null) reject(new NoReply("connection closed without a reply"));
+				else resolve(readReply(reply));
+			});
+		});
+	} finally {
+		clearTimeout(timer);
+		signal?.removeEventListener("abort", giveUp);
+		connection.close();
+	}
+}
+
+/** Sample rate and number of bytes, then the samples. */
+function toRequest(samples: Float32Array): Uint8Array {
+	const request = new Uint8Array(HEADER_BYTES + samples.byteLength);
+	const view = new DataView(request.buffer);
+	view.setInt32(0, SPEECH_SAMPLE_RATE, true);
+	view.setInt32(4, samples.byteLength, true);
+	request.set(new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength), HEADER_BYTES);
+	return request;
+}
+
+/** Older servers send the bare text. */
+function readReply(reply: string): string {
+	try {
+		const parsed: unknown = JSON.parse(reply);
+		if (parsed instanceof Object) return "text" in parsed ? String(parsed.text).trim() : "";
+	} catch {} // no JSON
+	return reply.trim();
+}

@@ -1,0 +1,157 @@
+import { availableParallelism } from "node:os";
+import { join } from "node:path";
+import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
+import type { ParakeetServerStatus } from "#types/engines.ts";
+import type { ShellApp } from "#types/shell.ts";
+import { peakWindowPcm16Rms } from "#utils/dictation/localSpeechGate.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { pcm16ToWav, SPEECH_SAMPLE_RATE, wavToFloat32Samples } from "#utils/speech/wav.ts";
+import { askParakeet, NoReply } from "./askParakeet.ts";
+import type { EngineNeeds, EngineProcess, EngineProgram } from "./engineProcess.ts";
+import { SharedTurns } from "./sharedTurns.ts";
+import { SingleStart } from "./singleStart.ts";
+import { startEngine } from "./startEngine.ts";
+
+const PORTS = [6006, 6029] as const;
+const START_LIMIT_MS = 60_000;
+const PIECE_BYTES = 15 * SPEECH_SAMPLE_RATE * 2;
+/** Given less than a frame, the engine ends. */
+const SHORTEST_SAMPLES = SPEECH_SAMPLE_RATE / 10;
+const SILENCE_RMS = 0.001;
+const SILENCE_WINDOW_SECONDS = 0.04;
+const scope = "parakeet";
+
+export interface ParakeetModelFolder {
+	name: string;
+	folder: string;
+}
+export interface ParakeetServerNeeds extends EngineNeeds {
+	app: Pick<ShellApp, "appPath" | "resourcesPath">;
+}
+interface Server {
+	process: EngineProcess;
+	model: string;
+}
+
+export const parakeetProgram = (): string =>
+	`sherpa-onnx-ws-${process.platform}-${process.arch}${process.platform === "win32" ? ".exe" : ""}`;
+
+/** sherpa-onnx's server as a child process. It decodes several requests at once, all with the same model. */
+export class ParakeetServerManager {
+	private server: Server | null = null;
+	private readonly starts = new SingleStart("parakeet-ws server is not running");
+	private readonly turns = new SharedTurns();
+
+	constructor(private readonly needs: ParakeetServerNeeds) {}
+
+	getBinaryPath(): string | null {
+		return resolveBinaryPath(parakeetProgram(), this.needs.app);
+	}
+	getStatus(): ParakeetServerStatus {
+		const { process, model = null } = this.server ?? {};
+		const running = process?.hasEnded === false;
+		return {
+			available: this.getBinaryPath() !== null,
+			running,
+			port: process?.port ?? null,
+			modelName: model,
+		};
+	}
+
+	/** Waits for what is being recognised with another model. */
+	start(model: ParakeetModelFolder): Promise<void> {
+		return this.turns.run(model.name, () => this._ensure(model).then(() => {}));
+	}
+
+	/** The words in 16-bit samples, however many. Others get their turn between two pieces. */
+	async transcribe(
+		model: ParakeetModelFolder,
+		pcm: Uint8Array,
+		{ signal, onProgress }: { signal?: AbortSignal; onProgress?: (done: number, total: number) => void } = {},
+	): Promise<string> {
+		const texts: string[] = [];
+		const count = Math.ceil(pcm.length / PIECE_BYTES);
+		for (let index = 0; index < count; index++) {
+			const piece = pcm.subarray(index * PIECE_BYTES, (index + 1) * PIECE_BYTES);
+			const loudness = peakWindowPcm16Rms(piece, SPEECH_SAMPLE_RATE, SILENCE_WINDOW_SECONDS);
+			const text =
+				loudness < SILENCE_RMS ? "" : await this.turns.run(model.name, () => this._ask(model, piece, signal));
+			if (text) texts.push(text);
+			else this.needs.log.debug("No words in a piece of speech", { index, count, loudness }, scope);
+			if (count > 1) onProgress?.(index + 1, count);
+		}
+		return texts.join(" ");
+	}
+
+	private async _ask(model: ParakeetModelFolder, pcm: Uint8Array, signal?: AbortSignal): Promise<string> {
+		const samples = new Float32Array(Math.max(SHORTEST_SAMPLES, pcm.length >> 1));
+		samples.set(wavToFloat32Samples(pcm16ToWav(pcm)));
+		for (let attempt = 0; ; attempt++) {
+			if (signal?.aborted) throw new Error("Transcription cancelled");
+			const { port } = await this._ensure(model);
+			try {
+				return await askParakeet(port, samples, signal);
+			} catch (error) {
+				if (!(error instanceof NoReply) || attempt > 0) throw error;
+				this.needs.log.warn("parakeet-ws gave no answer; asking once more", errorMessage(error), scope);
+			}
+		}
+	}
+
+	/** Only in the model's turn. Leaves a running server with this model alone. */
+	private async _ensure(model: ParakeetModelFolder): Promise<EngineProcess> {
+		await this.starts.run(async (cancelled) => {
+			if (this.server?.model === model.name && (await this.server.process.hasPortAlone())) return;
+			await this._stopServer();
+			cancelled.throwIfAborted();
+			const process = await startEngine(this._program(model), this.needs, cancelled);
+			this.server = { process, model: model.name };
+			this.needs.log.info("parakeet-ws started", { port: process.port, model: model.name }, scope);
+			await askParakeet(process.port, new Float32Array(SPEECH_SAMPLE_RATE), cancelled).catch(
+				(error: unknown) => {
+					this.needs.log.warn("parakeet-ws warm-up failed", errorMessage(error), scope);
+				},
+			);
+			cancelled.throwIfAborted();
+		});
+		if (!this.server) throw new Error("parakeet-ws server is not running"); // it was stopped just now
+		return this.server.process;
+	}
+
+	private _program({ folder }: ParakeetModelFolder): EngineProgram {
+		const command = this.getBinaryPath();
+		if (!command) throw new Error("sherpa-onnx WS server binary not found");
+		const threads = Math.max(1, Math.min(4, Math.floor(availableParallelism() * 0.75)));
+		return {
+			title: "parakeet-ws",
+			name: "parakeet",
+			command,
+			args: (port) => [
+				`--tokens=${join(folder, "tokens.txt")}`,
+				...["encoder", "decoder", "joiner"].map((part) => `--${part}=${join(folder, `${part}.int8.onnx`)}`),
+				`--port=${port}`,
+				`--num-threads=${threads}`,
+			],
+			env: process.env,
+			ports: PORTS,
+			startLimitMs: START_LIMIT_MS,
+			isAnswering: async () => true, // it takes its port when it has loaded the model
+		};
+	}
+
+	/** Also calls off a start. Waits for no request. */
+	async stop(): Promise<void> {
+		await this.starts.cancel();
+		await this._stopServer();
+	}
+	/** The application quits: no later start leaves a server behind. */
+	async dispose(): Promise<void> {
+		await this.starts.close();
+		await this._stopServer();
+	}
+	private async _stopServer(): Promise<void> {
+		const { server } = this;
+		await server?.process.stop();
+		if (this.server === server) this.server = null;
+	}
+}
