@@ -34,7 +34,7 @@ test.each<[string, unknown, EnterpriseConfig, object]>([
 test.each(["https://firm.openai.azure.com", "https://100.64.0.1", ""])(
 	"the address %s is a company's",
 	(address) => {
-		validateEnterpriseEndpoint(address);
+		expect(validateEnterpriseEndpoint(address)).toBeUndefined();
 	},
 );
 
