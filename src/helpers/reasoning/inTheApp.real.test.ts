@@ -1,28 +1,63 @@
-import { cpSync } from "node:fs";
-import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { copyFileSync, mkdirSync } from "node:fs";
+import { dirname } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type DictationDesk, startDictationDesk } from "#testing/dictationDesk.ts";
 import { installStandInLlama } from "#testing/standInLlama.ts";
-import { startApp } from "#testing/testApp.ts";
-import { startDesktop } from "#testing/testDesktop.ts";
+import { installStandInWhisper } from "#testing/standInWhisper.ts";
+import { until } from "#testing/testDesktop.ts";
 
-test("a window gets its answer from a model on this computer, and no server outlives the application", async () => {
-	const desktop = await startDesktop();
-	onTestFinished(() => desktop.end());
-	const engine = installStandInLlama();
-	engine.script({ answers: [{ to: "um hello", text: "Hello." }] });
-	const app = await startApp({ desktop, appPath: engine.app.appPath });
-	const [id, file] = await app.main(({ made }) => {
+const SENTENCE = "we need to buy new chairs for the office";
+const TIDY = "We need to buy new chairs for the office.";
+
+let desk: DictationDesk;
+let engine: ReturnType<typeof installStandInLlama>;
+let id: string;
+let file: string;
+beforeAll(async () => {
+	const whisper = installStandInWhisper();
+	engine = installStandInLlama(dirname(whisper.app.appPath));
+	engine.script({ answers: [{ to: SENTENCE, text: TIDY }] });
+	desk = await startDictationDesk(whisper);
+	[id, file] = await desk.app.main(({ made }): [string, string] => {
 		const { id, fileName } = made.localModelCatalog.getLocalProviders()[0]!.models[0]!;
 		return [id, `${made.modelManager.modelsDir}/${fileName}`];
 	});
-	const ask = (text: string) =>
-		app.page("mainWindow", `appBridge.processLocalReasoning(${JSON.stringify(text)}, "${id}", null, {})`);
-	expect(await ask("um hello")).toMatchObject({ success: false, code: "MODEL_NOT_DOWNLOADED" });
+	await desk.choose({ dictationDestination: "paste", textAgentProvider: "local", textAgentModel: id });
+}, 60_000);
+let pid = 0;
+afterAll(async () => {
+	await desk.end();
+	expect(() => process.kill(pid, 0)).toThrow("ESRCH"); // no server outlives the application
+});
+const lastRow = async () => (await desk.app.main(({ made }) => made.databaseManager.getTranscriptions()))[0];
+const notice = () => desk.app.page<string>("mainWindow", `document.querySelector(".toasts")?.textContent`);
 
-	cpSync(engine.addModel("model.gguf"), join(file));
-	expect(await app.page("mainWindow", "appBridge.checkLocalReasoningAvailable()")).toBe(true);
-	expect(await ask("um hello")).toEqual({ success: true, text: "Hello." });
-	const { pid } = engine.notes()[0]!;
-	await app.quit();
-	expect(() => process.kill(pid, 0)).toThrow("ESRCH");
+test("without its model a dictation keeps its words", async () => {
+	await desk.dictate(SENTENCE);
+	await until(notice, "notice");
+	expect(await lastRow()).toMatchObject({ status: "failed", raw_text: SENTENCE });
+	expect(engine.starts()).toEqual([]);
+});
+
+test("a model on this computer tidies up what was spoken", async () => {
+	mkdirSync(dirname(file), { recursive: true });
+	copyFileSync(engine.addModel("model.gguf"), file);
+	expect(await desk.app.page("mainWindow", "appBridge.checkLocalReasoningAvailable()")).toBe(true);
+	await desk.dictate(SENTENCE);
+	await until(desk.text.read, "text in the window");
+	expect(desk.text.read()).toBe(TIDY);
+	pid = engine.notes()[0]?.pid ?? 0;
+});
+
+test("a server that dies while it answers leaves the words, and the next dictation gets another one", async () => {
+	engine.script({ answers: [{ to: SENTENCE, text: TIDY, afterMs: 20_000 }] });
+	await desk.dictate(SENTENCE);
+	await until(() => engine.requests().length === 2, "question");
+	process.kill(pid, "SIGKILL");
+	await until(async () => (await lastRow())?.status === "failed", "failure");
+	expect(await lastRow()).toMatchObject({ raw_text: SENTENCE });
+	engine.script({ answers: [{ to: SENTENCE, text: TIDY }] });
+	await desk.dictate(SENTENCE);
+	await until(async () => (await lastRow())?.status === "completed", "tidied text");
+	pid = engine.notes().at(-1)?.pid ?? 0;
 });
