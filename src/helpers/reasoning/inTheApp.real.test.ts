@@ -24,11 +24,8 @@ beforeAll(async () => {
 	});
 	await desk.choose({ dictationDestination: "paste", textAgentProvider: "local", textAgentModel: id });
 }, 60_000);
+afterAll(() => desk.end());
 let pid = 0;
-afterAll(async () => {
-	await desk.end();
-	expect(() => process.kill(pid, 0)).toThrow("ESRCH"); // no server outlives the application
-});
 const lastRow = async () => (await desk.app.main(({ made }) => made.databaseManager.getTranscriptions()))[0];
 const notice = () => desk.app.page<string>("mainWindow", `document.querySelector(".toasts")?.textContent`);
 
@@ -59,5 +56,8 @@ test("a server that dies while it answers leaves the words, and the next dictati
 	engine.script({ answers: [{ to: SENTENCE, text: TIDY }] });
 	await desk.dictate(SENTENCE);
 	await until(async () => (await lastRow())?.status === "completed", "tidied text");
-	pid = engine.notes().at(-1)?.pid ?? 0;
+
+	const last = engine.notes().at(-1)?.pid ?? 0;
+	await desk.restart();
+	expect(() => process.kill(last, 0)).toThrow("ESRCH"); // no server outlives the application
 });

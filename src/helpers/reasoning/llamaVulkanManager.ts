@@ -1,25 +1,21 @@
 import { existsSync } from "node:fs";
 import { chmod, copyFile, mkdir, readdir, rename, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { z } from "zod";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DownloadRegistry, ReportProgress } from "#helpers/catalogue/downloadRegistry.ts";
 import { findFile, findFiles, withUnpacked } from "#helpers/catalogue/downloads/archive.ts";
 import { fetchAsset } from "#helpers/catalogue/downloads/fetchAsset.ts";
 import { SCRATCH_PREFIX } from "#helpers/catalogue/downloads/housekeeping.ts";
-import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { LlamaVulkanStatus } from "#types/engines.ts";
 import { VULKAN_PROGRAM, vulkanFolder } from "./llamaBuilds.ts";
+import { findReleaseAsset } from "./llamaReleases.ts";
 import type { LlamaServerManager } from "./llamaServer.ts";
 
-const LATEST_RELEASE = "https://api.github.com/repos/ggml-org/llama.cpp/releases/latest";
-const RELEASE_LIMIT_MS = 30_000;
 const JOB = { id: "vulkan", kind: "accelerator", modelId: "vulkan" } as const;
 /** The archive and what it holds. */
 const SPACE_FACTOR = 2.5;
 
 interface VulkanAsset {
-	/** No name that matches leads out of a folder. */
 	name: RegExp;
 	program: string;
 	libraries: RegExp;
@@ -36,17 +32,6 @@ const VULKAN_ASSETS: Partial<Record<string, VulkanAsset>> = {
 		libraries: /\.so(\.\d+)*$/,
 	},
 };
-
-const releaseSchema = z.object({
-	assets: z.array(
-		z.object({
-			name: z.string(),
-			size: z.number().catch(0),
-			browser_download_url: z.string(),
-			digest: z.string().nullish(),
-		}),
-	),
-});
 
 interface VulkanNeeds {
 	dataPath: string;
@@ -85,7 +70,11 @@ export class LlamaVulkanManager {
 		if (!asset) return Promise.reject(new Error("Vulkan not available for this platform"));
 		const work = async (report: ReportProgress, signal: AbortSignal) => {
 			try {
-				const { url, name, size, sha256 } = await this._findAsset(asset, signal);
+				const { url, name, size, sha256 } = await findReleaseAsset(
+					{ name: asset.name, what: "Vulkan binary" },
+					signal,
+					needs.releaseUrl,
+				);
 				const path = join(this.binFolder, name);
 				const target = { url, path, sizeBytes: size, sha256, spaceFactor: SPACE_FACTOR };
 				await fetchAsset(target, report, signal);
@@ -99,26 +88,6 @@ export class LlamaVulkanManager {
 	}
 	cancelDownload(): boolean {
 		return this.needs.downloadRegistry.cancel(JOB.id);
-	}
-
-	private async _findAsset(asset: VulkanAsset, signal: AbortSignal) {
-		const url = this.needs.releaseUrl ?? LATEST_RELEASE;
-		const token = process.env.GITHUB_TOKEN || process.env.GH_TOKEN;
-		const headers = {
-			Accept: "application/vnd.github+json",
-			"User-Agent": "Corvalen/1.0",
-			...(token && { Authorization: `Bearer ${token}` }),
-		};
-		const limit = AbortSignal.any([signal, AbortSignal.timeout(RELEASE_LIMIT_MS)]);
-		const reply = await proxyFetch(url, { headers, signal: limit });
-		if (!reply.ok) throw new Error(`HTTP ${reply.status} fetching ${url}`);
-		const release = releaseSchema.safeParse(await reply.json());
-		if (!release.success) throw new Error("Could not fetch llama.cpp release info");
-		const found = release.data.assets.find(({ name }) => asset.name.test(name));
-		if (!found) throw new Error("Vulkan binary not found in latest release");
-		const [, sha256] = /^sha256:([0-9a-f]{64})$/i.exec(found.digest ?? "") ?? [];
-		if (!sha256) throw new Error(`${found.name} has no checksum, so nobody can tell whether it is genuine`);
-		return { url: found.browser_download_url, name: found.name, size: found.size, sha256 };
 	}
 
 	/** The former build stays until the new one is whole. */
