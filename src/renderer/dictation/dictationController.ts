@@ -69,7 +69,8 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	const tellOf = (error: RecordingError) => {
 		const notice = errorNotice(error, bridge, show);
 		show({ ...notice, isRecorded: true });
-		const { variant, title = "", description = "" } = notice;
+		const { variant, title = "" } = notice;
+		const description = (!error.lostText && notice.description) || ""; // who keeps no dictations keeps none here
 		const { transcriptionId } = error;
 		const type = variant === "destructive" ? "error" : "info";
 		addNotification({ type, title, description, ...(transcriptionId && { transcriptionId }) });

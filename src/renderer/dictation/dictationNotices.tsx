@@ -86,21 +86,22 @@ export function errorNotice(error: RecordingError, bridge: AppBridge, show: Show
 	const canRetry = typeof transcriptionId === "number";
 	const isNoSpeech = code === NO_SPEECH_CODE;
 	const title = getRecordingErrorTitle(error, findText);
-	const { role = "stt", status, rawMessage: message } = error;
+	const { role = "stt", status, rawMessage: message, lostText } = error;
 	const given = getRecordingErrorDescription(error, findText);
 	const advice = given ? null : buildModelErrorToast({ code, status, message }, role, { context: title });
-	const description = [given || (advice ? advice.description : role === "llm" && message)];
+	const reason = advice ? advice.description : role === "llm" && message;
+	const description = [given || lostText || reason];
 	if (canRetry && !isNoSpeech) {
 		description.push(role === "llm" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept"));
 	}
 	const retryButton = canRetry && <RetryButton retry={() => retry(transcriptionId, bridge, show)} />;
 	return {
 		title: advice?.title ?? title,
-		description: description.filter(Boolean).join(" "),
+		description: description.filter(Boolean).join(given ? " " : "\n"), // a provider's words may end anywhere
 		variant: isNoSpeech || code === INTERRUPTED_CODE ? "default" : "destructive",
 		duration: canRetry || isNoSpeech ? 10_000 : code === "AUTH_EXPIRED" ? 8000 : undefined,
 		action: advice?.action ? (
-			<div className="grid gap-1.5">
+			<div className="toast-actions">
 				{advice.action}
 				{retryButton}
 			</div>

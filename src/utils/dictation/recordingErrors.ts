@@ -17,6 +17,8 @@ export interface RecordingError {
 	transcriptionId?: number | null;
 	/** What the engine or provider said itself. */
 	rawMessage?: string;
+	/** Words that were heard and are stored nowhere: the notice is the only place to take them from. */
+	lostText?: string;
 	/** Which kind of model failed. */
 	role?: "stt" | "llm";
 }

@@ -260,6 +260,7 @@ export class AudioManager implements LocalRouteNeeds {
 			messageKey,
 			transcriptionId,
 			rawMessage: message,
+			...(transcriptionId === null && rawText && { lostText: rawText }),
 			role: stage === "cleanup" ? "llm" : "stt",
 		};
 		this.callbacks.onError?.(isNoSpeech ? noSpeechError(transcriptionId) : report, capture);

@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import { expect, test } from "vitest";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
+import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
+import { errorNotice } from "./dictationNotices.tsx";
+
+const cleanup = {
+	title: "dictation.cleanupFailed",
+	role: "llm",
+	rawMessage: "Bad key",
+	status: 401,
+} as const;
+const rejected = "The provider rejected your API key. Check it, or pick another model.";
+test.each<[string, Partial<RecordingError>, string, string]>([
+	[
+		"a cleanup whose words are on a row",
+		{ transcriptionId: 1 },
+		`The words could not be tidied up: ${rejected}`,
+		"Bad key\nWhat was heard is kept with your recording.",
+	],
+	[
+		"one whose words are nowhere else",
+		{ lostText: "uh hi" },
+		`The words could not be tidied up: ${rejected}`,
+		"uh hi",
+	],
+	[
+		"a reason that nobody knows",
+		{ status: 400, rawMessage: "Odd" },
+		"The words could not be tidied up",
+		"Odd",
+	],
+	[
+		"an engine with its own advice",
+		{ title: "dictation.failed", role: "stt", description: "Install FFmpeg.", transcriptionId: 1 },
+		"The words could not be recognised",
+		"Install FFmpeg. Your recording is kept.",
+	],
+])("%s", (_case, change, title, description) => {
+	const notice = errorNotice({ ...cleanup, ...change }, standInBridge(), () => {});
+	expect(notice).toMatchObject({ title, description });
+});
