@@ -84,4 +84,12 @@ test("words that can't be tidied up stay on their row, and the notice leads to t
 		expect(notice).toContain(text);
 	}
 	expect(await lastRow()).toMatchObject({ status: "failed", raw_text: SENTENCE, has_audio: 1 });
+
+	say("New chairs, please.");
+	await desk.app.page(
+		"mainWindow",
+		`[...document.querySelectorAll(".toast button")].find(({ textContent }) => textContent === "Retry").click()`,
+	);
+	await until(async () => (await lastRow())?.text === "New chairs, please.", "tidy words on the row");
+	expect(await lastRow()).toMatchObject({ status: "completed", raw_text: SENTENCE });
 });

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
-import { getCurrentTranscriptionSettings } from "#renderer/dictation/routes/transcriptionSettings.ts";
+import { transcribeAgain } from "#renderer/dictation/routes/transcribeAgain.ts";
 import { buildModelErrorToast } from "#renderer/reasoning/modelErrorToast.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
@@ -127,7 +127,7 @@ function RetryButton({ retry }: { retry: () => Promise<boolean> }) {
 
 /** With the engine that is chosen when the button is pressed. Its text is in no window yet. */
 async function retry(id: number, bridge: AppBridge, show: ShowToast): Promise<boolean> {
-	const answer = await settle(bridge.retryTranscription(id, getCurrentTranscriptionSettings()));
+	const answer = await settle(transcribeAgain(id, bridge));
 	if (answer.success) {
 		const title = i18n.t("controlPanel.history.retrySuccess");
 		const text = "transcription" in answer ? answer.transcription?.text : "";
