@@ -10,6 +10,7 @@ import { serveFromServer, servePageFiles } from "./browser/pageFiles.ts";
 import { WebSession } from "./browser/webSession.ts";
 import type { Desktop } from "./desktop/desktop.ts";
 import { createNoDesktop } from "./desktop/none.ts";
+import { scaledDesktop } from "./desktop/scaledDesktop.ts";
 import { createX11Desktop } from "./desktop/x11/createX11Desktop.ts";
 import { DesktopEntries } from "./desktopEntries.ts";
 import { Messages } from "./messages/messages.ts";
@@ -95,18 +96,20 @@ export function createShell(options: ShellOptions): Shell {
 			},
 		},
 	);
-	const openDesktop = (): Promise<Desktop> => {
-		if (platform !== "linux") return Promise.resolve(createNoDesktop());
+	const openDesktop = async (): Promise<Desktop> => {
+		if (platform !== "linux") return createNoDesktop();
 		if (!environment.DISPLAY && !environment.WAYLAND_DISPLAY) {
 			throw new Error("There is no screen: neither DISPLAY nor WAYLAND_DISPLAY is set.");
 		}
-		if (!environment.DISPLAY) return Promise.resolve(createNoDesktop());
-		return createX11Desktop({
+		if (!environment.DISPLAY) return createNoDesktop();
+		const x11 = await createX11Desktop({
 			log,
 			display: environment.DISPLAY,
+			toolkitScale: Number(environment.GDK_SCALE) || 1,
 			readIcon: () => (icon === null ? null : readFileSync(icon)),
 			onLost: () => app.quit(),
 		});
+		return scaledDesktop(x11, x11.screen.primary().scaleFactor);
 	};
 
 	const browser = new Browser({
@@ -156,7 +159,10 @@ export function createShell(options: ShellOptions): Shell {
 		appName: APP_NAME,
 		desktopEntry: () => entries.name,
 		version: options.version,
-		askInWindow: createAsker((window) => windows.createDialog(window)),
+		askInWindow: createAsker(
+			(window) => windows.createDialog(window),
+			() => windows.all(),
+		),
 		windowCommands: createWindowCommands(browser, () => desktop, log),
 		quit: () => app.quit(),
 		printError: (text) => void process.stderr.write(text),

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import type { Rect } from "#types/shell.ts";
+import type { Rect, Size } from "#types/shell.ts";
 import { type RunningBrowser, startBrowser } from "./browserProcess.ts";
 import { Emitter } from "./emitter.ts";
 import type { CallOptions } from "./pipeClient.ts";
@@ -121,9 +121,12 @@ export class Browser {
 		this.running?.pipe.abandon((asked) => asked === session, reason);
 	}
 
-	/** `prepare` makes its calls in one go, before anything of the page runs. */
+	/**
+	 * `prepare` makes its calls in one go, before anything of the page runs. Where the window stands is told later: the
+	 * browser refuses to open one that lies mostly outside the screen.
+	 */
 	async openWindow(
-		bounds: Rect,
+		{ width, height }: Size,
 		prepare: (session: string, targetId: string) => void,
 		state?: "minimized",
 	): Promise<BrowserWindow> {
@@ -134,8 +137,7 @@ export class Browser {
 				resolve({ session, targetId });
 			});
 		});
-		const { x: left, y: top, width, height } = bounds;
-		const place = state ? { state } : { left, top, width, height, focused: false };
+		const place = state ? { state } : { width, height, focused: false };
 		try {
 			const windowId = await this.ask<number>(
 				`chrome.windows.create(${JSON.stringify({ type: "popup", url: title, ...place })}).then(({ id }) => id)`,

@@ -15,6 +15,8 @@ export interface X11DesktopOptions {
 	log: Log;
 	/** As in the environment variable, ":0"; without it the variable counts. */
 	display?: string;
+	/** The factor that programs of this desktop enlarge themselves by, beside the screen's resolution. */
+	toolkitScale?: number;
 	/** The application's icon, a PNG. */
 	readIcon?: () => Uint8Array | null;
 	/** The X server has gone, and the browser's windows with it. From then on nothing here does anything. */
@@ -32,7 +34,12 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 	]);
 	const manager = new WindowManager(connection);
 	const pointer = new Pointer(connection);
-	const screen = new X11Screen(connection, randr, pointer);
+	const screen = new X11Screen(
+		connection,
+		randr,
+		pointer,
+		Math.max(1, Math.trunc(options.toolkitScale ?? 1)),
+	);
 	const shortcuts = new X11Shortcuts(connection, options.log);
 	const painted = new PaintedWindows(connection, shape);
 	const clipboard = new X11Clipboard(connection);

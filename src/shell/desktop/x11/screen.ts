@@ -15,6 +15,8 @@ export class X11Screen implements ShellScreen {
 		private readonly connection: XConnection,
 		private readonly randr: Extensions["randr"],
 		private readonly pointer: Pointer,
+		/** What the variable GDK_SCALE says. */
+		private readonly toolkitScale: number,
 	) {}
 
 	async start(): Promise<void> {
@@ -78,6 +80,7 @@ export class X11Screen implements ShellScreen {
 		);
 		const [x = 0, y = 0, width = 0, height = 0] = workAreas;
 		const workArea = { x, y, width, height };
+		// As the browser works it out.
 		const dpi = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources.toString("latin1"))?.[1] ?? 96);
 		const displays = found
 			.filter((crtc) => crtc.width > 0 && crtc.output.length > 0)
@@ -89,7 +92,7 @@ export class X11Screen implements ShellScreen {
 					bounds,
 					isPrimary,
 					workArea: overlap(bounds, workArea) ?? bounds,
-					scaleFactor: dpi / 96,
+					scaleFactor: (dpi / 96) * this.toolkitScale,
 				};
 			});
 		// For a moment, while displays are being rearranged, there may be none: the last ones stay.
