@@ -1,6 +1,5 @@
 import { mkdirSync, mkdtempSync, symlinkSync } from "node:fs";
 import { dirname, join } from "node:path";
-import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { installStandInWhisper, type TestEngine } from "./standInWhisper.ts";
 import { startApp, type TestApp } from "./testApp.ts";
 import { startDesktop, until } from "./testDesktop.ts";
@@ -20,7 +19,7 @@ export interface DictationDesk {
 	dictate(sentence: string): Promise<void>;
 	/** Starts the application again after it was ended, by quitting if nothing else is given. */
 	restart(end?: () => Promise<unknown>): Promise<void>;
-	choose(settings: Partial<SettingsValues>): Promise<unknown>;
+	choose(settings: Record<string, unknown>): Promise<unknown>;
 	end(): Promise<void>;
 }
 

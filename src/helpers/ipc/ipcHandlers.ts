@@ -24,6 +24,7 @@ import { meetingSettingsHandlers } from "#helpers/ipc/meetings/meetingSettingsHa
 import { foldersHandlers } from "#helpers/ipc/notes/foldersHandlers.ts";
 import { noteExportHandlers } from "#helpers/ipc/notes/noteExportHandlers.ts";
 import { notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
+import { enterpriseHandlers } from "#helpers/ipc/reasoning/enterpriseHandlers.ts";
 import { llamaBuildsHandlers } from "#helpers/ipc/reasoning/llamaBuildsHandlers.ts";
 import { llamaHandlers, reasoningHandlers } from "#helpers/ipc/reasoning/reasoningHandlers.ts";
 import { enginesHandlers, modelsFolderHandlers } from "#helpers/ipc/speech/enginesHandlers.ts";
@@ -68,6 +69,7 @@ const HANDLERS = [
 	llamaHandlers,
 	llamaBuildsHandlers,
 	reasoningHandlers,
+	enterpriseHandlers,
 	speechSettingsHandlers,
 	dictationPreviewHandlers,
 	dictationHandlers,

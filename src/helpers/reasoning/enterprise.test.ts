@@ -1,0 +1,84 @@
+import { expect, test } from "vitest";
+import { enterpriseHandlers } from "#helpers/ipc/reasoning/enterpriseHandlers.ts";
+import type { EnterpriseConfig } from "#types/reasoning.ts";
+import { askEnterprise } from "./enterpriseProviders.ts";
+
+const chat = {
+	choices: [{ index: 0, finish_reason: "stop", message: { role: "assistant", content: " Hi. " } }],
+};
+const gemini = {
+	candidates: [{ content: { role: "model", parts: [{ text: "Hi." }] }, finishReason: "STOP" }],
+};
+const converse = {
+	output: { message: { role: "assistant", content: [{ text: "Hi." }] } },
+	stopReason: "end_turn",
+	usage: { inputTokens: 1, outputTokens: 1, totalTokens: 2 },
+};
+const usage = { prompt_tokens: 1, completion_tokens: 1, total_tokens: 2 };
+const aws = { bedrockAccessKeyId: "AKIA", bedrockSecretAccessKey: "secret", bedrockRegion: "eu-west-1" };
+
+test.each<[string, string, EnterpriseConfig, object, RegExp, RegExp]>([
+	[
+		"azure",
+		"deployed",
+		{ azureEndpoint: "https://firm.openai.azure.com/", ...aws },
+		{ id: "1", created: 1, model: "m", object: "chat.completion", usage, ...chat },
+		/^https:\/\/firm\.openai\.azure\.com\/openai\/deployments\/deployed\/chat\/completions\?api-version=2024-10-21$/,
+		/"api-key":"the-key"/,
+	],
+	[
+		"vertex",
+		"gemini-2.5-flash",
+		aws,
+		gemini,
+		/^https:\/\/aiplatform\.googleapis\.com\/.*\/gemini-2\.5-flash:generateContent/,
+		/"x-goog-api-key":"the-key"/,
+	],
+	[
+		"bedrock",
+		"anthropic.claude",
+		aws,
+		converse,
+		/^https:\/\/bedrock-runtime\.eu-west-1\.amazonaws\.com\/model\/anthropic\.claude\/converse$/,
+		/"authorization":"AWS4-HMAC-SHA256 Credential=AKIA/,
+	],
+])("%s gets the question, and no other cloud's keys", async (provider, model, config, reply, url, login) => {
+	const sent: { url: string; headers: string; body: string }[] = [];
+	const fetch: typeof globalThis.fetch = async (address, init) => {
+		const headers = JSON.stringify(Object.fromEntries(new Headers(init?.headers)));
+		sent.push({ url: address as string, headers, body: init?.body as string });
+		return Response.json(reply);
+	};
+	const question = { text: "um hi", system: "Tidy", maxTokens: 300, temperature: 0.3, timeoutMs: 5000 };
+	const choice = { provider, model, config, apiKey: "the-key", fetch };
+	expect(await askEnterprise({ ...choice, ...question })).toEqual({ text: "Hi.", isCut: false });
+	expect(sent).toEqual([
+		{
+			url: expect.stringMatching(url),
+			headers: expect.stringMatching(login),
+			body: expect.stringMatching(/Tidy.*um hi|um hi.*Tidy/),
+		},
+	]);
+	expect(JSON.stringify(sent).includes("secret")).toBe(false);
+	const refuse = async () => Response.json({ error: { message: "slow down" } }, { status: 429 });
+	await expect(askEnterprise({ ...choice, ...question, fetch: refuse })).rejects.toMatchObject({
+		statusCode: 429,
+	});
+});
+
+test("a window hears why nothing was sent", async () => {
+	const handlers = enterpriseHandlers({});
+	const azure = { provider: "azure", azureEndpoint: "http://firm.test" };
+	expect(await handlers.processEnterpriseReasoning("hi", "m", null, azure)).toEqual({
+		success: false,
+		error: "Azure OpenAI error: Endpoint must use HTTPS.",
+	});
+	expect(await handlers.processEnterpriseReasoning("hi", "m", null, { provider: "groq" })).toMatchObject({
+		error: "Unsupported enterprise provider: groq",
+	});
+	expect(
+		await handlers.testEnterpriseConnection("azure", { azureEndpoint: "https://10.0.0.1" }),
+	).toMatchObject({
+		error: "Azure OpenAI error: Private/metadata endpoints are not allowed.",
+	});
+});
