@@ -347,8 +347,18 @@ class FakeScreen implements ShellScreen {
 	/** A test moves the pointer by writing it. */
 	pointer: Point = { x: 0, y: 0 };
 
-	constructor(readonly list: Display[]) {}
+	private readonly listeners = new Set<() => void>();
 
+	constructor(private list: Display[]) {}
+
+	change(...list: Display[]): void {
+		this.list = list;
+		for (const listener of this.listeners) listener();
+	}
+	onChange(listener: () => void): Remover {
+		this.listeners.add(listener);
+		return () => void this.listeners.delete(listener);
+	}
 	displays(): Display[] {
 		return this.list;
 	}

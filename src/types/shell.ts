@@ -400,6 +400,8 @@ export interface ShellScreen {
 	matching(rect: Rect): Display;
 	/** Cheap: asked every 16 ms while a window is dragged. */
 	cursor(): Point;
+	/** Displays came, went, or changed their size or work area. */
+	onChange(listener: () => void): Remover;
 }
 
 export interface ForeignWindow {

@@ -4,6 +4,20 @@ import { ErrorState } from "#renderer/ui/Places.tsx";
 import { i18n } from "./i18n.ts";
 import { logger } from "./logger.ts";
 
+const RELOADS = "reloadedAfterFaults";
+const MOST_RELOADS = 3;
+const WITHIN_MS = 60_000;
+
+/** A floating window has no room for a message and its button. One that fails again and again stays as it is. */
+export function reloadByItself(now = Date.now(), reload = () => location.reload()): void {
+	const recent = (sessionStorage.getItem(RELOADS) ?? "")
+		.split(",")
+		.filter((at) => Math.abs(now - Number(at)) < WITHIN_MS);
+	if (recent.length >= MOST_RELOADS) return;
+	sessionStorage.setItem(RELOADS, [...recent, now].join());
+	reload();
+}
+
 /** Stands outside every provider: whatever fails to draw below it leaves a way back. */
 export class ErrorBoundary extends Component<
 	{ children: ReactNode },
@@ -17,6 +31,7 @@ export class ErrorBoundary extends Component<
 
 	override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
 		logger.error("[ErrorBoundary] Uncaught error:", { message: String(error), componentStack });
+		if (document.documentElement.classList.contains("floating")) reloadByItself();
 	}
 
 	override render() {

@@ -21,6 +21,7 @@ export function createNoDesktop(): Desktop {
 			nearest: () => display,
 			matching: () => display,
 			cursor: () => ({ x: 0, y: 0 }),
+			onChange: () => () => {},
 		},
 		followPointer: () => () => {},
 		input: {

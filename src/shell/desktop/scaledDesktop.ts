@@ -50,6 +50,7 @@ function scaledScreen(screen: ShellScreen, { toPixels, toUnits }: Scale): ShellS
 		nearest: ({ x, y }: Point) => inUnits(screen.nearest(toPixels({ x, y }))),
 		matching: ({ x, y, width, height }: Rect) => inUnits(screen.matching(toPixels({ x, y, width, height }))),
 		cursor: () => toUnits(screen.cursor()),
+		onChange: (listener) => screen.onChange(listener),
 	};
 }
 

@@ -95,6 +95,14 @@ test("a dragged overlay stays where it is until the user works on another displa
 	expect(overlay.bounds).toMatchObject({ x: 2732, y: 752 });
 });
 
+test("the overlay comes along when its display shrinks or goes", async () => {
+	const { shell, overlay } = await openOverlay({ displays: [display(), display({ x: 1440 })] });
+	overlay.setBounds({ x: 2700, y: 700 });
+	shell.screen.change(display({ width: 1024, height: 768 }));
+	const { x, y, width, height } = overlay.bounds;
+	expect([x + width, y + height]).toEqual([1024, 768]);
+});
+
 test("the overlay follows the pointer while it is dragged, and stays inside the work area", async () => {
 	const { manager, shell, overlay, clock } = await openOverlay({ displays: [display({ bar: 30 })] });
 	overlay.setBounds({ x: 500, y: 500 });

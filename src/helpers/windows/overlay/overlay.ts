@@ -14,6 +14,7 @@ import {
 	clampSize,
 	getMainWindowPosition,
 	isSameRect,
+	keepInside,
 	resizeAnchored,
 } from "#utils/windows/placement.ts";
 import { DragManager, type WindowOutcome } from "./dragManager.ts";
@@ -63,11 +64,18 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		if (manager.mainWindow) config.setupAlwaysOnTop(manager.mainWindow);
 	};
 
+	/** Its display may be smaller than it was, or gone. */
+	const keepOnScreen = (window: ShellWindow) => {
+		const { bounds } = window;
+		const inside = keepInside(bounds, shell.screen.nearest(centreOf(bounds)).workArea);
+		if (!isSameRect(inside, bounds)) window.setBounds(inside);
+	};
+
 	/** On the display where the user is. A place on it that the user has dragged the overlay to is kept. */
 	const moveToCursorDisplay = (window: ShellWindow) => {
 		const wanted = shell.screen.nearest(shell.screen.cursor());
-		if (shell.screen.nearest(centreOf(window.bounds)).id === wanted.id) return;
-		window.setBounds(getMainWindowPosition(wanted.workArea, window.bounds, anchor));
+		if (shell.screen.nearest(centreOf(window.bounds)).id === wanted.id) keepOnScreen(window);
+		else window.setBounds(getMainWindowPosition(wanted.workArea, window.bounds, anchor));
 	};
 
 	const showDictationPanel = ({ focus = false }: { focus?: boolean } = {}) => {
@@ -89,7 +97,7 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		const window = manager.mainWindow;
 		if (!window) return NO_WINDOW;
 		const { bounds } = window;
-		const { workArea } = shell.screen.nearest({ x: centreOf(bounds).x, y: bounds.y + bounds.height });
+		const { workArea } = shell.screen.nearest({ x: centreOf(bounds).x, y: bounds.y + bounds.height - 1 });
 		const resized = resizeAnchored(bounds, wanted, anchor, workArea);
 		if (!isSameRect(resized, bounds)) window.setBounds(resized);
 		return { success: true, bounds: resized };
@@ -111,7 +119,9 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		});
 		window.on("show", enforceMainWindowOnTop);
 		window.on("focus", enforceMainWindowOnTop);
+		const stopFollowing = shell.screen.onChange(() => keepOnScreen(window));
 		window.on("closed", () => {
+			stopFollowing();
 			clearTimeout(fallback);
 			drag.cleanup();
 			pointerWatch.stop();

@@ -1,5 +1,5 @@
 import type { Done, Extensions } from "x11";
-import type { Display, Point, Rect, ShellScreen } from "#types/shell.ts";
+import type { Display, Point, Rect, Remover, ShellScreen } from "#types/shell.ts";
 import { distance } from "#utils/windows/placement.ts";
 import { EventMask, type XConnection } from "./connection.ts";
 import { overlap, sharedArea } from "./geometry.ts";
@@ -10,6 +10,7 @@ const SCREEN_CHANGE = 1;
 /** The displays as the X server arranges them, in pixels; work areas leave out panels and docks. */
 export class X11Screen implements ShellScreen {
 	private present: Display[] = [];
+	private readonly listeners = new Set<() => void>();
 
 	constructor(
 		private readonly connection: XConnection,
@@ -56,6 +57,11 @@ export class X11Screen implements ShellScreen {
 		return this.pointer.read();
 	}
 
+	onChange(listener: () => void): Remover {
+		this.listeners.add(listener);
+		return () => void this.listeners.delete(listener);
+	}
+
 	/** The first of the best: displays keep the system's order. */
 	private _best(rate: (display: Display) => number): Display {
 		return this.present.reduce((best, display) => (rate(display) > rate(best) ? display : best));
@@ -95,11 +101,13 @@ export class X11Screen implements ShellScreen {
 					scaleFactor: (dpi / 96) * this.toolkitScale,
 				};
 			});
+		const before = JSON.stringify(this.present);
 		// For a moment, while displays are being rearranged, there may be none: the last ones stay.
 		if (displays.length > 0) this.present = displays;
 		else if (this.present.length === 0) this.present = [this._wholeScreen()];
 		if (!this.present.some(({ isPrimary }) => isPrimary))
 			this.present = this.present.map((display, index) => ({ ...display, isPrimary: index === 0 }));
+		if (JSON.stringify(this.present) !== before) for (const listener of this.listeners) listener();
 	}
 
 	private _wholeScreen(): Display {
