@@ -5,6 +5,7 @@ import { type ComponentPropsWithRef, type ReactNode, useId } from "react";
 import { useTranslation } from "react-i18next";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
+import { useRowLabel } from "./rowLabel.ts";
 
 interface FieldProps {
 	label: ReactNode;
@@ -44,13 +45,14 @@ export interface InputProps extends Omit<ComponentPropsWithRef<"input">, "size">
 	after?: ReactNode;
 }
 export function Input({ size = "md", before, after, className, disabled, ...rest }: InputProps) {
+	const row = useRowLabel();
 	return (
 		<span
 			className={classes("input", size !== "md" && `input-${size}`, className)}
 			aria-disabled={disabled || undefined}
 		>
 			{before}
-			<input {...rest} disabled={disabled} />
+			<input {...row} {...rest} disabled={disabled} />
 			{after}
 		</span>
 	);
@@ -60,7 +62,15 @@ export interface SearchFieldProps extends Omit<InputProps, "value" | "onChange" 
 	value: string;
 	onChange: (value: string) => void;
 }
-export function SearchField({ value, onChange, className, size = "sm", ...rest }: SearchFieldProps) {
+/** Escape empties it, and goes on to what is around it only when there is nothing to empty. */
+export function SearchField({
+	value,
+	onChange,
+	onKeyDown,
+	className,
+	size = "sm",
+	...rest
+}: SearchFieldProps) {
 	const { t } = useTranslation();
 	return (
 		<Input
@@ -69,6 +79,12 @@ export function SearchField({ value, onChange, className, size = "sm", ...rest }
 			size={size}
 			value={value}
 			onChange={(event) => onChange(event.target.value)}
+			onKeyDown={(event) => {
+				onKeyDown?.(event);
+				if (event.key !== "Escape" || !value || event.isPropagationStopped()) return;
+				event.stopPropagation();
+				onChange("");
+			}}
 			className={classes("search", className)}
 			before={<Icon of={Search} size="sm" />}
 			after={

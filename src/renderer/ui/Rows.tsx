@@ -1,9 +1,11 @@
 import "./rows.css";
 import type { LucideIcon } from "lucide-react";
-import { type CSSProperties, type ReactNode, useId } from "react";
+import { type CSSProperties, type ReactNode, useId, useMemo } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
+import { RowLabelContext } from "./rowLabel.ts";
 import { Toggle, type ToggleProps } from "./Toggle.tsx";
+import type { RowDrag } from "./useRowDrag.ts";
 
 interface ItemRowProps {
 	title: string;
@@ -19,6 +21,8 @@ interface ItemRowProps {
 	/** A fold mark or the like, in a column of its own, so that the titles of a tree line up. */
 	lead?: ReactNode;
 	isDropTarget?: boolean;
+	/** What `useRowDrag` gives for this row. */
+	drag?: RowDrag;
 	/** Buttons that take the age's place under the pointer and on keyboard focus. */
 	actions?: ReactNode;
 	className?: string;
@@ -26,11 +30,12 @@ interface ItemRowProps {
 /** A row of a list on the desk: notes, conversations, sections of the settings. */
 export function ItemRow(props: ItemRowProps) {
 	const { title, onOpen, icon, marks, age, preview, current } = props;
-	const { depth, lead, isDropTarget, actions, className } = props;
+	const { depth, lead, drag, isDropTarget = drag?.isDropTarget, actions, className } = props;
 	return (
 		<div
 			className={classes("item", lead !== undefined && "tree", isDropTarget && "is-drop", className)}
 			aria-current={current}
+			{...drag?.events}
 			style={depth ? ({ "--depth": depth } as CSSProperties) : undefined}
 		>
 			{/* Covers the row, so that the whole row opens and the actions still are buttons of their own. */}
@@ -87,15 +92,22 @@ interface SettingRowProps {
 	description?: ReactNode;
 	children?: ReactNode;
 }
-/** The text left, the control right. */
+/** The text left, the control right: the text names the control, and pressing it presses the control. */
 export function SettingRow({ label, description, children }: SettingRowProps) {
+	const id = useId();
+	const row = useMemo(
+		() => ({ control: id, label: `${id}-label`, note: description ? `${id}-note` : undefined }),
+		[id, description],
+	);
 	return (
 		<div className="setting">
 			<div>
-				{label}
-				{description && <small>{description}</small>}
+				<label htmlFor={row.control} id={row.label}>
+					{label}
+				</label>
+				{description && <small id={row.note}>{description}</small>}
 			</div>
-			{children}
+			<RowLabelContext value={row}>{children}</RowLabelContext>
 		</div>
 	);
 }
@@ -107,7 +119,7 @@ interface ToggleRowProps extends Pick<ToggleProps, "checked" | "onChange" | "dis
 export function ToggleRow({ label, description, ...toggle }: ToggleRowProps) {
 	return (
 		<SettingRow label={label} description={description}>
-			<Toggle aria-label={label} {...toggle} />
+			<Toggle {...toggle} />
 		</SettingRow>
 	);
 }

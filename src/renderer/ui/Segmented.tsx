@@ -1,8 +1,9 @@
 import "./segmented.css";
 import type { LucideIcon } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useContext, useLayoutEffect, useRef, useState } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
+import { RowLabelContext } from "./rowLabel.ts";
 
 export interface Segment<V extends string> {
 	value: V;
@@ -26,6 +27,7 @@ const steps: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: 
 /** One stop for the Tab key; the arrow keys choose. */
 export function Segmented<V extends string>(props: SegmentedProps<V>) {
 	const { label, value, onChange, segments, kind = "choice", size = "sm", className } = props;
+	const row = useContext(RowLabelContext);
 	const box = useRef<HTMLDivElement>(null);
 	const [tile, setTile] = useState<{ translate: string; width: number } | null>(null);
 
@@ -65,6 +67,7 @@ export function Segmented<V extends string>(props: SegmentedProps<V>) {
 			ref={box}
 			role={kind === "tabs" ? "tablist" : "radiogroup"}
 			aria-label={label}
+			aria-describedby={row?.note}
 			className={classes("segmented", size === "md" && "segmented-md", className)}
 			onKeyDown={move}
 		>

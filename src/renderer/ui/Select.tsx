@@ -8,6 +8,7 @@ import { useTranslation } from "react-i18next";
 import { classes } from "./classes.ts";
 import { Input } from "./Field.tsx";
 import { Icon } from "./Icon.tsx";
+import { useRowLabel } from "./rowLabel.ts";
 
 export interface SelectOption {
 	value: string;
@@ -43,14 +44,16 @@ const chosenOf = ({ options, value }: ListProps) => options.find((option) => opt
 
 function ShortList(props: ListProps) {
 	const { value, onChange, options, label } = props;
+	const { id, ...note } = useRowLabel();
 	return (
 		<Base.Root
+			id={id}
 			value={value}
 			onValueChange={(next) => next !== null && onChange(next)}
 			items={options}
 			modal={false}
 		>
-			<Base.Trigger className="input select w-full" aria-label={label}>
+			<Base.Trigger className="input select w-full" aria-label={label} {...note}>
 				<Chosen {...props} />
 			</Base.Trigger>
 			<Base.Portal>
@@ -58,7 +61,7 @@ function ShortList(props: ListProps) {
 					<Base.Popup className="menu scroll layer select-list" aria-label={label} onKeyDown={walkRound}>
 						{options.map((option) => (
 							<Base.Item key={option.value} value={option.value} label={option.label} className="menu-item">
-								<Row option={option} isChosen={option.value === value} />
+								<OptionLine option={option} isChosen={option.value === value} />
 							</Base.Item>
 						))}
 					</Base.Popup>
@@ -81,8 +84,10 @@ function walkRound(event: KeyboardEvent<HTMLElement> & { preventBaseUIHandler():
 function SearchedList(props: ListProps) {
 	const { value, onChange, options, label } = props;
 	const { t } = useTranslation();
+	const { id, ...note } = useRowLabel();
 	return (
 		<Combobox.Root
+			id={id}
 			value={chosenOf(props) ?? null}
 			onValueChange={(next) => next && onChange(next.value)}
 			items={options}
@@ -92,7 +97,7 @@ function SearchedList(props: ListProps) {
 			}
 			autoHighlight
 		>
-			<Combobox.Trigger className="input select w-full" aria-label={label}>
+			<Combobox.Trigger className="input select w-full" aria-label={label} {...note}>
 				<Chosen {...props} />
 			</Combobox.Trigger>
 			<Combobox.Portal>
@@ -111,7 +116,7 @@ function SearchedList(props: ListProps) {
 						<Combobox.List className="scroll min-h-0">
 							{(option: SelectOption) => (
 								<Combobox.Item key={option.value} value={option} className="menu-item">
-									<Row option={option} isChosen={option.value === value} />
+									<OptionLine option={option} isChosen={option.value === value} />
 								</Combobox.Item>
 							)}
 						</Combobox.List>
@@ -135,7 +140,8 @@ function Chosen(props: ListProps & { unknownFlag?: string }) {
 	);
 }
 
-function Row({ option, isChosen }: { option: SelectOption; isChosen: boolean }) {
+/** What stands in the line of an option. */
+export function OptionLine({ option, isChosen }: { option: SelectOption; isChosen: boolean }) {
 	return (
 		<>
 			{option.flag && <span aria-hidden="true">{option.flag}</span>}

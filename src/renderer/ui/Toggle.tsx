@@ -1,6 +1,7 @@
 import "./toggle.css";
 import type { ComponentPropsWithRef } from "react";
 import { classes } from "./classes.ts";
+import { useRowLabel } from "./rowLabel.ts";
 
 export interface ToggleProps extends Omit<ComponentPropsWithRef<"button">, "onChange" | "role"> {
 	checked: boolean;
@@ -8,9 +9,11 @@ export interface ToggleProps extends Omit<ComponentPropsWithRef<"button">, "onCh
 }
 /** Acts at once. It shows what it is given: the caller hands the new state back. */
 export function Toggle({ checked, onChange, className, ...rest }: ToggleProps) {
+	const row = useRowLabel();
 	return (
 		<button
 			type="button"
+			{...row}
 			{...rest}
 			role="switch"
 			aria-checked={checked}

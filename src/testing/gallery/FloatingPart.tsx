@@ -87,7 +87,8 @@ export function FloatingPart() {
 						onClick={() =>
 							toast({
 								title: "Failed to re-transcribe",
-								description: "401 invalid_api_key",
+								description: "The key was refused. Check it in the settings.",
+								detail: "401 invalid_api_key",
 								variant: "destructive",
 							})
 						}

@@ -8,12 +8,13 @@ let app: TestApp;
 beforeAll(async () => {
 	app = await sharedApp();
 	await buildGallery();
+	// It takes the focus when it opens.
+	await until(() => app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null"));
 	await app.main(async ({ shell }, url) => {
 		const window = shell.windows.create({ width: 1200, height: 900 });
 		window.show();
 		await window.page.load(url);
 	}, GALLERY);
-	// The panel may just be opening, and take the focus.
 	await until(async () => {
 		await app.main(
 			({ shell }, url) =>

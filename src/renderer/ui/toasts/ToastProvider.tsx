@@ -47,7 +47,7 @@ const looks = { default: "", destructive: "toast-danger", success: "toast-succes
 
 function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 	const { t } = useTranslation();
-	const { id, title, description, variant = "default", duration, action, isExiting } = entry;
+	const { id, title, description, detail, variant = "default", duration, action, isExiting } = entry;
 	const secondLine = title && description;
 	return (
 		<div
@@ -63,7 +63,14 @@ function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 		>
 			<div className="grow">
 				<b>{title || description}</b>
-				{secondLine && (variant === "destructive" ? <ErrorText text={secondLine} /> : <p>{secondLine}</p>)}
+				{secondLine &&
+					(variant === "destructive" && !detail ? <ErrorText text={secondLine} /> : <p>{secondLine}</p>)}
+				{detail && (
+					<details className="text-sm">
+						<summary className="cursor-pointer text-muted">{t("common.details")}</summary>
+						<ErrorText text={detail} />
+					</details>
+				)}
 			</div>
 			{action}
 			<button

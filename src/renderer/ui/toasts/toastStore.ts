@@ -4,6 +4,8 @@ import { createStore, type StoreApi } from "zustand/vanilla";
 export interface ToastOptions {
 	title?: string;
 	description?: string;
+	/** What a program or server said, folded below a description in plain words. */
+	detail?: string;
 	variant?: "default" | "destructive" | "success";
 	/** Milliseconds; 0 keeps it until it is dismissed. */
 	duration?: number;

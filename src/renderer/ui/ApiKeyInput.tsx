@@ -1,0 +1,120 @@
+import "./field.css";
+import { Check, KeyRound, X } from "lucide-react";
+import { useEffect, useId, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { logger } from "#renderer/app/logger.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { BareIconButton } from "./Button.tsx";
+import { classes } from "./classes.ts";
+import { Input } from "./Field.tsx";
+import { Icon } from "./Icon.tsx";
+import { maskApiKey } from "./maskApiKey.ts";
+
+interface ApiKeyInputProps {
+	/** The stored key; "" when there is none. */
+	apiKey: string;
+	setApiKey: (key: string) => unknown;
+	placeholder?: string;
+	/** Above the control; "" shows none. */
+	label?: string;
+	/** Names the field where the label doesn't say enough. */
+	ariaLabel?: string;
+	helpText?: string;
+	className?: string;
+}
+/** A secret: none, stored and masked, or being edited. Only its own two buttons and Enter store or drop what was typed. */
+export function ApiKeyInput(props: ApiKeyInputProps) {
+	const { apiKey, setApiKey, helpText, className } = props;
+	const { t } = useTranslation();
+	const id = useId();
+	const { placeholder = t("apiKeyInput.placeholder"), label = t("apiKeyInput.label") } = props;
+	const [typed, setTyped] = useState<string | null>(null);
+	const editor = useRef<HTMLSpanElement>(null);
+	const opener = useRef<HTMLButtonElement>(null);
+	const isEditing = typed !== null;
+
+	useEffect(() => {
+		if (!isEditing) return;
+		editor.current?.querySelector("input")?.select();
+		const press = ({ target }: MouseEvent) => {
+			if (!editor.current?.contains(target as Node)) setTyped(null);
+		};
+		document.addEventListener("mousedown", press);
+		return () => document.removeEventListener("mousedown", press);
+	}, [isEditing]);
+
+	const end = () => {
+		setTyped(null);
+		requestAnimationFrame(() => opener.current?.focus());
+	};
+	const save = async () => {
+		const key = (typed ?? "").trim();
+		end();
+		try {
+			await setApiKey(key);
+		} catch (error) {
+			logger.warn("Failed to save API key", { error: errorMessage(error) }, "settings");
+		}
+	};
+	return (
+		<div className={classes("field", className)}>
+			{label && <label htmlFor={id}>{label}</label>}
+			{isEditing ? (
+				<span ref={editor}>
+					<Input
+						id={id}
+						type="password"
+						autoComplete="off"
+						spellCheck={false}
+						aria-label={props.ariaLabel || label || t("apiKeyInput.label")}
+						placeholder={placeholder}
+						className="pe-0.5! font-mono"
+						value={typed}
+						onChange={(event) => setTyped(event.target.value)}
+						onKeyDown={(event) => {
+							if (event.key === "Enter") void save();
+							else if (event.key === "Escape") end();
+							else return;
+							event.preventDefault();
+							event.stopPropagation(); // else the dialog around it closes
+						}}
+						after={
+							<span className="flex">
+								<BareIconButton
+									icon={Check}
+									label={t("apiKeyInput.save")}
+									className="h-6.5!"
+									onClick={() => void save()}
+								/>
+								<BareIconButton
+									icon={X}
+									label={t("apiKeyInput.cancelEdit")}
+									className="h-6.5!"
+									onClick={end}
+								/>
+							</span>
+						}
+					/>
+				</span>
+			) : (
+				<button
+					ref={opener}
+					id={id}
+					type="button"
+					className={classes("input cursor-pointer", !apiKey && "border-dashed")}
+					aria-label={t(apiKey ? "apiKeyInput.edit" : "apiKeyInput.add")}
+					onClick={() => setTyped(apiKey)}
+				>
+					<Icon of={KeyRound} size="sm" />
+					<span className={classes("truncate", apiKey ? "font-mono" : "text-faint")}>
+						{apiKey ? maskApiKey(apiKey) : placeholder}
+					</span>
+					<span className="ms-auto text-sm text-faint">
+						{t(apiKey ? "apiKeyInput.editButton" : "apiKeyInput.addButton")}
+					</span>
+				</button>
+			)}
+			{helpText && <span className="hint">{helpText}</span>}
+		</div>
+	);
+}

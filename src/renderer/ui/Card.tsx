@@ -1,0 +1,76 @@
+import "./card.css";
+import "./rows.css";
+import type { ReactNode } from "react";
+import { classes } from "./classes.ts";
+
+interface CardProps {
+	title: string;
+	/** Before the title and at its end. */
+	before?: ReactNode;
+	end?: ReactNode;
+	isChosen?: boolean;
+	/** Given, the whole card can be pressed; buttons in `footer` still are buttons of their own. */
+	onChoose?: () => void;
+	children?: ReactNode;
+	/** State left, action right. */
+	footer?: ReactNode;
+	className?: string;
+}
+/** A thing that acts on its own: a model, a setup, a recording. */
+export function Card({ title, before, end, isChosen, onChoose, children, footer, className }: CardProps) {
+	return (
+		<article className={classes("card", isChosen && "is-chosen", className)}>
+			{onChoose && (
+				<button
+					type="button"
+					className="item-cover"
+					aria-label={title}
+					aria-pressed={isChosen}
+					onClick={onChoose}
+				/>
+			)}
+			<header>
+				{before}
+				<b className="truncate font-semibold">{title}</b>
+				{end && <span className="ms-auto text-sm text-muted">{end}</span>}
+			</header>
+			{children}
+			{footer && <footer>{footer}</footer>}
+		</article>
+	);
+}
+
+export function Facts({ facts }: { facts: readonly { label: string; value: ReactNode }[] }) {
+	return (
+		<dl className="facts">
+			{facts.map(({ label, value }) => (
+				<div key={label}>
+					<dt>{label}</dt>
+					<dd>{value}</dd>
+				</div>
+			))}
+		</dl>
+	);
+}
+
+interface GradeProps {
+	value: number;
+	of: number;
+	/** Bars say how good, dots how much. A word beside them says the same. */
+	kind?: "bars" | "dots";
+	className?: string;
+}
+export function Grade({ value, of, kind = "bars", className }: GradeProps) {
+	return (
+		<span aria-hidden="true" className={classes(kind === "bars" ? "grade" : "pips", className)}>
+			{Array.from({ length: of }, (_, step) => (
+				<i
+					// biome-ignore lint/suspicious/noArrayIndexKey: they never change places
+					key={step}
+					className={step < value ? "on" : undefined}
+					style={kind === "bars" ? { height: 4 + 2 * step } : undefined}
+				/>
+			))}
+		</span>
+	);
+}

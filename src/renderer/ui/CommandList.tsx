@@ -1,0 +1,104 @@
+import "./menu.css";
+import { Autocomplete as Base } from "@base-ui/react/autocomplete";
+import { type LucideIcon, Search } from "lucide-react";
+import type { ReactNode } from "react";
+import { useTranslation } from "react-i18next";
+import { FrameDialog } from "./Dialog.tsx";
+import { Icon } from "./Icon.tsx";
+
+export interface Command {
+	id: string;
+	title: string;
+	icon?: LucideIcon;
+	detail?: string;
+	/** An age or a key. */
+	end?: ReactNode;
+	onChoose: () => void;
+}
+export interface CommandGroup {
+	title: string;
+	items: Command[];
+}
+interface CommandListProps {
+	isOpen: boolean;
+	onClose: () => void;
+	/** Names the dialog, and stands in the empty field. */
+	label: string;
+	query: string;
+	onQuery: (query: string) => void;
+	/** What fits the query: the caller finds it. */
+	groups: readonly CommandGroup[];
+	/** In place of the list, while something is looked up or nothing was found. */
+	message?: ReactNode;
+	footer?: ReactNode;
+}
+/** One field over everything: arrows choose, Enter acts, Escape leaves. The focus stays where people type. */
+export function CommandList(props: CommandListProps) {
+	const { isOpen, onClose, label, query, onQuery, groups, message, footer } = props;
+	const { t } = useTranslation();
+	const choose = (command: Command) => {
+		onClose();
+		command.onChoose();
+	};
+	return (
+		<FrameDialog
+			isOpen={isOpen}
+			onClose={onClose}
+			title={label}
+			className="mt-[12vh]! flex w-xl flex-col overflow-hidden rounded-xl bg-raised shadow-lg"
+		>
+			<Base.Root
+				open
+				inline
+				items={groups}
+				value={query}
+				onValueChange={(text, { reason }) => reason !== "item-press" && onQuery(text)}
+				itemToStringValue={(command: Command) => command.title}
+				mode="none"
+				autoHighlight="always"
+				keepHighlight
+			>
+				<div className="flex shrink-0 items-center gap-3 border-b border-border px-4">
+					<Icon of={Search} />
+					<Base.Input
+						aria-label={label}
+						placeholder={label}
+						className="h-13 min-w-0 flex-1 text-lg outline-0"
+					/>
+				</div>
+				<Base.List className="scroll max-h-[60vh] min-h-0 p-1.5 empty:hidden">
+					{(group: CommandGroup) => (
+						<Base.Group key={group.title} items={group.items}>
+							<Base.GroupLabel className="menu-label">{group.title}</Base.GroupLabel>
+							<Base.Collection>
+								{(command: Command) => (
+									<Base.Item
+										key={command.id}
+										value={command}
+										className="menu-item"
+										onClick={() => choose(command)}
+									>
+										{command.icon && <Icon of={command.icon} />}
+										<span className="min-w-0">
+											<span className="truncate block">{command.title}</span>
+											{command.detail && (
+												<span className="truncate block text-sm text-muted">{command.detail}</span>
+											)}
+										</span>
+										{command.end && <span className="end">{command.end}</span>}
+									</Base.Item>
+								)}
+							</Base.Collection>
+						</Base.Group>
+					)}
+				</Base.List>
+				{groups.length === 0 && (
+					<p className="p-4 text-muted" role="status">
+						{message ?? t("commandSearch.noResults")}
+					</p>
+				)}
+			</Base.Root>
+			{footer && <footer className="border-t border-border px-4 py-2 text-sm text-muted">{footer}</footer>}
+		</FrameDialog>
+	);
+}

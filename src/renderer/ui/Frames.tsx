@@ -1,0 +1,84 @@
+import "./frames.css";
+import { Check } from "lucide-react";
+import { type ReactNode, useEffect, useRef } from "react";
+import { classes } from "./classes.ts";
+import { Icon } from "./Icon.tsx";
+
+interface StepperProps {
+	label: string;
+	steps: readonly string[];
+	/** Counted from 0. */
+	current: number;
+}
+/** Where one is on the way. */
+export function Stepper({ label, steps, current }: StepperProps) {
+	return (
+		<ol className="stepper" aria-label={label}>
+			{steps.map((step, index) => (
+				<li
+					key={step}
+					className={index < current ? "done" : undefined}
+					aria-current={index === current ? "step" : undefined}
+				>
+					{index < current && <Icon of={Check} size="sm" />}
+					{step}
+				</li>
+			))}
+		</ol>
+	);
+}
+
+interface WizardFrameProps {
+	title: string;
+	description?: ReactNode;
+	/** The `Stepper`, or nothing. */
+	steps?: ReactNode;
+	children: ReactNode;
+	/** The way back, at the left, and the way on, at the right. */
+	back?: ReactNode;
+	next: ReactNode;
+	className?: string;
+}
+/** One step of several: only its middle scrolls. Each new title takes the focus, so that it is read aloud. */
+export function WizardFrame(props: WizardFrameProps) {
+	const { title, description, steps, children, back, next, className } = props;
+	const heading = useRef<HTMLHeadingElement>(null);
+	// biome-ignore lint/correctness/useExhaustiveDependencies: a new title is a new step
+	useEffect(() => heading.current?.focus({ preventScroll: true }), [title]);
+	return (
+		<section className={classes("grid min-h-0 grid-rows-[minmax(0,1fr)_auto] bg-surface", className)}>
+			<div className="scroll px-8 py-6">
+				{steps && <div className="mb-5">{steps}</div>}
+				<h1 ref={heading} tabIndex={-1} className="font-page text-2xl font-semibold outline-0">
+					{title}
+				</h1>
+				{description && <p className="text-muted">{description}</p>}
+				<div className="mt-5 grid gap-3">{children}</div>
+			</div>
+			<footer className="flex justify-between border-t border-border px-5 py-3.5">
+				<div>{back}</div>
+				<div>{next}</div>
+			</footer>
+		</section>
+	);
+}
+
+interface ViewFrameProps {
+	title: string;
+	/** At the end of the title's line. */
+	actions?: ReactNode;
+	children: ReactNode;
+	className?: string;
+}
+/** A view that isn't a document: a centred column on the sheet. */
+export function ViewFrame({ title, actions, children, className }: ViewFrameProps) {
+	return (
+		<div className={classes("mx-auto w-full max-w-240 px-8 pt-7 pb-12", className)}>
+			<header className="mb-5 flex flex-wrap items-end gap-2">
+				<h1 className="min-w-0 flex-1 text-xl font-semibold">{title}</h1>
+				{actions}
+			</header>
+			{children}
+		</div>
+	);
+}

@@ -1,0 +1,79 @@
+import { ChevronDown, ChevronRight } from "lucide-react";
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from "react";
+import { useTranslation } from "react-i18next";
+import { Icon } from "./Icon.tsx";
+
+const ROW = ".item-cover";
+const rowsOf = (list: HTMLElement | null) => [...(list?.querySelectorAll<HTMLElement>(ROW) ?? [])];
+
+interface ListProps {
+	label: string;
+	/** Names the open row; the row is brought into view whenever this changes. */
+	open?: string | number | null;
+	ref?: RefObject<HTMLDivElement | null>;
+	/** `ItemRow`s; in a tree with a `FoldMark` as `lead`. */
+	children: ReactNode;
+	className?: string;
+}
+/** Arrows, Home and End walk through the rows, beside Tab. In a tree the right arrow unfolds a row and the left one folds it. */
+export function List({ label, open, ref, children, className }: ListProps) {
+	const own = useRef<HTMLDivElement>(null);
+	const box = ref ?? own;
+	useEffect(() => {
+		if (open !== null && open !== undefined)
+			box.current?.querySelector(`${ROW}[aria-current]`)?.scrollIntoView({ block: "nearest" });
+	}, [open, box]);
+	return (
+		<div ref={box} role="group" aria-label={label} className={className} onKeyDown={walk}>
+			{children}
+		</div>
+	);
+}
+
+function walk(event: KeyboardEvent<HTMLElement>): void {
+	const { key, target, currentTarget } = event;
+	if (!(target as Element).matches(ROW) || event.ctrlKey || event.altKey || event.metaKey) return;
+	const rows = rowsOf(currentTarget);
+	const index = rows.indexOf(target as HTMLElement);
+	const next = {
+		ArrowDown: rows[index + 1],
+		ArrowUp: rows[index - 1],
+		Home: rows[0],
+		End: rows.at(-1),
+	}[key];
+	next?.focus();
+	const wanted = { ArrowRight: "false", ArrowLeft: "true" }[key];
+	const mark = (target as Element).parentElement?.querySelector<HTMLElement>(`[aria-expanded="${wanted}"]`);
+	if (wanted) mark?.click();
+	if (next || mark) event.preventDefault(); // the list would scroll as well
+}
+
+/** For the search field above a list: Down goes to its first row, Enter opens that. */
+export function useListSearch() {
+	const list = useRef<HTMLDivElement>(null);
+	const onKeyDown = (event: KeyboardEvent) => {
+		const [first] = rowsOf(list.current);
+		if (!first || !["ArrowDown", "Enter"].includes(event.key) || event.nativeEvent.isComposing) return;
+		event.preventDefault();
+		if (event.key === "Enter") first.click();
+		else first.focus();
+	};
+	return { list, onKeyDown };
+}
+
+/** Opens and closes a branch of a tree. */
+export function FoldMark({ isFolded, onFold }: { isFolded: boolean; onFold: () => void }) {
+	const { t } = useTranslation();
+	return (
+		<button
+			type="button"
+			className="relative cursor-pointer"
+			tabIndex={-1} // the arrows do it from the row
+			aria-expanded={!isFolded}
+			aria-label={t(isFolded ? "notes.tree.expand" : "notes.tree.collapse")}
+			onClick={onFold}
+		>
+			<Icon of={isFolded ? ChevronRight : ChevronDown} size="sm" />
+		</button>
+	);
+}
