@@ -1,3 +1,5 @@
+import { errorCode } from "./errorMessage.ts";
+
 interface RetryOptions {
 	/** After the first attempt. */
 	maxRetries?: number;
@@ -23,3 +25,11 @@ export async function withRetry<T>(operation: () => Promise<T>, options: RetryOp
 		delay = Math.min(delay * backoffMultiplier, maxDelay);
 	}
 }
+
+const BUSY_FILE_CODES = ["EBUSY", "ENOENT", "EPERM", "EAGAIN"];
+/** For files that another program holds for a moment. */
+export const createFileRetryStrategy = (): RetryOptions => ({
+	maxRetries: 2,
+	initialDelay: 500,
+	shouldRetry: (error) => BUSY_FILE_CODES.includes(errorCode(error) ?? ""),
+});
