@@ -4,7 +4,7 @@ import "./menu.css";
 import "./select.css";
 import { Combobox as Base } from "@base-ui/react/combobox";
 import { ChevronDown, X } from "lucide-react";
-import type { ComponentProps, ReactNode } from "react";
+import type { ComponentProps, KeyboardEvent, ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
@@ -31,6 +31,12 @@ const shared = ({ options, onQuery }: FieldProps) => ({
 	},
 });
 
+/** In a closed field Escape would take away what was chosen, and the dialog around it wouldn't hear of it. */
+const keepChosen = (event: KeyboardEvent & { preventBaseUIHandler(): void }) => {
+	if (event.key === "Escape" && event.currentTarget.getAttribute("aria-expanded") !== "true")
+		event.preventBaseUIHandler();
+};
+
 interface ComboboxProps extends FieldProps {
 	value: SelectOption | null;
 	onChange: (option: SelectOption | null) => void;
@@ -38,15 +44,9 @@ interface ComboboxProps extends FieldProps {
 /** A field that is typed into, with what fits listed below. */
 export function Combobox({ value, onChange, ...field }: ComboboxProps) {
 	return (
-		<Base.Root
-			{...shared(field)}
-			value={value}
-			onValueChange={(chosen, details) =>
-				details.reason === "escape-key" ? details.cancel() : onChange(chosen)
-			}
-		>
+		<Base.Root {...shared(field)} value={value} onValueChange={onChange}>
 			<Frame className={field.className}>
-				<Base.Input aria-label={field.label} placeholder={field.placeholder} />
+				<Base.Input onKeyDown={keepChosen} aria-label={field.label} placeholder={field.placeholder} />
 				<OpenButton label={field.label} />
 			</Frame>
 			<Options {...field} isChosen={(option) => value !== null && isSame(option, value)} />
@@ -62,15 +62,7 @@ interface MultiSelectProps extends FieldProps {
 export function MultiSelect({ values, onChange, ...field }: MultiSelectProps) {
 	const { t } = useTranslation();
 	return (
-		<Base.Root
-			{...shared(field)}
-			multiple
-			value={[...values]}
-			// Escape would take away everything that was chosen.
-			onValueChange={(chosen, details) =>
-				details.reason === "escape-key" ? details.cancel() : onChange(chosen)
-			}
-		>
+		<Base.Root {...shared(field)} multiple value={[...values]} onValueChange={onChange}>
 			<Frame className={classes("h-auto! min-h-8 py-0.75!", field.className)}>
 				<Base.Chips className="flex min-w-0 flex-1 flex-wrap items-center gap-1">
 					{values.map((option) => (
@@ -82,6 +74,7 @@ export function MultiSelect({ values, onChange, ...field }: MultiSelectProps) {
 						</Base.Chip>
 					))}
 					<Base.Input
+						onKeyDown={keepChosen}
 						aria-label={field.label}
 						placeholder={values.length === 0 ? field.placeholder : undefined}
 						className="min-w-16 flex-1 outline-0"

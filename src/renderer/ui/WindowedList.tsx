@@ -17,6 +17,7 @@ interface WindowedListProps<T> {
 export function WindowedList<T>(props: WindowedListProps<T>) {
 	const { label, items, keyOf, rowHeight, current, children, className } = props;
 	const box = useRef<HTMLDivElement>(null);
+	// oxlint-disable-next-line react/incompatible-library -- no compiler memoizes our components
 	const rows = useVirtualizer({
 		count: items.length,
 		getScrollElement: () => box.current,
