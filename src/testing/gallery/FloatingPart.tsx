@@ -40,7 +40,7 @@ export function FloatingPart() {
 							Detach from parent
 						</MenuItem>
 						<MenuLine />
-						<MenuItem icon={Trash2} isDanger onSelect={nothing}>
+						<MenuItem icon={Trash2} isDanger onSelect={() => setOpen("confirm")}>
 							Delete
 						</MenuItem>
 					</Menu>

@@ -126,6 +126,42 @@ test("dialogs give the focus back, and Escape closes what is on top", async () =
 	await hasFocus("Dialog");
 });
 
+test("a question asked from a menu gives the focus back to the menu's button", async () => {
+	await focus("Menu");
+	await press("Return", "End", "Return");
+	await hasFocus("Cancel");
+	await press("Escape");
+	await isClosed("[role=alertdialog]");
+	await hasFocus("Menu");
+	expect(await shown("[role=menu]")).toBeUndefined();
+});
+
+test("keys walk through a tree, fold it, and enter it from its search field", async () => {
+	const row = () => page<string>("document.activeElement.getAttribute('aria-label')");
+	const walk = async (...keys: string[]) => {
+		await press(...keys);
+		return row();
+	};
+	await page("document.querySelector('[placeholder=\"Search the tree\"]').focus()");
+	expect(await walk("Down")).toBe("Kitchen refit");
+	expect(await walk("Down", "Down", "Down", "Down")).toBe("Choir: autumn programme");
+	expect(await walk("Home", "Left", "Down")).toBe("Choir: autumn programme");
+	expect(await walk("Home", "Right", "Down")).toBe("Questions for the plasterer");
+});
+
+test("Escape keeps what is chosen in a field, and a secret that is not yet stored leaves no trace", async () => {
+	const values = () =>
+		page("['Speaker', 'None'].map((name) => document.querySelector(`input[aria-label=${name}]`)?.value)");
+	await page("document.querySelector('input[aria-label=Speaker]').focus()");
+	await press("Down", "Escape", "Escape");
+	await page("document.querySelector('button[aria-label=\"Add API key\"]').click()");
+	await app.desktop.run("xdotool", "type", "secret");
+	expect(await values()).toEqual(["Ana", "secret"]);
+	await press("Escape");
+	await until(() => page("document.activeElement.matches('button[aria-label=\"Add API key\"]')"));
+	expect(await values()).toEqual(["Ana", null]);
+});
+
 test("the overlay is light: nothing of the library for behaviour is loaded", async () => {
 	const files = await app.page<string[]>(
 		"mainWindow",
