@@ -1,4 +1,4 @@
-// npm run look [name …]: pictures of all windows, or of those named, in light and dark, in the folder "look".
+// npm run look [name …] [language]: pictures of all windows, or of those named, in light and dark, in the folder "look".
 import { loadTool } from "./desktopTool.mjs";
 import { say, stop } from "./setup.mjs";
 

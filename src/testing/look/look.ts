@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { SUPPORTED_UI_LANGUAGES } from "#locales/uiLanguages.ts";
 import type { Start } from "#main/start.ts";
 import { buildGallery } from "#testing/gallery/buildGallery.ts";
 import { speak } from "#testing/standInWhisper.ts";
@@ -13,8 +14,15 @@ import { SCENES, type Scene } from "./scenes.ts";
 const THEMES = { light: "#dfe4e2", dark: "#20262c" };
 const FOLDER = "look";
 
-/** Writes pictures of the named scenes, or of all. Answers whether each of them had something to show. */
-export async function look(names: string[], say: (line: string) => void): Promise<boolean> {
+const isLanguage = (word: string) => SUPPORTED_UI_LANGUAGES.some((language) => language === word);
+
+/**
+ * Writes pictures of the named scenes, or of all; a language among the names is spoken in them. Answers whether each of
+ * them had something to show.
+ */
+export async function look(words: string[], say: (line: string) => void): Promise<boolean> {
+	const names = words.filter((word) => !isLanguage(word));
+	const UI_LANGUAGE = words.find(isLanguage) ?? "en";
 	const isWanted = ({ name }: Scene) =>
 		names.length === 0 || names.some((wanted) => name === wanted || name.startsWith(`${wanted}-`));
 	const scenes = SCENES.filter(isWanted);
@@ -26,11 +34,15 @@ export async function look(names: string[], say: (line: string) => void): Promis
 	const desktop = await startDesktop();
 	try {
 		await desktop.run("xdotool", "mousemove", "0", "0"); // else something is hovered
-		const app = await startApp({ desktop, env: { START_MINIMIZED: "true" } });
-		const noteId = await app.main(demo.fill, demo.content, speak("This is how a recording sounds."));
+		const app = await startApp({ desktop, env: { START_MINIMIZED: "true", UI_LANGUAGE } });
+		let noteId = 0;
 		let isComplete = true;
 		for (const scene of scenes) {
-			const isShown = await photograph(app, scene, noteId);
+			if (!scene.isEmpty && noteId === 0) {
+				noteId = await app.main(demo.fill, demo.content, speak("This is how a recording sounds."));
+				await app.main(({ made }) => made.windowManager.controlPanelWindow?.destroy()); // which knows no notes
+			}
+			const isShown = await (scene.isBox ? photographBox : photograph)(app, scene, noteId);
 			say(isShown ? `${FOLDER}/${scene.name}.light.png, .dark.png` : `${scene.name}: the window is empty`);
 			isComplete &&= isShown;
 		}
@@ -42,7 +54,7 @@ export async function look(names: string[], say: (line: string) => void): Promis
 }
 
 async function photograph(app: TestApp, scene: Scene, noteId: number): Promise<boolean> {
-	const { name, query, open, size, resized, shows = null, isFrozen = false } = scene;
+	const { name, query, open, size, resized, act, shows = null, isFrozen = false } = scene;
 	const page = scene.isGallery ? await buildGallery() : "";
 	if (size) await app.main(openPage, page, query, size);
 	else await app.main(open as NonNullable<Scene["open"]>, noteId);
@@ -53,10 +65,32 @@ async function photograph(app: TestApp, scene: Scene, noteId: number): Promise<b
 		await app.main(resize, query, resized);
 		await until(() => inPage(`innerWidth === ${resized.width}`));
 	}
+	if (act) {
+		await inPage(act);
+		await inPage(`(${waitForContent.toString()})(null, ${isFrozen})`);
+	}
+	if (scene.isLarge) await app.main(enlarge, query, resized ?? null);
 	for (const [theme, ground] of Object.entries(THEMES)) {
 		await inPage(`(${showTheme.toString()})("${theme}", "${ground}")`);
 		const png = await app.main(capture, query);
 		writeFileSync(join(FOLDER, `${name}.${theme}.png`), Buffer.from(png, "base64"));
+	}
+	if (scene.isLarge) await app.main(enlarge, query, null);
+	return true;
+}
+
+/** It is dressed when it opens, so that each theme has its own. */
+async function photographBox(app: TestApp, { name, open }: Scene): Promise<boolean> {
+	const active = () => app.desktop.run("xdotool", "getactivewindow").catch(() => "");
+	for (const [theme, ground] of Object.entries(THEMES)) {
+		await app.main(runInEachPage, `(${showTheme.toString()})("${theme}", "${ground}")`);
+		const before = await active();
+		await app.main(open as NonNullable<Scene["open"]>, 0);
+		const box = await until(async () => (await active()) !== before && active());
+		await new Promise((next) => setTimeout(next, 500)); // no page tells when it is drawn
+		await app.desktop.run("import", "-window", box, join(FOLDER, `${name}.${theme}.png`));
+		await app.desktop.run("xdotool", "key", "Escape");
+		await until(async () => (await active()) !== box);
 	}
 	return true;
 }
@@ -81,6 +115,20 @@ function runInPage({ shell }: Start, query: string, script: string): Promise<unk
 		return query ? search.startsWith(`?${query}`) : search === "";
 	});
 	return window ? window.page.run(script) : Promise.reject(new Error(`No window shows "${query}"`));
+}
+
+/** Half as many pixels, each twice as large; without a size as it was. */
+async function enlarge({ shell }: Start, query: string, size: Size | null): Promise<void> {
+	const window = shell.windows.all().find(({ page }) => new URL(page.url).search.startsWith(`?${query}`));
+	const page = window?.page as unknown as { call(method: string, params: object): Promise<void> };
+	if (!size) return page.call("Emulation.clearDeviceMetricsOverride", {});
+	const half = { width: size.width / 2, height: size.height / 2 };
+	await page.call("Emulation.setDeviceMetricsOverride", { ...half, deviceScaleFactor: 2, mobile: false });
+	await new Promise((next) => setTimeout(next, 600)); // the panel's columns follow slowly
+}
+
+async function runInEachPage({ shell }: Start, script: string): Promise<void> {
+	await Promise.all(shell.windows.all().map(({ page }) => page.run(script)));
 }
 
 async function capture({ shell }: Start, query: string): Promise<string> {

@@ -17,6 +17,14 @@ export interface Scene {
 	resized?: Size;
 	/** What the picture waits for; else anything visible. */
 	shows?: string;
+	/** Runs in the page then, and what it changes is waited for as well. */
+	act?: string;
+	/** As with a zoom of 200 %. */
+	isLarge?: boolean;
+	/** Opens a message box, which is no page of the application. */
+	isBox?: boolean;
+	/** Before there is any note. */
+	isEmpty?: boolean;
 	/** Its clocks stand still from then on. */
 	isFrozen?: boolean;
 }
@@ -29,14 +37,45 @@ const panel: Omit<Scene, "name"> = {
 	},
 	shows: ".note-title",
 };
+const size = { width: 1280, height: 800 };
 const splash = { size: { width: 520, height: 400 }, isFrozen: true };
 
 export const SCENES: Scene[] = [
+	{
+		name: "panel-empty",
+		query: "panel=true",
+		isEmpty: true,
+		open: ({ made }) => made.windowManager.createControlPanelWindow(),
+		shows: ".statusbar",
+		resized: size,
+	},
 	{ name: "splash-maker", query: "splash=maker&panel=true", shows: ".tiles :last-child", ...splash },
 	{ name: "splash-product", query: "splash=product&panel=true", shows: ".splash .product", ...splash },
 	{ name: "panel-large", ...panel },
 	{ name: "panel-small", ...panel, resized: { width: 1024, height: 640 } },
-	{ name: "panel", ...panel, resized: { width: 1280, height: 800 } },
+	{ name: "panel", ...panel, resized: size },
+	{ name: "panel-zoomed", ...panel, resized: size, isLarge: true },
+	{
+		name: "panel-transcript",
+		query: "panel=true",
+		open: async ({ made }) => {
+			const title =
+				"Minutes of the meeting about the new kitchen, with everything that was said about sockets";
+			const { note } = made.databaseManager.saveNote(title, "The plasterer starts on **Tuesday**.");
+			const lines = [
+				["you", "The plasterer can start on Tuesday, provided the sockets are moved first."],
+				["1", "I have time on Monday after four."],
+				["2", "Then I'll bring the tiles on Wednesday. Sage or chalk?"],
+				["1", "Sage."],
+			].map(([speaker, text], index) => ({ speaker, text, timestamp: index * 12_000 }));
+			made.databaseManager.updateNote(note.id, { transcript: JSON.stringify(lines) });
+			await made.windowManager.createControlPanelWindow();
+			made.windowManager.sendToControlPanel("navigate-to-note", { noteId: note.id, folderId: null });
+		},
+		shows: ".segmented [data-value=transcript]",
+		act: "document.querySelector('.segmented [data-value=transcript]').click()",
+		resized: size,
+	},
 	{
 		name: "settings-preferences",
 		query: "panel=true",
@@ -63,6 +102,21 @@ export const SCENES: Scene[] = [
 		query: "",
 		open: ({ made }) => made.windowManager.showDictationPanel(),
 		shows: ".mic",
+	},
+	{
+		name: "overlay-menu",
+		query: "",
+		open: ({ made }) => made.windowManager.showDictationPanel(),
+		shows: ".mic",
+		act: `(async () => {
+			const mic = document.querySelector(".mic");
+			mic.focus();
+			mic.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
+			const menu = () => document.querySelector("[aria-haspopup=menu]");
+			for (let turn = 0; turn < 100 && !menu(); turn++) await new Promise((next) => setTimeout(next, 20));
+			menu()?.click();
+			await new Promise((next) => setTimeout(next, 500)); // the window grows
+		})()`,
 	},
 	{
 		name: "preview",
@@ -117,4 +171,35 @@ export const SCENES: Scene[] = [
 		open: ({ made }) => made.windowManager.showUpdateNotification({ version: "1.1.0", forceUpdate: true }),
 	},
 	{ name: "widgets", query: "widgets=true", isGallery: true, size: { width: 1400, height: 1000 } },
+	{
+		name: "toasts",
+		query: "toasts=true",
+		isGallery: true,
+		size,
+		act: `(async () => {
+			document.querySelector("main").style.display = "none";
+			for (const name of ["Toast", "Success", "Error"])
+				[...document.querySelectorAll("button")].find(({ textContent }) => textContent === name).click();
+			await new Promise((next) => setTimeout(next, 400));
+			// Their clocks wait under the pointer.
+			for (const toast of document.querySelectorAll(".toast"))
+				toast.dispatchEvent(new PointerEvent("pointerover", { bubbles: true }));
+		})()`,
+	},
+	{
+		name: "message",
+		query: "",
+		isBox: true,
+		open: ({ shell }) => {
+			const buttons = ["Cancel", "Delete"];
+			const detail = "You'll need to download it again to use it.";
+			void shell.dialogs.message({
+				message: "Delete this model?",
+				detail,
+				buttons,
+				defaultId: 1,
+				cancelId: 0,
+			});
+		},
+	},
 ];
