@@ -21,6 +21,29 @@ const people = ["Ana", "Ben", "Clara", "Dmitri"].map((label) => ({ value: label,
 const sentences = Array.from({ length: 2400 }, (_, index) => `Sentence ${index + 1}`);
 const nothing = () => {};
 
+const TONE_SECONDS = 20;
+/** Eight bits, 8000 times a second, very quiet. */
+const tone = (() => {
+	const rate = 8000;
+	const samples = Uint8Array.from({ length: TONE_SECONDS * rate }, (_, at) => 128 + 2 * Math.sin(at / 4));
+	const head = new DataView(new ArrayBuffer(44));
+	const write = (at: number, text: string) =>
+		[...text].forEach((letter, index) => void head.setUint8(at + index, letter.charCodeAt(0)));
+	write(0, "RIFF");
+	head.setUint32(4, 36 + samples.length, true);
+	write(8, "WAVEfmt ");
+	head.setUint32(16, 16, true);
+	head.setUint16(20, 1, true);
+	head.setUint16(22, 1, true);
+	head.setUint32(24, rate, true);
+	head.setUint32(28, rate, true);
+	head.setUint16(32, 1, true);
+	head.setUint16(34, 8, true);
+	write(36, "data");
+	head.setUint32(40, samples.length, true);
+	return URL.createObjectURL(new Blob([head, samples], { type: "audio/wav" }));
+})();
+
 /** Parts that whole screens are put together of. */
 export function ScreensPart() {
 	return (
@@ -133,7 +156,7 @@ function Working() {
 					<Slider label="Chunk length" min={30} max={300} step={15} value={seconds} onChange={setSeconds} />
 					<span className="num w-12 text-end text-sm">{seconds} s</span>
 				</Line>
-				<Player src="data:audio/wav;base64," duration={727} />
+				<Player src={tone} duration={TONE_SECONDS} />
 			</Group>
 			<Group title="Long list: 2,400 rows, those in sight are drawn">
 				<WindowedList
