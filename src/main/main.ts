@@ -92,6 +92,12 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal
 /** Settled once the windows are open and everything behind them runs. */
 export const started: Promise<void> = hasLock ? run() : Promise.resolve();
 
+/** What the user can mend: rights, a full disk, something else in the folder's place. */
+const isFolderFailure = (error: unknown): boolean =>
+	/^(?:SQLITE_(?:CANTOPEN|READONLY|FULL|IOERR)|EACCES|EPERM|EROFS|ENOSPC|EDQUOT|ENOTDIR|EEXIST)/.test(
+		errorCode(error) ?? "",
+	);
+
 async function run(): Promise<void> {
 	links.openFirstOf(process.argv); // a link can also be what starts the application
 	registerAppEvents(start);
@@ -113,7 +119,8 @@ async function run(): Promise<void> {
 		if (isQuitting) return; // what the start waited for has just been closed
 		terminal.error("Failed to start app:", error);
 		const { i18nMain } = await import("#helpers/app/i18nMain.ts");
-		const message = i18nMain.t("startup.error.message", { error: errorMessage(error) });
+		const row = isFolderFailure(error) ? "startup.error.folder" : "startup.error.message";
+		const message = i18nMain.t(row, { error: errorMessage(error), folder: shell.app.dataPath });
 		await shell.dialogs.errorBox(i18nMain.t("startup.error.title"), message);
 		shell.app.exit(1);
 	}

@@ -54,6 +54,8 @@ import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import { createGoogleCalendarTokenStore } from "#helpers/store/calendar/googleCalendarTokenStore.ts";
 import { DatabaseManager, databaseFileName } from "#helpers/store/databaseManager.ts";
 import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import { mendRunningStore } from "#helpers/store/rescue/askForRescue.ts";
+import { removeDamaged } from "#helpers/store/rescue/rescueStore.ts";
 import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
 import { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import { Retranscription } from "#helpers/transcript/retranscription.ts";
@@ -109,14 +111,23 @@ export const managers = new Recipe()
 			}),
 	)
 	.add("broadcasting", (_, { shell }) => createBroadcasting(shell.windows))
-	.add("databaseManager", ({ secretCrypto }, { shell, running }) => {
+	.add("databaseManager", ({ secretCrypto, windowManager }, { shell, running }) => {
 		const file = join(shell.app.dataPath, databaseFileName(process.env.NODE_ENV === "development"));
 		const calendarTokens = createGoogleCalendarTokenStore(shell.app.dataPath, secretCrypto);
-		return running.own(new DatabaseManager({ file, log: debugLogger, calendarTokens }), {
+		const mend = () =>
+			mendRunningStore(shell.dialogs, file, () => {
+				const rescued = store.rescue();
+				windowManager.controlPanelWindow?.page.reload(); // it shows rows that may be gone
+				return rescued;
+			});
+		const onDamage = () => inBackground(debugLogger, "Mending the store", mend);
+		const store: DatabaseManager = new DatabaseManager({ file, log: debugLogger, calendarTokens, onDamage });
+		return running.own(store, {
 			wipe: {
 				"DB close": (store) => store.db?.close(),
 				"DB file": () => {
 					for (const ending of ["", "-wal", "-shm"]) rmSync(file + ending, { force: true });
+					removeDamaged(file);
 				},
 				"DB open": (store) => store.initDatabase(),
 			},

@@ -30,8 +30,10 @@ export class Recipe<Made extends object = object> {
 		return new Recipe([...this.steps, [null, act]]);
 	}
 
+	/** Called again after a failure, it goes on with what isn't there yet. */
 	make(made: Made, around: Surroundings): void {
 		for (const [name, run] of this.steps) {
+			if (name && name in made) continue;
 			const part = run(made as never, around);
 			if (name) Object.assign(made, { [name]: part });
 		}

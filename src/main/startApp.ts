@@ -10,6 +10,9 @@ import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sideca
 import { mcpServerKey } from "#helpers/chat/localMcpServer.ts";
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
+import { askForRescue, tellRescued } from "#helpers/store/rescue/askForRescue.ts";
+import { DamagedStore } from "#helpers/store/rescue/damagedStore.ts";
+import { rescueStore } from "#helpers/store/rescue/rescueStore.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { announceStart } from "./announceStart.ts";
 import { wireKeyListener, wireMacKeys } from "./keyWiring.ts";
@@ -32,7 +35,7 @@ export async function startApp(start: Start): Promise<void> {
 	await reapStaleSidecars(new SidecarPidFile(shell.app.dataPath));
 	setupProductionPath();
 	debugLogger.ensureFileLogging();
-	start.managers.make(made, start);
+	await makeManagers(start);
 	await made.environmentManager.init();
 	made.retranscription.queue.start(); // its jobs may ask for anything
 	inBackground(debugLogger, "Looking for graphics cards", made.gpus.logDetectedGpus());
@@ -57,6 +60,23 @@ export async function startApp(start: Start): Promise<void> {
 	made.updateManager.checkForUpdatesOnStartup();
 	wireKeys(start);
 	inBackground(debugLogger, "The last line of the start", announceStart(made));
+}
+
+/** A damaged store stops them half-way; once there is a sound one, the others follow. */
+async function makeManagers(start: Start): Promise<void> {
+	const { managers, made, shell } = start;
+	try {
+		managers.make(made, start);
+	} catch (error) {
+		if (!(error instanceof DamagedStore)) throw error;
+		if (!(await askForRescue(shell.dialogs, error.file, { isStarting: true }))) {
+			shell.app.quit();
+			throw error;
+		}
+		const rescued = rescueStore(error.file);
+		managers.make(made, start);
+		inBackground(debugLogger, "Telling what was rescued", tellRescued(shell.dialogs, rescued));
+	}
 }
 
 function serveCommandLine(start: Start): void {

@@ -30,6 +30,8 @@ import { type GroupsStore, groupsStore } from "./recordings/groups.ts";
 import { type JobsStore, jobsStore } from "./recordings/jobs.ts";
 import { type RecordingMovesStore, recordingMovesStore } from "./recordings/recordingMoves.ts";
 import { type TranscriptionsStore, transcriptionsStore } from "./recordings/transcriptions.ts";
+import { DamagedStore, isDamage } from "./rescue/damagedStore.ts";
+import { type Rescued, rescueStore } from "./rescue/rescueStore.ts";
 import { migrate } from "./schema/migrate.ts";
 import { type StoreContext, type StoreLog, storeContext } from "./storeContext.ts";
 
@@ -38,6 +40,8 @@ interface StoreOptions {
 	file: string;
 	log: StoreLog;
 	calendarTokens: CalendarTokenStore;
+	/** An operation found that the file is damaged. Told once. */
+	onDamage?(): void;
 }
 
 /** Development runs never touch the user's own data. */
@@ -86,9 +90,10 @@ export class DatabaseManager implements MirroredPreferences {
 		brewContextBudgetPercent: 15,
 	};
 	audioRetentionDays = MAX_AUDIO_RETENTION_DAYS;
+	private isDamageTold = false;
 
 	constructor(private readonly options: StoreOptions) {
-		const ctx = storeContext(this, options.log);
+		const ctx = storeContext(this, options.log, () => this.foundDamage());
 		const notes = notesStore(ctx, this);
 		const recordings = transcriptionsStore(ctx);
 		const jobs = jobsStore(ctx);
@@ -122,6 +127,22 @@ export class DatabaseManager implements MirroredPreferences {
 		this.initDatabase();
 	}
 
+	private foundDamage(): void {
+		if (this.isDamageTold) return;
+		this.isDamageTold = true;
+		this.options.onDamage?.();
+	}
+
+	/** Puts a new store, with all that can still be read, in the place of the damaged one. */
+	rescue(): Rescued {
+		this.db?.close();
+		try {
+			return rescueStore(this.options.file);
+		} finally {
+			this.initDatabase(); // without room for a new one it is the damaged one again
+		}
+	}
+
 	/** Opens the file and brings it up to date; a file that can't be used stops the application's start. */
 	initDatabase(): true {
 		const { file, log } = this.options;
@@ -134,7 +155,9 @@ export class DatabaseManager implements MirroredPreferences {
 			return true;
 		} catch (error) {
 			log.error("Database initialization failed", { error: errorMessage(error) }, "database");
-			throw error;
+			this.db?.close();
+			this.db = null;
+			throw isDamage(error) ? new DamagedStore(file, error) : error;
 		}
 	}
 

@@ -1,6 +1,7 @@
 import type { Database, Statement } from "better-sqlite3";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { isDamage } from "./rescue/damagedStore.ts";
 
 export type StoreLog = Pick<Log, "debug" | "info" | "warn" | "error">;
 type Scope = "database" | "notes" | "gcal" | "transcription";
@@ -33,7 +34,11 @@ export interface StoreContext {
 }
 
 /** The connection is looked up at every use: it is closed from outside when the user resets the application. */
-export function storeContext(owner: { db: Database | null }, log: StoreLog): StoreContext {
+export function storeContext(
+	owner: { db: Database | null },
+	log: StoreLog,
+	onDamage: () => void = () => {},
+): StoreContext {
 	const prepared = new WeakMap<Database, Map<string, Statement<unknown[], unknown>>>();
 	const connection = () => {
 		if (!owner.db) throw new Error("Database not initialized");
@@ -52,6 +57,7 @@ export function storeContext(owner: { db: Database | null }, log: StoreLog): Sto
 				return run(...args);
 			} catch (error) {
 				log.error(failure, { ...about?.(args[0], args[1]), error: errorMessage(error) }, scope);
+				if (isDamage(error)) onDamage();
 				return fallback(errorMessage(error), error);
 			}
 		};

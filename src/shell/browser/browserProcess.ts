@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { accessSync, constants, mkdirSync } from "node:fs";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
+import { errorCode } from "#utils/lib/errorMessage.ts";
 import { PipeClient, type ProtocolListener } from "./pipeClient.ts";
 
 /** The oldest browser whose pages turn bytes into text by themselves. */
@@ -76,8 +77,9 @@ export async function startBrowser(
 	try {
 		mkdirSync(options.profile, { recursive: true });
 		accessSync(options.profile, constants.W_OK);
-	} catch {
-		throw new Error(`The folder ${options.profile} can't be written.`);
+	} catch (error) {
+		const code = errorCode(error);
+		throw Object.assign(new Error(`The folder ${options.profile} can't be written.`), { code });
 	}
 	let failure = new Error("No Chromium browser was found. Install one, or name it in CORVALEN_BROWSER.");
 	for (const program of programs) {
