@@ -19,9 +19,21 @@ const waitForAnswer = (ms) => Promise.race([answered.then((answer) => ({ answer 
 /** Calls into a page have a time limit, and people think longer. */
 const ROUND_MS = 20_000;
 
+/** A page that has crashed must not keep back the message that says so. */
+const THEME_MS = 300;
+
+/** As the application's pages are dressed; nothing while there is none, which follows the system. */
+async function chosenTheme([window]: ShellWindow[]): Promise<string> {
+	if (!window) return "";
+	const script = `document.documentElement.classList.contains("dark") ? "dark" : "light"`;
+	const answer = window.page.run(script).then(String, () => "");
+	return Promise.race([answer, new Promise<string>((resolve) => setTimeout(resolve, THEME_MS, ""))]);
+}
+
 export const createAsker =
-	(openWindow: (options: WindowOptions) => ShellWindow): AskInWindow =>
+	(openWindow: (options: WindowOptions) => ShellWindow, appWindows: () => ShellWindow[]): AskInWindow =>
 	async ({ title, html, size, popupAt }) => {
+		const theme = await chosenTheme(appWindows());
 		const window = openWindow({
 			...size,
 			...popupAt,
@@ -36,7 +48,9 @@ export const createAsker =
 		});
 		try {
 			// A document of its own: the application's pages and what they are allowed have nothing to do with it.
-			await window.page.load(`data:text/html;charset=utf-8,${encodeURIComponent(ANSWER + html)}`);
+			await window.page.load(
+				`data:text/html;charset=utf-8,${encodeURIComponent(`<!doctype html><html class="${theme}">${ANSWER}${html}`)}`,
+			);
 			window.show();
 			return await Promise.race([closed, fetchAnswer(window)]);
 		} finally {

@@ -43,7 +43,7 @@ export function createServices(deps: ServiceDeps): Services {
 	const keychain = createKeychain({ platform, bus, log });
 	const dialogs = createDialogs({ ...deps, bus });
 	const showAbout = () =>
-		inBackground(log, "About", dialogs.message({ title: appName, message: `Version ${deps.version}` }));
+		inBackground(log, "About", dialogs.message({ message: appName, detail: `Version ${deps.version}` }));
 	return {
 		bus,
 		keychain,

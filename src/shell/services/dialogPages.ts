@@ -14,18 +14,22 @@ function fontFace(): string {
 	}
 }
 
+const DARK = `--raised: #272333; --text: #ebe8f2; --muted: #b0aabf; --border: #47415a; --hover: rgb(226 214 255 / 0.06);
+	--primary: #83c8e2; --on-primary: #06222f; --ring: #6fbbd8; --danger: #f58c92;`;
+/** A page is told the chosen theme by its root's class; without one it follows the system. */
 const LOOK = `
-:root { color-scheme: light dark; --raised: #fff; --text: #231d31; --muted: #5a526d; --border: #c9c2d8; --hover: rgb(52 38 84 / 0.055);
+:root { color-scheme: light dark; --raised: #fff; --text: #231d31; --muted: #5a526d; --border: #c9c1dc; --hover: rgb(52 38 84 / 0.055);
 	--primary: #145c7a; --on-primary: #fff; --ring: #2382a8; --danger: #a82037; }
-@media (prefers-color-scheme: dark) { :root { --raised: #272333; --text: #ebe8f2; --muted: #b0aabf; --border: #47415a;
-	--hover: rgb(226 214 255 / 0.06); --primary: #83c8e2; --on-primary: #06222f; --ring: #6fbbd8; --danger: #f58c92; } }
+:root.light { color-scheme: light; }
+:root.dark { color-scheme: dark; ${DARK} }
+@media (prefers-color-scheme: dark) { :root:not(.light) { ${DARK} } }
 * { box-sizing: border-box; margin: 0; }
-html, body { height: 100%; overflow: hidden; background: var(--raised); color: var(--text);
+html, body { height: 100%; scrollbar-width: thin; overflow: hidden; background: var(--raised); color: var(--text);
 	font: 14px/20px "Source Sans 3 Variable", "Source Sans 3", ui-sans-serif, system-ui, "Noto Sans CJK JP", sans-serif;
 	cursor: default; user-select: none; }
 button, input { font: inherit; color: inherit; }
 :focus-visible { outline: 2px solid var(--ring); outline-offset: 2px; }
-.dialog { display: flex; flex-direction: column; gap: 16px; height: 100%; padding: 20px; }
+.dialog { display: flex; flex-direction: column; gap: 16px; height: 100%; padding: 20px; border: 1px solid var(--border); }
 .dialog header { flex: 1; display: grid; align-content: start; gap: 6px; overflow: auto; user-select: text; overflow-wrap: anywhere; white-space: pre-wrap; }
 .dialog h1 { font-size: 16px; line-height: 22px; font-weight: 600; }
 .dialog .detail { color: var(--muted); font-size: 13px; line-height: 18px; }
@@ -59,7 +63,7 @@ export const pageOf = (title: string, body: string, script = BEHAVIOUR): string 
 
 const WIDTH = 416;
 const MAX_HEIGHT = 560;
-const FRAME_HEIGHT = 88; // padding, gap and buttons
+const FRAME_HEIGHT = 90; // border, padding, gap and buttons
 
 /** How many lines a text will take; wide characters count twice. */
 const linesOf = (text: string, perLine: number): number =>
@@ -68,6 +72,7 @@ const linesOf = (text: string, perLine: number): number =>
 		.map((line) => Math.ceil((line.length + (line.match(/[\u1100-\uffdc]/g)?.length ?? 0)) / perLine) || 1)
 		.reduce((sum, lines) => sum + lines, 0);
 
+/** What is asked is the heading; the title only names the window. */
 export function messagePage({
 	title,
 	message,
@@ -75,11 +80,7 @@ export function messagePage({
 	buttons = ["OK"],
 	defaultId = 0,
 }: MessageBoxOptions): AskPage {
-	const height =
-		FRAME_HEIGHT +
-		(title ? 28 * linesOf(title, 44) : 0) +
-		20 * linesOf(message, 52) +
-		(detail ? 6 + 18 * linesOf(detail, 56) : 0);
+	const height = FRAME_HEIGHT + 22 * linesOf(message, 44) + (detail ? 6 + 18 * linesOf(detail, 56) : 0);
 	const button = (label: string, index: number) => {
 		const isDefault = index === defaultId;
 		return `<button value="${index}"${isDefault ? ' class="primary" autofocus' : ""}>${escapeHtml(label)}</button>`;
@@ -88,7 +89,7 @@ export function messagePage({
 	const ordered = [...all.filter((_, index) => index !== defaultId), all[defaultId] ?? ""];
 	const html = pageOf(
 		title ?? message,
-		`<main class="dialog" role="alertdialog"><header>${title ? `<h1>${escapeHtml(title)}</h1>` : ""}<p>${escapeHtml(message)}</p>${
+		`<main class="dialog" role="alertdialog"><header><h1>${escapeHtml(message)}</h1>${
 			detail ? `<p class="detail">${escapeHtml(detail)}</p>` : ""
 		}</header><footer>${ordered.join("")}</footer></main>`,
 	);

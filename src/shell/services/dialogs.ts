@@ -53,7 +53,7 @@ export function createDialogs(deps: DialogDeps): ShellDialogs {
 		errorBox: async (title, text) => {
 			try {
 				if (!hasScreen) throw new Error("there is no screen");
-				await askInWindow(messagePage({ type: "error", title, message: text }));
+				await askInWindow(messagePage({ type: "error", message: title, detail: text }));
 			} catch (error) {
 				log.warn("An error could not be shown in a window", errorMessage(error), "desktop");
 				if (!hasScreen || !(await showByProgram(commands, title, text)))
