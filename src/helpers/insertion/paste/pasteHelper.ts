@@ -5,7 +5,7 @@ import {
 	resolveListenerBinary,
 } from "#helpers/hotkeys/listeners/listenerProcess.ts";
 
-/** The program of ours that presses the paste keys, where it is shipped. Looked for once. */
+/** The program of ours that presses the paste keys, where it is shipped. Looked for until it is there. */
 export class PasteHelper {
 	private path: string | null | undefined;
 
@@ -15,8 +15,8 @@ export class PasteHelper {
 	) {}
 
 	find(): string | null {
-		if (this.path === undefined) this.path = this._lookUp();
-		return this.path;
+		if (this.path === undefined) this.path = this._lookUp() ?? undefined;
+		return this.path ?? null;
 	}
 
 	/** It failed, and would fail again. */
