@@ -210,7 +210,10 @@ export const managers = new Recipe()
 			},
 		});
 	})
-	.add("whisperCudaManager", () => new WhisperCudaManager())
+	.add(
+		"whisperCudaManager",
+		(made, { shell }) => new WhisperCudaManager({ ...made, dataPath: shell.app.dataPath }),
+	)
 	.add("parakeetManager", ({ sidecarPidFile: pidFile, ...made }, { shell, running }) => {
 		const getParakeetModels = () => made.localModelCatalog.getParakeetModels();
 		const parakeet = new ParakeetManager({ ...made, app: shell.app, pidFile, getParakeetModels });

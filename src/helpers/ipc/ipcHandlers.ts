@@ -27,6 +27,7 @@ import { notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
 import { enterpriseHandlers } from "#helpers/ipc/reasoning/enterpriseHandlers.ts";
 import { llamaBuildsHandlers } from "#helpers/ipc/reasoning/llamaBuildsHandlers.ts";
 import { llamaHandlers, reasoningHandlers } from "#helpers/ipc/reasoning/reasoningHandlers.ts";
+import { cudaHandlers } from "#helpers/ipc/speech/cudaHandlers.ts";
 import { enginesHandlers, modelsFolderHandlers } from "#helpers/ipc/speech/enginesHandlers.ts";
 import { speechSettingsHandlers } from "#helpers/ipc/speech/speechSettingsHandlers.ts";
 import { dictionaryHandlers } from "#helpers/ipc/store/dictionaryHandlers.ts";
@@ -63,6 +64,7 @@ const HANDLERS = [
 	meetingSettingsHandlers,
 	enginesHandlers,
 	modelsFolderHandlers,
+	cudaHandlers,
 	catalogueHandlers,
 	modelsHandlers,
 	gpuHandlers,

@@ -224,6 +224,25 @@ export class WhisperManager {
 			return { success: false, reason: errorMessage(error) };
 		}
 	}
+	/** Another graphics card is to do the work. Whoever is being heard still gets an answer. */
+	restartServer(options: Partial<WhisperVadOptions> & { useCuda: boolean }): Promise<void> {
+		return this.serverManager.runExclusive(async () => {
+			const { running, isRemote } = this.getServerStatus();
+			if (!running || isRemote || !this.currentServerModel) return; // it starts when it is needed
+			const { useCuda } = options;
+			await this.serverManager.stop();
+			const modelPath = this.getModelPath(this.currentServerModel);
+			await this.serverManager.start(modelPath, { ...this._vadArguments(options), useCuda });
+		});
+	}
+	/** Files of the server change while nobody needs it; the next start then takes this build. */
+	changeBuild(useCuda: boolean, change: () => Promise<void>): Promise<void> {
+		return this.serverManager.runExclusive(async () => {
+			await this.serverManager.stop();
+			await change();
+			this.serverManager.useCuda = useCuda;
+		});
+	}
 	async stopServer(): Promise<void> {
 		await this.serverManager.stop();
 		this.currentServerModel = null;

@@ -57,11 +57,8 @@ async function restartLanguageModel({ modelManager }: Pick<Engines, "modelManage
 	if (modelManager.getServerStatus().running) await modelManager.restartServer();
 }
 async function restartSpeech(hub: Pick<Engines, "whisperManager" | "speechSettings">): Promise<void> {
-	const { running, isRemote, modelName } = hub.whisperManager.getServerStatus();
-	if (!running || isRemote || !modelName) return;
-	await hub.whisperManager.stopServer();
 	const options = hub.speechSettings.getWhisperVadOptionsForContext("dictation");
-	await hub.whisperManager.startServer(modelName, {
+	await hub.whisperManager.restartServer({
 		...options,
 		useCuda: Boolean(process.env.WHISPER_CUDA_ENABLED),
 	});
@@ -72,7 +69,7 @@ export const gpuHandlers = (hub: {
 	gpus: GpuDetection;
 	environmentManager: Pick<EnvironmentManager, "_getKey" | "_saveAndWrite">;
 	modelManager: Pick<ModelManager, "getServerStatus" | "restartServer">;
-	whisperManager: Pick<WhisperManager, "getServerStatus" | "stopServer" | "startServer">;
+	whisperManager: Pick<WhisperManager, "restartServer">;
 	speechSettings: Pick<SpeechSettings, "getWhisperVadOptionsForContext">;
 }) =>
 	({

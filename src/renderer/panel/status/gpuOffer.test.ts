@@ -22,6 +22,14 @@ test.each([
 	["already fast", { getCudaWhisperStatus: async () => ({ ...cuda, downloaded: true }) }, {}, [false, true]],
 	["one question fails", { getCudaWhisperStatus: fail }, {}, [false, true]],
 ])("%s", async (_case, machineChange, settingsChange, [speech, language]) => {
-	const offer = await findGpuOffer({ ...machine, ...machineChange }, { ...settings, ...settingsChange });
+	const offer = await findGpuOffer(
+		{ ...machine, ...machineChange },
+		{ ...settings, ...settingsChange },
+		true,
+	);
 	expect(offer).toEqual({ speech, language });
+});
+
+test("nothing is offered that nobody publishes", async () => {
+	expect(await findGpuOffer(machine, settings, false)).toEqual({ speech: false, language: true });
 });

@@ -1,4 +1,5 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { CUDA_WHISPER_RELEASE } from "#config/engineBuilds.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 
 /** Which models could run faster on this machine than they do. */
@@ -10,8 +11,13 @@ type GpuBridge = Pick<AppBridge, "getCudaWhisperStatus" | "detectVulkanGpu" | "g
 type GpuSettings = Pick<SettingsValues, "useLocalWhisper" | "localTranscriptionProvider" | "useCleanupModel">;
 
 /** What can't be asked isn't offered. */
-export async function findGpuOffer(main: GpuBridge, settings: GpuSettings): Promise<GpuOffer> {
+export async function findGpuOffer(
+	main: GpuBridge,
+	settings: GpuSettings,
+	hasCudaBuild = CUDA_WHISPER_RELEASE !== "",
+): Promise<GpuOffer> {
 	const canSpeedUpSpeech = async () => {
+		if (!hasCudaBuild) return false;
 		if (!settings.useLocalWhisper || settings.localTranscriptionProvider !== "whisper") return false;
 		const status = await main.getCudaWhisperStatus();
 		return Boolean(status.gpuInfo.hasNvidiaGpu && !status.downloaded);
