@@ -8,6 +8,7 @@ import { Running } from "#helpers/app/running.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import { createShell } from "#shell/createShell.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { appDataFolder } from "./appDataFolder.ts";
 import { registerAppEvents } from "./appEvents.ts";
 import { applyMacBranding } from "./branding.ts";
@@ -16,7 +17,7 @@ import { relaunchOnX11, setDesktopSwitches } from "./desktopSwitches.ts";
 import { followSystemProxy } from "./followSystemProxy.ts";
 import type { Managers } from "./managers.ts";
 import { configureChannelUserDataPath, resolveStartupChannel } from "./releaseChannel.ts";
-import { acquireChannelInstanceLock, onSecondInstance } from "./singleInstance.ts";
+import { acquireChannelInstanceLock, onSecondInstance, startAfterUs } from "./singleInstance.ts";
 import type { Beginning } from "./start.ts";
 import { trustSystemCertificates } from "./trustStore.ts";
 import { getOAuthProtocol, registerCorvalenProtocol } from "./urlScheme.ts";
@@ -43,6 +44,7 @@ const shell = createShell({
 	...(devServer && { devServer }),
 	log: debugLogger,
 	exitProcess: process.exit,
+	onWindowsLost: () => inBackground(debugLogger, "Starting again", startAgain),
 });
 debugLogger.attachShell(shell.app);
 
@@ -91,6 +93,15 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal
 
 /** Settled once the windows are open and everything behind them runs. */
 export const started: Promise<void> = hasLock ? run() : Promise.resolve();
+
+/** A browser that was updated, or ran out of memory, works again in a new start. */
+async function startAgain(): Promise<void> {
+	const { i18nMain } = await import("#helpers/app/i18nMain.ts");
+	const { t } = i18nMain;
+	await shell.dialogs.errorBox(t("startup.windowsLost.title"), t("startup.windowsLost.message"));
+	startAfterUs([process.execPath, ...process.execArgv, ...process.argv.slice(1)]);
+	shell.app.quit();
+}
 
 /** What the user can mend: rights, a full disk, something else in the folder's place. */
 const isFolderFailure = (error: unknown): boolean =>

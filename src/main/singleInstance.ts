@@ -116,7 +116,7 @@ async function showWindows(windowManager: WindowManager): Promise<void> {
 	else await windowManager.createMainWindow();
 }
 
-/** Too late to show them anything, and our lock has sent them away. */
-function startAfterUs([program = "", ...args]: readonly string[]): void {
+/** Where it is too late to show anything: our lock keeps others away until we have ended. */
+export function startAfterUs([program = "", ...args]: readonly string[]): void {
 	process.once("exit", () => startProcess(program, args, { detached: true, stdio: "ignore" }).unref());
 }

@@ -43,6 +43,8 @@ export interface ShellOptions {
 	devServer?: string;
 	log: Log;
 	exitProcess(code: number): void;
+	/** The browser that draws them keeps failing: no window can be shown any more. */
+	onWindowsLost(): void;
 }
 
 /** The desktop of the application. Parts that need the system's desktop answer properly once the app is ready. */
@@ -126,7 +128,7 @@ export function createShell(options: ShellOptions): Shell {
 	});
 	browser.events.on("given-up", (error) => {
 		log.error("The windows can't be shown any more", error);
-		app.exit(1);
+		options.onWindowsLost();
 	});
 	const serve = options.devServer ? serveFromServer(options.devServer) : servePageFiles(paths.page);
 	const session: ShellSession & WebSession = new WebSession(

@@ -12,4 +12,5 @@ export const startBareShell = (folder = process.argv[2] ?? "") =>
 		paths: { app: folder, resources: null, appData: folder, page: folder, bridge: `${folder}/bridge.js` },
 		log: silentLog,
 		exitProcess: process.exit,
+		onWindowsLost: () => process.exit(1),
 	});

@@ -55,6 +55,7 @@ export async function startShell({
 		paths: { app: folder, resources: null, appData: folder, page, bridge },
 		log,
 		exitProcess: exit,
+		onWindowsLost: () => exit(1),
 		...options,
 	});
 	if (dataPath) shell.app.dataPath = dataPath;

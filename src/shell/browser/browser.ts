@@ -11,6 +11,9 @@ const RESTART_PAUSES_MS = [0, 500, 2000, 5000, 10_000];
 const CALM_MS = 60_000;
 /** The browser answers a call at once and reports the new page or worker a moment later, or never. */
 const REPORT_LIMIT_MS = 10_000;
+/** After a crash the browser sometimes gives us a worker that can do nothing, or none. Each try waits longer. */
+const WORKER_TRIES = 5;
+const WORKER_LIMIT_MS = 3000;
 
 export interface BrowserEvents {
 	/** The running browser ended without being asked to. */
@@ -54,10 +57,10 @@ const REPORT_WINDOWS = `
 		${REPORT}(JSON.stringify([id, { bounds: { x: left, y: top, width, height } }])));
 	undefined`;
 
-async function reported<T>(report: Promise<T>, what: string): Promise<T> {
+async function reported<T>(report: Promise<T>, what: string, limitMs = REPORT_LIMIT_MS): Promise<T> {
 	let timer: NodeJS.Timeout | undefined;
 	const tooLate = new Promise<never>((_resolve, reject) => {
-		timer = setTimeout(() => reject(new Error(`${what} was never reported`)), REPORT_LIMIT_MS);
+		timer = setTimeout(() => reject(new Error(`${what} was never reported`)), limitMs);
 	});
 	return Promise.race([report, tooLate]).finally(() => clearTimeout(timer));
 }
@@ -66,10 +69,13 @@ async function reported<T>(report: Promise<T>, what: string): Promise<T> {
 export class Browser {
 	readonly events: Emitter<BrowserEvents>;
 	private running: RunningBrowser | null = null;
+	/** Windows can be opened in it. */
+	private isReady = false;
 	/** The session of the worker through which windows are opened. */
 	private extension: string | null = null;
 	private extensionLoading: Promise<string> | null = null;
 	private isEnding = false;
+	private givenUp: Error | null = null;
 	private lastWindow = 0;
 	private failures = 0;
 	/** Called with the session of a page before it runs, by the address under which it was opened. */
@@ -101,14 +107,45 @@ export class Browser {
 		});
 		this.running = running;
 		const startedAt = Date.now();
-		void running.pipe.closed.then(() => this.lose(running, startedAt));
 		const settings = [
 			this.call("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
 			// Only so are crashes of pages reported with their reason.
 			this.call("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
 		];
 		void this.openExtension(); // takes a moment that the first window needn't wait for
-		await Promise.all([...settings, this.options.prepare(this)]);
+		try {
+			await Promise.all([...settings, this.options.prepare(this)]);
+		} catch (error) {
+			// Half a browser would keep the profile from the next one.
+			this.running = null;
+			this.forgetExtension();
+			await running.kill();
+			throw error;
+		}
+		this.isReady = true;
+		void running.pipe.closed.then(() => this.lose(running, startedAt));
+	}
+
+	/** After a crash until the next one is there; rejects when there will be none any more. */
+	async whenReady(): Promise<void> {
+		if (this.isReady) return;
+		if (this.givenUp) throw this.givenUp;
+		await new Promise<void>((resolve, reject) => {
+			const removers = [
+				this.events.on("restored", () => settle(resolve)),
+				this.events.on("given-up", (error) => settle(() => reject(error))),
+			];
+			const settle = (end: () => void) => {
+				for (const remove of removers) remove();
+				end();
+			};
+		});
+	}
+
+	/** For one that lives but can't do its work. It counts as a crash. */
+	replace(): void {
+		this.isReady = false;
+		void this.running?.kill();
 	}
 
 	call<T = unknown>(method: string, params: object = {}, options: CallOptions = {}): Promise<T> {
@@ -173,7 +210,10 @@ export class Browser {
 
 	/** Windows without the browser's own furniture can only be opened from an extension. */
 	private async ask<T>(expression: string): Promise<T> {
-		const session = await (this.extensionLoading ?? this.openExtension());
+		return this.evaluate(expression, await (this.extensionLoading ?? this.openExtension()));
+	}
+
+	private async evaluate<T>(expression: string, session: string): Promise<T> {
 		const { result, exceptionDetails } = await this.call<EvaluateResult<T>>(
 			"Runtime.evaluate",
 			{ expression, awaitPromise: true, returnByValue: true },
@@ -209,13 +249,26 @@ export class Browser {
 		};
 		writeFileSync(join(path, "manifest.json"), JSON.stringify(manifest));
 		writeFileSync(join(path, "worker.js"), "// The main process works through this worker.\n");
+		const { running } = this;
+		for (let tries = 1; ; tries++) {
+			try {
+				return await this.openWorker(path, tries * WORKER_LIMIT_MS);
+			} catch (error) {
+				if (tries === WORKER_TRIES || !running || this.running !== running) throw error;
+			}
+		}
+	}
+
+	/** Loading an extension again also ends its old worker. */
+	private async openWorker(path: string, limitMs: number): Promise<string> {
+		this.extension = null;
 		const worker = new Promise<string>((resolve) => this.expected.set("worker.js", resolve));
 		await this.call("Extensions.loadUnpacked", { path });
-		const session = await reported(worker, "The worker that opens windows");
+		const session = await reported(worker, "The worker that opens windows", limitMs);
 		this.extension = session;
 		await this.call("Runtime.enable", {}, { session });
 		await this.call("Runtime.addBinding", { name: REPORT }, { session });
-		await this.call("Runtime.evaluate", { expression: REPORT_WINDOWS }, { session });
+		await this.evaluate(REPORT_WINDOWS, session);
 		return session;
 	}
 
@@ -260,6 +313,7 @@ export class Browser {
 	private async lose(lost: RunningBrowser, startedAt: number): Promise<void> {
 		if (this.running !== lost) return;
 		this.running = null;
+		this.isReady = false;
 		this.forgetExtension();
 		if (this.isEnding) return;
 		this.events.emit("lost");
@@ -269,12 +323,13 @@ export class Browser {
 			if (this.isEnding) return;
 			try {
 				await this.start();
-				this.events.emit("restored");
+				if (this.isReady) this.events.emit("restored"); // else it was lost again at once
 				return;
 			} catch (error) {
 				this.options.onFault(error);
 			}
 		}
-		this.events.emit("given-up", new Error("The browser that draws the windows keeps failing."));
+		this.givenUp = new Error("The browser that draws the windows keeps failing.");
+		this.events.emit("given-up", this.givenUp);
 	}
 }

@@ -7,9 +7,10 @@ import { PipeClient, type ProtocolListener } from "./pipeClient.ts";
 
 /** The oldest browser whose pages turn bytes into text by themselves. */
 const OLDEST_VERSION = 140;
-const START_LIMIT_MS = 20_000;
-/** A browser whose main process was killed needs up to two seconds to give its profile back. */
-const PROFILE_TRIES = 12;
+/** As long as it lives, it may be the computer that is slow, as after a login. */
+const START_LIMIT_MS = 180_000;
+/** A browser whose main process was killed needs up to two seconds to give its profile back, on a busy computer more. */
+const PROFILE_TRIES = 60;
 const PROFILE_PAUSE_MS = 300;
 const END_LIMIT_MS = 3000;
 
@@ -50,6 +51,8 @@ export interface RunningBrowser {
 	/** Ends it in order, or by force when it doesn't answer. */
 	end(): Promise<void>;
 	endNow(): void;
+	/** Without giving it a chance. */
+	kill(): Promise<unknown>;
 }
 
 /** Only the last list of features counts for the browser, so that ours and the caller's become one. */
@@ -128,6 +131,10 @@ async function tryProgram(
 			end: () => endBrowser(child, pipe, exited),
 			// Small enough to be in the pipe when this process ends. A signal would lose what pages have just stored.
 			endNow: () => void pipe.call("Browser.close").catch(() => {}),
+			kill: () => {
+				child.kill("SIGKILL");
+				return exited;
+			},
 		};
 	} catch (error) {
 		child.kill("SIGKILL");

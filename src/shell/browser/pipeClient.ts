@@ -1,6 +1,7 @@
 import type { Readable, Writable } from "node:stream";
 
-const CALL_LIMIT_MS = 15_000;
+/** Longer than a busy computer takes: what fails here isn't asked again. */
+const CALL_LIMIT_MS = 60_000;
 
 interface PendingCall {
 	method: string;

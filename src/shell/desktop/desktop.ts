@@ -26,8 +26,8 @@ export interface Desktop {
 export interface NativeWindows {
 	/** New top-level windows of this process are caught between creation and mapping and parked: no flash, no stolen focus. */
 	watchBrowser(pid: number): void;
-	/** The parked window whose title is still `about:blank#N`. Rejects after a time limit. */
-	adopt(title: string, options: NativeWindowOptions): Promise<NativeWindow>;
+	/** The parked window whose title is still `about:blank#N`. It comes when it comes; rejects when the caller gives up. */
+	adopt(title: string, options: NativeWindowOptions, givenUp: AbortSignal): Promise<NativeWindow>;
 	/** A window of our own with real transparency; where no compositor runs it is cut to what was painted. */
 	createPainted(bounds: Rect): Promise<PaintedWindow>;
 	hasCompositor(): boolean;

@@ -63,7 +63,8 @@ function scaledWindows(windows: NativeWindows, scale: Scale): NativeWindows {
 	return {
 		watchBrowser: (pid) => windows.watchBrowser(pid),
 		hasCompositor: () => windows.hasCompositor(),
-		adopt: async (title, given) => scaledWindow(await windows.adopt(title, options(given)), scale, options),
+		adopt: async (title, given, givenUp) =>
+			scaledWindow(await windows.adopt(title, options(given), givenUp), scale, options),
 		createPainted: async (bounds) =>
 			scaledPaintedWindow(await windows.createPainted(scale.toPixels(bounds)), scale),
 	};

@@ -22,15 +22,16 @@ import { PointerFeed } from "./pointerFeed.ts";
 const MOVE_END_MS = 150;
 const CLOSE_LIMIT_MS = 2000;
 
+export interface OpenedSurface {
+	surface: NativeWindow;
+	opened: BrowserWindow;
+}
 export interface WindowParts {
 	screen(): ShellScreen;
 	followPointer: Desktop["followPointer"];
 	className: string;
 	/** Opens the browser's window for the page and whatever shows it on the desktop. */
-	open(
-		window: Window,
-		options: NativeWindowOptions,
-	): Promise<{ surface: NativeWindow; opened: BrowserWindow }>;
+	open(window: Window, options: NativeWindowOptions): Promise<OpenedSurface>;
 	closeTarget(targetId: string): void;
 	setZoom(windowId: number, factor: number): Promise<void>;
 	onFocus(window: Window): void;
@@ -67,6 +68,8 @@ export class Window implements ShellWindow {
 	private surface: NativeWindow | null = null;
 	private opened: BrowserWindow | null = null;
 	private opening: Promise<void>;
+	/** Crashes of the browser are then a matter of whoever opens it. */
+	isOpening = false;
 	private hasPainted = false;
 	private moveTimer: NodeJS.Timeout | undefined;
 	private readonly events: Emitter<WindowEvents>;
@@ -135,7 +138,11 @@ export class Window implements ShellWindow {
 	}
 
 	private async open(): Promise<void> {
-		const { surface, opened } = await this.parts.open(this, { ...this.native, bounds: this.bounds });
+		this.isOpening = true;
+		const options = { ...this.native, bounds: this.bounds };
+		const { surface, opened } = await this.parts.open(this, options).finally(() => {
+			this.isOpening = false;
+		});
 		this.opened = opened;
 		this.surface = surface;
 		if (this.isDestroyed) return this.release();
@@ -149,6 +156,7 @@ export class Window implements ShellWindow {
 
 	/** The browser has gone; what the window was stays known. */
 	lose(): void {
+		if (this.isOpening) return;
 		this.surface?.destroy();
 		this.surface = null;
 		this.opened = null;
@@ -156,6 +164,7 @@ export class Window implements ShellWindow {
 	}
 
 	reopen(): void {
+		if (this.isOpening) return;
 		this.opening = this.open();
 		this.opening.then(() => this.page.navigate()).catch(this.parts.onFault);
 	}

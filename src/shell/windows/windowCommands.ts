@@ -9,6 +9,7 @@ import type { Window } from "./window.ts";
 
 const ZOOM_STEP = 1.1;
 const TITLE_TRIES = 50;
+const DEV_TOOLS_LIMIT_MS = 10_000;
 const DEV_TOOLS: NativeWindowOptions = {
 	type: "normal",
 	bounds: { x: 100, y: 100, width: 1000, height: 700 },
@@ -38,7 +39,8 @@ export function createWindowCommands(browser: Browser, desktop: () => Desktop, l
 				tools,
 			);
 			if (targetInfo.title.startsWith("DevTools -")) {
-				const window = await nativeWindows.adopt(targetInfo.title, DEV_TOOLS);
+				const limit = AbortSignal.timeout(DEV_TOOLS_LIMIT_MS);
+				const window = await nativeWindows.adopt(targetInfo.title, DEV_TOOLS, limit);
 				return window.show({ takesFocus: true });
 			}
 			await pause(100);

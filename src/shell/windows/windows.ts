@@ -1,8 +1,9 @@
 import { readFileSync } from "node:fs";
-import type { Browser, BrowserWindow } from "#shell/browser/browser.ts";
+import { setTimeout as pause } from "node:timers/promises";
+import type { Browser } from "#shell/browser/browser.ts";
 import { eventOf, Page } from "#shell/browser/page.ts";
 import type { WebSession } from "#shell/browser/webSession.ts";
-import type { Desktop, NativeWindow, NativeWindowOptions } from "#shell/desktop/desktop.ts";
+import type { Desktop, NativeWindowOptions, PaintedWindow } from "#shell/desktop/desktop.ts";
 import type { Messages } from "#shell/messages/messages.ts";
 import { packetsOf } from "#shell/messages/pageStream.ts";
 import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from "#types/shell.ts";
@@ -10,10 +11,15 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { PlainWindow } from "./plainWindow.ts";
 import { TransparentWindow } from "./transparentWindow.ts";
-import { Window, type WindowParts } from "./window.ts";
+import { type OpenedSurface, Window, type WindowParts } from "./window.ts";
 
 /** A page that nobody else brings back is loaded again after this time, doubled when it crashes at once. */
 const CRASH_PAUSE_MS = 2000;
+/** A new window that takes longer isn't slow: it never comes. */
+const WINDOW_LIMIT_MS = 60_000;
+/** In one browser, before another one takes its place. */
+const MOST_TRIES = 3;
+const RETRY_PAUSE_MS = 200;
 
 export interface WindowsParts {
 	browser: Browser;
@@ -44,7 +50,11 @@ export class Windows implements ShellWindows {
 			if (method === "Target.targetCrashed") this.crashed(params);
 			else this.withSession(session)?.page.receive(method, params as never);
 		});
-		events.on("detached", (session) => this.withSession(session)?.destroy());
+		events.on("detached", (session) => {
+			const window = this.withSession(session);
+			// One that is still being opened tries again, unless it shall be closed.
+			if (!window?.isOpening || window.page.isLeaving) window?.destroy();
+		});
 		events.on("lost", () => {
 			parts.log.error("The browser has ended unexpectedly; its windows are opened again");
 			for (const window of this.open) window.lose();
@@ -88,7 +98,7 @@ export class Windows implements ShellWindows {
 			followPointer: (listener) => this.parts.desktop().followPointer(listener),
 			className: this.parts.className(),
 			open: (target, native) => this.openSurface(target, native),
-			closeTarget: (targetId) => void browser.call("Target.closeTarget", { targetId }).catch(() => {}), // closed already
+			closeTarget: (targetId) => this.closeTarget(targetId),
 			setZoom: (windowId, factor) => browser.setZoom(windowId, factor),
 			onFocus: (focused) => {
 				if (!isDialog) this.parts.onFocus(focused);
@@ -146,11 +156,28 @@ export class Windows implements ShellWindows {
 		return [...this.open].find(({ page }) => page.currentSession === session);
 	}
 
-	private async openSurface(
+	/** Tries until the window stands: browsers crash, and busy computers are slow. */
+	private async openSurface(window: Window, options: NativeWindowOptions): Promise<OpenedSurface> {
+		await this.parts.ready();
+		const { browser, log } = this.parts;
+		for (let tries = 1; ; tries++) {
+			await browser.whenReady();
+			const { pid } = browser;
+			try {
+				return await this.tryToOpen(window, options);
+			} catch (error) {
+				if (window.isDestroyed) throw error;
+				log.warn("A window is opened once more", error);
+				if (tries % MOST_TRIES === 0 && browser.pid === pid) browser.replace();
+				await pause(RETRY_PAUSE_MS);
+			}
+		}
+	}
+
+	private async tryToOpen(
 		{ page, isTransparent }: Window,
 		options: NativeWindowOptions,
-	): Promise<{ surface: NativeWindow; opened: BrowserWindow }> {
-		await this.parts.ready();
+	): Promise<OpenedSurface> {
 		const { browser, log } = this.parts;
 		const { nativeWindows } = this.parts.desktop();
 		const opened = await browser.openWindow(
@@ -162,10 +189,31 @@ export class Windows implements ShellWindows {
 		if (!nativeWindows) {
 			return { opened, surface: new PlainWindow(browser, opened, options, onFault) };
 		}
-		const real = await nativeWindows.adopt(opened.title, options);
-		if (!isTransparent) return { opened, surface: real };
-		const painted = await nativeWindows.createPainted(options.bounds);
-		return { opened, surface: new TransparentWindow(real, painted, page, options, onFault) };
+		const gone = new AbortController();
+		const removers = [
+			browser.events.on("lost", () => gone.abort()),
+			browser.events.on("detached", (session) => {
+				if (session === opened.session) gone.abort();
+			}),
+		];
+		let painted: PaintedWindow | null = null;
+		try {
+			if (isTransparent) painted = await nativeWindows.createPainted(options.bounds);
+			const givenUp = AbortSignal.any([gone.signal, AbortSignal.timeout(WINDOW_LIMIT_MS)]);
+			const real = await nativeWindows.adopt(opened.title, options, givenUp);
+			const surface = painted ? new TransparentWindow(real, painted, page, options, onFault) : real;
+			return { opened, surface };
+		} catch (error) {
+			painted?.destroy();
+			this.closeTarget(opened.targetId);
+			throw error;
+		} finally {
+			for (const remove of removers) remove();
+		}
+	}
+
+	private closeTarget(targetId: string): void {
+		void this.parts.browser.call("Target.closeTarget", { targetId }).catch(() => {}); // closed already
 	}
 
 	/** The window manager's close button and the page's own questions arrive the same way. */

@@ -32,7 +32,11 @@ const overlay: NativeWindowOptions = {
 /** A small program stands for the browser: its window is caught by process and title. */
 async function open(title: string, options: Partial<NativeWindowOptions> = {}): Promise<NativeWindow> {
 	desktop.nativeWindows?.watchBrowser(startWindow(machine, title));
-	const window = await desktop.nativeWindows?.adopt(title, { ...overlay, ...options });
+	const window = await desktop.nativeWindows?.adopt(
+		title,
+		{ ...overlay, ...options },
+		AbortSignal.timeout(10_000),
+	);
 	if (!window) throw new Error("No native windows");
 	return window;
 }

@@ -9,7 +9,6 @@ import type { Rect } from "#types/shell.ts";
 import { EventMask } from "./connection.ts";
 import { type NativeWindowTools, X11Window } from "./nativeWindow.ts";
 
-const ADOPT_LIMIT_MS = 5000;
 const MAP_LIMIT_MS = 300;
 const PROCESS_ID = 2;
 const MOST_TRIES = 5;
@@ -60,14 +59,16 @@ export class X11Windows implements NativeWindows {
 		this.browserPid = pid;
 	}
 
-	async adopt(title: string, options: NativeWindowOptions): Promise<NativeWindow> {
+	async adopt(title: string, options: NativeWindowOptions, givenUp: AbortSignal): Promise<NativeWindow> {
 		const window = await new Promise<number>((resolve, reject) => {
-			const limit = setTimeout(() => {
+			const stop = () => {
 				this.awaited.delete(title);
-				reject(new Error(`The browser opened no window "${title}"`));
-			}, ADOPT_LIMIT_MS);
+				reject(new Error(`The browser opened no window "${title}"`, { cause: givenUp.reason }));
+			};
+			if (givenUp.aborted) return stop();
+			givenUp.addEventListener("abort", stop, { once: true });
 			this.awaited.set(title, (found) => {
-				clearTimeout(limit);
+				givenUp.removeEventListener("abort", stop);
 				resolve(found);
 			});
 			for (const parked of this.parked.keys()) this._inBackground(this._offer(parked));
