@@ -5,7 +5,8 @@ import { runnerImport } from "vite";
 
 export const name = "rest";
 
-const SETTLE_MS = 15_000;
+/** Half a minute after a start Node tidies up its memory once. */
+const SETTLE_MS = 40_000;
 const REST_MS = 30_000;
 /** The kernel counts hundredths of a second. */
 const TICK_MS = 10;
