@@ -102,13 +102,22 @@ test("the user's own files survive whatever happens to note and folder", () => {
 	expect(existsSync(join(base, "Office"))).toBe(false);
 });
 
-test("a file of the user that has the note's very name is set aside", () => {
-	putOwn("12-plan.md");
-	write();
-	write();
-	const [plan = "", aside = "", ...others] = files();
-	expect([plan, others]).toEqual(["Work/12-plan.md", []]);
-	expect(readFileSync(join(base, aside), "utf8")).toBe("the user's own");
+test("the user's own transcripts are no files of the notes with their numbers", () => {
+	const own = ["01-kickoff-transcript.txt", "012-plan-transcript.md", "12-interview-transcript.md"];
+	for (const name of own) putOwn(name);
+	for (const id of [1, 12]) write({ id, transcript: "words" });
+	for (const id of [1, 12]) mirror.deleteNote(id);
+	expect(files()).toEqual(own.map((name) => `Work/${name}`));
+});
+
+test.each(["12-plan.md", "12-plan-transcript.md"])("the user's own %s is set aside, once", (name) => {
+	const transcript = '[{"text":"Hi"}]';
+	putOwn(name);
+	write({ title: "Plan\n", transcript });
+	write({ title: "Plan\n", transcript });
+	const aside = files().filter((file) => file.endsWith(".bak"));
+	expect([files().length, aside.length]).toEqual([3, 1]);
+	expect(readFileSync(join(base, aside[0] ?? ""), "utf8")).toBe("the user's own");
 });
 
 test("a directory of nothing but notes is renamed as it is", () => {

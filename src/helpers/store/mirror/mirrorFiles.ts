@@ -1,6 +1,7 @@
 import {
 	closeSync,
 	type Dirent,
+	existsSync,
 	openSync,
 	readdirSync,
 	readSync,
@@ -11,8 +12,12 @@ import {
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
 
-/** The number is the note's; files of early releases end with ".txt". */
-const OWN_NAME = /^(\d+)-.*(?:\.md|-transcript\.txt)$/;
+/** The number is the note's: the user's "01-kickoff.md" has another form. */
+const OWN_NAME = /^([1-9]\d*)-.*\.md$/;
+/** A transcript of several lines begins like an exported one. */
+const TRANSCRIPT_START = /^# .*\n\n\*\*Date:\*\* /;
+/** Holds the longest title that somebody could have typed. */
+const START_BYTES = 16_384;
 const noteIdOf = (name: string): number | null => {
 	const id = OWN_NAME.exec(name)?.[1];
 	return id === undefined ? null : Number(id);
@@ -55,13 +60,11 @@ export class MirrorFiles {
 
 	write(file: string, text: string): void {
 		// Listed before: what others changed would pass for our own change afterwards.
-		const isTaken = this.list(dirname(file))
-			.get(noteIdOf(basename(file)) ?? 0)
-			?.has(basename(file));
+		this.list(dirname(file));
 		const part = `${file}.part`;
 		try {
 			// By chance the user has a file of that very name.
-			if (isTaken && !isWrittenByMirror(file)) renameSync(file, `${file}.${Date.now()}.bak`);
+			if (existsSync(file) && !isWrittenByMirror(file)) renameSync(file, `${file}.${Date.now()}.bak`);
 			writeFileSync(part, text);
 			renameSync(part, file);
 		} finally {
@@ -120,18 +123,22 @@ export function isWrittenByMirror(file: string): boolean {
 	const name = basename(file);
 	const id = noteIdOf(name);
 	if (id === null) return false;
-	if (/-transcript\.(?:md|txt)$/.test(name)) return true;
-	const wanted = Buffer.from(`---\nid: ${id}\n`);
-	const start = Buffer.alloc(wanted.length);
+	const start = startOf(file);
+	return (
+		start.startsWith(`---\nid: ${id}\n`) || (name.endsWith("-transcript.md") && TRANSCRIPT_START.test(start))
+	);
+}
+
+function startOf(file: string): string {
 	try {
 		const descriptor = openSync(file, "r");
 		try {
-			readSync(descriptor, start);
+			const start = Buffer.alloc(START_BYTES);
+			return start.toString("utf8", 0, readSync(descriptor, start));
 		} finally {
 			closeSync(descriptor);
 		}
 	} catch {
-		return false; // gone or closed to us
+		return ""; // gone or closed to us
 	}
-	return start.equals(wanted);
 }

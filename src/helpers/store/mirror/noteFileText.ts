@@ -45,7 +45,9 @@ export function noteFileText(note: NoteItem, folderName: string, parentTitle: st
 export function transcriptFileText(note: NoteItem, folderName: string, labels: SpeakerLabels): string {
 	const transcript = (note.transcript ?? "").trim();
 	const segments = parseTranscriptSegments(transcript);
-	if (segments.length > 0) return formatMd(note, segments, labels);
+	// By its first lines the file is known as ours later, so the title must be one of them.
+	const title = note.title?.replace(/[\r\n]+/g, " ") ?? null;
+	if (segments.length > 0) return formatMd({ ...note, title }, segments, labels);
 	const parent = note.parent_note_id ? `${note.parent_note_id}.md` : null;
 	return `${frontMatter(note, folderName, parent)}${transcript}\n`;
 }
