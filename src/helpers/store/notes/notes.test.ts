@@ -130,6 +130,7 @@ test.each([
 	["all words, the last unfinished", "well-known fa", [1]],
 	["a first word must be whole", "wel fact", []],
 	["another script", "проек", [2]],
+	["a blank of a Japanese keyboard", "会議\u3000予算", [4]],
 	["an accent at the beginning", "Übu", [2]],
 	["an operator on its own, as a word", "cats AND", [3]],
 	["an operator between words", "cats OR проект", [2, 3]],
@@ -140,6 +141,7 @@ test.each([
 	store.saveNote("A fact", "is well known");
 	store.saveNote("Übung", "Новый проект");
 	store.saveNote("Cats", "and dogs");
+	store.saveNote("予算", "会議 です");
 	store.deleteNote(store.saveNote("gone", "").note.id);
 	expect(ids(store.searchNotes(query))?.sort()).toEqual(expected);
 });

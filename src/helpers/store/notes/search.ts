@@ -30,7 +30,7 @@ export const searchStore = (ctx: StoreContext) => {
 			"database",
 			(query: string | null, limit: number = 50): NoteItem[] => {
 				const words = String(query ?? "")
-					.replace(/[^\p{L}\p{M}\p{N}_\s]/gu, " ")
+					.replace(/[^\p{L}\p{M}\p{N}_]+/gu, " ") // the index's own grammar knows no other blank, like that of Japanese keyboards
 					.trim();
 				if (!words) return [];
 				try {
