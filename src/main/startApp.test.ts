@@ -1,7 +1,7 @@
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { Running } from "#helpers/app/running.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
@@ -86,8 +86,14 @@ test("each part finds what it needs, and optional ones may fail", async () => {
 	expect(start.slots.cliBridge).toBeUndefined();
 });
 
-test("started minimised, the overlay comes alone", async () => {
-	answers["environmentManager.getStartMinimized"] = () => true;
+test.each([
+	["minimised", true, []],
+	["at login", false, ["--hidden"]],
+])("started %s, the overlay comes alone", async (_case, isMinimized, args) => {
+	answers["environmentManager.getStartMinimized"] = () => isMinimized;
+	const { argv } = process;
+	process.argv = [...argv, ...args];
+	onTestFinished(() => void (process.argv = argv));
 	const start = begin();
 	start.links = new DeepLinks("corvalen", start.slots);
 	await startApp(start);

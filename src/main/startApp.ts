@@ -13,6 +13,7 @@ import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
 import { askForRescue, tellRescued } from "#helpers/store/rescue/askForRescue.ts";
 import { DamagedStore } from "#helpers/store/rescue/damagedStore.ts";
 import { rescueStore } from "#helpers/store/rescue/rescueStore.ts";
+import { HIDDEN_SWITCH } from "#shell/desktopEntries.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { announceStart } from "./announceStart.ts";
 import { wireKeyListener, wireMacKeys } from "./keyWiring.ts";
@@ -107,7 +108,7 @@ async function openWindows({ shell, made, links }: Start, compositor: Promise<vo
 	windowManager.setPanelStartPosition(environmentManager.getPanelStartPosition());
 	windowManager.setOverlaySize(environmentManager.getOverlaySize());
 
-	const isMinimized = environmentManager.getStartMinimized();
+	const isMinimized = environmentManager.getStartMinimized() || process.argv.includes(HIDDEN_SWITCH);
 	debugLogger.info("Start minimized", { enabled: isMinimized });
 	await Promise.all([shell.app.whenReady(), compositor]);
 	const panel = isMinimized ? null : windowManager.createControlPanelWindow();

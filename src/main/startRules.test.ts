@@ -20,7 +20,7 @@ test.each([
 
 test.each([
 	[{ CORVALEN_PROTOCOL: " Corvalen-Test " }, "corvalen-test"],
-	[{ VITE_CORVALEN_PROTOCOL: "own" }, "own"],
+	[{ VITE_CORVALEN_PROTOCOL: "own", CORVALEN_PROTOCOL: "other" }, "own"],
 	[{ CORVALEN_PROTOCOL: "1x", CORVALEN_CHANNEL: "staging" }, "corvalen-staging"],
 	[{ CORVALEN_PROTOCOL: "a b", CORVALEN_CHANNEL: "development" }, "corvalen-dev"],
 	[{}, "corvalen"],

@@ -3,7 +3,7 @@ import { resolveAppChannel } from "#helpers/app/appChannel.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import { askTool, runTool } from "#shell/processes/runTool.ts";
 import type { ShellApp } from "#types/shell.ts";
-import { configurationValue, type ReleaseChannel } from "#utils/app/releaseChannel.ts";
+import { type ReleaseChannel, WINDOW_BUILD_PREFIX } from "#utils/app/releaseChannel.ts";
 
 const DEFAULT_OAUTH_PROTOCOL_BY_CHANNEL: Record<ReleaseChannel, string> = {
 	production: "corvalen",
@@ -14,7 +14,9 @@ const QUERY_LIMIT_MS = 3000;
 
 /** The scheme of addresses that a browser hands back to this application. Each channel has its own. */
 export function getOAuthProtocol(env: NodeJS.ProcessEnv = process.env): string {
-	const chosen = configurationValue(env, "CORVALEN_PROTOCOL").trim().toLowerCase();
+	// The windows know only what their build was given, so that one wins.
+	const built = env[`${WINDOW_BUILD_PREFIX}CORVALEN_PROTOCOL`];
+	const chosen = (built || env.CORVALEN_PROTOCOL || "").trim().toLowerCase();
 	return /^[a-z][a-z0-9+.-]*$/.test(chosen)
 		? chosen
 		: DEFAULT_OAUTH_PROTOCOL_BY_CHANNEL[resolveAppChannel(env)];

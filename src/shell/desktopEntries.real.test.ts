@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
@@ -46,7 +46,7 @@ test.each([
 
 	expect(entries.opensAtLogin()).toBe(false);
 	entries.setLogin(true);
-	expect(existsSync(join(HOME, ".config/autostart/corvalen.desktop"))).toBe(true);
+	expect(readFileSync(join(HOME, ".config/autostart/corvalen.desktop"), "utf8")).toContain(" --hidden\n");
 	entries.setLogin(false);
 	expect(entries.opensAtLogin()).toBe(false);
 });

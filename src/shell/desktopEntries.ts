@@ -1,6 +1,9 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 
+/** The application begins without its main window. */
+export const HIDDEN_SWITCH = "--hidden";
+
 export interface DesktopEntryParts {
 	platform: string;
 	environment: NodeJS.ProcessEnv;
@@ -48,7 +51,7 @@ export class DesktopEntries {
 
 	setLogin(on: boolean): void {
 		if (this.parts.platform !== "linux") throw new Error("Starting at login can't be set on this system yet");
-		if (on) this.write(this.loginFile(), execLine(this.parts.command), []);
+		if (on) this.write(this.loginFile(), execLine([...this.parts.command, HIDDEN_SWITCH]), []);
 		else rmSync(this.loginFile(), { force: true });
 	}
 

@@ -1,5 +1,6 @@
 import { EventEmitter } from "node:events";
 import type { BridgeEvents } from "#bridge/appBridge.ts";
+import type { SaveResult } from "#helpers/app/configuration/environmentKeys.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
@@ -36,6 +37,11 @@ interface HotkeyNeeds {
 	platform?: string;
 	env?: NodeJS.ProcessEnv;
 	log?: Log;
+}
+/** Where a slot's key outlives the application. */
+export interface HotkeyStore {
+	read(): string;
+	write(hotkey: string): SaveResult;
 }
 interface HotkeyEvents {
 	/** The dictation key is settled; null when none could be had. */
@@ -83,6 +89,28 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 	}
 	unregisterSlot(slot: HotkeySlot): Promise<void> {
 		return this.slots.release(slot);
+	}
+	/** Held and stored, or neither: the next start would bring the former key back. An empty one lets the slot's key go. */
+	async changeSlot(
+		slot: HotkeySlot,
+		hotkey: HotkeyString,
+		callback: () => void,
+		store: HotkeyStore,
+		stored: string = hotkey,
+	): Promise<HotkeyRegistrationResult> {
+		const hold = async (key: HotkeyString | null): Promise<HotkeyRegistrationResult> => {
+			if (key) return this.slots.bind(slot, key, callback);
+			await this.slots.release(slot);
+			return { success: true };
+		};
+		const former = { hotkey: this.slots.hotkeyOf(slot), stored: store.read() };
+		const result = await hold(hotkey);
+		if (!result.success) return result;
+		const saved = store.write(stored);
+		if (saved.success) return result;
+		store.write(former.stored); // the running application would still answer with the new one
+		if (!(await hold(former.hotkey)).success) await this.slots.release(slot);
+		return { success: false, error: i18nMain.t("hotkey.errors.notStored", { hotkey, error: saved.error }) };
 	}
 	getSlotHotkey(slot: HotkeySlot): HotkeyString | null {
 		return this.slots.hotkeyOf(slot);
@@ -180,7 +208,10 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 	}
 
 	async updateHotkey(hotkey: HotkeyString, callback: () => void): Promise<HotkeyUpdateResult> {
-		const result = await this.slots.bind("dictation", hotkey, callback);
+		const result = await this.changeSlot("dictation", hotkey, callback, {
+			read: () => this._storedHotkey(),
+			write: (key) => this.needs.environmentManager.saveDictationKey(key),
+		});
 		if (!result.success) {
 			const { reason, suggestions } = result;
 			const isUnfit = reason === "registration_failed" && (this.isUsingGnome() || this.isUsingHyprland());
@@ -195,7 +226,6 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 			};
 		}
 		clearTimeout(this.firstBinding);
-		this.needs.environmentManager.saveDictationKey(hotkey);
 		this._tellOverlay("setting-updated", { key: "dictationKey", value: hotkey });
 		const desktop = this.slots.desktopOf("dictation");
 		const means = desktop ? ` (via ${desktop.means})` : "";

@@ -26,6 +26,16 @@ test("the panel begins as small as its splash and grows once, when the splash is
 	expect(panel.isMaximized).toBe(false);
 });
 
+test("a panel that is asked for twice at once isn't shown before it is drawn", async () => {
+	const { manager, shell } = testWindowManager();
+	const finishLoading = shell.windows.holdLoads();
+	const opened = [manager.createControlPanelWindow(), manager.createControlPanelWindow()];
+	expect(shell.windows.created.map(({ isVisible }) => isVisible)).toEqual([false]);
+	finishLoading();
+	await Promise.all(opened);
+	expect(manager.controlPanelWindow?.isVisible).toBe(true);
+});
+
 test("a page that never reports the end of its splash gets its window after 15 s", async () => {
 	const { panel } = await openPanel();
 	vi.advanceTimersByTime(15_000);

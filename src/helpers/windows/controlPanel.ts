@@ -30,6 +30,8 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	const isMac = platform === "darwin";
 	/** The window is as small as the splash that its page begins with. */
 	let splashWindowMode = false;
+	/** The window is there, and its page has nothing to show yet. */
+	let isEmpty = false;
 	let splashTimer: NodeJS.Timeout | undefined;
 	/** The page hears nothing before its splash is over; this waits for it. Null once it listens. */
 	let outbox: (() => void)[] | null = null;
@@ -89,6 +91,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	const watch = (window: ShellWindow) => {
 		const { page } = window;
 		const appear = () => {
+			isEmpty = false;
 			if (isMac) shell.app.showDock();
 			window.show();
 			if (!splashWindowMode) window.maximize();
@@ -113,6 +116,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		window.on("closed", () => {
 			for (const timer of [fallback, crashTimer, splashTimer]) clearTimeout(timer);
 			splashWindowMode = false;
+			isEmpty = false;
 			outbox = null;
 		});
 		window.on("show", () => {
@@ -128,6 +132,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		page.on("load-failed", ({ code, description, url, isMainFrame }) => {
 			if (!isMainFrame || manager.isQuitting) return;
 			clearTimeout(fallback);
+			isEmpty = false;
 			if (ctx.devServer.getAppFilePath(shell.app.appPath))
 				pages.showLoadFailureDialog("Control panel", code, description, url);
 			if (!window.isVisible) window.show();
@@ -143,6 +148,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	const createControlPanelWindow = async () => {
 		const open = manager.controlPanelWindow;
 		if (open) {
+			if (isEmpty) return; // it appears by itself
 			if (open.isMinimized) open.restore();
 			open.show();
 			open.focus();
@@ -151,6 +157,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		}
 		const window = shell.windows.create(config.CONTROL_PANEL_CONFIG);
 		ctx.hold("controlPanelWindow", window);
+		isEmpty = true;
 		enterSplashWindowMode(window);
 		watch(window);
 		needs.refreshAppMenu();

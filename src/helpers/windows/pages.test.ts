@@ -30,6 +30,7 @@ const fileUrl = (...parts: string[]) => pathToFileURL(join(folder, ...parts)).hr
 
 test.each([
 	["another address of its own page", `${PAGE_ORIGIN}/?panel=true`, true],
+	["a relative link", `${PAGE_ORIGIN}/help?panel=true`, false],
 	["the developer tools", "devtools://devtools/bundled/inspector.html", true],
 	["a file of the application", fileUrl("corvalen", "help.html"), true],
 	["a folder of a similar name", fileUrl("corvalen-x", "help.html"), false],
@@ -44,6 +45,7 @@ test.each([
 test("links open in the system's browser; others are refused with a message", async () => {
 	const { shell, content, warn } = openPages();
 	content.openExternalUrl("mailto:ada@example.com");
+	content.openExternalUrl(`${PAGE_ORIGIN}/help`);
 	content.openExternalUrl("file:///etc/passwd", false);
 	content.openExternalUrl("file:///etc/passwd");
 	await vi.waitFor(() => expect(shell.dialogs.shown).toHaveLength(1));
@@ -53,6 +55,7 @@ test("links open in the system's browser; others are refused with a message", as
 		message: expect.stringContaining("External URL protocol not allowed"),
 	});
 	expect(warn.mock.calls.map(([message]) => message)).toEqual([
+		"A link leads nowhere",
 		"Blocked external URL",
 		"Blocked external URL",
 	]);

@@ -65,6 +65,8 @@ export const pages = ({ shell, devServer, log }: Pick<WindowsContext, "shell" | 
 
 		/** In the system's browser or mail program. */
 		openExternalUrl(url: string, showError = true): void {
+			// A relative link, as in a note: there is nothing behind it.
+			if (url.startsWith(`${PAGE_ORIGIN}/`)) return log.warn("A link leads nowhere", { url }, "window");
 			const opening = openExternal(url).catch(async (error: unknown) => {
 				if (!showError) return;
 				const message = i18nMain.t("dialog.openLink.message", { url, error: errorMessage(error) });
@@ -77,8 +79,11 @@ export const pages = ({ shell, devServer, log }: Pick<WindowsContext, "shell" | 
 		_isAllowedAppNavigation(url: string): boolean {
 			if (url.startsWith("devtools://")) return true;
 			if (!URL.canParse(url)) return false;
-			const { origin, protocol } = new URL(url);
-			return origin === PAGE_ORIGIN || (protocol === "file:" && isInFolder(url, shell.app.appPath));
+			const { origin, pathname, protocol } = new URL(url);
+			return (
+				(origin === PAGE_ORIGIN && pathname === "/") ||
+				(protocol === "file:" && isInFolder(url, shell.app.appPath))
+			);
 		},
 	};
 };

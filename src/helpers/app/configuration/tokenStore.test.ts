@@ -35,8 +35,12 @@ test("without encryption the token stays in memory and an older one leaves the d
 	Object.assign(keychain, { isLocked: true, hasStringEncryption: false });
 	const store = start();
 	expect(store.get()).toBeNull(); // encrypted bytes are no token
-	store.set("second account");
-	expect([store.get(), existsSync(file()), start().get()]).toEqual(["second account", false, null]);
+	keychain.isLocked = false;
+	expect(store.get()).toBe("first account");
+	keychain.isLocked = true;
+	const next = start();
+	next.set("second account");
+	expect([next.get(), existsSync(file()), start().get()]).toEqual(["second account", false, null]);
 });
 
 test("a token from an earlier form of storage is encrypted when it is read", () => {

@@ -13,7 +13,7 @@ import type { SecretCrypto } from "./secretCrypto.ts";
  */
 export class TokenStore {
 	private readonly file: string;
-	/** Undefined: the file hasn't been read yet. */
+	/** Undefined: the file hasn't been read yet, or the keyring was closed when it was. */
 	private token: string | null | undefined;
 
 	constructor(
@@ -26,7 +26,7 @@ export class TokenStore {
 
 	get(): string | null {
 		if (this.token === undefined) this.token = this.read();
-		return this.token;
+		return this.token ?? null;
 	}
 
 	/** The new token holds at once: what is on the disk may belong to another account. */
@@ -50,13 +50,14 @@ export class TokenStore {
 		return isTokenLive(this.get());
 	}
 
-	private read(): string | null {
+	private read(): string | null | undefined {
 		try {
 			if (!existsSync(this.file)) return null;
 			const { value, needsReencrypt } = this.secrets.decrypt(readFileSync(this.file));
 			if (needsReencrypt && this.secrets.isAvailable()) this.write(value);
 			return value || null;
 		} catch (error) {
+			if (!this.secrets.isAvailable()) return undefined; // the user may open the keyring at any moment
 			this.log.error("tokenStore.get failed", errorMessage(error));
 			return null;
 		}

@@ -10,9 +10,10 @@ async function start() {
 	const windows = new FakeWindows();
 	const overlay = windows.create({ width: 1, height: 1 });
 	const saved: Record<string, string> = { dictation: "F8" };
+	const disk = { isFull: false };
 	const save = (slot: string) => (key: string) => {
-		saved[slot] = key;
-		return { success: true as const };
+		saved[slot] = key; // for this run, whatever the disk says
+		return disk.isFull ? { success: false as const, error: "disk full" } : { success: true as const };
 	};
 	const environmentManager = {
 		getDictationKey: () => saved.dictation ?? "",
@@ -21,6 +22,7 @@ async function start() {
 		saveAgentKey: save("agent"),
 		getRecordKey: () => saved.record ?? "",
 		saveRecordKey: save("record"),
+		getMeetingKey: () => saved.meeting ?? "",
 		saveMeetingKey: save("meeting"),
 		saveActivationMode: save("mode"),
 	};
@@ -53,7 +55,7 @@ async function start() {
 		trayManager: { updateTrayMenu },
 		platform: "linux",
 	});
-	return { handlers, hotkeyManager, shortcuts, windows, overlay, saved, updateTrayMenu };
+	return { handlers, hotkeyManager, shortcuts, windows, overlay, saved, disk, updateTrayMenu };
 }
 
 test("the chat key: changed, refused and taken away", async () => {
@@ -71,6 +73,21 @@ test("the chat key: changed, refused and taken away", async () => {
 	expect(await handlers.updateAgentHotkey("")).toEqual({ success: true, message: "Agent hotkey cleared" });
 	expect([handlers.getAgentKey(), saved.agent, shortcuts.all()]).toEqual(["", "off", ["F8"]]);
 	expect(updateTrayMenu).toHaveBeenCalledTimes(2);
+});
+
+test("a key that can't be stored is refused, and the former one stays", async () => {
+	const { handlers, shortcuts, saved, disk } = await start();
+	await handlers.registerRecordHotkey("F10");
+	disk.isFull = true;
+	const answers = [
+		await handlers.updateHotkey("F9"),
+		await handlers.registerRecordHotkey("F11"),
+		await handlers.updateAgentHotkey("F12"),
+	];
+	for (const answer of answers)
+		expect(answer).toMatchObject({ success: false, message: expect.stringContaining("disk full") });
+	expect(saved).toMatchObject({ dictation: "F8", record: "F10", agent: "" });
+	expect(shortcuts.all().sort()).toEqual(["F10", "F8"]);
 });
 
 test("a window that goes while it records a hotkey gives the keys back", async () => {

@@ -6,7 +6,7 @@ import type { EnvironmentManager } from "#helpers/app/configuration/environmentM
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { type CapabilityNeeds, getHotkeyModeInfo } from "#helpers/app/platformCapabilities.ts";
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
-import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
+import type { HotkeyManager, HotkeyStore } from "#helpers/hotkeys/hotkeyManager.ts";
 import type { SlotActions } from "#helpers/hotkeys/slotActions.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
@@ -28,6 +28,7 @@ export interface HotkeysNeeds {
 	environmentManager: Pick<
 		EnvironmentManager,
 		| "saveActivationMode"
+		| "getMeetingKey"
 		| "saveMeetingKey"
 		| "getRecordKey"
 		| "saveRecordKey"
@@ -53,19 +54,23 @@ export const hotkeysHandlers = (hub: HotkeysNeeds) => {
 		);
 	};
 
-	/** Stored only once the key is held: the next start would fail on it otherwise. */
-	const changeSlot = async (
-		slot: "agent" | "meeting" | "record",
-		hotkey: HotkeyString,
-		store: (hotkey: HotkeyString) => unknown,
-	) => {
-		if (!hotkey) await hotkeyManager.unregisterSlot(slot);
-		else {
-			const result = await hotkeyManager.registerSlot(slot, hotkey, slotActions[slot]);
-			if (!result.success) return { success: false, message: result.error };
-		}
-		store(hotkey);
-		return { success: true };
+	const stores = {
+		agent: {
+			read: () => environmentManager.getAgentKey(),
+			write: (key) => environmentManager.saveAgentKey(key),
+		},
+		meeting: {
+			read: () => environmentManager.getMeetingKey(),
+			write: (key) => environmentManager.saveMeetingKey(key),
+		},
+		record: {
+			read: () => environmentManager.getRecordKey(),
+			write: (key) => environmentManager.saveRecordKey(key),
+		},
+	} satisfies Record<string, HotkeyStore>;
+	const changeSlot = async (slot: keyof typeof stores, hotkey: HotkeyString, stored = hotkey) => {
+		const result = await hotkeyManager.changeSlot(slot, hotkey, slotActions[slot], stores[slot], stored);
+		return result.success ? { success: true } : { success: false, message: result.error };
 	};
 
 	return {
@@ -103,20 +108,15 @@ export const hotkeysHandlers = (hub: HotkeysNeeds) => {
 		},
 
 		registerMeetingHotkey: (hotkey) =>
-			MEETINGS_ENABLED
-				? changeSlot("meeting", hotkey, (key) => environmentManager.saveMeetingKey(key))
-				: { success: false, message: "Meetings are disabled" },
-		registerRecordHotkey: (hotkey) =>
-			changeSlot("record", hotkey, (key) => environmentManager.saveRecordKey(toStoredHotkey(key))),
+			MEETINGS_ENABLED ? changeSlot("meeting", hotkey) : { success: false, message: "Meetings are disabled" },
+		registerRecordHotkey: (hotkey) => changeSlot("record", hotkey, toStoredHotkey(hotkey)),
 		getRecordKey: () => resolveRecordHotkey(environmentManager.getRecordKey()),
 
 		updateAgentHotkey: async (hotkey) => {
 			if (!CHAT_POPOUT_ENABLED) return { success: false, message: "The Chat pop-out is not enabled" };
-			const { success, message } = await changeSlot("agent", hotkey, (key) => {
-				environmentManager.saveAgentKey(toStoredHotkey(key));
-				hub.trayManager.updateTrayMenu(); // it shows the key
-			});
+			const { success, message } = await changeSlot("agent", hotkey, toStoredHotkey(hotkey));
 			if (!success) return { success, message: message ?? `Failed to update agent hotkey to: ${hotkey}` };
+			hub.trayManager.updateTrayMenu(); // it shows the key
 			return { success, message: hotkey ? `Agent hotkey updated to: ${hotkey}` : "Agent hotkey cleared" };
 		},
 		getAgentKey: () => {
