@@ -14,6 +14,10 @@ test("a required update can't be closed, and a build that can't download shows t
 	Object.assign(window, {
 		appBridge: standInBridge({
 			getUpdateStatus: async () => status,
+			getUpdateInfo: async () => ({
+				version: "2.0.0",
+				releaseNotes: "<ul>\n<li>Fast &amp; <b>new</b></li>\n<li>Safe</li></ul>",
+			}),
 			getManualUpdatePlan: async () => ({ ...plan, manualInstall: true }),
 			downloadUpdate,
 		}),
@@ -27,6 +31,7 @@ test("a required update can't be closed, and a build that can't download shows t
 
 	await escape();
 	expect(titles()).toEqual(["Update required"]);
+	expect(document.querySelector("[role=dialog]")?.textContent).toContain("Fast & new\nSafe");
 	const guide = [...document.querySelectorAll("button")].find(
 		({ textContent }) => textContent === "Show update instructions",
 	);

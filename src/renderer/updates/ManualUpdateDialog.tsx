@@ -8,6 +8,7 @@ import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import type { ManualUpdatePlan } from "#types/updates.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { normalizeReleaseNotes } from "#utils/windows/releaseNotes.ts";
 
 const COPIED_MS = 2000;
 const INSTRUCTIONS = {
@@ -81,5 +82,14 @@ export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDia
 }
 
 export const ReleaseNotes = ({ text }: { text: string }) => (
-	<p className="muted scroll max-h-48 text-sm whitespace-pre-wrap select-text">{text}</p>
+	<p className="muted scroll max-h-48 text-sm whitespace-pre-wrap select-text">
+		{normalizeReleaseNotes(text, readMarkup)}
+	</p>
 );
+
+/** Text alone would join paragraphs and entries of a list. Nothing in such a document loads or runs. */
+function readMarkup(markup: string): string {
+	const lines = markup.replace(/\s+/g, " ").replace(/<br\b[^>]*>|<\/(?:p|li|div|h\d)>/gi, "$&\n");
+	const { textContent } = new DOMParser().parseFromString(lines, "text/html").body;
+	return textContent.replace(/ *\n */g, "\n");
+}

@@ -11,6 +11,8 @@ export type MeetingNotice = ReturnType<typeof meetingNotice>;
 /** Offers to record a call or a meeting that is about to begin. */
 export const meetingNotice = (ctx: WindowsContext, pages: Pages) => {
 	const { manager, platform, log } = ctx;
+	/** On macOS it must not block clicks beside its card; the card asks for the mouse once the pointer is on it. */
+	const letsClicksThrough = platform === "darwin";
 	/** Assumed off until a window says otherwise: no notice is withheld on a guess. */
 	let isOnboarding = false;
 	const notice = new NoticeWindow(ctx, pages, {
@@ -29,14 +31,16 @@ export const meetingNotice = (ctx: WindowsContext, pages: Pages) => {
 				log.info("Meeting notification suppressed — onboarding in progress", undefined, "meeting");
 				return;
 			}
-			// On macOS it must not block clicks beside its card; the card asks for the mouse once the pointer is on it.
-			if (!(await notice.open(data, { clickThrough: platform === "darwin" }))) return;
+			if (!(await notice.open(data, { clickThrough: letsClicksThrough }))) return;
 			notice.expireAfter(TIMEOUT_MS, () => manager.meetingDetectionEngine?.handleNotificationTimeout());
 		},
 		getPendingNotificationData: (): MeetingNotificationData | null => notice.data,
 		showNotificationWindow: (): void => notice.ready(),
 		dismissMeetingNotification: (): void => notice.dismiss(),
-		setNotificationInteractivity: (interactive: boolean): void => notice.live?.setClickThrough(!interactive),
+		/** Elsewhere the window always takes clicks: one right after the pointer's return would come before the card's word. */
+		setNotificationInteractivity(interactive: boolean): void {
+			if (letsClicksThrough) notice.live?.setClickThrough(!interactive);
+		},
 
 		setOnboardingActive(active: boolean): void {
 			const isActive = Boolean(active);

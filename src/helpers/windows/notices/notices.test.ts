@@ -48,6 +48,16 @@ test("a page that stays silent is handed its content and shown", async () => {
 	expect(opened.complaints).toEqual(["Notification renderer did not signal ready, force-showing"]);
 });
 
+test.each([
+	["linux", false],
+	["darwin", true],
+])("on %s, clicks pass through a meeting notice without the pointer: %s", async (platform, isPassing) => {
+	const { manager } = testWindowManager({ platform });
+	await manager.showMeetingNotification(meeting);
+	manager.setNotificationInteractivity(false);
+	expect(manager.notificationWindow).toMatchObject({ isClickThrough: isPassing });
+});
+
 test("a meeting notice that nobody answers is taken down, and detection hears of it", async () => {
 	await opened.manager.showMeetingNotification(meeting);
 	opened.manager.showNotificationWindow();

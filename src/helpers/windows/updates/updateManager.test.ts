@@ -169,8 +169,24 @@ test("a version below the minimum is locked until the policy allows it or can't 
 	delete pages["/latest.json"];
 	await updates.runStartupOrPeriodicCheck();
 	expect(manager.isForceUpdateLocked()).toBe(false);
+	expect(manager.getPendingUpdateNotificationData()).toBeNull(); // nothing could close it
 	expect(heard("update-available").at(-1)).toMatchObject({ forceUpdate: false });
 	expect(await updates.getUpdateInfo()).toMatchObject({ forceUpdate: false });
+});
+
+test.each([
+	["a feed", {}],
+	["no feed", { R2_UPDATE_URL: "" }],
+])("with %s, an offer that the policy withdraws is gone after the next check", async (_case, env) => {
+	const { updates, heard } = await start({ env });
+	pages["/latest.json"] = { version: "1.0.0" };
+	publish({ latest_version: "2.0.0" });
+	await updates.runStartupOrPeriodicCheck();
+	expect(await updates.getUpdateInfo()).toMatchObject({ version: "2.0.0" });
+	publish({ latest_version: "2.0.0", enabled: false });
+	await updates.runStartupOrPeriodicCheck();
+	expect(await updates.getUpdateInfo()).toBeNull();
+	expect(heard("update-not-available").at(-1)).toMatchObject({ version: "1.0.0" });
 });
 
 test("without a feed the policy's offer stands; without both the check fails", async () => {

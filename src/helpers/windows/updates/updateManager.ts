@@ -40,6 +40,7 @@ interface UpdateNeeds {
 		| "sendToControlPanel"
 		| "notificationPrefs"
 		| "showUpdateNotification"
+		| "dismissUpdateNotification"
 		| "setForceUpdateLock"
 	>;
 	/** The tray shows what a required update has locked. */
@@ -80,7 +81,11 @@ export class UpdateManager {
 	async runStartupOrPeriodicCheck(): Promise<void> {
 		if (!this.facility) return;
 		const policy = await this.applySupabasePolicy();
-		if (!this.facility.hasFeed) return;
+		if (!this.facility.hasFeed) {
+			if (policy || !this.updateAvailable) return;
+			this._forgetOffer();
+			return this._send("update-not-available", await this.getAppVersion());
+		}
 		const checking = this._checkFeed(this.facility, { isBackground: true, showNotification: !policy }); // one notice is enough
 		await Promise.allSettled([checking]); // the next check may find the feed again
 	}
@@ -127,7 +132,8 @@ export class UpdateManager {
 				this._send("update-available", this.lastUpdateInfo); // else the control panel would stay locked
 			}
 			this._setForceUpdate(false);
-			if (this.policySource === "supabase" && !this.updateAvailable) {
+			// What the policy has offered is withdrawn: the feed alone says now whether there is something new.
+			if (this.policySource === "supabase") {
 				this.policySource = null;
 				this.minVersion = null;
 			}
@@ -257,6 +263,9 @@ export class UpdateManager {
 		return this.phase === "downloaded" || this.phase === "installing";
 	}
 	private _setForceUpdate(isForced: boolean): void {
+		// The notice of a required update has no way to close it.
+		if (this.forceUpdate && !isForced)
+			this.needs.windowManager.dismissUpdateNotification({ persistent: false });
 		this.forceUpdate = isForced;
 		this.needs.windowManager.setForceUpdateLock(isForced && this.facility !== null);
 		this.needs.updateTrayMenu?.();
