@@ -216,7 +216,7 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 			const { reason, suggestions } = result;
 			const isUnfit = reason === "registration_failed" && (this.isUsingGnome() || this.isUsingHyprland());
 			const message = isUnfit
-				? `Failed to update ${this.backend?.name} hotkey to "${hotkey}". Check the format is valid.`
+				? i18nMain.t("hotkey.errors.notUnderstood", { desktop: this.backend?.name, hotkey })
 				: (result.error ?? "");
 			return {
 				success: false,

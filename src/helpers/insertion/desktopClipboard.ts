@@ -1,3 +1,4 @@
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { Commands } from "#helpers/insertion/paste/commands.ts";
 import { askTool, type RunTool } from "#shell/processes/runTool.ts";
 import type {
@@ -82,8 +83,7 @@ export class WaylandClipboard implements DesktopClipboard {
 		const isCopied = await this._copy(text, selection);
 		const inPage = isCopied || selection === "primary" ? false : writeClipboardInRenderer(page, text);
 		const ownership = await this._writeInX11(text, selection);
-		if (!isCopied && !ownership && !(await inPage))
-			throw new Error("The text could not be copied to the clipboard.");
+		if (!isCopied && !ownership && !(await inPage)) throw new Error(i18nMain.t("pasting.notCopied"));
 		return {
 			isStillThere: async () => (await ownership?.isStillHeld()) ?? (await this._paste(selection)) === text,
 			fetched: async (timeoutMs) => (await ownership?.fetched(timeoutMs)) ?? false,

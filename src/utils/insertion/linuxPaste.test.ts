@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
+import { createTranslator } from "#locales/createTranslator.ts";
 import { chooseLinuxPasteTarget } from "./linuxPasteTarget.ts";
 import { describePasteFailure, describePasteTools, orderPasteTools } from "./linuxPasteTools.ts";
 import { getLinuxSessionInfo } from "./linuxSession.ts";
 
+const { t } = createTranslator({ returnEmptyString: false });
 const X11 = { XDG_SESSION_TYPE: "x11", DISPLAY: ":0", XDG_CURRENT_DESKTOP: "GNOME" };
 const GNOME = { XDG_SESSION_TYPE: "Wayland", DISPLAY: ":0", XDG_CURRENT_DESKTOP: "ubuntu:GNOME" };
 const GNOME_PURE = { ...GNOME, DISPLAY: "" };
@@ -74,13 +76,13 @@ test.each([
 	["another compositor", OTHER, ALL, "failed on Wayland"],
 ])("a failure on %s says what would help", (_case, env, usable, expected) => {
 	const session = getLinuxSessionInfo(env);
-	expect(describePasteFailure(session, { usable, hasYdotool: false }, [])).toContain(expected);
+	expect(describePasteFailure(session, { usable, hasYdotool: false }, [], t)).toContain(expected);
 });
 
 test("a failure names the stopped daemon and what was tried", () => {
 	const attempts = ["xdotool", "xdotool type"].map((tool) => ({ tool, args: [], error: "no" }));
 	const tools = { usable: NONE, hasYdotool: true };
-	expect(describePasteFailure(getLinuxSessionInfo(X11), tools, attempts).split("\n\n").slice(1)).toEqual([
+	expect(describePasteFailure(getLinuxSessionInfo(X11), tools, attempts, t).split("\n\n").slice(1)).toEqual([
 		"Note: ydotool is installed but the ydotoold daemon is not running. Start it with: systemctl --user enable --now ydotoold",
 		"Attempted tools: xdotool (no), xdotool type (no)",
 	]);

@@ -1,3 +1,4 @@
+import type { TFunction } from "i18next";
 import type { PasteToolsResult } from "#types/platform.ts";
 import type { PasteKeys } from "./linuxPasteTarget.ts";
 import type { LinuxSessionInfo } from "./linuxSession.ts";
@@ -88,35 +89,26 @@ export function describePasteTools(facts: LinuxPasteFacts): PasteToolsResult {
 	};
 }
 
-const COPIED = "Clipboard copied, but";
-const BY_HAND = "paste manually with Ctrl+V.";
-
-function explainFailure(session: LinuxSessionInfo, usable: UsableTools): string {
+function explainFailure(session: LinuxSessionInfo, usable: UsableTools) {
 	const { isWayland, xwaylandAvailable, isGnome, isKde, isWlroots } = session;
-	if (!isWayland) return `${COPIED} paste simulation failed on X11. Please install xdotool or ${BY_HAND}`;
+	if (!isWayland) return "x11";
 	if (isGnome || isKde) {
-		if (!xwaylandAvailable && !usable.ydotool)
-			return `${COPIED} automatic pasting on Wayland requires xdotool (with XWayland) or ydotool (with ydotoold daemon running). Please ${BY_HAND}`;
-		if (!usable.xdotool && !usable.ydotool)
-			return `${COPIED} automatic pasting requires xdotool (recommended) or ydotool. Please install xdotool or ${BY_HAND}`;
-	} else if (!isWlroots)
-		return `${COPIED} paste simulation failed on Wayland. Please install xdotool or ${BY_HAND}`;
-	else if (!usable.wtype && !usable.xdotool && !usable.ydotool)
-		return `${COPIED} automatic pasting requires wtype (recommended for your compositor) or xdotool. Please install one or ${BY_HAND}`;
-	return `${COPIED} paste simulation failed. Please ${BY_HAND}`;
+		if (!xwaylandAvailable && !usable.ydotool) return "noXwayland";
+		if (!usable.xdotool && !usable.ydotool) return "noTools";
+	} else if (!isWlroots) return "wayland";
+	else if (!usable.wtype && !usable.xdotool && !usable.ydotool) return "noWtype";
+	return "failed";
 }
 
 export function describePasteFailure(
 	session: LinuxSessionInfo,
 	{ usable, hasYdotool }: { usable: UsableTools; hasYdotool: boolean },
 	attempts: readonly FailedAttempt[],
+	t: TFunction,
 ): string {
-	const parts = [explainFailure(session, usable)];
-	if (hasYdotool && !usable.ydotool)
-		parts.push(
-			"Note: ydotool is installed but the ydotoold daemon is not running. Start it with: systemctl --user enable --now ydotoold",
-		);
-	if (attempts.length > 0)
-		parts.push(`Attempted tools: ${attempts.map(({ tool, error }) => `${tool} (${error})`).join(", ")}`);
+	const parts: string[] = [t(`pasting.linux.${explainFailure(session, usable)}`)];
+	if (hasYdotool && !usable.ydotool) parts.push(t("pasting.linux.daemonStopped"));
+	const tried = attempts.map(({ tool, error }) => `${tool} (${error})`).join(", ");
+	if (tried) parts.push(t("pasting.linux.attempts", { attempts: tried }));
 	return parts.join("\n\n");
 }

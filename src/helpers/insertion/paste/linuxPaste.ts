@@ -1,4 +1,5 @@
 import { constants } from "node:fs";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { ToolTimeout } from "#shell/processes/runTool.ts";
 import type { PasteToolsResult } from "#types/platform.ts";
 import type { LinuxPasteTarget, PasteKeys } from "#utils/insertion/linuxPasteTarget.ts";
@@ -162,7 +163,7 @@ export class LinuxPaste implements PastePlatform {
 		if (canType && (await attempt("xdotool type", typing, type))) return "xdotool-type";
 
 		const hasYdotool = commands.commandExists("ydotool");
-		const message = describePasteFailure(session, { usable, hasYdotool }, attempts);
+		const message = describePasteFailure(session, { usable, hasYdotool }, attempts, i18nMain.t);
 		log.error("No way to paste worked", { ...session, attempts }, "clipboard");
 		throw new PasteSimulationError(message, attempts);
 	}

@@ -1,3 +1,4 @@
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { type RunTool, ToolTimeout } from "#shell/processes/runTool.ts";
 import type { PasteToolsResult } from "#types/platform.ts";
 import type { ShellSystem } from "#types/shell.ts";
@@ -15,26 +16,7 @@ const ANSWER_KEPT_MS = 5000;
 /** A dialog stays open while the user thinks. */
 const DIALOG_LIMIT_MS = 3_600_000;
 const SETTINGS_LIMIT_MS = 30_000;
-const BY_HAND = "please paste manually with Cmd+V.";
 const PRESS_COMMAND_V = 'tell application "System Events" to key code 9 using command down';
-
-const EXPLANATION = `🔒 Corvalen needs Accessibility permissions, but it looks like you may have OLD PERMISSIONS from a previous version.
-
-❗ COMMON ISSUE: If you've rebuilt/reinstalled Corvalen, the old permissions may be "stuck" and preventing new ones.
-
-🔧 To fix this:
-1. Open System Settings → Privacy & Security → Accessibility
-2. Look for ANY old "Corvalen" entries and REMOVE them (click the - button)
-3. Also remove any entries that say "Node" or have unclear names
-4. Click the + button and manually add the NEW Corvalen app
-5. Make sure the checkbox is enabled
-6. Restart Corvalen
-
-⚠️ This is especially common during development when rebuilding the app.
-
-📝 Without this permission, text will only copy to clipboard (no automatic pasting).
-
-Would you like to open System Settings now?`;
 
 const SETTINGS_COMMANDS = [
 	["x-apple.systempreferences:com.apple.preference.security?Privacy_Accessibility"],
@@ -64,9 +46,7 @@ export class MacPaste implements PastePlatform {
 		const method = helper.find() ? "cgevent" : "applescript";
 		if (!this.checkAccessibilityPermissions(request.allowClipboardFallback)) {
 			if (request.allowClipboardFallback) return null;
-			throw new Error(
-				`Accessibility permissions required for automatic pasting. Text has been copied to clipboard - ${BY_HAND}`,
-			);
+			throw new Error(i18nMain.t("pasting.mac.notAllowed"));
 		}
 		try {
 			await this.pasteMacOS(request);
@@ -101,13 +81,11 @@ export class MacPaste implements PastePlatform {
 			.run("osascript", ["-e", PRESS_COMMAND_V], limit)
 			.catch((error: unknown) => {
 				if (error instanceof ToolTimeout) throw timedOut();
-				throw new Error(
-					`Paste command failed: ${errorMessage(error)}. Text is copied to clipboard - ${BY_HAND}`,
-				);
+				throw new Error(i18nMain.t("pasting.mac.notStarted", { error: errorMessage(error) }));
 			});
 		if (code === 0) return;
 		this.lastAnswer = null; // the permission may have been taken away
-		throw new Error(`Paste failed (code ${code}). Text is copied to clipboard - ${BY_HAND}`);
+		throw new Error(i18nMain.t("pasting.mac.failed", { code }));
 	}
 
 	/** `silent` always asks the system, and explains nothing. */
@@ -122,8 +100,13 @@ export class MacPaste implements PastePlatform {
 	}
 
 	async showAccessibilityDialog(): Promise<void> {
-		const text = EXPLANATION.replaceAll("\\", "\\\\").replaceAll('"', '\\"');
-		const script = `display dialog "${text}" buttons {"Cancel", "Open System Settings"} default button "Open System Settings"`;
+		const { t } = i18nMain;
+		const [text, cancel, open] = [
+			t("pasting.mac.explanation"),
+			t("common.cancel"),
+			t("pasting.mac.openSettings"),
+		].map((words) => `"${words.replaceAll("\\", "\\\\").replaceAll('"', '\\"')}"`);
+		const script = `display dialog ${text} buttons {${cancel}, ${open}} default button 2 cancel button 1`;
 		const { code } = await this.needs.run("osascript", ["-e", script], { timeoutMs: DIALOG_LIMIT_MS });
 		if (code === 0) await this.openSystemSettings();
 	}
@@ -147,4 +130,4 @@ export class MacPaste implements PastePlatform {
 	}
 }
 
-const timedOut = () => new Error(`Paste operation timed out. Text is copied to clipboard - ${BY_HAND}`);
+const timedOut = () => new Error(i18nMain.t("pasting.mac.timedOut"));

@@ -1,3 +1,4 @@
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { type RunTool, ToolTimeout } from "#shell/processes/runTool.ts";
 import type { PasteToolsResult } from "#types/platform.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -10,7 +11,6 @@ const HELPER_LIMIT_MS = 2000;
 const POWERSHELL_DELAY_MS = 40;
 const POWERSHELL_LIMIT_MS = 5000;
 const RESTORE_DELAY_MS = 80;
-const BY_HAND = "Text is copied to clipboard - please paste manually with Ctrl+V.";
 const PRESS_CONTROL_V =
 	"Add-Type -AssemblyName System.Windows.Forms; [System.Windows.Forms.SendKeys]::SendWait('^v')";
 const POWERSHELL_OPTIONS = "-NoProfile -NonInteractive -WindowStyle Hidden -ExecutionPolicy Bypass -Command";
@@ -53,10 +53,10 @@ export class WindowsPaste implements PastePlatform {
 		const limit = { timeoutMs: POWERSHELL_LIMIT_MS };
 		const args = [...POWERSHELL_OPTIONS.split(" "), PRESS_CONTROL_V];
 		const { code } = await run("powershell.exe", args, limit).catch((error: unknown) => {
-			if (error instanceof ToolTimeout) throw new Error(`Paste operation timed out. ${BY_HAND}`);
-			throw new Error(`Windows paste failed: ${errorMessage(error)}. ${BY_HAND}`);
+			if (error instanceof ToolTimeout) throw new Error(i18nMain.t("pasting.windows.timedOut"));
+			throw new Error(i18nMain.t("pasting.windows.notStarted", { error: errorMessage(error) }));
 		});
-		if (code !== 0) throw new Error(`Windows paste failed with code ${code}. ${BY_HAND}`);
+		if (code !== 0) throw new Error(i18nMain.t("pasting.windows.failed", { code }));
 	}
 
 	async checkPasteTools(): Promise<PasteToolsResult> {

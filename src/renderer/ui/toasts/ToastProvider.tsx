@@ -86,6 +86,7 @@ function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 }
 
 function ErrorText({ text }: { text: string }) {
+	const { t } = useTranslation();
 	const [isCopied, setIsCopied] = useMomentary(false, 2000);
 	const copy = () =>
 		navigator.clipboard.writeText(text).then(
@@ -95,7 +96,7 @@ function ErrorText({ text }: { text: string }) {
 	return (
 		<pre className="mono-box scroll">
 			<span>{text}</span>
-			<button type="button" className="chip-x" aria-label="Copy error" onClick={() => void copy()}>
+			<button type="button" className="chip-x" aria-label={t("common.copyError")} onClick={() => void copy()}>
 				<Icon of={isCopied ? Check : Copy} size="sm" />
 			</button>
 		</pre>
