@@ -153,6 +153,8 @@ test("a long recording goes to the server in pieces", async () => {
 });
 
 test("without a working graphics driver the processor takes over", async () => {
+	await manager.initializeAtStartup({ useCuda: true });
+	expect(manager.serverManager.useCuda).toBe(true); // nothing was started yet
 	engine.installCuda({ dies: { code: 1, errors: "no CUDA device" } });
 	const onFallback = vi.fn<() => void>();
 	manager.serverManager.on("cuda-fallback", onFallback);

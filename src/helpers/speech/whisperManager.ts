@@ -187,6 +187,7 @@ export class WhisperManager {
 	async initializeAtStartup(options: WhisperStartupOptions = {}): Promise<void> {
 		const startedAt = this.now();
 		const { localTranscriptionProvider, whisperModel } = options;
+		this.serverManager.useCuda = options.useCuda === true; // for later starts, if there is none now
 		void cleanupStaleDownloads(this.modelsDir); // nothing here waits for it
 		const skip = (reason: string) => this.log.debug("Skipping server pre-warm", { reason }, scope);
 		try {

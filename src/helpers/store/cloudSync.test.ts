@@ -58,6 +58,13 @@ test("the cloud's messages replace the local ones, all or none", () => {
 	expect(() =>
 		store.upsertConversationFromCloud({ ...cloud, client_conversation_id: null as never }, []),
 	).toThrow("no client id");
+	expect(() =>
+		store.upsertNoteFromCloud(
+			{ id: "n", client_note_id: null as never, title: "", content: "", ...times },
+			null,
+		),
+	).toThrow("no client id");
+	expect(store.getNotes()).toEqual([]);
 	expect(
 		store.upsertTranscriptionFromCloud({ id: "t", client_transcription_id: "t", ...times }),
 	).toMatchObject({ status: "completed", text: "" });

@@ -47,6 +47,7 @@ export const cloudSyncStore = (
 			}),
 			/** `first` is written only when the row is new here. */
 			upsert: (id: string, values: Values, first: Values): Item => {
+				if (!id) throw new Error(`A ${what} from the cloud has no client id`);
 				const all = { ...values, ...first, sync_status: "synced", [clientId]: id };
 				ctx
 					.sql(
@@ -60,9 +61,7 @@ export const cloudSyncStore = (
 								.join(", ")}`,
 					)
 					.run(all);
-				const stored = find(id);
-				if (!stored) throw new Error(`A ${what} from the cloud has no client id`);
-				return stored;
+				return find(id) as Item;
 			},
 			remove: (id: number): boolean => ctx.sql(`DELETE FROM ${table} WHERE id = ?`).run(id).changes > 0,
 		};

@@ -66,7 +66,7 @@ test("two presses while the window loads make one new note in Personal", async (
 	open({ presses: 2 });
 	await asked();
 	expect(saveNote.mock.calls).toEqual([["Untitled Note", "", "personal", null, null, 5]]);
-	expect(requestRecording.mock.calls).toEqual([[{ noteId: 9, folderId: 5, event: null }]]);
+	expect(requestRecording.mock.calls).toEqual([[{ noteId: 9, folderId: 5, kind: "note", event: null }]]);
 	expect(getActiveNoteIdValue()).toBe(9);
 });
 
@@ -106,6 +106,6 @@ test.each([
 	open({ meeting: { noteId: 2, folderId: null, event, trigger } });
 	await asked();
 	await new Promise((next) => setTimeout(next)); // the notes are read first
-	expect(requestRecording).toHaveBeenCalledWith({ noteId: 2, folderId: 0, event });
+	expect(requestRecording).toHaveBeenCalledWith({ noteId: 2, folderId: 0, kind: "meeting", event });
 	expect(snapToMeetingMode).toHaveBeenCalledTimes(times);
 });

@@ -67,7 +67,7 @@ async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNaviga
 	panel.show("personal-notes");
 	const opened = openWorkspace(folderId);
 	setActiveNoteId(noteId);
-	panel.requestRecording({ noteId, folderId: folderId ?? 0, event });
+	panel.requestRecording({ noteId, folderId: folderId ?? 0, kind: "meeting", event });
 	await opened; // the recording doesn't wait for the list
 	const isBesideTheCall = getSettings().meetingHotkeyLayoutMode === "side-panel";
 	if (trigger === "hotkey" && isBesideTheCall) await main.snapToMeetingMode();
@@ -93,7 +93,7 @@ async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
 		target.kind === "existing" ? existing.find(({ id }) => id === target.noteId) : await createNote(main);
 	if (!note) return logger.warn("No note could be made for the recording", undefined, "notes");
 	await openNote(note.id, note.folder_id);
-	panel.requestRecording({ noteId: note.id, folderId: note.folder_id ?? 0, event: null });
+	panel.requestRecording({ noteId: note.id, folderId: note.folder_id ?? 0, kind: "note", event: null });
 }
 
 /** In the open workspace, else in "Personal", else in the first one. */

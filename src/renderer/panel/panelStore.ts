@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import type { MeetingEvent } from "#types/meetings.ts";
+import type { MeetingEvent, RecordingKind } from "#types/meetings.ts";
 import type { AppMenuAction } from "#types/notices.ts";
 import type { ControlPanelView } from "./views.ts";
 
@@ -10,7 +10,8 @@ export interface RecordingRequest {
 	noteId: number;
 	/** 0 without a folder. */
 	folderId: number;
-	/** Of a meeting; null for a recording into a note. */
+	kind: RecordingKind;
+	/** The calendar's, if the meeting has one. */
 	event: MeetingEvent | null;
 }
 /** What menus and keys ask of the view that they open. */

@@ -31,5 +31,6 @@ test("stored calendars are read; what needs Google is refused", async () => {
 
 	store.db?.close();
 	expect(handlers.gcalGetAllEvents()).toEqual({ success: false, events: [] });
+	expect(handlers.gcalGetEvent("talk")).toEqual({ success: false, event: null });
 	expect(handlers.gcalGetConnectionStatus()).toEqual({ connected: false, email: null });
 });

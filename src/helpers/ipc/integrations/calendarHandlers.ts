@@ -38,5 +38,9 @@ export const calendarHandlers = ({ googleCalendarManager, databaseManager }: Cal
 			})),
 		gcalGetAllEvents: () =>
 			orElse(noEvents, () => ({ success: true, events: databaseManager.getAllEvents() })),
-		gcalGetEvent: (eventId) => ({ success: true, event: databaseManager.getCalendarEventById(eventId) }),
+		gcalGetEvent: (eventId) =>
+			orElse({ success: false, event: null }, () => ({
+				success: true,
+				event: databaseManager.getCalendarEventById(eventId),
+			})),
 	}) satisfies Partial<HandlersOf<typeof calendar>>;

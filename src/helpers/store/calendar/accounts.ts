@@ -10,7 +10,8 @@ type SecretsWritten = { success: boolean; code?: string };
 export interface CalendarTokenStore {
 	readTokens(email: string): CalendarSecrets | null;
 	writeTokens(email: string, secrets: CalendarSecrets): SecretsWritten;
-	removeTokens(email: string): SecretsWritten;
+	/** Removes those of all other accounts. */
+	keepTokensOf(emails: readonly string[]): SecretsWritten;
 	removeAll(): SecretsWritten;
 }
 
@@ -73,6 +74,10 @@ export const calendarAccountsStore = (ctx: StoreContext, tokens: CalendarTokenSt
 		},
 	);
 	const rows = () => ctx.sql<GoogleCalendarTokenRow>("SELECT * FROM google_calendar_tokens");
+	const connected = () =>
+		rows()
+			.all()
+			.flatMap(({ google_email }) => google_email || []);
 	const rowOf = (email: string) =>
 		ctx.sql<GoogleCalendarTokenRow>("SELECT * FROM google_calendar_tokens WHERE google_email = ?").get(email);
 
@@ -117,9 +122,12 @@ export const calendarAccountsStore = (ctx: StoreContext, tokens: CalendarTokenSt
 			return row ? withSecrets(row) : null;
 		}),
 
-		getAllGoogleTokens: ctx.attempt("Error getting all Google tokens", "gcal", () =>
-			rows().all().map(withSecrets),
-		),
+		getAllGoogleTokens: ctx.attempt("Error getting all Google tokens", "gcal", () => {
+			const emails = connected();
+			// While the keyring was locked, a removed account's secrets could not be taken out.
+			if (emails.length > 0) tokens.keepTokensOf(emails);
+			return rows().all().map(withSecrets);
+		}),
 
 		getGoogleAccounts: ctx.attempt("Error getting Google accounts", "gcal", () =>
 			ctx
@@ -141,7 +149,7 @@ export const calendarAccountsStore = (ctx: StoreContext, tokens: CalendarTokenSt
 				ctx.sql("DELETE FROM google_calendar_tokens WHERE google_email = ?").run(email);
 			});
 			unsaved.delete(email);
-			tokens.removeTokens(email);
+			tokens.keepTokensOf(connected());
 			return done;
 		}),
 

@@ -45,6 +45,19 @@ test("secrets in the columns of an older file win over encrypted ones and move t
 	});
 });
 
+test("secrets of an account that was removed while the keyring was locked go at the next reading", () => {
+	const calendarTokens = tokensInMemory();
+	const { store } = openTestStore({ calendarTokens });
+	for (const google_email of ["a@example.com", "b@example.com"])
+		store.saveGoogleTokens({ ...account, google_email });
+	const { keepTokensOf } = calendarTokens;
+	calendarTokens.keepTokensOf = () => ({ success: false });
+	store.removeGoogleAccount("a@example.com");
+	calendarTokens.keepTokensOf = keepTokensOf;
+	expect(store.getAllGoogleTokens()).toHaveLength(1);
+	expect([...calendarTokens.held.keys()]).toEqual(["b@example.com"]);
+});
+
 const HOUR = 3_600_000;
 const at = (hours: number) => new Date(Date.now() + hours * HOUR).toISOString();
 const event = (id: string, start: string, end: string, more = {}) => ({

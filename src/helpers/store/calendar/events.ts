@@ -208,10 +208,9 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 					.all(endIso, startIso),
 		),
 
-		getCalendarEventById: ctx.attemptOr(
+		getCalendarEventById: ctx.attempt(
 			"Error getting calendar event by id",
 			"gcal",
-			() => null,
 			(eventId: string) =>
 				ctx.sql<CalendarEvent>("SELECT * FROM calendar_events WHERE id = ?").get(eventId) ?? null,
 		),

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
@@ -10,12 +10,16 @@ import { createGoogleCalendarTokenStore } from "./googleCalendarTokenStore.ts";
 
 let dataPath: string;
 let folder: string;
+let keychain: MemoryKeychain;
 let tokens: CalendarTokenStore;
+/** As the next start of the application does. */
+const open = () =>
+	createGoogleCalendarTokenStore(dataPath, new SecretCrypto(keychain, dataPath, {}, silentLog), silentLog);
 beforeEach(() => {
 	dataPath = temporaryFolder();
 	folder = join(dataPath, "secure-keys/google-calendar");
-	const secrets = new SecretCrypto(new MemoryKeychain(), dataPath, {}, silentLog);
-	tokens = createGoogleCalendarTokenStore(dataPath, secrets, silentLog);
+	keychain = new MemoryKeychain();
+	tokens = open();
 });
 
 test("secrets are encrypted for their owner alone, and an empty one erases nothing", () => {
@@ -31,11 +35,16 @@ test("secrets are encrypted for their owner alone, and an empty one erases nothi
 
 test("the file goes with its last account", () => {
 	for (const email of ["a@x.y", "b@x.y"]) tokens.writeTokens(email, { access_token: email });
-	tokens.removeTokens("a@x.y");
+	tokens.keepTokensOf(["b@x.y"]);
 	expect([tokens.readTokens("a@x.y"), tokens.readTokens("b@x.y")]).toEqual([null, { access_token: "b@x.y" }]);
-	tokens.removeTokens("b@x.y");
-	expect(readdirSync(folder)).toEqual([]);
-	expect([tokens.removeTokens("b@x.y"), tokens.removeAll()]).toEqual([{ success: true }, { success: true }]);
+	Object.assign(keychain, { isLocked: true, hasStringEncryption: false });
+	expect(open().keepTokensOf(["c@x.y"])).toMatchObject({ success: false });
+	expect(open().keepTokensOf([])).toEqual({ success: true });
+	expect(existsSync(folder)).toBe(false);
+	expect([tokens.keepTokensOf(["b@x.y"]), tokens.removeAll()]).toEqual([
+		{ success: true },
+		{ success: true },
+	]);
 });
 
 test("a file that can't be opened is set aside, not overwritten", () => {

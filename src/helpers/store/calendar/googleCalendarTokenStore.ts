@@ -74,10 +74,14 @@ export function createGoogleCalendarTokenStore(
 			return write(new Map(map).set(email, entry), { isUnreadable: !map });
 		},
 
-		removeTokens: (email) => {
+		/** Without any account the file goes unread, so that a locked keyring keeps nothing. */
+		keepTokensOf: (emails) => {
+			if (emails.length === 0) return remove(folder);
 			const map = read();
-			if (!map?.delete(email)) return { success: true };
-			return map.size === 0 ? remove(file) : write(map);
+			if (!map) return { success: false, code: "UNREADABLE" };
+			const kept = new Map([...map].filter(([email]) => emails.includes(email)));
+			if (kept.size === map.size) return { success: true };
+			return kept.size === 0 ? remove(file) : write(kept);
 		},
 
 		removeAll: () => remove(folder),
