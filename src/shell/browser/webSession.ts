@@ -91,15 +91,19 @@ export class WebSession implements ShellSession {
 		const { requestId, request, resourceType, frameId } = paused;
 		const reply = (method: string, params: object) =>
 			this.browser.call(method, { requestId, ...params }, { session }).catch(() => {}); // the page has gone
-		if (request.url.startsWith(`${PAGE_ORIGIN}/`)) {
+		const { origin, pathname } = new URL(request.url);
+		const isOurs = origin === PAGE_ORIGIN;
+		// All windows have the same page. A relative link in a text asks for another one, which doesn't exist.
+		const isWindowPage = isOurs && pathname === "/";
+		if (resourceType === "Document" && !isWindowPage && !this.mayLeave(session, frameId, request.url)) {
+			await reply("Fetch.failRequest", { errorReason: "Aborted" });
+		} else if (isOurs) {
 			try {
 				await reply("Fetch.fulfillRequest", this.response(await this.serve(request)));
 			} catch (error) {
 				this.onFault(error);
 				await reply("Fetch.failRequest", { errorReason: "ConnectionRefused" });
 			}
-		} else if (resourceType === "Document" && !this.mayLeave(session, frameId, request.url)) {
-			await reply("Fetch.failRequest", { errorReason: "Aborted" });
 		} else {
 			await reply("Fetch.continueRequest", {});
 		}

@@ -241,6 +241,8 @@ test("links leave through the guard and the page stays", async () => {
 		"window https://elsewhere.example/new",
 		"window https://elsewhere.example/script",
 	]);
+	await window.page.run("void setTimeout(() => (location.href = '/relative'))");
+	await until(() => asked.includes("navigate https://app.invalid/relative"));
 	expect(await window.page.run("location.href")).toBe("https://app.invalid/panel.html");
 	window.destroy();
 });
