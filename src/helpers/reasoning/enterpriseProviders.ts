@@ -9,7 +9,7 @@ const guardedFetch: Fetch = (address, { method, headers, body, signal } = {}) =>
 	proxyFetch(address instanceof Request ? address.url : address.toString(), {
 		method,
 		headers: [...new Headers(headers)],
-		body: body as string | Uint8Array | undefined,
+		body: body as string | Uint8Array<ArrayBuffer> | undefined,
 		signal: signal ?? undefined,
 	});
 

@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { readFileSync, writeFileSync } from "node:fs";
+import { createServer as createHttpServer } from "node:http";
 import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -85,6 +86,34 @@ test("what is asked of a page that closes, or has closed, fails at once", async 
 	expect((await outcomes).map(({ status }) => status)).toEqual(["rejected", "rejected", "rejected"]);
 	await expect(loading.page.loadApp()).rejects.toThrow("The page has gone");
 	silent.close();
+});
+
+test("a load that a crash interrupts is finished by the next document", async () => {
+	let [isSlow, isAsked] = [true, false];
+	const slow = createHttpServer((_request, response) => {
+		isAsked = true;
+		if (!isSlow) response.writeHead(404).end(); // else it keeps the page loading
+	}).listen(0, "127.0.0.1");
+	await once(slow, "listening");
+	for (const crash of ["page", "browser"]) {
+		[isSlow, isAsked] = [true, false];
+		const window = running.shell.windows.create({ width: 300, height: 200 });
+		const { page } = window;
+		const loading = page.load(`https://app.invalid/half.html?${(slow.address() as AddressInfo).port}`);
+		await until(() => isAsked);
+		isSlow = false;
+		const { call } = page as unknown as { call(method: string): Promise<unknown> };
+		if (crash === "browser") process.kill(await browserPid(), "SIGKILL");
+		else
+			call
+				.bind(page)("Page.crash")
+				.catch(() => {});
+		await loading;
+		expect([page.isCrashed, await page.run("document.title")]).toEqual([false, "Half"]);
+		window.destroy();
+	}
+	slow.close();
+	running.complaints.splice(0);
 });
 
 test("the policy holds for our pages, and only files of the page's folder are served", async () => {

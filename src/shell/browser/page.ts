@@ -137,7 +137,28 @@ export class Page implements ShellPage {
 		this.address = url;
 		this.isLoadingMainFrame = true;
 		await this.unlessInterrupted(this.opened());
-		await this.navigate();
+		const { session } = this;
+		try {
+			await this.navigate();
+		} catch (error) {
+			const isMended = this.isCrashed || this.session !== session;
+			if (!isMended || this.isDestroyed) throw error;
+			await this.nextDocument();
+		}
+	}
+
+	/** After a crash the page is opened again by others; who waited for it needn't know. */
+	private nextDocument(): Promise<void> {
+		return new Promise((resolve, reject) => {
+			const removers = [
+				this.once("loaded", () => settle(resolve)),
+				this.once("destroyed", () => settle(() => reject(new Error("The page has gone")))),
+			];
+			const settle = (end: () => void) => {
+				for (const remove of removers) remove();
+				end();
+			};
+		});
 	}
 
 	loadApp(query: Record<string, string> = {}): Promise<void> {

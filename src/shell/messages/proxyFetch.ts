@@ -8,7 +8,7 @@ const SECRET_HEADERS = ["authorization", "cookie", "x-api-key", "x-goog-api-key"
 interface ProxyFetchInit {
 	method?: string;
 	headers?: Record<string, string> | [name: string, value: string][];
-	body?: string | Uint8Array;
+	body?: string | Uint8Array<ArrayBuffer>;
 	signal?: AbortSignal;
 }
 

@@ -27,8 +27,9 @@ const tone = (() => {
 	const rate = 8000;
 	const samples = Uint8Array.from({ length: TONE_SECONDS * rate }, (_, at) => 128 + 2 * Math.sin(at / 4));
 	const head = new DataView(new ArrayBuffer(44));
-	const write = (at: number, text: string) =>
-		[...text].forEach((letter, index) => void head.setUint8(at + index, letter.charCodeAt(0)));
+	const write = (at: number, text: string) => {
+		for (let index = 0; index < text.length; index++) head.setUint8(at + index, text.charCodeAt(index));
+	};
 	write(0, "RIFF");
 	head.setUint32(4, 36 + samples.length, true);
 	write(8, "WAVEfmt ");

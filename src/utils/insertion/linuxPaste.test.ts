@@ -18,6 +18,7 @@ test.each([
 	[["Xfce4-terminal", "lxterminal"], X11, "ctrl+shift+v", false],
 	[["st-256color"], X11, "ctrl+shift+v", false],
 	[["steam", "jetbrains-studio"], X11, "ctrl+v", false],
+	[["kgx", "org.gnome.Console"], X11, "ctrl+shift+v", false],
 	[["UXTerm"], X11, "shift+Insert", false],
 	[["URxvt"], X11, "shift+Insert", false],
 	[["konsole"], X11, "shift+Insert", true],

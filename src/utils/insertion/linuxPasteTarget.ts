@@ -11,7 +11,7 @@ export interface LinuxPasteTarget {
 
 /** Parts of a window's class or of its program's name. "st" counts only as a word: "steam" is no terminal. */
 const TERMINAL =
-	/konsole|gnome-terminal|terminal|kitty|alacritty|terminator|xterm|urxvt|rxvt|tilix|terminology|wezterm|foot|\bst\b|yakuake|ghostty|guake|tilda|hyper|tabby|sakura|warp|termius|waveterm/;
+	/konsole|gnome-terminal|terminal|kitty|alacritty|terminator|xterm|urxvt|rxvt|tilix|terminology|wezterm|foot|\bst\b|yakuake|ghostty|guake|tilda|hyper|tabby|sakura|warp|termius|waveterm|kgx|org\.gnome\.console|ptyxis|cosmicterm|mlterm|blackbox|cool-retro-term/;
 /** To these, Ctrl+Shift+V is a control character to type. */
 const INSERTS_ONLY = /konsole|\b(u?xterm|u?rxvt)/;
 
