@@ -14,7 +14,7 @@ const answers = {
 	rest: (from, response) => response.writeHead(from > 0 ? 206 : 200).end(content.subarray(from)),
 	cut: (from, response) => {
 		response.writeHead(from > 0 ? 206 : 200, { "content-length": content.length - from });
-		response.write(content.subarray(from, from + 100_000), () => response.destroy());
+		response.write(content.subarray(from, from + 100_000), () => setTimeout(() => response.destroy(), 100)); // by then it has arrived
 	},
 	silent: (_from, response) => response.write(content.subarray(0, 1000)),
 	nothingMore: (_from, response) => response.writeHead(416).end(),
@@ -40,7 +40,7 @@ beforeEach(() => {
 });
 /** Answers what went wrong. */
 const fetchOnce = (change) =>
-	fetchModel({ address, sha1, target, silenceMs: 300, ...change }).catch((error) => error);
+	fetchModel({ address, sha1, target, silenceMs: 1500, ...change }).catch((error) => error);
 const filesThere = () => readdirSync(dirname(target));
 
 test("a cut download goes on where it ended, and has its name when it is whole", async () => {

@@ -1,21 +1,24 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { debugLogger } from "./debugLogger.ts";
-import { changeLanguage, findTextsIn, i18nMain } from "./i18nMain.ts";
+import { expect, test, vi } from "vitest";
 
-afterEach(() => void changeLanguage("en"));
+/** As at a start: each language is read once, also when it could not be. */
+async function start() {
+	vi.resetModules();
+	return { ...(await import("./i18nMain.ts")), ...(await import("./debugLogger.ts")) };
+}
 
-test("another language is spoken at once", () => {
+test("another language is spoken at once", async () => {
+	const { findTextsIn, changeLanguage, i18nMain } = await start();
 	findTextsIn({ resourcesPath: "/nowhere", appPath: process.cwd() });
 	expect(changeLanguage("de_AT")).toBe("de");
 	expect(i18nMain.t("appMenu.file.title")).toBe("Datei");
 	expect(i18nMain.t("hotkey.errors.reserved")).toBe("That shortcut is reserved by your system.");
 });
 
-test("texts that can't be read are told, and English shows", () => {
+test("texts that can't be read are told, and English shows", async () => {
+	const { findTextsIn, changeLanguage, i18nMain, debugLogger } = await start();
 	const log = vi.spyOn(debugLogger, "error").mockImplementation(() => {});
 	findTextsIn({ resourcesPath: null, appPath: "/nowhere" });
 	expect(changeLanguage("fr")).toBe("fr");
 	expect(i18nMain.t("appMenu.file.title")).toBe("File");
 	expect(log).toHaveBeenCalledOnce();
-	log.mockRestore();
 });

@@ -1,12 +1,16 @@
 import { spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { build } from "vite";
-import { beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
 
 // Below node_modules, so that the bundle finds its packages.
-const folder = join(process.cwd(), "node_modules/.cache/store-crash-test");
+const cache = join(process.cwd(), "node_modules/.cache");
+mkdirSync(cache, { recursive: true });
+const folder = mkdtempSync(join(cache, "store-crash-"));
+afterAll(() => rmSync(folder, { recursive: true }));
 const writer = `
 	import { writeSync } from "node:fs";
 	import { DatabaseManager } from ${JSON.stringify(join(folder, "databaseManager.js"))};
