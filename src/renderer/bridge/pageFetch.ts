@@ -24,7 +24,8 @@ export function routeFetch(transport: Pick<PageTransport, "request" | "send" | "
 		const { signal } = request;
 		if (!/^https?:/.test(request.url) || new URL(request.url).origin === location.origin)
 			return ownFetch(request);
-		signal.throwIfAborted();
+		const bytes = new Uint8Array(await request.arrayBuffer());
+		signal.throwIfAborted(); // from here to the request nothing waits, so that no abort gets lost
 		const id = crypto.randomUUID();
 		const body = new ReadableStream<Uint8Array>({
 			start: (controller) => {
@@ -45,7 +46,6 @@ export function routeFetch(transport: Pick<PageTransport, "request" | "send" | "
 			},
 		});
 
-		const bytes = new Uint8Array(await request.arrayBuffer());
 		const message = {
 			url: request.url,
 			method: request.method,

@@ -44,7 +44,7 @@ test("a server that knows nothing of origins streams its answer to a page", asyn
 	expect([sent, headers[0]?.authorization, headers[0]?.origin]).toEqual(["grüße", "Bearer k", undefined]);
 });
 
-test("giving up closes the connection, before the answer and in its middle", async () => {
+test("giving up at once sends nothing; later it closes the connection, before the answer and in its middle", async () => {
 	const closed = vi.fn<() => void>();
 	let hasHead = false;
 	answer = (_request, response) => {
@@ -52,17 +52,18 @@ test("giving up closes the connection, before the answer and in its middle", asy
 		if (hasHead) response.write("begin");
 		else response.writeProcessing();
 	};
-	const giveUp = () =>
+	const giveUp = (abort = "setTimeout(() => controller.abort(), 50)") =>
 		page.run(`(async () => {
 			const controller = new AbortController();
-			setTimeout(() => controller.abort(), 50);
+			const asked = fetch("${address}", { signal: controller.signal });
+			${abort};
 			try {
-				const response = await fetch("${address}", { signal: controller.signal });
-				await response.text();
+				await (await asked).text();
 			} catch (error) {
 				return error.name;
 			}
 		})()`);
+	expect(await giveUp("controller.abort()")).toBe("AbortError");
 	expect(await giveUp()).toBe("AbortError");
 	hasHead = true;
 	expect(await giveUp()).toBe("AbortError");
