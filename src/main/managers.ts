@@ -178,6 +178,7 @@ export const managers = new Recipe()
 	)
 	/** Search by meaning. */
 	.add("vectorIndex", () => ({ upsertNote() {}, deleteNote() {} }))
+	.add("conversationIndex", () => null)
 	/** Summaries that come by themselves. */
 	.add("autoBrewRunner", () => ({ scheduleFromNote() {}, setPrefs() {} }))
 	/** Gives the other voice of a conversation of two its name. */
@@ -333,6 +334,9 @@ export const managers = new Recipe()
 				oauthProtocolRegistered: isProtocolRegistered,
 				oauthProtocol: protocol,
 				getOAuthRedirectUrl: () => `${protocol}://auth/callback`,
+				// Nobody can tell yet: the windows hear what the system's name says.
+				getSystemAudioAccess: null,
+				getYdotoolStatus: null,
 			}),
 	)
 	.add("cliBridge", (made, { running }) =>

@@ -13,8 +13,8 @@ interface HotkeyHolders {
 }
 export interface CapabilityNeeds extends HotkeyHolders {
 	clipboardManager?: { checkPasteTools(): PasteToolsResult | Promise<PasteToolsResult> } | null;
-	getSystemAudioAccess?: () => Promise<SystemAudioAccessResult>;
-	getYdotoolStatus?: () => { isLinux: boolean; isWayland: boolean };
+	getSystemAudioAccess?: (() => Promise<SystemAudioAccessResult>) | null;
+	getYdotoolStatus?: (() => { isLinux: boolean; isWayland: boolean }) | null;
 }
 
 export function getHotkeyModeInfo(

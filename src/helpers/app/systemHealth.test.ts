@@ -30,7 +30,7 @@ const sources = {
 		}),
 	},
 	audioStorageManager: { getStorageUsage: () => ({ totalBytes: 9 }) },
-	getFFmpegPath: () => "/usr/bin/ffmpeg",
+	ffmpeg: { getFFmpegPath: () => "/usr/bin/ffmpeg" },
 	gpus: {
 		detectNvidiaGpu: async () => ({ hasNvidiaGpu: true }),
 		detectVulkanGpu: async () => ({ available: true }),
@@ -48,7 +48,7 @@ test("the health of every service, each on its own", async () => {
 	expect(await getServiceHealth(sources)).toMatchObject(healthy);
 	const broken = {
 		...sources,
-		getFFmpegPath: fail,
+		ffmpeg: { getFFmpegPath: fail },
 		gpus: { ...sources.gpus, detectNvidiaGpu: fail },
 		whisperManager: null,
 	};

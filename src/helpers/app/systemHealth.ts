@@ -10,22 +10,22 @@ type StoredStats = Pick<DashboardStats, "modelUsage" | "recentNotes"> & {
 };
 /** What is asked. A part that doesn't exist on this machine, or fails, leaves its own figures at zero. */
 export interface HealthSources {
-	whisperManager?: {
+	whisperManager: {
 		getServerStatus(): Pick<WhisperServerStatus, "running">;
 		listWhisperModels(): Promise<ModelList>;
 	} | null;
-	parakeetManager?: {
+	parakeetManager: {
 		getServerStatus(): Pick<ParakeetServerStatus, "running" | "modelName">;
 		listParakeetModels(): Promise<ModelList>;
 	} | null;
-	modelManager?: {
+	modelManager: {
 		getServerStatus(): Pick<LlamaServerStatus, "running" | "modelPath">;
 		getModelsWithStatus(): Promise<{ isDownloaded: boolean }[]>;
 	} | null;
-	databaseManager?: { getDashboardStats(): StoredStats } | null;
-	audioStorageManager?: { getStorageUsage(): { totalBytes: number } } | null;
-	getFFmpegPath?: () => string | null;
-	gpus?: Pick<GpuDetection, "detectNvidiaGpu" | "detectVulkanGpu"> | null;
+	databaseManager: { getDashboardStats(): StoredStats } | null;
+	audioStorageManager: { getStorageUsage(): { totalBytes: number } } | null;
+	ffmpeg: { getFFmpegPath(): string | null };
+	gpus: Pick<GpuDetection, "detectNvidiaGpu" | "detectVulkanGpu"> | null;
 }
 
 async function orElse<T>(fallback: T, ask: () => T | undefined | Promise<T | undefined>): Promise<T> {
@@ -44,7 +44,7 @@ export async function getServiceHealth(sources: HealthSources): Promise<ServiceH
 	const llama = await orElse({ running: false, modelPath: null }, () =>
 		sources.modelManager?.getServerStatus(),
 	);
-	const ffmpegPath = await orElse<string | null>(null, () => sources.getFFmpegPath?.());
+	const ffmpegPath = await orElse<string | null>(null, () => sources.ffmpeg.getFFmpegPath());
 	const [nvidia, vulkan] = await Promise.all([
 		orElse({ hasNvidiaGpu: false }, () => sources.gpus?.detectNvidiaGpu()),
 		orElse({ available: false }, () => sources.gpus?.detectVulkanGpu()),
@@ -67,7 +67,9 @@ const NOTHING_STORED: StoredStats = {
 };
 
 /** Calls are counted over all time; latency and quota aren't known. */
-export async function getProviderUsageStats({ databaseManager }: HealthSources): Promise<ProviderUsageStats> {
+export async function getProviderUsageStats({
+	databaseManager,
+}: Pick<HealthSources, "databaseManager">): Promise<ProviderUsageStats> {
 	const { modelUsage } = await orElse(NOTHING_STORED, () => databaseManager?.getDashboardStats());
 	const providers = modelUsage.map(({ provider, model, count }) => ({
 		name: `${provider}/${model}`,

@@ -85,6 +85,10 @@ test("the next start warms up what Parakeet was last asked for, and nothing once
 function appHub() {
 	const told: string[] = [];
 	const handlers = appHandlers({
+		linuxKeyManager: null,
+		clipboardManager: null,
+		getSystemAudioAccess: null,
+		getYdotoolStatus: null,
 		system,
 		environmentManager,
 		bundleMigration: new BundleMigration(dataPath),

@@ -8,7 +8,7 @@ import type { ShellSystem } from "#types/shell.ts";
 import { assertAllowedExternalUrl } from "#utils/app/externalLinks.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
-export interface AppNeeds extends Omit<CapabilityNeeds, "windowManager"> {
+export interface AppNeeds extends Required<Omit<CapabilityNeeds, "windowManager">> {
 	system: Pick<ShellSystem, "openExternal">;
 	environmentManager: Pick<EnvironmentManager, "getUiLanguage" | "saveUiLanguage">;
 	bundleMigration: BundleMigration;

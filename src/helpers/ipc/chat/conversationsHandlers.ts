@@ -13,8 +13,8 @@ const INDEX_EVERY = 3;
 export interface ConversationsNeeds {
 	databaseManager: DatabaseManager;
 	windows: Pick<ShellWindows, "all">;
-	/** Search by meaning; does nothing until it is ready. */
-	conversationIndex?: {
+	/** Search by meaning, once there is one. */
+	conversationIndex: {
 		upsertConversation(conversation: ConversationWithMessages): Promise<unknown>;
 		deleteConversation(id: number): Promise<unknown>;
 	} | null;

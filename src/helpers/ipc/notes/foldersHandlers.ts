@@ -6,6 +6,7 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import type { Outcome } from "#types/result.ts";
 import type { ShellDialogs, ShellSystem } from "#types/shell.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 export interface FoldersNeeds {
@@ -16,15 +17,11 @@ export interface FoldersNeeds {
 	system: Pick<ShellSystem, "reveal" | "openPath">;
 }
 
-const attempt = async (failure: string, run: () => unknown): Promise<Outcome> => {
-	try {
+const carryOut = (failure: string, run: () => unknown): Promise<Outcome> =>
+	attempt(debugLogger, { failure, scope: "note-files" }, async () => {
 		await run();
 		return { success: true };
-	} catch (error) {
-		debugLogger.error(failure, { error: errorMessage(error) }, "note-files");
-		return { success: false, error: errorMessage(error) };
-	}
-};
+	});
 
 /** Without success where there is nothing to show. */
 async function show(
@@ -33,7 +30,7 @@ async function show(
 	open: (path: string) => Promise<void>,
 ): Promise<Outcome> {
 	let path: string | null = null;
-	const opened = await attempt(failure, async () => {
+	const opened = await carryOut(failure, async () => {
 		path = find();
 		if (path) await open(path);
 	});
@@ -61,11 +58,11 @@ export const foldersHandlers = (hub: FoldersNeeds) => {
 		deleteFolder: (id) => folderChanges.deleteFolder(id),
 
 		noteFilesSetEnabled: (isEnabled, customPath, options) =>
-			attempt("Failed to set note-files enabled", () =>
+			carryOut("Failed to set note-files enabled", () =>
 				noteFiles.setEnabled(Boolean(isEnabled), customPath, options ?? {}),
 			),
-		noteFilesSetPath: (path) => attempt("Failed to set note-files path", () => noteFiles.setPath(path)),
-		noteFilesRebuild: () => attempt("Failed to rebuild note files", () => noteFiles.rebuild()),
+		noteFilesSetPath: (path) => carryOut("Failed to set note-files path", () => noteFiles.setPath(path)),
+		noteFilesRebuild: () => carryOut("Failed to rebuild note files", () => noteFiles.rebuild()),
 		noteFilesGetDefaultPath: () => noteFiles.defaultPath,
 		noteFilesPickFolder: async () => {
 			try {

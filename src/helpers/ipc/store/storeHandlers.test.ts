@@ -211,7 +211,7 @@ test("a recording that moves takes its words along, and both notes follow", asyn
 });
 
 test("a changed chat is told to every window but the one that changed it", () => {
-	const chats = conversationsHandlers(hub);
+	const chats = conversationsHandlers({ ...hub, conversationIndex: null });
 	const [sender, other] = [page(), page()];
 	const { id } = from(sender, chats.createAgentConversation, "Chat", null) as { id: number };
 	void from(sender, chats.addAgentMessage, id, "user", "Hi", null);

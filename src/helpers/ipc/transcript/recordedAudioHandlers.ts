@@ -7,6 +7,7 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { ShellSystem } from "#types/shell.ts";
 import type { AudioMetadata } from "#types/storeResults.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 export interface RecordedAudioNeeds {
@@ -58,16 +59,11 @@ export const recordedAudioHandlers = (hub: RecordedAudioNeeds) => {
 
 		deleteTranscriptionAudio: (id) => recordingChanges.deleteAudio(id),
 		deleteAllAudio: () => recordingChanges.deleteAllAudio(),
-		syncAudioRetention: (days) => {
-			try {
+		syncAudioRetention: (days) =>
+			attempt(debugLogger, { failure: "Failed to sync audio retention", scope: "audio-storage" }, () => {
 				const retentionDays = store.setAudioRetentionDays(days);
 				audio.cleanupExpiredAudio(retentionDays, store);
-				return { success: true, retentionDays };
-			} catch (error) {
-				const details = { error: errorMessage(error) };
-				debugLogger.error("Failed to sync audio retention", details, "audio-storage");
-				return { success: false, error: errorMessage(error) };
-			}
-		},
+				return { success: true as const, retentionDays };
+			}),
 	} satisfies Partial<HandlersOf<typeof transcriptions> & HandlersOf<typeof keys>>;
 };

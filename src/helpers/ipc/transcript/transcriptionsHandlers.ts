@@ -3,7 +3,7 @@ import type { HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 
 export interface TranscriptionsNeeds {
 	databaseManager: DatabaseManager;
@@ -34,14 +34,11 @@ export const transcriptionsHandlers = ({ databaseManager: store, recordingChange
 		},
 		/** The window that asks takes the row from the answer. */
 		updateTranscriptionText: (id, text, rawText) => {
-			try {
+			const failure = "Failed to update transcription text";
+			return attempt(debugLogger, { failure, scope: "audio-storage", about: { id } }, () => {
 				store.updateTranscriptionText(id, text, rawText);
-				return { success: true, transcription: store.getTranscriptionById(id) };
-			} catch (error) {
-				const details = { id, error: errorMessage(error) };
-				debugLogger.error("Failed to update transcription text", details, "audio-storage");
-				return { success: false, error: errorMessage(error) };
-			}
+				return { success: true as const, transcription: store.getTranscriptionById(id) };
+			});
 		},
 
 		markTranscriptionsInvalid: (ids, invalid) => {
