@@ -38,7 +38,7 @@ const aptLine = (packages) => `apt-get install -y --no-install-recommends ${pack
 export const cureFor = (packages) =>
 	hasApt()
 		? `${isRoot() ? "" : "sudo "}${aptLine(packages)}`
-		: `Install them with your system's packages; README.md names them.`;
+		: `Install ${packages.join(", ")} with your system's packages; README.md names them.`;
 
 let updated;
 export async function installPackages(wanted) {

@@ -31,7 +31,8 @@ export const model = { address, sha1, size: expectedSizeBytes, target: join(fold
 export const isModelThere = () =>
 	existsSync(folder) && readdirSync(folder).some((name) => /^ggml-.*\.bin$/.test(name));
 
-const partOf = (target) => `${target}.tmp`;
+/** Not that of the application's own downloads, which may fetch the same model meanwhile. */
+const partOf = (target) => `${target}.setup.tmp`;
 const sizeOf = (file) => statSync(file, { throwIfNoEntry: false })?.size ?? 0;
 /** Bytes that have come so far. */
 export const receivedOf = (target) => sizeOf(existsSync(target) ? target : partOf(target));
@@ -40,14 +41,12 @@ export const receivedOf = (target) => sizeOf(existsSync(target) ? target : partO
 export const isNetworkFault = (error) => error instanceof TypeError;
 
 /** Goes on where an earlier call ended. The file gets its name when all of it is there and right. */
-export async function fetchModel({ address, sha1, target, size = 0, silenceMs = SILENCE_MS }) {
+export async function fetchModel({ address, sha1, target, silenceMs = SILENCE_MS }) {
 	const part = partOf(target);
-	const note = `${part}.json`; // the application's own downloads go on from the same files
+	const note = `${part}.json`; // with it, the application's sweep leaves the part to a later try
 	mkdirSync(dirname(target), { recursive: true });
 	if (!read(note).includes(JSON.stringify(address))) rmSync(part, { force: true });
-	const startedAt = Date.now();
-	const record = { version: 1, url: address, expectedSize: size, sha256: null, etag: null, startedAt };
-	writeFileSync(note, JSON.stringify(record));
+	writeFileSync(note, JSON.stringify({ url: address }));
 
 	const received = sizeOf(part);
 	await fetchRest(address, part, received, silenceMs);
@@ -55,7 +54,7 @@ export async function fetchModel({ address, sha1, target, size = 0, silenceMs = 
 	await pipeline(createReadStream(part), hash);
 	if (hash.digest("hex") !== sha1) {
 		rmSync(part);
-		if (received > 0) return fetchModel({ address, sha1, target, size, silenceMs }); // of two files that don't fit
+		if (received > 0) return fetchModel({ address, sha1, target, silenceMs }); // of two files that don't fit
 		throw new Error(`${address} answers with something else. The next start tries again.`);
 	}
 	renameSync(part, target);

@@ -46,11 +46,12 @@ const filesThere = () => readdirSync(dirname(target));
 test("a cut download goes on where it ended, and has its name when it is whole", async () => {
 	next = ["cut", "cut", "rest"];
 	expect(isNetworkFault(await fetchOnce())).toBe(true);
+	writeFileSync(`${target}.tmp`, "the application fetches it too");
 	expect(isNetworkFault(await fetchOnce())).toBe(true);
-	expect(filesThere()).toEqual(["model.bin.tmp", "model.bin.tmp.json"]);
+	expect(filesThere()).toEqual(["model.bin.setup.tmp", "model.bin.setup.tmp.json", "model.bin.tmp"]);
 	expect(await fetchOnce()).toBeUndefined();
 	expect(ranges.map(Boolean)).toEqual([false, true, true]);
-	expect(filesThere()).toEqual(["model.bin"]);
+	expect(filesThere()).toEqual(["model.bin", "model.bin.tmp"]);
 	expect(readFileSync(target).equals(content)).toBe(true);
 });
 
@@ -61,7 +62,7 @@ test.each([
 ])("what is there already %s", async (_case, there, answered) => {
 	next = ["silent"];
 	expect(isNetworkFault(await fetchOnce())).toBe(true);
-	writeFileSync(`${target}.tmp`, there === "other" ? "other" : content.subarray(0, there));
+	writeFileSync(`${target}.setup.tmp`, there === "other" ? "other" : content.subarray(0, there));
 	next = answered;
 	expect(await fetchOnce()).toBeUndefined();
 	expect(readFileSync(target).equals(content)).toBe(true);

@@ -47,7 +47,7 @@ async function demand(wanted) {
 	// What the window waits for is installed first, and may bring these too.
 	while (isMissing() && isStarterThere() && missingPackages(forWindow()).length > 0) await pause(POLL_MS);
 	const tellHow = () => {
-		throw new Error(`It needs more programs. This installs them: ${cureFor(packagesForSpeech())}`);
+		throw new Error(`It needs more programs: ${cureFor(packagesForSpeech())}`);
 	};
 	if (!isMissing()) return;
 	if (canInstall()) await installPackages(wanted).catch(tellHow);
