@@ -1,5 +1,3 @@
-import { cpus } from "node:os";
-
 export interface InferenceConfig {
 	temperature: number;
 	maxTokens: number;
@@ -17,13 +15,12 @@ const USE_CASES = {
 	factual: { temperature: 0.1, topK: 20, topP: 0.85, repeatPenalty: 1.2 },
 } satisfies Record<string, Partial<InferenceConfig>>;
 
-/** What local models are asked with, unless a caller says otherwise. */
+/** For programs that run a model themselves. The local server has defaults of its own (`llamaWire.ts`). */
 export class InferenceConfigManager {
 	private static instance: InferenceConfigManager | undefined;
-	private config: InferenceConfig = {
+	private config: Omit<InferenceConfig, "threads"> & Partial<InferenceConfig> = {
 		...USE_CASES.reasoning,
 		maxTokens: 512,
-		threads: this.getOptimalThreadCount(),
 		contextSize: 2048,
 		timeout: 30_000,
 	};
@@ -33,14 +30,15 @@ export class InferenceConfigManager {
 		return InferenceConfigManager.instance;
 	}
 
-	getConfig(): InferenceConfig {
-		return { ...this.config };
+	/** @param processors of this computer; each process asks for them in its own way */
+	getConfig(processors: number): InferenceConfig {
+		return { threads: this.getOptimalThreadCount(processors), ...this.config };
 	}
 	updateConfig(changes: Partial<InferenceConfig>): void {
 		this.config = { ...this.config, ...changes };
 	}
-	/** The rest is left to what people do meanwhile. */
-	getOptimalThreadCount(processors = cpus().length): number {
+	/** The rest of the computer stays usable. */
+	getOptimalThreadCount(processors: number): number {
 		return Math.max(1, Math.floor(processors * 0.75));
 	}
 	getConfigForUseCase(useCase: keyof typeof USE_CASES): Partial<InferenceConfig> {
