@@ -1,5 +1,8 @@
-import { expect, test } from "vitest";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
 import { enterpriseHandlers } from "#helpers/ipc/reasoning/enterpriseHandlers.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { EnterpriseConfig } from "#types/reasoning.ts";
 import { askEnterprise } from "./enterpriseProviders.ts";
 
@@ -64,6 +67,36 @@ test.each<[string, string, EnterpriseConfig, object, RegExp, RegExp]>([
 	await expect(askEnterprise({ ...choice, ...question, fetch: refuse })).rejects.toMatchObject({
 		statusCode: 429,
 	});
+});
+
+test("a sign-in serves all questions until one fails", async () => {
+	const folder = temporaryFolder();
+	const [settings, runs] = ["config", "runs"].map((name) => join(folder, name)) as [string, string];
+	const login = JSON.stringify({ Version: 1, AccessKeyId: "AKIA", SecretAccessKey: "secret" });
+	const program = join(folder, "sign-in");
+	writeFileSync(program, `#!/bin/sh\necho run >> ${runs}\necho '${login}'\n`, { mode: 0o755 });
+	writeFileSync(settings, `[profile firm]\ncredential_process = ${program}\n`);
+	vi.stubEnv("AWS_CONFIG_FILE", settings);
+	let status = 200;
+	const ask = () =>
+		askEnterprise({
+			provider: "bedrock",
+			model: "m",
+			config: { bedrockProfile: "firm" },
+			text: "hi",
+			maxTokens: 300,
+			timeoutMs: 5000,
+			fetch: async () => Response.json(converse, { status }),
+		});
+	const count = () => readFileSync(runs, "utf8").trim().split("\n").length;
+	await ask();
+	await ask();
+	expect(count()).toBe(1);
+	status = 403;
+	await expect(ask()).rejects.toMatchObject({ statusCode: 403 });
+	status = 200;
+	await ask();
+	expect(count()).toBe(2);
 });
 
 test("a window hears why nothing was sent", async () => {

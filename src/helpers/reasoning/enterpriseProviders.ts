@@ -23,13 +23,32 @@ interface ModelChoice {
 	fetch?: Fetch;
 }
 
-/** A model in a company's own cloud. The large clients are loaded for those who use them. */
+type Client = (model: string) => LanguageModel;
+/** Each sign-in takes a request or a program of its own. It holds until a question fails: the user may sign in anew. */
+const signedIn = new Map<string, Client>();
+
+/** A model in a company's own cloud. */
 export async function getEnterpriseAIModel(choice: ModelChoice): Promise<LanguageModel> {
-	const { provider, model, apiKey = "", config, fetch = guardedFetch } = choice;
+	const login = loginOf(choice);
+	const client = signedIn.get(login) ?? (await createClient(choice));
+	if (login) signedIn.set(login, client);
+	return client(choice.model);
+}
+
+/** What the computer signs in with by itself; empty where the settings hold a key. */
+function loginOf({ provider, apiKey, config }: ModelChoice): string {
+	const { bedrockProfile, bedrockRegion, vertexProject, vertexLocation } = config;
+	if (provider === "bedrock" && bedrockProfile) return `${provider} ${bedrockProfile} ${bedrockRegion}`;
+	return provider === "vertex" && !apiKey ? `${provider} ${vertexProject} ${vertexLocation}` : "";
+}
+
+/** The large clients are loaded for those who use them. */
+async function createClient(choice: ModelChoice): Promise<Client> {
+	const { provider, apiKey = "", config, fetch = guardedFetch } = choice;
 	if (provider === "bedrock") {
 		const { createAmazonBedrock } = await import("@ai-sdk/amazon-bedrock");
 		const region = config.bedrockRegion || "us-east-1";
-		return createAmazonBedrock({ region, fetch, ...(await bedrockCredentials(config)) })(model);
+		return createAmazonBedrock({ region, fetch, ...(await bedrockCredentials(config)) });
 	}
 	if (provider === "azure") {
 		const { createAzure } = await import("@ai-sdk/azure");
@@ -37,13 +56,13 @@ export async function getEnterpriseAIModel(choice: ModelChoice): Promise<Languag
 		if (!endpoint) throw new Error("No endpoint is set.");
 		const apiVersion = config.azureApiVersion || "2024-10-21";
 		const baseURL = `${endpoint}/openai`;
-		return createAzure({ apiKey, baseURL, apiVersion, useDeploymentBasedUrls: true, fetch }).chat(model);
+		return createAzure({ apiKey, baseURL, apiVersion, useDeploymentBasedUrls: true, fetch }).chat;
 	}
 	if (provider === "vertex") {
 		const { createVertex } = await import("@ai-sdk/google-vertex");
-		if (apiKey) return createVertex({ apiKey, fetch })(model);
+		if (apiKey) return createVertex({ apiKey, fetch });
 		const { vertexProject: project, vertexLocation } = config;
-		return createVertex({ project, location: vertexLocation || "us-central1", fetch })(model);
+		return createVertex({ project, location: vertexLocation || "us-central1", fetch });
 	}
 	throw new Error(`Unsupported enterprise provider: ${provider}`);
 }
@@ -80,6 +99,9 @@ export async function askEnterprise(question: Question): Promise<ModelAnswer> {
 		temperature,
 		maxRetries: 0, // several would hide what went wrong
 		abortSignal: AbortSignal.timeout(timeoutMs),
+	}).catch((error: unknown) => {
+		signedIn.clear();
+		throw error;
 	});
 	return { text: text.trim(), isCut: finishReason === "length" };
 }
