@@ -24,7 +24,11 @@ function readPreferences(): Record<string, unknown> {
 export const rememberEndpoint = (base: string, type: EndpointType): void => {
 	const preferences = readPreferences();
 	if (preferences[base] === type) return;
-	localStorage.setItem(PREFERENCES, JSON.stringify({ ...preferences, [base]: type }));
+	try {
+		localStorage.setItem(PREFERENCES, JSON.stringify({ ...preferences, [base]: type }));
+	} catch {
+		// The storage is full: the next request finds out again, and this one's answer must not be lost.
+	}
 };
 
 const PROBE_LIMIT_MS = 2000;

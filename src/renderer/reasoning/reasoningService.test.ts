@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { ReasoningConfig } from "#types/reasoning.ts";
 
 const members = vi.hoisted(() => {
@@ -158,6 +158,15 @@ test("a server that knows only the older form is asked only that from then on", 
 	await ask("m", config);
 	const paths = asked.map(({ to }) => to.replace("old.local/v1/", ""));
 	expect(paths).toEqual(["models", "responses", "chat/completions", "chat/completions"]);
+});
+
+test("a full storage costs no answer", async () => {
+	const setItem = vi.spyOn(localStorage, "setItem").mockImplementation(() => {
+		throw new DOMException("full", "QuotaExceededError");
+	});
+	onTestFinished(() => setItem.mockRestore());
+	await expect(ask("m", { provider: "openai" })).resolves.toBe("Tidy.");
+	expect(asked).toHaveLength(1);
 });
 
 test("llama.cpp is recognised before its first answer", async () => {
