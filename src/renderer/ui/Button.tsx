@@ -23,7 +23,7 @@ interface Common extends ComponentPropsWithRef<"button"> {
 export interface ButtonProps extends Common {
 	icon?: LucideIcon;
 	isIconSolid?: boolean;
-	/** A spinner takes the icon's place, and clicks do nothing until the work is done. */
+	/** A spinner takes the icon's place, and clicks do nothing until the work is done. The focus stays, unlike with `disabled`. */
 	isBusy?: boolean;
 }
 export function Button(props: ButtonProps) {
@@ -35,22 +35,17 @@ export function Button(props: ButtonProps) {
 		isBusy,
 		className,
 		children,
-		disabled,
+		onClick,
 		...rest
 	} = props;
 	return (
 		<button
 			type="button"
 			{...rest}
-			disabled={disabled || isBusy}
 			aria-busy={isBusy || undefined}
-			className={classes(
-				"btn",
-				looks[look],
-				size !== "md" && `btn-${size}`,
-				isBusy && "opacity-100!",
-				className,
-			)}
+			aria-disabled={isBusy || undefined}
+			onClick={isBusy ? undefined : onClick}
+			className={classes("btn", looks[look], size !== "md" && `btn-${size}`, className)}
 		>
 			{isBusy ? (
 				<span className="spinner" aria-hidden="true" />

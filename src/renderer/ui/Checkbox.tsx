@@ -4,7 +4,7 @@ import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
 import type { ToggleProps } from "./Toggle.tsx";
 
-interface CheckboxProps extends ToggleProps {
+interface CheckboxProps extends Omit<ToggleProps, "isBusy"> {
 	isRound?: boolean;
 }
 /** Selects, where a switch would act at once. */

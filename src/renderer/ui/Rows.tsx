@@ -112,7 +112,7 @@ export function SettingRow({ label, description, children }: SettingRowProps) {
 	);
 }
 
-interface ToggleRowProps extends Pick<ToggleProps, "checked" | "onChange" | "disabled"> {
+interface ToggleRowProps extends Pick<ToggleProps, "checked" | "onChange" | "isBusy"> {
 	label: string;
 	description?: string;
 }

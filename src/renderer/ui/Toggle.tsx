@@ -6,9 +6,11 @@ import { useRowLabel } from "./rowLabel.ts";
 export interface ToggleProps extends Omit<ComponentPropsWithRef<"button">, "onChange" | "role"> {
 	checked: boolean;
 	onChange: (checked: boolean) => void;
+	/** Waits for an answer: presses do nothing, and it keeps the focus, which `disabled` would take away. */
+	isBusy?: boolean;
 }
 /** Acts at once. It shows what it is given: the caller hands the new state back. */
-export function Toggle({ checked, onChange, className, ...rest }: ToggleProps) {
+export function Toggle({ checked, onChange, isBusy, className, ...rest }: ToggleProps) {
 	const row = useRowLabel();
 	return (
 		<button
@@ -17,8 +19,9 @@ export function Toggle({ checked, onChange, className, ...rest }: ToggleProps) {
 			{...rest}
 			role="switch"
 			aria-checked={checked}
+			aria-disabled={isBusy || undefined}
 			className={classes("switch", className)}
-			onClick={() => onChange(!checked)}
+			onClick={() => !isBusy && onChange(!checked)}
 		/>
 	);
 }

@@ -46,7 +46,7 @@ export function NoteFilesPanel() {
 				label={t("settings.noteFiles.title")}
 				description={t("settings.noteFiles.description")}
 				checked={noteFilesEnabled}
-				disabled={isBusy}
+				isBusy={isBusy}
 				onChange={(isOn) => void toggle(isOn)}
 			/>
 			{noteFilesEnabled && (
@@ -54,8 +54,7 @@ export function NoteFilesPanel() {
 					<SettingRow label={t("settings.noteFiles.path")} description={noteFilesPath || defaultPath}>
 						<Button
 							size="sm"
-							disabled={isBusy}
-							onClick={() => inBackground(logger, "The folder of note files", changePath)}
+							onClick={() => !isBusy && inBackground(logger, "The folder of note files", changePath)}
 						>
 							{t("settings.noteFiles.changePath")}
 						</Button>

@@ -133,7 +133,7 @@ function LaunchAtLogin() {
 			label={t("settingsPage.general.startup.launchAtLogin")}
 			description={t("settingsPage.general.startup.launchAtLoginDescription")}
 			checked={isOn}
-			disabled={isBusy}
+			isBusy={isBusy}
 			onChange={(next) => void change(next)}
 		/>
 	);

@@ -5,6 +5,7 @@ import { type ComponentType, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { BareIconButton } from "#renderer/ui/Button.tsx";
 import { FrameDialog } from "#renderer/ui/Dialog.tsx";
+import { EmptyState } from "#renderer/ui/Places.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
 import { PreferencesPage } from "./PreferencesPage.tsx";
 import { ShortcutsPage } from "./ShortcutsPage.tsx";
@@ -16,14 +17,14 @@ const PAGES: { id: "general" | "hotkeys"; icon: LucideIcon; Page: ComponentType 
 ];
 
 interface SettingsDialogProps {
-	/** The page to open; an unknown one opens the first. */
+	/** The page to open; none opens the first. Of one that is still to come it says so. */
 	section: string | undefined;
 	onClose: () => void;
 }
 export default function SettingsDialog({ section, onClose }: SettingsDialogProps) {
 	const { t } = useTranslation();
-	const [pageId, setPageId] = useState(section);
-	const { id: current, Page } = PAGES.find(({ id }) => id === pageId) ?? PAGES[0]!;
+	const [current, setCurrent] = useState(section ?? PAGES[0]!.id);
+	const Page = PAGES.find(({ id }) => id === current)?.Page;
 	return (
 		<FrameDialog isOpen onClose={onClose} title={t("settingsModal.title")} className="settings h-[85vh]">
 			<nav className="side" aria-label={t("settingsModal.title")}>
@@ -34,13 +35,13 @@ export default function SettingsDialog({ section, onClose }: SettingsDialogProps
 						icon={icon}
 						title={t(`settingsModal.sections.${id}.label`)}
 						current={id === current ? "page" : undefined}
-						onOpen={() => setPageId(id)}
+						onOpen={() => setCurrent(id)}
 					/>
 				))}
 			</nav>
 			<div className="sheet">
 				<div key={current} className="content scroll">
-					<Page />
+					{Page ? <Page /> : <EmptyState className="h-full" title={t("common.nextVersion")} />}
 				</div>
 				<div className="absolute top-3 end-3 rounded-md bg-surface">
 					<BareIconButton icon={X} label={t("windowControls.close")} onClick={onClose} />
