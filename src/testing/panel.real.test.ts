@@ -77,6 +77,8 @@ test("a narrow window shows a note alone, and the list comes back", async () => 
 	await press("ctrl+k");
 	await isAlone(false);
 	await until(() => panel("document.activeElement.matches('.side input')"));
+	await press("Return"); // the first note below the field
+	await isAlone(true);
 
 	await press("ctrl+0");
 	await until(() => panel("innerWidth > 1024"));

@@ -1,6 +1,6 @@
 import "#renderer/panel/frame.css";
 import "./noteList.css";
-import { ChevronDown, ChevronRight, CornerDownRight, Plus } from "lucide-react";
+import { CornerDownRight, Plus } from "lucide-react";
 import { useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
@@ -9,6 +9,7 @@ import { useViewRequest } from "#renderer/panel/panelStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { SearchField } from "#renderer/ui/Field.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { FoldMark, List, useListSearch } from "#renderer/ui/List.tsx";
 import { Badge } from "#renderer/ui/Marks.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
 import { Skeleton } from "#renderer/ui/Skeleton.tsx";
@@ -32,6 +33,7 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 	const { query, found, hasFailed, search } = useStore(store);
 	const [folded, setFolded] = useState<ReadonlySet<number>>(new Set());
 	const searchField = useRef<HTMLInputElement>(null);
+	const { list, onKeyDown } = useListSearch();
 	useViewRequest("search", () => searchField.current?.select());
 
 	const rows = useMemo(
@@ -62,10 +64,16 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 					aria-label={t("notes.sidebar.searchNotes")}
 					value={query}
 					onChange={(text) => void search(text)}
+					onKeyDown={onKeyDown}
 				/>
 			</div>
 			{/* The scroll bar stands beside the rows, in the space before the sheet */}
-			<div className="scroll grow -ms-1 -me-3 ps-1 pt-px pb-4 *:w-[calc(var(--size-list)-1rem)]">
+			<List
+				label={t("notes.list.title")}
+				open={activeNoteId}
+				ref={list}
+				className="scroll grow -ms-1 -me-3 ps-1 pt-px pb-4 *:w-[calc(var(--size-list)-1rem)]"
+			>
 				{!hasLoaded && !found && <Skeleton rows={6} />}
 				{message && <p className="muted small whitespace-pre-line p-2">{message}</p>}
 				{rows.map(({ note, depth, childCount }) => (
@@ -80,28 +88,14 @@ export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 						depth={depth}
 						lead={
 							childCount > 0 ? (
-								<FoldButton isFolded={folded.has(note.id)} onClick={() => fold(note.id)} />
+								<FoldMark isFolded={folded.has(note.id)} onFold={() => fold(note.id)} />
 							) : (
 								depth > 0 && <Icon of={CornerDownRight} size="sm" />
 							)
 						}
 					/>
 				))}
-			</div>
+			</List>
 		</aside>
-	);
-}
-
-function FoldButton({ isFolded, onClick }: { isFolded: boolean; onClick: () => void }) {
-	const { t } = useTranslation();
-	return (
-		<button
-			type="button"
-			className="relative"
-			aria-label={t(isFolded ? "notes.tree.expand" : "notes.tree.collapse")}
-			onClick={onClick}
-		>
-			<Icon of={isFolded ? ChevronRight : ChevronDown} size="sm" />
-		</button>
 	);
 }

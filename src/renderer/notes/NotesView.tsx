@@ -82,7 +82,7 @@ function useRecordingRequest(): void {
 		toast({
 			title: t("notes.capture.unavailableTitle"),
 			description: t("notes.capture.unavailableDescription"),
-			variant: "destructive",
+			duration: 8000,
 		});
 	}, [request, toast, t]);
 }

@@ -128,7 +128,9 @@ test("dialogs give the focus back, and Escape closes what is on top", async () =
 
 test("a question asked from a menu gives the focus back to the menu's button", async () => {
 	await focus("Menu");
-	await press("Return", "End", "Return");
+	await press("Return");
+	await until(() => page("document.activeElement.role === 'menuitem'"));
+	await press("End", "Return");
 	await hasFocus("Cancel");
 	await press("Escape");
 	await isClosed("[role=alertdialog]");
