@@ -8,6 +8,7 @@ import type { ComponentProps, KeyboardEvent, ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
+import { placeBeside } from "./place.ts";
 import { OptionLine, type SelectOption } from "./Select.tsx";
 
 interface FieldProps {
@@ -106,7 +107,7 @@ function Options(props: FieldProps & { isChosen: (option: SelectOption) => boole
 	const { t } = useTranslation();
 	return (
 		<Base.Portal>
-			<Base.Positioner sideOffset={4} collisionPadding={8} className="z-(--z-menu)">
+			<Base.Positioner {...placeBeside()}>
 				<Base.Popup className="menu scroll layer select-list">
 					<Base.Empty className="menu-label empty:hidden">
 						{props.nothingFound ?? t("commandSearch.noResults")}

@@ -7,6 +7,7 @@ import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
 import { EntryLine, type EntryProps } from "./MenuEntry.tsx";
 import type { PopoverProps } from "./Popover.tsx";
+import { placeBeside } from "./place.ts";
 
 interface MenuProps extends Omit<PopoverProps, "children"> {
 	/** Entries, headings and lines. What people type into belongs in a `Popover`. */
@@ -22,16 +23,10 @@ export function Menu({ trigger, isOpen, onOpenChange, ...list }: MenuProps) {
 }
 
 type MenuListProps = Omit<MenuProps, "trigger" | "isOpen" | "onOpenChange">;
-function MenuList({ label, side, align = "start", gap = 4, edge = 8, className, children }: MenuListProps) {
+function MenuList({ label, className, children, ...place }: MenuListProps) {
 	return (
 		<Base.Portal>
-			<Base.Positioner
-				side={side}
-				align={align}
-				sideOffset={gap}
-				collisionPadding={edge}
-				className="z-(--z-menu)"
-			>
+			<Base.Positioner {...placeBeside(place)}>
 				<Base.Popup aria-label={label} className={classes("menu scroll layer menu-scroll", className)}>
 					{children}
 				</Base.Popup>

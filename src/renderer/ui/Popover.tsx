@@ -2,16 +2,12 @@ import "./menu.css";
 import { Popover as Base } from "@base-ui/react/popover";
 import { type ReactElement, type ReactNode, useRef, useState } from "react";
 import { classes } from "./classes.ts";
+import { type Place, placeBeside } from "./place.ts";
 
-export interface PopoverProps {
+export interface PopoverProps extends Place {
 	/** The button that opens it; it gets the expanded state. */
 	trigger: ReactElement;
 	label: string;
-	side?: "top" | "bottom" | "left" | "right";
-	align?: "start" | "center" | "end";
-	/** Distance from the trigger, and from the edges of the window. */
-	gap?: number;
-	edge?: number;
 	className?: string;
 	/** For callers that open and close it themselves. */
 	isOpen?: boolean;
@@ -20,7 +16,7 @@ export interface PopoverProps {
 }
 /** A floating panel beside its button. A press outside or Escape closes it. */
 export function Popover(props: PopoverProps) {
-	const { trigger, label, side, align = "start", gap = 4, edge = 8, className, children } = props;
+	const { trigger, label, className, children } = props;
 	const panel = useRef<HTMLDivElement>(null);
 	const [isOpenHere, setIsOpenHere] = useState(false);
 	const setIsOpen = (next: boolean) => {
@@ -31,13 +27,7 @@ export function Popover(props: PopoverProps) {
 		<Base.Root open={props.isOpen ?? isOpenHere} onOpenChange={setIsOpen}>
 			<Base.Trigger render={trigger} />
 			<Base.Portal>
-				<Base.Positioner
-					side={side}
-					align={align}
-					sideOffset={gap}
-					collisionPadding={edge}
-					className="z-(--z-menu)"
-				>
+				<Base.Positioner {...placeBeside(props)}>
 					<Base.Popup
 						ref={panel}
 						initialFocus={panel} // its first button may be one that clears everything

@@ -8,6 +8,7 @@ import { useTranslation } from "react-i18next";
 import { classes } from "./classes.ts";
 import { Input } from "./Field.tsx";
 import { Icon } from "./Icon.tsx";
+import { placeBeside } from "./place.ts";
 import { useRowLabel } from "./rowLabel.ts";
 
 export interface SelectOption {
@@ -27,7 +28,6 @@ export interface SelectProps {
 	className?: string;
 }
 const SEARCH_THRESHOLD = 12;
-const place = { sideOffset: 4, collisionPadding: 8, className: "z-(--z-menu)" };
 
 /** A button that opens a list as wide as itself. Long lists can be searched. */
 export function Select({ className, ...props }: SelectProps) {
@@ -57,7 +57,7 @@ function ShortList(props: ListProps) {
 				<Chosen {...props} />
 			</Base.Trigger>
 			<Base.Portal>
-				<Base.Positioner {...place} alignItemWithTrigger={false}>
+				<Base.Positioner {...placeBeside()} alignItemWithTrigger={false}>
 					<Base.Popup className="menu scroll layer select-list" aria-label={label} onKeyDown={walkRound}>
 						{options.map((option) => (
 							<Base.Item key={option.value} value={option.value} label={option.label} className="menu-item">
@@ -101,7 +101,7 @@ function SearchedList(props: ListProps) {
 				<Chosen {...props} />
 			</Combobox.Trigger>
 			<Combobox.Portal>
-				<Combobox.Positioner {...place}>
+				<Combobox.Positioner {...placeBeside()}>
 					<Combobox.Popup className="menu layer select-list flex flex-col" aria-label={label}>
 						<Combobox.Input
 							placeholder={t("languageSelector.searchPlaceholder")}
