@@ -13,7 +13,8 @@ process.env.NODE_ENV = "development";
 const { createBuilder, createServer } = await import("vite");
 const configFile = join(root, "vite.config.ts");
 const port = Number(process.env.CORVALEN_DEV_SERVER_PORT) || 5183;
-const pages = await createServer({ configFile, server: { host: "127.0.0.1", port, strictPort: true } });
+const hmr = { protocol: "ws", host: "localhost", clientPort: port }; // pages have an address of their own, with no port
+const pages = await createServer({ configFile, server: { host: "127.0.0.1", port, strictPort: true, hmr } });
 await pages.listen();
 
 let app;
@@ -48,10 +49,13 @@ async function restart() {
 
 const MAIN_FOLDERS = /^src\/(?!renderer|testing)[^.]+\.(?!test\.)(ts|json)$/;
 let timer;
+let restarted = Promise.resolve();
 pages.watcher.add(join(root, "src"));
 pages.watcher.on("change", (file) => {
 	if (!MAIN_FOLDERS.test(relative(root, file))) return;
 	clearTimeout(timer);
-	timer = setTimeout(restart, 200);
+	timer = setTimeout(() => {
+		restarted = restarted.then(restart); // one at a time
+	}, 200);
 });
 start();

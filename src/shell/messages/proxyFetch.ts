@@ -19,7 +19,7 @@ interface ProxyFetchInit {
 export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Promise<Response> {
 	let url = address;
 	let { method = "GET", body } = init;
-	const headers = new Headers(init.headers);
+	const headers = headersOf(init.headers);
 	for (let hop = 0; hop <= MAX_REDIRECTS; hop++) {
 		if (!isSecureEndpoint(url))
 			throw new Error(
@@ -42,6 +42,15 @@ export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Pr
 		url = target.href;
 	}
 	throw new Error("Too many redirects");
+}
+
+/** Node's own complaint quotes the value, and that may be a key. */
+function headersOf(headers: ProxyFetchInit["headers"]): Headers {
+	try {
+		return new Headers(headers);
+	} catch {
+		throw new Error("A header of this request can't be sent. Is there a line break in the key?");
+	}
 }
 
 /** What failed stands behind Node's "fetch failed". */

@@ -22,6 +22,7 @@ test.each([
 	["http://[::ffff:192.168.1.1]", true],
 	["http://fd.example", false],
 	["https://169.254.169.254/latest", false],
+	["http://[::ffff:169.254.169.254]", false],
 	["https://Metadata.google.internal", false],
 	["not an address", false],
 ])("%s: %s", (url, expected) => {

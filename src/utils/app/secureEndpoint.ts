@@ -3,8 +3,11 @@ const CLOUD_METADATA_HOSTS: readonly string[] = ["169.254.169.254", "metadata.go
 
 const plain = (hostname: string) => hostname.toLowerCase().replace(/^\[|\]$/g, "");
 
-export const isCloudMetadataHost = (hostname: string | null | undefined): boolean =>
-	typeof hostname === "string" && CLOUD_METADATA_HOSTS.includes(plain(hostname));
+export function isCloudMetadataHost(hostname: string | null | undefined): boolean {
+	if (typeof hostname !== "string") return false;
+	const host = plain(hostname);
+	return CLOUD_METADATA_HOSTS.includes(ipv4Of(host)?.join(".") ?? host);
+}
 
 /** The four numbers of an IPv4 address; null for names such as "10.example.org". */
 export function ipv4Of(host: string): number[] | null {
