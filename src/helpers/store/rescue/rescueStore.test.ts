@@ -50,6 +50,16 @@ test.each<[string, () => void, number]>([
 		},
 		NOTES,
 	],
+	[
+		"the place of all notes is garbage",
+		() => {
+			const db = new BetterSqlite(file).unsafeMode();
+			db.pragma("writable_schema = ON");
+			db.prepare("UPDATE sqlite_master SET rootpage = 'x' WHERE name = 'notes'").run();
+			db.close();
+		},
+		NOTES,
+	],
 	["the page that leads to all notes is lost", () => overwrite((pages.root - 1) * PAGE, PAGE), NOTES],
 	["a page of notes is lost", () => overwrite((pages.leaf - 1) * PAGE, PAGE), NOTES - 10],
 	["the end of the file is lost", () => truncateSync(file, (readFileSync(file).length * 3) >> 2), NOTES / 2],

@@ -49,7 +49,9 @@ export class TableRows {
 
 	/** All rows below a page. */
 	*below(number: number): Generator<Row> {
-		if (number < 1 || number > this.file.pageCount || this.used.has(number)) return;
+		// A damaged entry names anything as its page.
+		if (!Number.isInteger(number) || number < 1 || number > this.file.pageCount) return;
+		if (this.used.has(number)) return;
 		const page = this.file.page(number);
 		const kind = kindOf(page, number);
 		if (kind !== INNER && kind !== LEAF) return;
