@@ -21,10 +21,10 @@ export async function prepare() {
 
 function ensureNode() {
 	const [major, minor] = process.versions.node.split(".").map(Number);
-	if (major !== 20 || minor < 19) {
+	if (major !== 20 || minor < 20) {
 		stop(
-			`Corvalen runs on Node 20; this is Node ${process.versions.node}.`,
-			"Install Node 20 and start again.",
+			`Corvalen runs on Node 20.20 or a later 20; this is Node ${process.versions.node}.`,
+			"Install the newest Node 20 and start again.",
 		);
 	}
 }

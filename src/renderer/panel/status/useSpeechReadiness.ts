@@ -10,12 +10,12 @@ import { describeReadiness, type ReadinessWords } from "#utils/speech/speechRead
 /** What the chosen engine on this computer still waits for, in words; null when for nothing. */
 export function useSpeechReadiness(): ReadinessWords | null {
 	const { t } = useTranslation();
-	const isWhisper = useSettingsStore(
-		(settings) => settings.useLocalWhisper && settings.localTranscriptionProvider !== "nvidia",
+	const isLocal = useSettingsStore(({ useLocalWhisper }) => useLocalWhisper);
+	const model = useSettingsStore(({ localTranscriptionProvider, parakeetModel, whisperModel }) =>
+		localTranscriptionProvider === "nvidia" ? parakeetModel : whisperModel,
 	);
-	const model = useSettingsStore(({ whisperModel }) => whisperModel);
 	const [readiness, setReadiness] = useState<SpeechReadiness>({ state: "ready" });
-	const isAsked = isWhisper && model !== "";
+	const isAsked = isLocal && model !== "";
 
 	useEffect(() => {
 		if (!isAsked) return;
