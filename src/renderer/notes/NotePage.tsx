@@ -27,8 +27,12 @@ interface NotePageProps {
 	noteId: number;
 	/** From the list; a note outside its page is fetched. */
 	listed: NoteItem | undefined;
+	/** For a note just made: a key pressed next must not press "New note" again. */
+	takesFocus: boolean;
 }
-export function NotePage({ noteId, listed }: NotePageProps) {
+const focus = (element: HTMLElement | null) => element?.focus();
+
+export function NotePage({ noteId, listed, takesFocus }: NotePageProps) {
 	const { t, i18n } = useTranslation();
 	const note = useNote(noteId, listed);
 	const [chosenPane, setPane] = useState<"notes" | "transcript" | null>(null);
@@ -71,7 +75,12 @@ export function NotePage({ noteId, listed }: NotePageProps) {
 					<ExportMenu noteId={noteId} hasTranscript={segments.length > 0} />
 				</div>
 			</header>
-			<article className="page-body scroll" tabIndex={0} aria-label={t("notes.editor.notesBody")}>
+			<article
+				ref={takesFocus ? focus : undefined}
+				className="page-body scroll"
+				tabIndex={0}
+				aria-label={t("notes.editor.notesBody")}
+			>
 				{pane === "transcript" && <NoteTranscript segments={segments} />}
 				{pane === "notes" &&
 					(isEmpty ? <HowToBegin noteId={noteId} /> : <NoteText markdown={note.content} />)}

@@ -1,6 +1,6 @@
 import "#renderer/panel/frame.css";
 import { Plus } from "lucide-react";
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -23,12 +23,6 @@ import {
 	useNotes,
 } from "./notesStore.ts";
 
-const openNewNote = () =>
-	inBackground(logger, "A new note", async () => {
-		const note = await createNote(bridge);
-		if (note) setActiveNoteId(note.id);
-	});
-
 /** The list of notes and the open one. */
 export default function NotesView() {
 	const { t } = useTranslation();
@@ -36,6 +30,14 @@ export default function NotesView() {
 	const activeNoteId = useActiveNoteId();
 	const note = notes.find(({ id }) => id === activeNoteId);
 	const waiting = useSpeechReadiness();
+	const [createdId, setCreatedId] = useState<number | null>(null);
+	const openNewNote = () =>
+		inBackground(logger, "A new note", async () => {
+			const created = await createNote(bridge);
+			if (!created) return;
+			setCreatedId(created.id);
+			setActiveNoteId(created.id);
+		});
 	useEffect(() => {
 		inBackground(logger, "Loading the notes", async () => {
 			await openWorkspace(getActiveWorkspaceIdValue());
@@ -64,7 +66,12 @@ export default function NotesView() {
 						}
 					/>
 				) : (
-					<NotePage key={activeNoteId} noteId={activeNoteId} listed={note} />
+					<NotePage
+						key={activeNoteId}
+						noteId={activeNoteId}
+						listed={note}
+						takesFocus={activeNoteId === createdId}
+					/>
 				)}
 			</main>
 		</>
