@@ -51,11 +51,12 @@ test.each<[string, () => void, number]>([
 		NOTES,
 	],
 	[
-		"the place of all notes is garbage",
+		"the notes' place and their highest number are garbage",
 		() => {
 			const db = new BetterSqlite(file).unsafeMode();
 			db.pragma("writable_schema = ON");
-			db.prepare("UPDATE sqlite_master SET rootpage = 'x' WHERE name = 'notes'").run();
+			db.exec("UPDATE sqlite_sequence SET seq = 9223372036854775807 WHERE name = 'notes'");
+			db.exec("UPDATE sqlite_master SET rootpage = 'x' WHERE name = 'notes'");
 			db.close();
 		},
 		NOTES,

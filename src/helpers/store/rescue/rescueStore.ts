@@ -113,7 +113,7 @@ function inserter(db: Database, columns: ReadonlyMap<string, Column[]>): (table:
 			.slice(0, values.length)
 			.map((column, index) => ({ name: column.name, value: isRowNumber(column) ? id : values[index] }))
 			.filter(({ name }) => known.get(table)?.has(name));
-		if (stored.length === 0) return;
+		if (stored.length === 0 || !isUsable(id)) return;
 		const names = stored.map(({ name }) => name).join(", ");
 		const text = `INSERT OR IGNORE INTO ${table} (${names}) VALUES (${stored.map(() => "?").join(", ")})`;
 		let statement = statements.get(text);
@@ -122,8 +122,12 @@ function inserter(db: Database, columns: ReadonlyMap<string, Column[]>): (table:
 	};
 }
 
+/** Larger numbers are garbage, and behind the largest there is none for a new row. */
+const isUsable = (number: Value | undefined) => Number.isSafeInteger(Number(number));
+
 /** The sound of a lost recording lies under its number: no other one may get it. */
 function keepNumber(db: Database, [table, highest]: Value[]): void {
+	if (!isUsable(highest)) return;
 	const { changes } = db
 		.prepare(`UPDATE ${NUMBERS} SET seq = max(seq, ?) WHERE name = ?`)
 		.run(highest, table);
