@@ -98,6 +98,9 @@ export interface BatchSegment {
 	text: string;
 	source: CaptureSource;
 	timestamp?: number;
+	endTimestamp?: number;
+	/** Only the beginning of its chunk is known. */
+	approximate?: boolean;
 }
 
 export interface MeetingDetectionPreferences {

@@ -1,5 +1,5 @@
 import { as, domain, event, request } from "#bridge/define.ts";
-import type { Outcome } from "#types/result.ts";
+import type { Outcome, Saved } from "#types/result.ts";
 import type {
 	ActionItem,
 	ChatContextMessage,
@@ -51,6 +51,11 @@ export const brews = domain({
 				sourceTranscriptionId?: number | null,
 			) => BrewCreateResult
 		>(),
+	),
+	/** The user's own words in a summary; the newest one's also go into its note. */
+	updateBrew: request(
+		"db-update-brew",
+		as<(id: number, updates: { content: string }) => Saved<"brew", NoteBrew>>(),
 	),
 	deleteBrew: request("db-delete-brew", as<(id: number) => Outcome>()),
 	/** By note id; notes without unread brews are missing. */

@@ -65,6 +65,7 @@ const PENDING = [
 	"integrationsSetFooter",
 	"integrationsSetTarget",
 	"integrationsSyncCatalog",
+	"isDictationRecording",
 	"joinCalendarMeeting",
 	"liveCallCatchUp",
 	"liveCallUnwatch",
