@@ -38,6 +38,13 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 		previewNoteRepair: store.previewNoteRepetitionRepair,
 		getChatContextForNote: store.getChatContextForNote,
 
+		updateBrew: (id, updates) => {
+			const updated = store.updateBrew(id, updates);
+			const note = updated.success ? store.getNote(updated.brew.note_id) : null;
+			if (note) noteChanges.changed(note);
+			return updated;
+		},
+
 		createAction: (name, description, prompt, icon) => {
 			const created = store.createAction(name, description, prompt, icon);
 			if (created.success) hub.broadcastNextTurn("action-created", created.action);

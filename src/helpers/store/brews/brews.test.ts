@@ -106,3 +106,17 @@ test("a note's loops are shown first and then repaired, once", () => {
 	expect(store.repairNoteRepetition(id)).toMatchObject({ repaired: false, removedChars: 0 });
 	expect(store.previewNoteRepetitionRepair(99)).toEqual({ success: false, error: "Note not found" });
 });
+
+test("an edited summary keeps the user's words, and so does the note that was made from the same text", () => {
+	const { store } = openTestStore();
+	const { id } = store.saveNote("Note", "").note;
+	store.updateNote(id, { enhanced_content: "Old", enhanced_at_content_hash: "h1" });
+	store.createBrew(id, null, "Task", "Old", "h1");
+	expect(store.updateBrew(1, { content: "Mine\n" })).toMatchObject({ brew: { content: "Mine\n" } });
+	expect(store.getNote(id)?.enhanced_content).toBe("Mine\n");
+	store.createBrew(id, null, "Task", "Of one recording", "h2", 7);
+	store.updateBrew(2, { content: "Mine too" });
+	expect(store.getNote(id)?.enhanced_content).toBe("Mine\n");
+	expect(store.updateBrew(2, { content: " " })).toMatchObject({ success: false });
+	expect(store.updateBrew(9, { content: "x" })).toMatchObject({ success: false });
+});

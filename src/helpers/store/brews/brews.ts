@@ -107,6 +107,26 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			about,
 		),
 
+		/** The user's own words. The note's copy follows only when it was made from the same text. */
+		updateBrew: ctx.attempt(
+			"Error updating brew",
+			"notes",
+			(id: number, { content }: { content: string }): BrewCreateResult => {
+				if (!String(content ?? "").trim()) return failed("Brew content is required");
+				const brew = ctx
+					.sql<NoteBrew>("UPDATE note_brews SET content = ? WHERE id = ? RETURNING *")
+					.get(content, id);
+				if (!brew) return failed("Brew not found");
+				const note = notes.getNote(brew.note_id);
+				const [newest] = getBrewsForNote(brew.note_id);
+				const hash = brew.source_content_hash;
+				if (note && hash && newest?.id === id && note.enhanced_at_content_hash === hash) {
+					notes.updateNote(note.id, { enhanced_content: content });
+				}
+				return { success: true, brew };
+			},
+		),
+
 		deleteBrew: ctx.attempt("Error deleting brew", "notes", (id: number) => ({
 			success: ctx.sql("DELETE FROM note_brews WHERE id = ?").run(id).changes > 0,
 		})),
