@@ -1,13 +1,23 @@
 import type { LocalTranscriptionOptions, LocalTranscriptionResult } from "#types/engines.ts";
 import type { RecognitionRoute } from "#utils/dictation/chooseRoute.ts";
+import type { SpeechServiceSettings } from "#utils/speech/speechTarget.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
 import { type ParakeetNeeds, parakeetRoute } from "./routes/parakeetRoute.ts";
 import { type WhisperNeeds, whisperRoute } from "./routes/whisperRoute.ts";
 import { explained, type FailureNeeds } from "./speechFailure.ts";
 
-/** Who recognises, and what helps it. Every route takes from it what it knows. */
+/** Who recognises, and what helps it. Every route takes from it what it knows. `speechChoice` reads it from settings. */
 export interface SpeechChoice extends LocalTranscriptionOptions {
 	route: RecognitionRoute;
+	/** For the route "ownKey": which provider or server, and its model. */
+	service?: SpeechServiceSettings;
+}
+export interface SpeechAnswer extends LocalTranscriptionResult {
+	/** Who answered, for the recording's row; missing: an engine on this computer. */
+	provider?: string;
+	model?: string;
+	/** Parts of a long recording are missing. Their places are marked in the text. */
+	incomplete?: true;
 }
 export interface SpeechWork {
 	/** What is being recorded. */
@@ -20,7 +30,7 @@ export type SpeechRoute = (
 	audio: Uint8Array,
 	choice: SpeechChoice,
 	work: SpeechWork,
-) => Promise<LocalTranscriptionResult>;
+) => Promise<SpeechAnswer>;
 export type Recognise = SpeechRoute;
 
 const refuse: SpeechRoute = async () => {

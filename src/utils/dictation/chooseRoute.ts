@@ -1,10 +1,13 @@
 import { BYOK_CLOUD_PROVIDERS } from "#config/providers.ts";
 import type { LocalTranscriptionProvider } from "#types/inference.ts";
+import { type SpeechServiceSettings, usesOwnServer } from "#utils/speech/speechTarget.ts";
 
-/** Who recognises a dictation: an engine on this machine, the account's cloud, or a provider with the user's own key. */
+/**
+ * Who recognises speech: an engine on this machine, the account's cloud, or what the user has a key or an address of.
+ */
 export type RecognitionRoute = "whisper" | "parakeet" | "account" | "ownKey";
 
-export interface RouteSettings {
+export interface RouteSettings extends SpeechServiceSettings {
 	useLocalWhisper: boolean;
 	localTranscriptionProvider: LocalTranscriptionProvider;
 	cloudTranscriptionProvider: string;
@@ -16,7 +19,8 @@ export function chooseRoute(settings: RouteSettings): RecognitionRoute {
 	if (settings.useLocalWhisper) {
 		return settings.localTranscriptionProvider === "nvidia" ? "parakeet" : "whisper";
 	}
-	const hasOwnKey = BYOK_CLOUD_PROVIDERS.includes(settings.cloudTranscriptionProvider);
+	const hasOwnKey =
+		usesOwnServer(settings) || BYOK_CLOUD_PROVIDERS.includes(settings.cloudTranscriptionProvider);
 	const isManaged = !hasOwnKey && settings.cloudTranscriptionMode === "orvasi" && settings.isSignedIn;
 	return isManaged ? "account" : "ownKey";
 }

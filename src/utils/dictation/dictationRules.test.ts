@@ -39,6 +39,11 @@ test.each<[string, Partial<RouteSettings>, string]>([
 	["signed out", { useLocalWhisper: false, isSignedIn: false }, "ownKey"],
 	["with the own key", { useLocalWhisper: false, cloudTranscriptionMode: "byok" }, "ownKey"],
 	["by a key-only provider", { useLocalWhisper: false, cloudTranscriptionProvider: "groq" }, "ownKey"],
+	[
+		"by a server of one's own",
+		{ useLocalWhisper: false, transcriptionMode: "self-hosted", remoteTranscriptionUrl: "http://nas.local" },
+		"ownKey",
+	],
 ])("recognised %s", (_case, change, route) => {
 	expect(chooseRoute({ ...local, ...change })).toBe(route);
 });

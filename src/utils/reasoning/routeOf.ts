@@ -14,6 +14,8 @@ export interface RouteChoice {
 	/** Of a server that the user has named, with the key that was typed for it. */
 	ownAddress?: string;
 	ownKey?: string;
+	/** Beside that key an address of one of our providers is as good as any. */
+	mayNameProvider?: boolean;
 	keyOf(provider: KeyedProvider): string | undefined;
 }
 export interface Route {
@@ -35,7 +37,13 @@ const PROVIDER_HOSTS: readonly string[] = Object.values(PROVIDERS).flatMap((prov
  * The only place where an address and a key come together: a provider's key goes to that provider, the key typed for a
  * server of one's own to that server, and nothing takes another way because something is missing.
  */
-export function routeOf({ provider, ownAddress, ownKey, keyOf }: RouteChoice): Route | RouteRefusal {
+export function routeOf({
+	provider,
+	ownAddress,
+	ownKey,
+	mayNameProvider,
+	keyOf,
+}: RouteChoice): Route | RouteRefusal {
 	if (!isProvider(provider)) return "unknownProvider";
 	const { label, base, key, language } = findProvider(provider) ?? { label: provider };
 	if (base) {
@@ -45,7 +53,7 @@ export function routeOf({ provider, ownAddress, ownKey, keyOf }: RouteChoice): R
 	const address = normalizeBaseUrl(ownAddress);
 	if (!URL.canParse(address)) return "noAddress";
 	if (!isSecureEndpoint(address)) return "insecureAddress";
-	if (PROVIDER_HOSTS.includes(new URL(address).host)) return "providerAddress";
+	if (!mayNameProvider && PROVIDER_HOSTS.includes(new URL(address).host)) return "providerAddress";
 	const typed = ownKey?.trim() ?? "";
 	return typed || language?.isKeyOptional ? { provider, label, base: address, key: typed } : "noKey";
 }

@@ -1,0 +1,28 @@
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+
+/** A service that was reached and refused. */
+export class ServiceFailure extends Error {
+	readonly code: string | undefined;
+	constructor(
+		readonly status: number,
+		message: string,
+	) {
+		super(message);
+		this.code = status >= 500 ? "SERVER_ERROR" : CODES[status];
+	}
+}
+const CODES: Record<number, string> = { 401: "INVALID_KEY", 429: "RATE_LIMITED" };
+
+export const serviceFailure = (status: number, text: string, label = ""): ServiceFailure =>
+	new ServiceFailure(status, `${label} API Error: ${status} ${text}`.trim());
+
+/** The text of an answer in OpenAI's form; empty where it has none. */
+export function readTranscription(status: number, body: string, label?: string): string {
+	if (status < 200 || status > 299) throw serviceFailure(status, body, label);
+	try {
+		const { text } = JSON.parse(body) as { text?: unknown };
+		return typeof text === "string" ? text : "";
+	} catch (error) {
+		throw new Error(`Failed to parse API response: ${errorMessage(error)}`);
+	}
+}
