@@ -3,7 +3,7 @@ import "./transcript.css";
 import { type CSSProperties, memo } from "react";
 import { useTranslation } from "react-i18next";
 import type { TranscriptSegment } from "#types/transcript.ts";
-import { OWNER_SPEAKER_ID } from "#utils/transcript/storedTranscript.ts";
+import { OWNER_SPEAKER_ID } from "#utils/transcript/speakerIdentity.ts";
 
 const SPEAKER_COLOURS = 8;
 

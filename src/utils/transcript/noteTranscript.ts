@@ -1,9 +1,9 @@
 import type { SegmentRange, StoredSegment, TranscriptSegment, TranscriptSlice } from "#types/transcript.ts";
+import { OWNER_SPEAKER_ID } from "./speakerIdentity.ts";
 import {
 	existingSegmentsFromNoteTranscript,
 	isSegmentForm,
 	legacyPlainTextSegments,
-	OWNER_SPEAKER_ID,
 	parseTranscriptSegments,
 	plainTextOf,
 	serializeTranscriptSegments,

@@ -1,7 +1,5 @@
 import type { StoredSegment, TranscriptSegment } from "#types/transcript.ts";
-
-/** The speaker id of whoever the application belongs to; it names the same person in every note. */
-export const OWNER_SPEAKER_ID = "you";
+import { ownerSpeakerPatch } from "./speakerIdentity.ts";
 
 /** In the order in which they are written, so that equal lines give equal text. */
 const storedFields: readonly (keyof StoredSegment)[] = [
@@ -61,8 +59,7 @@ export function legacyPlainTextSegments(transcript: string | null | undefined): 
 		id: `legacy-${position}`,
 		text,
 		source: "mic",
-		speaker: OWNER_SPEAKER_ID,
-		speakerIsPlaceholder: false,
+		...ownerSpeakerPatch(),
 	}));
 }
 /** The way back. */

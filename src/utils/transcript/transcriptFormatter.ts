@@ -2,7 +2,7 @@ import type { CalendarAttendee } from "#types/calendar.ts";
 import type { NoteItem } from "#types/store.ts";
 import type { StoredSegment } from "#types/transcript.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
-import { OWNER_SPEAKER_ID } from "./storedTranscript.ts";
+import { isOwnerSpeaker } from "./speakerIdentity.ts";
 
 type ExportedNote = Pick<NoteItem, "title" | "created_at" | "participants">;
 export interface SpeakerLabels {
@@ -49,7 +49,7 @@ function labelOf(segment: StoredSegment, { names, numbered }: SpeakerLabels): st
 	if (speakerName && speakerIsPlaceholder !== true) return speakerName;
 	const name = names.get(speaker);
 	if (name) return name;
-	if (speaker === OWNER_SPEAKER_ID) return null;
+	if (isOwnerSpeaker(segment)) return null;
 	const number = Number.parseInt(speaker.replace("speaker_", ""), 10);
 	return Number.isNaN(number) ? null : numbered(number + 1);
 }

@@ -1,0 +1,145 @@
+import { type Dispatch, type SetStateAction, useEffect, useMemo, useState } from "react";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import type { TranscriptSegment } from "#types/transcript.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { settle } from "#utils/lib/settle.ts";
+import {
+	applyTranscriptSpeakerPatch,
+	lockTranscriptSpeaker,
+	type SpeakerPatch,
+} from "#utils/transcript/transcriptSpeakerState.ts";
+
+type Names = Readonly<Record<string, string>>;
+
+export interface UseTranscriptSpeakerActionsOptions {
+	noteId: number;
+	/** All lines of the note, also where only some are shown: what is written replaces the transcript. */
+	segments: readonly TranscriptSegment[];
+	/** The running recording owns the lines: a name is stored and told to it, lines stay. */
+	isRecording?: boolean;
+	onLiveSpeakerLock?: (speakerId: string, displayName: string) => void;
+	/**
+	 * Writes the lines as the note's transcript. `base` is what they were made from: `applyTranscriptEdit` keeps what has
+	 * been dictated since.
+	 */
+	persistSegments: (edited: TranscriptSegment[], base: readonly TranscriptSegment[]) => Promise<void> | void;
+}
+export interface TranscriptSpeakerActions {
+	/** What people call the speakers of this note, by speaker id. It stands before a line's own name. */
+	speakerMappings: Names;
+	setSpeakerMappings: Dispatch<SetStateAction<Names>>;
+	/** Every name of this transcript once, to choose from. */
+	knownSpeakers: { id?: number; display_name: string; email: null }[];
+	/** Those that write fail with the store's error. */
+	handleMapSpeaker: (speakerId: string, displayName: string) => Promise<void>;
+	handleConfirmSuggestion: (speakerId: string, suggestedName: string, profileId?: number) => Promise<void>;
+	handleDismissSuggestion: (speakerId: string) => Promise<void>;
+	selectedSegmentIds: ReadonlySet<string>;
+	handleToggleSelect: (segmentId: string) => void;
+	handleClearSelection: () => void;
+	/** Names the selected lines only, not their speakers. */
+	handleBulkAssignName: (displayName: string) => Promise<void>;
+	handleDeleteSelected: () => Promise<void>;
+}
+
+const noNames: Names = {};
+const noLines: ReadonlySet<string> = new Set();
+const noSuggestion = { suggestedName: undefined, suggestedProfileId: undefined };
+const named = (speakerName: string): SpeakerPatch => ({
+	speakerName,
+	speakerIsPlaceholder: false,
+	...noSuggestion,
+});
+
+/** Who speaks in a note, as the user says it; one for each view of a transcript. */
+export function useTranscriptSpeakerActions({
+	noteId,
+	segments,
+	isRecording = false,
+	onLiveSpeakerLock,
+	persistSegments,
+}: UseTranscriptSpeakerActionsOptions): TranscriptSpeakerActions {
+	const [speakerMappings, setSpeakerMappings] = useState(noNames);
+	const [selectedSegmentIds, select] = useState(noLines);
+	const [shownNoteId, setShownNoteId] = useState(noteId);
+	if (shownNoteId !== noteId) {
+		setShownNoteId(noteId);
+		setSpeakerMappings(noNames);
+		select(noLines);
+	}
+
+	useEffect(() => {
+		let isGone = false;
+		inBackground(logger, "Loading the names of speakers", async () => {
+			const rows = await bridge.getSpeakerMappings(noteId);
+			if (isGone) return;
+			const stored = Object.fromEntries(rows.map((row) => [row.speaker_id, row.display_name]));
+			setSpeakerMappings((since) => ({ ...stored, ...since }));
+		});
+		return () => {
+			isGone = true;
+		};
+	}, [noteId]);
+
+	const hasSelection = selectedSegmentIds.size > 0;
+	useEffect(() => {
+		if (!hasSelection) return;
+		const clearOnEscape = ({ key }: KeyboardEvent) => key === "Escape" && select(noLines);
+		window.addEventListener("keydown", clearOnEscape);
+		return () => window.removeEventListener("keydown", clearOnEscape);
+	}, [hasSelection]);
+
+	const knownSpeakers = useMemo(() => {
+		const byLetters = new Map<string, string>();
+		for (const { speaker, speakerName } of segments) {
+			const name = speaker && (speakerMappings[speaker] || speakerName);
+			if (name && !byLetters.has(name.toLowerCase())) byLetters.set(name.toLowerCase(), name);
+		}
+		return Array.from(byLetters.values(), (display_name) => ({ display_name, email: null }));
+	}, [segments, speakerMappings]);
+
+	const persist = async (edited: TranscriptSegment[]) => persistSegments(edited, segments);
+	const isSelected = ({ id }: TranscriptSegment) => selectedSegmentIds.has(id);
+
+	const handleMapSpeaker = async (speaker: string, displayName: string) => {
+		setSpeakerMappings((names) => ({ ...names, [speaker]: displayName }));
+		const saved = await settle(bridge.setSpeakerMapping(noteId, speaker, displayName));
+		if (!saved.success) throw new Error(saved.error);
+		if (isRecording) return onLiveSpeakerLock?.(speaker, displayName);
+		const lock = (line: TranscriptSegment) => lockTranscriptSpeaker(line, named(displayName));
+		await persist(segments.map((line) => (line.speaker === speaker ? lock(line) : line)));
+	};
+
+	return {
+		speakerMappings,
+		setSpeakerMappings,
+		knownSpeakers,
+		handleMapSpeaker,
+		handleConfirmSuggestion: handleMapSpeaker,
+		handleDismissSuggestion: (speaker) => {
+			const dismiss = (line: TranscriptSegment) => applyTranscriptSpeakerPatch(line, noSuggestion);
+			return persist(segments.map((line) => (line.speaker === speaker ? dismiss(line) : line)));
+		},
+		selectedSegmentIds,
+		handleToggleSelect: (id) =>
+			select((selected) => {
+				const toggled = new Set(selected);
+				if (!toggled.delete(id)) toggled.add(id);
+				return toggled;
+			}),
+		handleClearSelection: () => select(noLines),
+		handleBulkAssignName: async (displayName) => {
+			if (!hasSelection) return;
+			const lock = (line: TranscriptSegment) => lockTranscriptSpeaker(line, named(displayName));
+			await persist(segments.map((line) => (isSelected(line) ? lock(line) : line)));
+			select(noLines);
+		},
+		handleDeleteSelected: async () => {
+			const kept = segments.filter((line) => !isSelected(line));
+			if (kept.length === segments.length) return;
+			await persist(kept);
+			select(noLines);
+		},
+	};
+}

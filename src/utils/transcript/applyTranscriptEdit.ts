@@ -1,0 +1,24 @@
+import type { TranscriptSegment } from "#types/transcript.ts";
+import { linesByKey } from "./mergeTranscriptSegments.ts";
+import { applyTranscriptSpeakerPatch, speakerStateOf } from "./transcriptSpeakerState.ts";
+
+/**
+ * An edit of speakers and removed lines, made to `base`, done to the lines as they are now: what was dictated or
+ * transcribed meanwhile stays. Lines are known by their content, since ids are places.
+ */
+export function applyTranscriptEdit(
+	base: readonly TranscriptSegment[],
+	edited: readonly TranscriptSegment[],
+	current: readonly TranscriptSegment[],
+): TranscriptSegment[] {
+	const editedById = new Map(edited.map((line) => [line.id, line]));
+	const findBefore = linesByKey(base);
+	return current.flatMap((line) => {
+		const before = findBefore(line);
+		if (!before) return [line];
+		const after = editedById.get(before.id);
+		if (!after) return [];
+		const changes = speakerStateOf(after, (field) => after[field] !== before[field]);
+		return [Object.keys(changes).length > 0 ? applyTranscriptSpeakerPatch(line, changes) : line];
+	});
+}
