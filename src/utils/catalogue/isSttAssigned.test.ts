@@ -35,7 +35,7 @@ test.each<[string, Partial<SttAssignment>, boolean]>([
 		{ ...without, cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: "http://a" },
 		true,
 	],
-	["neither address nor model", { ...without, cloudTranscriptionProvider: "custom" }, false],
+	["an own server without its address", { cloudTranscriptionProvider: "custom" }, false],
 	[
 		"the maker's cloud",
 		{ ...without, cloudTranscriptionProvider: "orvasi", cloudTranscriptionMode: "orvasi" },

@@ -1,5 +1,6 @@
 import type { KeySetting } from "#config/providers.ts";
 import type { InferenceMode, LocalTranscriptionProvider } from "#types/inference.ts";
+import { hasOwnAddress } from "./hasOwnAddress.ts";
 
 const SPEECH_KEYS = [
 	"openaiApiKey",
@@ -30,7 +31,7 @@ export function isSttAssigned(settings: SttAssignment): boolean {
 	const hasModel = isPresent(settings.cloudTranscriptionModel);
 	const provider = settings.cloudTranscriptionProvider;
 	if (provider === "orvasi") return settings.cloudTranscriptionMode === "orvasi" || hasModel;
-	if (provider === "custom") return isPresent(settings.cloudTranscriptionBaseUrl) || hasModel;
+	if (provider === "custom") return hasOwnAddress(settings.cloudTranscriptionBaseUrl);
 	return hasModel && (settings.cloudTranscriptionMode !== "byok" || isPresent(findKey(settings)));
 }
 
