@@ -34,9 +34,10 @@ export const smallWindows = domain({
 	onPreviewResult: event("preview-result", as<{ text: string }>()),
 	onPreviewHide: signal("preview-hide"),
 
-	showDictationNotePicker: request("show-dictation-note-picker", as<() => Result>()),
+	/** With words that their note refused: the one that is picked gets them. */
+	showDictationNotePicker: request("show-dictation-note-picker", as<(words?: string) => Result>()),
 	hideDictationNotePicker: request("hide-dictation-note-picker", done),
-	onNotePickerOpened: signal("note-picker-opened"),
+	onNotePickerOpened: event("note-picker-opened", as<{ words: string }>()),
 	showModelWizard: pack(
 		request("show-model-wizard", as<(options?: Partial<ModelWizardOptions>) => Result>()),
 		(options): [Partial<ModelWizardOptions>] => [options ?? {}],

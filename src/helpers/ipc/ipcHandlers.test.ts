@@ -65,7 +65,6 @@ const PENDING = [
 	"integrationsSetFooter",
 	"integrationsSetTarget",
 	"integrationsSyncCatalog",
-	"isDictationRecording",
 	"joinCalendarMeeting",
 	"liveCallCatchUp",
 	"liveCallUnwatch",

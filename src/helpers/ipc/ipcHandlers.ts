@@ -1,6 +1,6 @@
-import { randomUUID } from "node:crypto";
 import { contract } from "#bridge/appBridge.ts";
 import type { FromPage, Row } from "#bridge/define.ts";
+import { RUN_ID } from "#helpers/account/runId.ts";
 import { type ResetNeeds, resetEverything } from "#helpers/app/fullReset.ts";
 import { sessionHandlers } from "#helpers/ipc/account/sessionHandlers.ts";
 import { appHandlers } from "#helpers/ipc/app/appHandlers.ts";
@@ -16,6 +16,7 @@ import { chatPopoutHandlers } from "#helpers/ipc/chat/chatPopoutHandlers.ts";
 import { conversationsHandlers } from "#helpers/ipc/chat/conversationsHandlers.ts";
 import { dictationHandlers } from "#helpers/ipc/dictation/dictationHandlers.ts";
 import { dictationPreviewHandlers } from "#helpers/ipc/dictation/dictationPreviewHandlers.ts";
+import { recordingHandlers } from "#helpers/ipc/dictation/recordingHandlers.ts";
 import { spokenRecordingsHandlers } from "#helpers/ipc/dictation/spokenRecordingsHandlers.ts";
 import { dictationKeyHandlers, hotkeysHandlers } from "#helpers/ipc/hotkeys/hotkeysHandlers.ts";
 import { calendarHandlers } from "#helpers/ipc/integrations/calendarHandlers.ts";
@@ -76,6 +77,7 @@ const HANDLERS = [
 	dictationPreviewHandlers,
 	dictationHandlers,
 	spokenRecordingsHandlers,
+	recordingHandlers,
 	keysHandlers,
 	hotkeysHandlers,
 	dictationKeyHandlers,
@@ -118,7 +120,7 @@ const ROWS: Readonly<Record<string, Row>> = Object.assign({}, ...Object.values(c
 
 /** Where the requests of all windows arrive. It answers nothing itself; those that nobody answers yet are refused. */
 export class IPCHandlers implements RunState {
-	readonly sessionId: string = randomUUID();
+	readonly sessionId = RUN_ID;
 	readonly activeRecordingNoteIds = new Set<number>();
 	speakerDiarizationEnabled = true;
 	liveTranscriptIntervalSeconds: number = DEFAULT_LIVE_TRANSCRIPT_INTERVAL_SECONDS;

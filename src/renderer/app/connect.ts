@@ -1,4 +1,5 @@
 import { startMicDeviceSync } from "#renderer/dictation/capture/micDeviceSync.ts";
+import { followDictationRecording } from "#renderer/dictation/dictationCaptureStore.ts";
 import { noteFollowsTarget, targetFollowsNote } from "#renderer/notes/dictationNoteSync.ts";
 import { noteFollowers } from "#renderer/notes/notesStore.ts";
 import { clearApiKeyCache } from "#renderer/reasoning/apiKeys.ts";
@@ -13,4 +14,5 @@ export function connect(): void {
 	neighbours.dictationNotes = noteFollowsTarget;
 	neighbours.reasoning = { clearApiKeyCache };
 	startMicDeviceSync();
+	followDictationRecording();
 }

@@ -8,7 +8,7 @@ import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { fakeMicrophone } from "#testing/fakeMicrophone.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
-import type { TranscriptionItem } from "#types/store.ts";
+import type { NoteItem, TranscriptionItem } from "#types/store.ts";
 import type { TranscriptionOutcome } from "#types/storeResults.ts";
 import { createDictation } from "./dictationController.ts";
 
@@ -117,12 +117,13 @@ test("spoken words reach the note and their row, and leave nothing behind", asyn
 	dictation.stopRecording();
 	await settled();
 	expect([state().isProcessing, microphone.countOpen()]).toEqual([true, 0]);
+	expect(state().target).toEqual({ destination: "note", noteId: NOTE });
 	expect(rows).toEqual([{ noteId: NOTE, status: "processing", audio: "recording 1" }]);
 	await hear(" Testing dictation one two three.\n");
 	const text = "Testing dictation one two three.";
 	expect(notes).toEqual([text]);
 	expect(rows).toEqual([{ noteId: NOTE, status: "completed", audio: "recording 1", text, rawText: text }]);
-	expect(state()).toEqual({ isStarting: false, isRecording: false, isProcessing: false });
+	expect(state()).toEqual({ isStarting: false, isRecording: false, isProcessing: false, target: null });
 	expect(calls.sort()).toEqual(
 		["pause", "take cancel key", "show notice", "free cancel key", "close notice", "resume"].sort(),
 	);
@@ -310,7 +311,26 @@ test("silence can be tried again, unless nothing is kept", async () => {
 	expect([forgotten.rows, forgotten.toasts[0]?.action]).toEqual([[], false]);
 });
 
-test("a refused paste or a deleted note is told, and the text stays on its row", async () => {
+test("words whose note was deleted meanwhile are offered for another one, which isn't lost", async () => {
+	const showDictationNotePicker = vi.fn<AppBridge["showDictationNotePicker"]>(async () => ({
+		success: true,
+	}));
+	const getNote = vi.fn<AppBridge["getNote"]>(async (id) => ({ id }) as NoteItem);
+	const appendDictationToNote = async () => ({ success: false });
+	const opened = open({ appendDictationToNote, getNote, showDictationNotePicker });
+	const targetAfter = async (chosen: number) => {
+		await dictate(opened);
+		useSettingsStore.setState({ dictationTargetNoteId: chosen });
+		getNote.mockResolvedValueOnce(null);
+		await opened.hear("Words");
+		return useSettingsStore.getState().dictationTargetNoteId;
+	};
+	expect([await targetAfter(99), showDictationNotePicker.mock.lastCall]).toEqual([99, ["Words"]]);
+	expect(await targetAfter(99)).toBeNull();
+	expect(opened.toasts[0]).toMatchObject({ title: "Could Not Save to Note", description: "Words" });
+});
+
+test("a refused paste or a full note is told, and the text stays on its row", async () => {
 	const appendDictationToNote = async () => ({ success: false });
 	const pasteText = async () => Promise.reject(new Error("no tool"));
 	const opened = open({ appendDictationToNote, pasteText });
@@ -325,7 +345,12 @@ test("a refused paste or a deleted note is told, and the text stays on its row",
 
 test.each<[string, object, Partial<AppBridge>, string]>([
 	["no note", { dictationTargetNoteId: null }, {}, "Create or choose a note"],
-	["a deleted note", {}, { getNote: async () => null }, "Create or choose a note"],
+	[
+		"a deleted note",
+		{},
+		{ getNote: async () => ({ deleted_at: "2026-01-01 00:00:00" }) as NoteItem },
+		"Create or choose a note",
+	],
 	["no model", { whisperModel: " " }, {}, "Models required"],
 	[
 		"no model file",

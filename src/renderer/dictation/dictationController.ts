@@ -23,7 +23,7 @@ import {
 	unavailableNotice,
 } from "./dictationNotices.tsx";
 import { deliverDictation } from "./dictationOutcomes.ts";
-import { findSpeechNotice, findTarget } from "./startChecks.ts";
+import { findSpeechNotice, findTarget, forgetTarget } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
 export interface DictationActions {
@@ -192,6 +192,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 				bridge.onStartDictation(follow(start)),
 				bridge.onStopDictation(follow(stopRecording)),
 				bridge.onNoAudioDetected(() => show(noAudioNotice())),
+				bridge.onNoteDeleted(({ id }) => forgetTarget(id)),
 			];
 			window.keepRecording = () => audio.keepRecording();
 			return () => {

@@ -32,7 +32,8 @@ export const noTargetNotice = (): ToastOptions => ({
 });
 export const appendFailedNotice = (error?: string): ToastOptions => ({
 	title: i18n.t(`${texts}.appendFailed.title`),
-	description: error || i18n.t(`${texts}.appendFailed.description`),
+	description: i18n.t(`${texts}.appendFailed.description`),
+	detail: error,
 	variant: "destructive",
 });
 export const fallbackNotice = (): ToastOptions => ({

@@ -3,7 +3,7 @@ import type { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
 import type { Capture } from "#renderer/dictation/capture/capture.ts";
 import type { DictationResult } from "#renderer/dictation/routes/dictationResult.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { settle } from "#utils/lib/settle.ts";
 import {
 	appendFailedNotice,
 	fallbackNotice,
@@ -12,6 +12,7 @@ import {
 	repairNotice,
 	type ShowToast,
 } from "./dictationNotices.tsx";
+import { forgetTarget, isNoteGone } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
 /** Brings recognised text to the place that was frozen when its capture started. */
@@ -51,13 +52,13 @@ async function append(
 	{ bridge }: AudioManager,
 	show: ShowToast,
 ): Promise<void> {
-	try {
-		const answer = await bridge.appendDictationToNote(noteId, text);
-		if (!answer?.success) show(appendFailedNotice(answer?.error));
-	} catch (error) {
-		logger.warn("Failed to append dictation to note", { error: errorMessage(error) }, "notes");
-		show(appendFailedNotice());
-	}
+	const { success, error } = await settle(bridge.appendDictationToNote(noteId, text));
+	if (success) return;
+	logger.warn("Failed to append dictation to note", { error }, "notes");
+	if (!(await isNoteGone(noteId, bridge))) return show(appendFailedNotice(error));
+	forgetTarget(noteId);
+	show(lateNotice(text, bridge, appendFailedNotice().title));
+	tell("The note picker could not be shown", bridge.showDictationNotePicker(text));
 }
 
 async function paste(

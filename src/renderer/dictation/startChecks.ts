@@ -36,14 +36,24 @@ export async function findTarget(bridge: Bridge): Promise<CaptureTarget | null> 
 	const { dictationDestination: destination, dictationTargetNoteId: noteId } = getSettings();
 	if (destination === "paste") return { destination, noteId: null };
 	if (noteId === null) return null;
-	try {
-		if (await bridge.getNote(noteId)) return { destination, noteId };
-	} catch (error) {
-		// A busy store must not stop anybody from speaking.
-		logger.warn("Could not look up the target note", { error: errorMessage(error) }, "notes");
-		return { destination, noteId };
-	}
-	getSettings().setDictationTargetNoteId(null);
-	getSettings().setDictationTargetPinned(false);
+	if (!(await isNoteGone(noteId, bridge))) return { destination, noteId };
+	forgetTarget(noteId);
 	return null;
+}
+
+/** A busy store must not stop anybody from speaking: what can't be looked up counts as there. */
+export async function isNoteGone(noteId: number, bridge: Bridge): Promise<boolean> {
+	try {
+		const note = await bridge.getNote(noteId);
+		return !note || Boolean(note.deleted_at);
+	} catch (error) {
+		logger.warn("Could not look up the target note", { error: errorMessage(error) }, "notes");
+		return false;
+	}
+}
+
+/** A deleted note takes no more words. Whoever has chosen another one meanwhile keeps it. */
+export function forgetTarget(noteId: number): void {
+	const settings = getSettings();
+	if (settings.dictationTargetNoteId === noteId) settings.setDictationTargetNoteId(null);
 }

@@ -19,11 +19,6 @@ export const noticeWindowsHandlers = ({ windowManager }: { windowManager: Window
 			windowManager.showRecordingNoticeWindow();
 			return { success: true };
 		},
-		notifyRecordingStopped: () => {
-			windowManager.setDictationActive(false);
-			windowManager.dismissRecordingNotice();
-			return { success: true };
-		},
 
 		getPendingMeetingNoteNavigation: () => windowManager.consumePendingMeetingNoteNavigation(),
 		consumePendingNoteRecordingToggle: () => windowManager.consumePendingNoteRecordingToggle(),

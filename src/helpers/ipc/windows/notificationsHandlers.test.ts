@@ -18,22 +18,15 @@ beforeEach(async () => {
 	handlers = notificationsHandlers({
 		windowManager,
 		appNotifier: new AppNotifier({ windowManager, notifications, log: silentLog }),
-		databaseManager: { getNote: (id) => (id === 7 ? ({ title: "Offsite" } as never) : null) },
-		ffmpeg: { prepare: () => {} },
+		databaseManager: { getNote: () => null },
 		broadcastToWindows,
 		broadcastNextTurn: broadcastToWindows,
 	});
 	await windowManager.createMainWindow();
 });
 
-test("a recording's notice names its note, and counts as a recording of the user", async () => {
-	await handlers.notifyRecordingStarted({ noteId: 7, systemAudioActive: true });
-	expect(desk.manager.isDictationActive()).toBe(true);
-	expect(desk.manager.getPendingRecordingNoticeData()).toMatchObject({
-		noteId: 7,
-		noteTitle: "Offsite",
-		consentNotice: { offer: true, reason: "no-app" },
-	});
+test("a recording's notice stays until it is answered", async () => {
+	await desk.manager.showRecordingNotice({});
 	handlers.recordingNoticeRespond("copied");
 	expect(desk.manager.recordingNoticeWindow).not.toBeNull();
 	handlers.recordingNoticeRespond("dismiss");

@@ -3,20 +3,17 @@ import type { HandlersOf } from "#bridge/define.ts";
 import { CHAT_POPOUT_ENABLED, LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
-import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { NotificationPreference } from "#types/notices.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { planConsentNotice } from "#utils/meetings/planConsentNotice.ts";
 
 interface NotificationsNeeds extends Broadcasting {
 	appNotifier: AppNotifier;
 	windowManager: WindowManager;
 	databaseManager: Pick<DatabaseManager, "getNote">;
-	ffmpeg: Pick<FFmpegUtils, "prepare">;
 }
 
 /** What windows ask to be announced, and what they say of the user's wishes. */
@@ -37,17 +34,6 @@ export const notificationsHandlers = (hub: NotificationsNeeds) => {
 		await appNotifier.notifyBrewComplete({ noteId, noteTitle: note?.title, actionName, folderId });
 		return { success: true as const };
 	};
-	const announceRecording = async (noteId: number | null, systemAudioActive: boolean) => {
-		windowManager.setDictationActive(true);
-		hub.ffmpeg.prepare();
-		await appNotifier.notifyRecordingStarted({
-			noteId,
-			noteTitle: (noteId !== null && databaseManager.getNote(noteId)?.title) || null,
-			systemAudioActive,
-			consentNotice: planConsentNotice({ systemAudioActive, detectedApps: [] }), // calls aren't detected yet
-		});
-		return { success: true as const };
-	};
 
 	return {
 		syncNotificationPreferences: (preferences) => {
@@ -63,8 +49,6 @@ export const notificationsHandlers = (hub: NotificationsNeeds) => {
 			Number.isFinite(noteId)
 				? settle(announceBrew(noteId, actionName))
 				: { success: false, error: "Invalid noteId" },
-		notifyRecordingStarted: ({ noteId, systemAudioActive }) =>
-			settle(announceRecording(noteId ?? null, systemAudioActive === true)),
 
 		recordingNoticeRespond: (action) => {
 			if (action === "copied") {

@@ -10,8 +10,8 @@ export const smallWindowsHandlers = ({ windowManager }: { windowManager: WindowM
 	let activeRecordingPipeline: string | null = null;
 
 	return {
-		showDictationNotePicker: async () => {
-			await windowManager.showNotePickerWindow();
+		showDictationNotePicker: async (words) => {
+			await windowManager.showNotePickerWindow(words);
 			return done;
 		},
 		hideDictationNotePicker: () => {

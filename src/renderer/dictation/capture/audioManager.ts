@@ -25,7 +25,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { NO_SPEECH_CODE, NO_SPEECH_MESSAGE } from "#utils/speech/normalizeSttResult.ts";
 import { buildSttDictionaryPrompt } from "#utils/speech/sttDictionaryPrompt.ts";
-import { Capture } from "./capture.ts";
+import { Capture, type CaptureTarget } from "./capture.ts";
 import { startLivePreview } from "./livePreview.ts";
 import { Microphone } from "./microphone.ts";
 import { startRecorder } from "./plainCapture.ts";
@@ -50,6 +50,8 @@ export interface EngineState {
 	isStarting: boolean;
 	isRecording: boolean;
 	isProcessing: boolean;
+	/** Where the words go that are said or recognised now, whatever is chosen meanwhile. */
+	target: CaptureTarget | null;
 }
 
 /** What later versions bring is refused by name, before anybody speaks. */
@@ -81,11 +83,10 @@ export class AudioManager implements LocalRouteNeeds {
 	/** The current capture, as screens show it. */
 	getState(): EngineState {
 		const phase = this.current?.phase;
-		return {
-			isStarting: phase === "starting",
-			isRecording: phase === "recording" || phase === "streaming",
-			isProcessing: phase === "stopping" || phase === "processing",
-		};
+		const isRecording = phase === "recording" || phase === "streaming";
+		const isProcessing = phase === "stopping" || phase === "processing";
+		const target = isRecording || isProcessing ? (this.current?.target ?? null) : null;
+		return { isStarting: phase === "starting", isRecording, isProcessing, target };
 	}
 	/** The next capture, before its microphone is open. */
 	begin(): Capture {

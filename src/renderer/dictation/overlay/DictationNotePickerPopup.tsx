@@ -1,6 +1,6 @@
 import "./notePickerPopup.css";
 import { X } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { shouldUseSpeakerDictation } from "#renderer/dictation/capture/speakerDictation.ts";
@@ -8,23 +8,40 @@ import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNot
 import { tell } from "#renderer/dictation/tell.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { BareIconButton } from "#renderer/ui/Button.tsx";
-
-const hide = () => tell("The note picker stays", bridge.hideDictationNotePicker());
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { settle } from "#utils/lib/settle.ts";
 
 /** The window that asks for a note when a dictation has none to go to. */
 export default function DictationNotePickerPopup() {
 	const { t } = useTranslation();
 	const settings = useSettingsStore();
+	const { toast } = useToast();
 	const [openings, setOpenings] = useState(0);
-	useEffect(() => bridge.onNotePickerOpened(() => setOpenings((count) => count + 1)), []);
+	/** Their note is gone. The next one that is chosen gets them. */
+	const [words, setWords] = useState("");
+	const hide = useCallback(() => {
+		setWords("");
+		tell("The note picker stays", bridge.hideDictationNotePicker());
+	}, []);
+	useEffect(
+		() =>
+			bridge.onNotePickerOpened((opened) => {
+				setOpenings((count) => count + 1);
+				setWords((waiting) => [waiting, opened.words].filter(Boolean).join("\n\n"));
+			}),
+		[],
+	);
 	useEffect(() => {
 		const press = ({ key }: KeyboardEvent) => key === "Escape" && hide();
 		window.addEventListener("keydown", press);
 		return () => window.removeEventListener("keydown", press);
-	}, []);
-	const choose = (noteId: number | null) => {
+	}, [hide]);
+	const choose = async (noteId: number | null) => {
 		settings.setDictationTargetNoteId(noteId);
-		if (noteId !== null) hide();
+		if (noteId === null) return;
+		const answer = words ? await settle(bridge.appendDictationToNote(noteId, words)) : { success: true };
+		if (answer.success) hide();
+		else toast({ title: t("hooks.audioRecording.appendFailed.title"), variant: "destructive" });
 	};
 	return (
 		<div className="fixed inset-0 p-2">
@@ -33,11 +50,12 @@ export default function DictationNotePickerPopup() {
 					<span className="truncate">{t("dictationNotePicker.popupTitle")}</span>
 					<BareIconButton icon={X} label={t("common.close")} onClick={hide} />
 				</header>
+				{words && <p className="muted small line-clamp-2 px-3.5">{words}</p>}
 				<DictationNotePicker
 					key={openings} // with the notes of this moment, and an empty search
 					autoFocusSearch
 					selectedNoteId={settings.dictationTargetNoteId}
-					onSelectNote={choose}
+					onSelectNote={(noteId) => void choose(noteId)}
 				/>
 				{shouldUseSpeakerDictation(settings) && <footer>{t("dictationNotePicker.speakerModeHint")}</footer>}
 			</section>

@@ -38,9 +38,10 @@ export default function DictationOverlayApp() {
 	const { isDragging, handleMouseDown } = useWindowDrag();
 	const overlay = useOverlayWindow({ isMenuOpen, isBusy, isDragging, toastCount });
 	const hasLiveTranscript = useLiveCallRuns();
-	const noteTitle = useNoteTitle(
-		settings.dictationDestination === "note" ? settings.dictationTargetNoteId : null,
-	);
+	const chosen = { destination: settings.dictationDestination, noteId: settings.dictationTargetNoteId };
+	const target = dictation.target ?? chosen;
+	const titleOfChosen = useNoteTitle(chosen.destination === "note" ? chosen.noteId : null);
+	const titleOfTarget = useNoteTitle(target.destination === "note" ? target.noteId : null);
 	const { hotkey } = useHotkey();
 	useOverlayToasts(toast, dismiss);
 	useAutoHide(settings.floatingIconAutoHide, isBusy || toastCount > 0);
@@ -71,8 +72,8 @@ export default function DictationOverlayApp() {
 	const state = resolveMicState(dictation, overlay.isHovered);
 	const micTip = describeMic({
 		state,
-		destination: settings.dictationDestination,
-		noteTitle,
+		destination: target.destination,
+		noteTitle: titleOfTarget,
 		hasSpeakerLabels: shouldUseSpeakerDictation(settings),
 		activationMode: settings.activationMode,
 		hotkeyLabel: formatHotkeyLabel(hotkey),
@@ -93,7 +94,7 @@ export default function DictationOverlayApp() {
 				menu={
 					isMenuOpen && (
 						<DictationCommandMenu
-							noteTitle={noteTitle}
+							noteTitle={titleOfChosen}
 							isBusy={isBusy}
 							onToggleListening={dictation.toggleListening}
 							onClose={closeMenu}
