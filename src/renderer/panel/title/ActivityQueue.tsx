@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
+import { useDownloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
 import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
 import { downloadName } from "#renderer/notices/workNotices.ts";
 import { Button } from "#renderer/ui/Button.tsx";
@@ -12,7 +13,7 @@ import type { AutoBrewStatus } from "#types/brews.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { Outcome } from "#types/result.ts";
 import type { TranscriptionJob } from "#types/store.ts";
-import { formatDownloadCounter } from "#utils/catalogue/formatDownloadCounter.ts";
+import { downloadFraction, formatDownloadCounter } from "#utils/catalogue/downloadProgress.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { createActivityQueue, fractionOf, overallFraction } from "./activityQueue.ts";
 
@@ -23,7 +24,8 @@ export function ActivityQueue() {
 	const { t } = useTranslation();
 	const activity = useStore(queue.store);
 	useEffect(() => queue.listen(), []);
-	const { downloads, jobs, brews } = activity;
+	const { jobs, brews } = activity;
+	const downloads = useDownloadJobs();
 	const groups = [
 		{
 			title: t("statusBar.queueGroupDownloads"),
@@ -48,7 +50,7 @@ export function ActivityQueue() {
 	const hasHeadings = shown.length > 1;
 	const count = downloads.length + jobs.length + brews.length;
 	const label = t(hasHeadings ? "statusBar.queueTasks" : first.state, { count });
-	const fraction = overallFraction(activity);
+	const fraction = overallFraction(activity, downloads);
 	return (
 		<>
 			<span className="sep" />
@@ -85,10 +87,10 @@ function DownloadRow({ job }: { job: DownloadJob }) {
 			title={downloadName(job)}
 			state={
 				receivedBytes || totalBytes
-					? formatDownloadCounter(receivedBytes, totalBytes, i18n.language)
+					? formatDownloadCounter(job, i18n.language)
 					: t("statusBar.queuePreparing")
 			}
-			fraction={fractionOf.download(job)}
+			fraction={downloadFraction(job)}
 			action={
 				<StopButton
 					icon={Pause}

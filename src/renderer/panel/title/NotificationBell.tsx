@@ -45,6 +45,9 @@ export function NotificationBell() {
 								</span>
 							</div>
 							<p className="muted small break-words">{entry.description}</p>
+							{entry.transcriptionId !== undefined && (
+								<RetryButton retry={() => retryEntry(entry.id, entry.transcriptionId)} />
+							)}
 						</div>
 						<IconButton
 							icon={X}

@@ -1,6 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
-import type { DownloadJob } from "#types/downloads.ts";
 import type { TranscriptionJob } from "#types/store.ts";
 import { createActivityQueue, fractionOf, overallFraction } from "./activityQueue.ts";
 
@@ -21,29 +20,10 @@ test("jobs come, move on and go", () => {
 	tell(job({ id: 2, status: "queued" }));
 	tell(job({ progress_current: 1, progress_total: 4 }));
 	expect(store.getState().jobs.map(({ id }) => id)).toEqual([1, 2]);
-	expect(overallFraction(store.getState())).toBe(0.125);
+	expect(overallFraction(store.getState(), [])).toBe(0.125);
 	tell(job({ status: "completed" }));
 	expect(store.getState().jobs.map(({ id }) => id)).toEqual([2]);
-	expect(overallFraction(store.getState())).toBeNull();
-});
-
-test("a window that opens late shows what runs already, and late messages take nothing back", async () => {
-	let tell = (_event: unknown, _job: DownloadJob) => {};
-	const running = { id: "a", status: "downloading", startedAt: 2 } as DownloadJob;
-	const earlier = { id: "b", status: "queued", startedAt: 1 } as DownloadJob;
-	const { store, listen } = createActivityQueue(
-		standInBridge({
-			getDownloadJobs: async () => [running, earlier, { ...running, id: "c", status: "failed" }],
-			onDownloadJobUpdated: (callback) => {
-				tell = callback as typeof tell;
-				return () => {};
-			},
-		}),
-	);
-	listen();
-	await vi.waitFor(() => expect(store.getState().downloads).toEqual([earlier, running]));
-	tell({}, { ...running, status: "queued" });
-	expect(store.getState().downloads).toEqual([earlier, running]);
+	expect(overallFraction(store.getState(), [])).toBeNull();
 });
 
 test.each([
