@@ -112,7 +112,8 @@ export function errorNotice(error: RecordingError, bridge: AppBridge, show: Show
 	};
 }
 
-function RetryButton({ retry }: { retry: () => Promise<boolean> }) {
+/** Recognises a stored recording again. `retry` answers whether that worked. */
+export function RetryButton({ retry }: { retry: () => Promise<boolean> }) {
 	const [state, setState] = useState<"offered" | "running" | "done">("offered");
 	const press = async () => {
 		setState("running");
@@ -127,7 +128,7 @@ function RetryButton({ retry }: { retry: () => Promise<boolean> }) {
 }
 
 /** With the engine that is chosen when the button is pressed. Its text is in no window yet. */
-async function retry(id: number, bridge: AppBridge, show: ShowToast): Promise<boolean> {
+export async function retry(id: number, bridge: AppBridge, show: ShowToast): Promise<boolean> {
 	const answer = await settle(transcribeAgain(id, bridge));
 	if (answer.success) {
 		const title = i18n.t("controlPanel.history.retrySuccess");

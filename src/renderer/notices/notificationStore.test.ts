@@ -23,6 +23,17 @@ test("keeps the newest fifty of a day, for every window", () => {
 	expect(open().store.getState().notifications).toEqual([]);
 });
 
+test("what another window has written counts as unread", () => {
+	const panel = open();
+	open().addNotification(error("from the overlay"));
+	dispatchEvent(new StorageEvent("storage", { key: "app-notifications" }));
+	dispatchEvent(new StorageEvent("storage", { key: "app-notifications" }));
+	expect(panel.store.getState()).toMatchObject({
+		unreadCount: 1,
+		notifications: [{ title: "from the overlay" }],
+	});
+});
+
 test("reading clears the count, dismissing doesn't", () => {
 	const { store, addNotification, dismissNotification, markAllRead, clearAll } = open();
 	addNotification(error("one"));

@@ -32,6 +32,14 @@ export function createNotificationStore(now: () => number = Date.now) {
 	};
 	const store = createStore<NotificationState>(() => ({ notifications: read(), unreadCount: 0 }));
 	const { getState, setState } = store;
+	/** What another window has written, as the overlay does with every failed dictation. */
+	addEventListener("storage", ({ key }) => {
+		if (key !== KEY) return;
+		const known = new Set(getState().notifications.map(({ id }) => id));
+		const notifications = read();
+		const news = notifications.filter(({ id }) => !known.has(id)).length;
+		setState({ notifications, unreadCount: getState().unreadCount + news });
+	});
 	const keep = (notifications: InAppNotification[]) => {
 		try {
 			localStorage.setItem(KEY, JSON.stringify(notifications));

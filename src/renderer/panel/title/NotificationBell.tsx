@@ -1,6 +1,8 @@
 import "./titleBar.css";
 import { Bell, Trash2, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { RetryButton, retry } from "#renderer/dictation/dictationNotices.tsx";
 import {
 	clearAll,
 	dismissNotification,
@@ -10,11 +12,18 @@ import {
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Count } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 
 export function NotificationBell() {
 	const { t, i18n } = useTranslation();
 	const time = new Intl.DateTimeFormat(i18n.language, { hour: "2-digit", minute: "2-digit" });
 	const { notifications, unreadCount } = useNotifications();
+	const { toast } = useToast();
+	const retryEntry = async (id: string, transcriptionId: number) => {
+		const isDone = await retry(transcriptionId, bridge, toast);
+		if (isDone) dismissNotification(id);
+		return isDone;
+	};
 	const title = t("studio.titlebar.notifications");
 	const label = unreadCount > 0 ? t("studio.titlebar.notificationsUnread", { count: unreadCount }) : title;
 	return (
@@ -35,7 +44,7 @@ export function NotificationBell() {
 				{notifications.length === 0 && (
 					<p className="muted small px-2 pb-2">{t("studio.titlebar.noNotifications")}</p>
 				)}
-				{notifications.map((entry) => (
+				{notifications.map(({ transcriptionId, ...entry }) => (
 					<div key={entry.id} className="flex items-start gap-2 px-2 py-1.5">
 						<div className="grow min-w-0">
 							<div className="flex gap-2">
@@ -45,8 +54,8 @@ export function NotificationBell() {
 								</span>
 							</div>
 							<p className="muted small break-words">{entry.description}</p>
-							{entry.transcriptionId !== undefined && (
-								<RetryButton retry={() => retryEntry(entry.id, entry.transcriptionId)} />
+							{transcriptionId !== undefined && (
+								<RetryButton retry={() => retryEntry(entry.id, transcriptionId)} />
 							)}
 						</div>
 						<IconButton
