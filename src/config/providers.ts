@@ -30,6 +30,8 @@ interface Provider {
 	};
 	/** Always reached with the user's own key, whatever the account offers. */
 	isAlwaysOwnKey?: true;
+	/** For people: how its models are used, and where they make their key. */
+	pages?: { docs: string; keys: string };
 }
 
 /** Every service that words or sound can be sent to. Nothing else in the application names their addresses. */
@@ -40,18 +42,21 @@ export const PROVIDERS = {
 		key: { member: "OpenAIKey", variable: "OPENAI_API_KEY", placeholder: "your_openai_api_key_here" },
 		language: { wire: "openai" },
 		speech: { defaultModel: "gpt-4o-mini-transcribe", fits: /^gpt-4o|^whisper-1$/ },
+		pages: { docs: "https://platform.openai.com/docs", keys: "https://platform.openai.com/api-keys" },
 	},
 	anthropic: {
 		label: "Anthropic",
 		base: "https://api.anthropic.com/v1",
 		key: { member: "AnthropicKey", variable: "ANTHROPIC_API_KEY" },
 		language: { wire: "anthropic", isMainOnly: true },
+		pages: { docs: "https://docs.anthropic.com", keys: "https://console.anthropic.com/settings/keys" },
 	},
 	gemini: {
 		label: "Gemini",
 		base: "https://generativelanguage.googleapis.com/v1beta",
 		key: { member: "GeminiKey", variable: "GEMINI_API_KEY" },
 		language: { wire: "gemini" },
+		pages: { docs: "https://ai.google.dev/gemini-api/docs", keys: "https://aistudio.google.com/app/apikey" },
 	},
 	groq: {
 		label: "Groq",
@@ -60,6 +65,7 @@ export const PROVIDERS = {
 		language: { wire: "chat" },
 		speech: { defaultModel: "whisper-large-v3-turbo", fits: /^whisper-large-v3/ },
 		isAlwaysOwnKey: true,
+		pages: { docs: "https://console.groq.com/docs", keys: "https://console.groq.com/keys" },
 	},
 	mistral: {
 		label: "Mistral",
@@ -67,6 +73,7 @@ export const PROVIDERS = {
 		key: { member: "MistralKey", variable: "MISTRAL_API_KEY", placeholder: "your_mistral_api_key_here" },
 		speech: { defaultModel: "voxtral-mini-latest", fits: /^voxtral-/ },
 		isAlwaysOwnKey: true,
+		pages: { docs: "https://docs.mistral.ai", keys: "https://console.mistral.ai/api-keys" },
 	},
 	openrouter: {
 		label: "OpenRouter",
@@ -79,7 +86,11 @@ export const PROVIDERS = {
 		language: { wire: "openai" },
 		speech: { defaultModel: "google/gemini-3.8-flash", fits: /\// },
 		isAlwaysOwnKey: true,
+		pages: { docs: "https://openrouter.ai/docs", keys: "https://openrouter.ai/keys" },
 	},
+	/** These two recognise while somebody speaks. */
+	assemblyai: { label: "AssemblyAI", base: "https://streaming.assemblyai.com/v3" },
+	deepgram: { label: "Deepgram", base: "https://api.deepgram.com/v1" },
 	/** A server of the user's choice. Its key belongs to the role or the recordings that name its address. */
 	custom: {
 		label: "Custom",

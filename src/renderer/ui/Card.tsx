@@ -5,10 +5,12 @@ import { classes } from "./classes.ts";
 
 interface CardProps {
 	title: string;
-	/** Before the title and at its end. */
+	/** Before the title, beside it, and at the end of its line. */
 	before?: ReactNode;
+	badge?: ReactNode;
 	end?: ReactNode;
 	isChosen?: boolean;
+	isDisabled?: boolean;
 	/** Given, the whole card can be pressed; buttons in `footer` still are buttons of their own. */
 	onChoose?: () => void;
 	children?: ReactNode;
@@ -17,7 +19,8 @@ interface CardProps {
 	className?: string;
 }
 /** A thing that acts on its own: a model, a setup, a recording. */
-export function Card({ title, before, end, isChosen, onChoose, children, footer, className }: CardProps) {
+export function Card(props: CardProps) {
+	const { title, before, badge, end, isChosen, isDisabled, onChoose, children, footer, className } = props;
 	return (
 		<article className={classes("card", isChosen && "is-chosen", className)}>
 			{onChoose && (
@@ -26,12 +29,14 @@ export function Card({ title, before, end, isChosen, onChoose, children, footer,
 					className="item-cover"
 					aria-label={title}
 					aria-pressed={isChosen}
+					disabled={isDisabled}
 					onClick={onChoose}
 				/>
 			)}
 			<header>
 				{before}
 				<b className="truncate font-semibold">{title}</b>
+				{badge}
 				{end && <span className="ms-auto text-sm text-muted">{end}</span>}
 			</header>
 			{children}
