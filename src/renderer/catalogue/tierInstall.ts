@@ -1,3 +1,10 @@
+import { createStore } from "zustand/vanilla";
+import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
+import { downloadFraction, isStoppedByUser } from "#utils/catalogue/downloadProgress.ts";
+import { settle } from "#utils/lib/settle.ts";
+import type { DownloadJobs } from "./downloadJobs.ts";
+import { downloadJobId, type ModelRequests, requestModel } from "./requestModel.ts";
+
 export type TierInstallStage = "idle" | "speech" | "language" | "done" | "cancelled" | "error";
 
 export interface TierInstallState {
@@ -6,4 +13,62 @@ export interface TierInstallState {
 	percent: number;
 	currentModelId: string | null;
 	error: string | null;
+}
+const idle: TierInstallState = { stage: "idle", percent: 0, currentModelId: null, error: null };
+
+/** The speech model comes first: it is smaller, and with it one can dictate. */
+function stepsOf({ sttKind, sttModelId, stt, llmModelId, llm }: ResolvedModelTier) {
+	const speechBytes = stt.sizeBytes || 1;
+	const speechShare = speechBytes / (speechBytes + (llm.sizeBytes || 1));
+	return [
+		{ stage: "speech", type: sttKind, modelId: sttModelId, from: 0, share: speechShare },
+		{ stage: "language", type: "llm", modelId: llmModelId, from: speechShare, share: 1 - speechShare },
+	] as const;
+}
+const UNNAMED = { speech: "speech-download-failed", language: "model-download-failed" };
+
+/** Installs the two models of a ready-made set-up, one after the other, as one piece of work. */
+export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) {
+	const store = createStore<TierInstallState>(() => idle);
+	const { setState } = store;
+	/** The install that counts: what an earlier one still does changes nothing. */
+	let current: { jobId: string } | null = null;
+	const end = (state: Partial<TierInstallState>): void => {
+		current = null;
+		setState({ ...idle, ...state });
+	};
+
+	/** True when both are there, false when it was cancelled or has failed. */
+	const install = async (tier: ResolvedModelTier): Promise<boolean> => {
+		downloads.follow();
+		const run = { jobId: "" };
+		current = run;
+		for (const { stage, type, modelId, from, share } of stepsOf(tier)) {
+			run.jobId = downloadJobId(type, modelId);
+			const percentAt = (fraction: number) => Math.round((from + share * fraction) * 100);
+			setState({ stage, percent: percentAt(0), currentModelId: modelId, error: null });
+			const unfollow = downloads.store.subscribe(({ jobs }) => {
+				const job = current === run && jobs.get(run.jobId);
+				if (job) setState({ percent: percentAt(downloadFraction(job) ?? 0) });
+			});
+			const answer = await requestModel(main, downloads, type, modelId);
+			unfollow();
+			if (current !== run) return false;
+			if (!answer.success) {
+				const error = answer.error || UNNAMED[stage];
+				end(isStoppedByUser(error) ? { stage: "cancelled" } : { stage: "error", error });
+				return false;
+			}
+		}
+		end({ stage: "done", percent: 100 });
+		return true;
+	};
+	/** What is installed already stays, and what has arrived is used again. */
+	const cancel = async (): Promise<void> => {
+		if (!current) return;
+		const { jobId } = current;
+		end({ stage: "cancelled" });
+		await settle(main.cancelDownloadJob(jobId)); // it is given up in any case
+	};
+	return { store, install, cancel, reset: () => end({}) };
 }

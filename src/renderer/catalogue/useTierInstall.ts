@@ -1,21 +1,9 @@
-import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
-import type { TierInstallState } from "./tierInstall.ts";
+import { useStore } from "zustand";
+import { bridge } from "#renderer/app/bridge.ts";
+import { createTierInstall } from "./tierInstall.ts";
+import { downloadJobs } from "./useDownloadJobs.ts";
 
-interface TierInstall extends TierInstallState {
-	/** True when both models are installed, false when it was cancelled or failed. */
-	install: (tier: ResolvedModelTier) => Promise<boolean>;
-	cancel: () => Promise<void>;
-	reset: () => void;
-}
+const { store, ...actions } = createTierInstall(bridge, downloadJobs);
+
 /** The window's one install: it goes on, and is seen again, when a screen has gone and come back. */
-export function useTierInstall(): TierInstall {
-	return {
-		stage: "idle",
-		percent: 0,
-		currentModelId: null,
-		error: null,
-		install: async () => false,
-		cancel: async () => {},
-		reset: () => {},
-	};
-}
+export const useTierInstall = () => ({ ...useStore(store), ...actions });

@@ -1,10 +1,27 @@
 import type { DownloadJob } from "#types/downloads.ts";
 
+/** As screens show it. */
+export interface DownloadProgress {
+	/** 0 to 100. */
+	percentage: number;
+	downloadedBytes: number;
+	/** 0: unknown. */
+	totalBytes: number;
+	/** Megabytes a second. */
+	speed?: number;
+	/** Seconds. */
+	eta?: number;
+}
+
 const UNITS = ["B", "KB", "MB", "GB", "TB"];
 const STEP = 1000;
 
 export const isDownloadActive = (job: Pick<DownloadJob, "status"> | undefined): boolean =>
 	job?.status === "queued" || job?.status === "downloading";
+
+/** The words with which a download ends that somebody has stopped, in whichever window. */
+export const isStoppedByUser = (error: string): boolean =>
+	/(interrupted|cancelled) by user|DOWNLOAD_CANCELLED/.test(error);
 
 type Counted = Pick<DownloadJob, "receivedBytes" | "totalBytes">;
 

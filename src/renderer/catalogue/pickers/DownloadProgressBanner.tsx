@@ -1,4 +1,4 @@
-import type { DownloadProgress } from "#renderer/catalogue/modelDownload.ts";
+import type { DownloadProgress } from "#utils/catalogue/downloadProgress.ts";
 
 export interface DownloadProgressBannerProps {
 	modelName: string;

@@ -1,4 +1,4 @@
-import type { ModelType } from "#renderer/catalogue/modelDownload.ts";
+import type { ModelType } from "#renderer/catalogue/requestModel.ts";
 import type { ColorScheme } from "./modelCard.ts";
 
 export interface LocalPickerModel {

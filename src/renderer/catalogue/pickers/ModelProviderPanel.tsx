@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import type { DownloadProgress } from "#renderer/catalogue/modelDownload.ts";
+import type { DownloadProgress } from "#utils/catalogue/downloadProgress.ts";
 import type { ModelRole } from "#utils/catalogue/grading/qualityTier.ts";
 
 export interface ModelProviderOption {
