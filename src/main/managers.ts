@@ -57,6 +57,7 @@ import { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import { mendRunningStore } from "#helpers/store/rescue/askForRescue.ts";
 import { removeDamaged } from "#helpers/store/rescue/rescueStore.ts";
 import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
+import { createOneOnOneLabels } from "#helpers/transcript/oneOnOne.ts";
 import { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import { Retranscription } from "#helpers/transcript/retranscription.ts";
 import { installAppMenu } from "#helpers/windows/menus/appMenu.ts";
@@ -181,9 +182,8 @@ export const managers = new Recipe()
 	.add("conversationIndex", () => null)
 	/** Summaries that come by themselves. */
 	.add("autoBrewRunner", () => ({ scheduleFromNote() {}, setPrefs() {} }))
-	/** Gives the other voice of a conversation of two its name. */
-	.add("labelOneOnOne", () => () => {})
 	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))
+	.add("labelOneOnOne", (made) => createOneOnOneLabels(made))
 	.add("folderChanges", (made) => new FolderChanges(made))
 	.add("recordingChanges", (made) => new RecordingChanges({ ...made, ...made.broadcasting }))
 

@@ -93,7 +93,6 @@ const PENDING = [
 	"semanticSearchNotes",
 	"sendReferralInvite",
 	"setAutoLearnEnabled",
-	"setMeetingSessionSpeakerConfig",
 	"startAgentStep",
 	"startAgentStream",
 	"syncPullSettings",

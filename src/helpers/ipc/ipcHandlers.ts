@@ -43,6 +43,7 @@ import { updateNoticeHandlers, updatesHandlers } from "#helpers/ipc/windows/upda
 import { overlayHandlers, windowsHandlers } from "#helpers/ipc/windows/windowsHandlers.ts";
 import type { RequestHandler, ShellMessages } from "#types/shell.ts";
 import { DEFAULT_LIVE_TRANSCRIPT_INTERVAL_SECONDS } from "#utils/settings/clampLiveTranscriptInterval.ts";
+import type { MeetingSpeakerConfig } from "#utils/transcript/meetingSpeakerConfig.ts";
 
 type Handlers = Record<string, ((...args: never[]) => unknown) | FromPage<never[], unknown>>;
 
@@ -110,6 +111,8 @@ interface RunState {
 	/** As the windows last said; so is the next one. */
 	speakerDiarizationEnabled: boolean;
 	liveTranscriptIntervalSeconds: number;
+	/** Of the running recording, or of the next; null while no window has chosen. */
+	activeMeetingSpeakerConfig: MeetingSpeakerConfig | null;
 }
 /** Everything that handlers work with, under the name that they know it by. */
 export type HubParts = Omit<AllOf<Parameters<(typeof HANDLERS)[number]>[0]>, keyof RunState> & {
@@ -123,6 +126,7 @@ export class IPCHandlers implements RunState {
 	readonly sessionId = RUN_ID;
 	readonly activeRecordingNoteIds = new Set<number>();
 	speakerDiarizationEnabled = true;
+	activeMeetingSpeakerConfig: MeetingSpeakerConfig | null = null;
 	liveTranscriptIntervalSeconds: number = DEFAULT_LIVE_TRANSCRIPT_INTERVAL_SECONDS;
 
 	constructor(parts: HubParts) {

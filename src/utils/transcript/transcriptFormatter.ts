@@ -1,7 +1,7 @@
-import type { CalendarAttendee } from "#types/calendar.ts";
 import type { NoteItem } from "#types/store.ts";
 import type { StoredSegment } from "#types/transcript.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
+import { parseParticipants } from "./participants.ts";
 import { isOwnerSpeaker } from "./speakerIdentity.ts";
 
 type ExportedNote = Pick<NoteItem, "title" | "created_at" | "participants">;
@@ -72,16 +72,8 @@ function dateOf(note: ExportedNote): string {
 	const date = created.toLocaleDateString(undefined, { year: "numeric", month: "long", day: "numeric" });
 	return `${date} ${created.toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" })}`;
 }
-function participantsOf({ participants }: ExportedNote): string[] {
-	let people: unknown;
-	try {
-		people = JSON.parse(participants ?? "[]");
-	} catch {
-		return []; // typed by hand in earlier days
-	}
-	const attendees = (Array.isArray(people) ? people : []) as (Partial<CalendarAttendee> | null)[];
-	return attendees.flatMap((person) => person?.displayName || person?.email || []);
-}
+const participantsOf = ({ participants }: ExportedNote): string[] =>
+	parseParticipants(participants).flatMap((person) => person.displayName || person.email || []);
 
 export function formatTxt(
 	note: ExportedNote,

@@ -10,6 +10,7 @@ test("the wishes for calls reach the tray and stay for whoever comes later", () 
 	const hub = {
 		meetingDetectionEngine: new MeetingDetectionEngine(),
 		speakerDiarizationEnabled: true,
+		activeMeetingSpeakerConfig: null,
 		liveTranscriptIntervalSeconds: 90,
 		trayManager,
 	};

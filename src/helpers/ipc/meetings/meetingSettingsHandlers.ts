@@ -5,10 +5,15 @@ import type { HandlersOf } from "#bridge/define.ts";
 import type { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { clampLiveTranscriptInterval } from "#utils/settings/clampLiveTranscriptInterval.ts";
+import {
+	type MeetingSpeakerConfig,
+	readMeetingSpeakerConfig,
+} from "#utils/transcript/meetingSpeakerConfig.ts";
 
 interface MeetingSettingsNeeds {
 	meetingDetectionEngine: Pick<MeetingDetectionEngine, "getPreferences" | "setPreferences">;
 	speakerDiarizationEnabled: boolean;
+	activeMeetingSpeakerConfig: MeetingSpeakerConfig | null;
 	liveTranscriptIntervalSeconds: number;
 	trayManager: Pick<TrayManager, "setSpeakerDiarizationEnabled" | "updateTrayMenu">;
 }
@@ -28,6 +33,10 @@ export const meetingSettingsHandlers = (hub: MeetingSettingsNeeds) =>
 			hub.speakerDiarizationEnabled = enabled !== false; // only a clear no switches it off
 			hub.trayManager.setSpeakerDiarizationEnabled(hub.speakerDiarizationEnabled);
 			hub.trayManager.updateTrayMenu();
+			return { success: true };
+		},
+		setMeetingSessionSpeakerConfig: (config) => {
+			hub.activeMeetingSpeakerConfig = readMeetingSpeakerConfig(config);
 			return { success: true };
 		},
 		syncLiveTranscriptInterval: (seconds) => {
