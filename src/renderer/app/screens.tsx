@@ -29,5 +29,5 @@ export const markedScreens: Partial<Record<WindowMarker, ComponentType>> = {
 	"transcription-preview": lazy(() => import("#renderer/dictation/overlay/TranscriptionPreviewBubble.tsx")),
 	"note-picker": lazy(() => import("#renderer/dictation/overlay/DictationNotePickerPopup.tsx")),
 	"chat-popout": LaterWindow,
-	"model-wizard": LaterWindow,
+	"model-wizard": lazy(() => import("#renderer/onboarding/modelSetup/ModelInstallWizard.tsx")),
 };

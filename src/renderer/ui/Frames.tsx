@@ -34,9 +34,9 @@ interface WizardFrameProps {
 	/** The `Stepper`, or nothing. */
 	steps?: ReactNode;
 	children: ReactNode;
-	/** The way back, at the left, and the way on, at the right. */
+	/** The way back, at the left, and the way on, at the right; neither where the host has its own. */
 	back?: ReactNode;
-	next: ReactNode;
+	next?: ReactNode;
 	className?: string;
 }
 /** One step of several: only its middle scrolls. Each new title takes the focus, so that it is read aloud. */
@@ -55,10 +55,12 @@ export function WizardFrame(props: WizardFrameProps) {
 				{description && <p className="text-muted">{description}</p>}
 				<div className="mt-5 grid gap-3">{children}</div>
 			</div>
-			<footer className="flex justify-between border-t border-border px-5 py-3.5">
-				<div>{back}</div>
-				<div>{next}</div>
-			</footer>
+			{(back || next) && (
+				<footer className="flex justify-between border-t border-border px-5 py-3.5">
+					<div>{back}</div>
+					<div>{next}</div>
+				</footer>
+			)}
 		</section>
 	);
 }

@@ -11,13 +11,23 @@ export type ModelWizard = ReturnType<typeof modelWizard>;
 export const modelWizard = (ctx: WindowsContext, pages: Pages) => {
 	const { shell, config, manager } = ctx;
 	const wizard = new KeptWindow(ctx, pages, "modelWizardWindow");
+	let query: Record<string, string> = {};
+	const create = () => {
+		const window = shell.windows.create(config.MODEL_WIZARD_WINDOW_CONFIG);
+		// Its page may be installing models, one after another.
+		window.on("close", (event) => {
+			if (manager.isQuitting) return;
+			event.preventDefault();
+			wizard.hide();
+		});
+		return window;
+	};
 	return {
-		/** Opened for the same purpose again, the wizard stands where the user left it. */
+		/** A page that is there already isn't loaded again: it hears what it is opened for. */
 		async showModelWizardWindow({ role, source }: Partial<ModelWizardOptions> = {}): Promise<void> {
 			const options: ModelWizardOptions = { role: role || "both", source: source || "engine" };
-			const window = await wizard.ensure({ "model-wizard": "true", ...options }, () =>
-				shell.windows.create(config.MODEL_WIZARD_WINDOW_CONFIG),
-			);
+			if (!wizard.live) query = { "model-wizard": "true", ...options };
+			const window = await wizard.ensure(query, create);
 			if (!window) return;
 			const panel = manager.controlPanelWindow?.bounds;
 			if (panel) window.setBounds(centreOver(panel, window.bounds, shell.screen.nearest(panel).workArea));

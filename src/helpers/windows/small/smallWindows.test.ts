@@ -86,17 +86,19 @@ test("the note picker opens above the overlay with the focus, unless it is close
 	expect(manager.notePickerWindow?.bounds).toEqual({ x: 522, y: 288, width: 300, height: 400 });
 });
 
-test("the wizard loads again only for another purpose, and over the control panel", async () => {
+test("the wizard keeps its page, also when it is closed or opened for another purpose, over the control panel", async () => {
 	const { manager } = opened;
 	await manager.showModelWizardWindow();
 	const wizard = manager.modelWizardWindow as FakeWindow;
 	await manager.createControlPanelWindow();
 	manager.controlPanelWindow?.setBounds({ x: 100, y: 100, width: 1280, height: 800 });
+	wizard.close();
+	expect(wizard.isVisible).toBe(false);
 	await manager.showModelWizardWindow({ role: "stt" });
 	await manager.showModelWizardWindow({ role: "stt" });
+	expect(manager.modelWizardWindow).toMatchObject({ isVisible: true });
 	expect(wizard.page.loads.map((url) => url.split("?")[1])).toEqual([
 		"model-wizard=true&role=both&source=engine",
-		"model-wizard=true&role=stt&source=engine",
 	]);
 	expect(wizard.page.sentOn("model-wizard-opened")).toHaveLength(3);
 	expect(wizard.bounds).toMatchObject({ x: 380, y: 180 });

@@ -1,0 +1,66 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
+import { Field, Input } from "#renderer/ui/Field.tsx";
+import { WizardFrame } from "#renderer/ui/Frames.tsx";
+import { modelOf, refuseServer, withAddress } from "#utils/onboarding/engineForm.ts";
+import type { EngineFormProps } from "./EngineConfigureStep.tsx";
+import { ProviderChips } from "./ProviderChips.tsx";
+
+const EXAMPLE = "http://localhost:8080/v1";
+const MODEL_EXAMPLES = { stt: "whisper-1", llm: "gpt-4o-mini" };
+const REFUSALS = {
+	noAddress: "reasoning.custom.endpointWithProtocol",
+	insecureAddress: "modelErrors.address.insecure",
+	providerAddress: "modelErrors.address.ofProvider",
+} as const;
+
+/** A server that speaks OpenAI's language, at an address of the user's. */
+export function CustomServerForm({ role, draft, onChange, ...footer }: EngineFormProps) {
+	const { t } = useTranslation();
+	const { provider, server } = draft;
+	const [isTyping, setIsTyping] = useState(false);
+	const refusal = !isTyping && server.address.trim() ? refuseServer(server.address) : null;
+	const reason = refusal && refusal in REFUSALS ? REFUSALS[refusal as keyof typeof REFUSALS] : null;
+	return (
+		<WizardFrame
+			title={t("modelWizard.custom.title")}
+			description={t("modelWizard.custom.description")}
+			{...footer}
+		>
+			<ProviderChips role={role} draft={draft} onChange={onChange} />
+			<Field label={t("modelWizard.custom.endpoint")} error={reason && t(reason)}>
+				{(control) => (
+					<Input
+						{...control}
+						type="url"
+						spellCheck={false}
+						placeholder={EXAMPLE}
+						value={server.address}
+						onFocus={() => setIsTyping(true)}
+						onBlur={() => setIsTyping(false)}
+						onChange={({ target }) => onChange((latest) => withAddress(latest, target.value))}
+					/>
+				)}
+			</Field>
+			<ApiKeyInput
+				label={t("modelWizard.custom.apiKeyOptional")}
+				apiKey={server.key}
+				setApiKey={(key) => onChange((latest) => ({ ...latest, server: { ...latest.server, key } }))}
+			/>
+			<Field label={t("common.model")}>
+				{(control) => (
+					<Input
+						{...control}
+						spellCheck={false}
+						placeholder={MODEL_EXAMPLES[role]}
+						value={modelOf(draft)}
+						onChange={({ target: { value } }) =>
+							onChange((latest) => ({ ...latest, models: { ...latest.models, [provider]: value } }))
+						}
+					/>
+				)}
+			</Field>
+		</WizardFrame>
+	);
+}

@@ -1,0 +1,193 @@
+import { ArrowRight, Check } from "lucide-react";
+import { useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { isRouteAvailable } from "#renderer/catalogue/applyEngineRoute.ts";
+import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
+import {
+	areRequiredModelsAssigned,
+	languageModelSkip,
+	syncModelsIncompleteFlag,
+} from "#renderer/catalogue/modelGate.ts";
+import { useMachineRecommendation } from "#renderer/catalogue/useMachineRecommendation.ts";
+import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
+import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import type { ModelWizardOptions, ModelWizardResult } from "#types/modelWizard.ts";
+import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
+import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
+import { type EngineDraft, isDraftComplete } from "#utils/onboarding/engineForm.ts";
+import {
+	type EngineRole,
+	firstPage,
+	resolveWizardRoles,
+	type SetupPage,
+	turnPage,
+	type WizardMode,
+} from "#utils/onboarding/modelSetup.ts";
+import { readDraft, writeDraft } from "./drafts.ts";
+import { type DraftUpdate, EngineConfigureStep } from "./EngineConfigureStep.tsx";
+import { ModeSelectStep } from "./ModeSelectStep.tsx";
+import { RouteSelectStep } from "./RouteSelectStep.tsx";
+import { SetupConfirmStep } from "./SetupConfirmStep.tsx";
+import type { StepFooter } from "./stepFooter.ts";
+import { TierSelectStep } from "./TierSelectStep.tsx";
+import { isTierInstalling, useTierInstallStatus } from "./tierInstallStatus.ts";
+
+interface ModelSetupFlowProps extends ModelWizardOptions {
+	/** Anything but "default": the host has buttons of its own. */
+	footer?: string;
+	/** Else only who didn't ask for the set-up can skip it. */
+	showSkip?: boolean;
+	onResult: (result: ModelWizardResult) => void;
+	/** Back from the first page. */
+	onExit?: () => void;
+	className?: string;
+}
+
+/** From no models to a working pair of engines. What is chosen by hand holds from each "Next" on. */
+export function ModelSetupFlow(props: ModelSetupFlowProps) {
+	const { role, source, footer = "default", onResult, onExit, className } = props;
+	const { showSkip = source === "onboarding" || source === "gate" } = props;
+	const { t } = useTranslation();
+	const recommendation = useMachineRecommendation();
+	const tiers = useLocalCatalogStore((catalogue) => catalogue.tiers);
+	const isInstalling = useTierInstallStatus(({ status }) => status === "installing");
+	const settings = useSettingsStore();
+
+	const [roles] = useState(() => {
+		const state = getSettings();
+		return resolveWizardRoles(
+			{ role, source },
+			{ stt: isSttAssigned(state), llm: isTextAgentAssigned(state) },
+		);
+	});
+	const [mode, setMode] = useState<WizardMode>(settings.modelWizardMode);
+	const [page, setPage] = useState<SetupPage>(() =>
+		isTierInstalling() ? { step: "tiers" } : firstPage(roles),
+	);
+	const [drafts, setDrafts] = useState<Record<EngineRole, EngineDraft>>(() => {
+		const llm = readDraft("llm");
+		return { stt: readDraft("stt"), llm: roles.length > 1 ? { ...llm, route: null } : llm };
+	});
+	const isOver = useRef(false);
+
+	const turn = (direction: "next" | "back"): void => {
+		const next = turnPage(page, direction, { roles, mode });
+		if (next) setPage(next);
+		else if (direction === "next") void finish({ completed: true });
+		else {
+			syncModelsIncompleteFlag();
+			onExit?.();
+		}
+	};
+	const finish = async (result: Pick<ModelWizardResult, "completed" | "skipped">): Promise<void> => {
+		if (isOver.current) return;
+		isOver.current = true;
+		await flushPendingSecrets(); // whoever hears the result may use the new keys at once
+		syncModelsIncompleteFlag();
+		const modelsIncomplete = !areRequiredModelsAssigned();
+		onResult({ completed: false, skipped: false, ...result, modelsIncomplete });
+	};
+	const setUpByHand = () => {
+		setMode("advanced");
+		settings.setModelWizardMode("advanced");
+		turn("next");
+	};
+	const change = (engine: EngineRole, update: DraftUpdate) =>
+		setDrafts((all) => ({ ...all, [engine]: update(all[engine]) }));
+
+	const goOn = (): void => {
+		if (page.step === "tiers") return void finish({});
+		if (page.step === "mode") settings.setModelWizardMode(mode);
+		if (page.step === "configure") {
+			const draft = drafts[page.role];
+			writeDraft(page.role, draft);
+			// Most people want both in the same place.
+			if (page.role === "stt") change("llm", (llm) => ({ ...llm, route: llm.route ?? draft.route }));
+		}
+		turn("next");
+	};
+	const canGoOn = (): boolean => {
+		switch (page.step) {
+			case "tiers":
+				return source === "onboarding" && isInstalling;
+			case "route": {
+				const { route } = drafts[page.role];
+				return route !== null && isRouteAvailable(route);
+			}
+			case "configure":
+				return isDraftComplete(drafts[page.role], settings);
+			default:
+				return true;
+		}
+	};
+
+	const skip = () => {
+		languageModelSkip.set(true);
+		void finish({ skipped: true });
+	};
+
+	const isLast = page.step === "confirm";
+	const frame: StepFooter = {
+		className,
+		...(footer === "default" && {
+			back: <Button onClick={() => turn("back")}>{t("common.back")}</Button>,
+			next: (
+				<span className="flex gap-2">
+					{showSkip && !isLast && (
+						<Button look="quiet" onClick={skip}>
+							{t("common.skip")}
+						</Button>
+					)}
+					<Button
+						look="primary"
+						icon={isLast ? Check : undefined}
+						disabled={!canGoOn()}
+						title={page.step === "tiers" ? t("modelWizard.tiers.continueInBackground") : undefined}
+						onClick={goOn}
+					>
+						{t(isLast ? "modelWizard.finish" : "common.next")}
+						{!isLast && <Icon of={ArrowRight} size="sm" />}
+					</Button>
+				</span>
+			),
+		}),
+	};
+	switch (page.step) {
+		case "mode":
+			return <ModeSelectStep selected={mode} onSelect={setMode} {...frame} />;
+		case "tiers":
+			return (
+				<TierSelectStep
+					tiers={tiers}
+					onInstalled={() => void finish({ completed: true })}
+					onUseCloud={setUpByHand}
+					{...frame}
+				/>
+			);
+		case "route":
+			return (
+				<RouteSelectStep
+					key={page.role}
+					role={page.role}
+					selected={drafts[page.role].route}
+					onSelect={(route) => change(page.role, (draft) => ({ ...draft, route }))}
+					recommendation={recommendation}
+					{...frame}
+				/>
+			);
+		case "configure":
+			return (
+				<EngineConfigureStep
+					key={page.role}
+					role={page.role}
+					draft={drafts[page.role]}
+					onChange={(update) => change(page.role, update)}
+					{...frame}
+				/>
+			);
+		case "confirm":
+			return <SetupConfirmStep {...frame} />;
+	}
+}

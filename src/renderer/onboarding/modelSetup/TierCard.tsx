@@ -1,0 +1,146 @@
+import { Check, CircleAlert, type LucideIcon, MessageSquareText, Mic, TriangleAlert } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import type { TierInstallState } from "#renderer/catalogue/tierInstall.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { Card } from "#renderer/ui/Card.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { WorkProgress } from "#renderer/ui/WorkProgress.tsx";
+import type { FitVerdict } from "#utils/catalogue/grading/modelFit.ts";
+import { qualityLabelKey } from "#utils/catalogue/grading/qualityTier.ts";
+import { LOAD_IMPACT_METER } from "#utils/catalogue/grading/sustainedLoad.ts";
+import { formatGigabytes, type GradedTier, speechModelLabel } from "#utils/onboarding/gradeTier.ts";
+import { MeterRow, type MeterTone } from "./MeterRow.tsx";
+
+const FIT_METER = {
+	fits: { pips: 1, labelKey: "models.load.comfortable" },
+	tight: { pips: 2, labelKey: "models.load.tight" },
+	exceeds: { pips: 3, labelKey: "models.load.tooHeavy" },
+	noDisk: { pips: 3, labelKey: "models.load.noDisk" },
+	unknown: { pips: 0, labelKey: "models.load.unknown" },
+} as const satisfies Record<FitVerdict, { pips: number; labelKey: string }>;
+/** The more pips, the harder for the machine. */
+const TONES = ["muted", "success", "warning", "destructive"] as const satisfies MeterTone[];
+
+interface TierCardProps {
+	graded: GradedTier;
+	isSelected: boolean;
+	/** Another one is being installed. */
+	isDisabled: boolean;
+	/** It was chosen once, and would keep the machine busy. */
+	isWarning: boolean;
+	/** Of this one; null while nothing has happened to it. */
+	install: Pick<TierInstallState, "stage" | "percent"> | null;
+	onChoose: () => void;
+	onCancel: () => void;
+}
+/** A speech and a language model that are installed together. */
+export function TierCard(props: TierCardProps) {
+	const { graded, isSelected, isDisabled, isWarning, install, onChoose, onCancel } = props;
+	const { tier, fit, impact, downloadBytes, quality } = graded;
+	const { t } = useTranslation();
+	/** Hosted set-ups bring their own words. */
+	const say = (key: string | undefined, text: string) =>
+		key ? t(key as "modelWizard.tiers.low.name", { defaultValue: text }) : text;
+	const tagline = say(tier.taglineKey, tier.tagline ?? "");
+	const stage = install?.stage;
+	const load = FIT_METER[fit.verdict];
+	const running = LOAD_IMPACT_METER[impact];
+
+	const model = (icon: LucideIcon, label: string, name: string, sizeBytes: number) => (
+		<span className="flex min-w-0 items-center gap-2">
+			<Icon of={icon} size="sm" />
+			<span className="visually-hidden">{label}</span>
+			<span className="truncate">{name}</span>
+			<span className="shrink-0 text-muted tabular-nums">{formatGigabytes(sizeBytes)}</span>
+		</span>
+	);
+	return (
+		<Card
+			title={say(tier.nameKey, tier.name || tier.id)}
+			end={
+				<span className="tabular-nums">
+					{t("modelWizard.tiers.download", { size: formatGigabytes(downloadBytes) })}
+				</span>
+			}
+			isChosen={isSelected}
+			isDisabled={isDisabled}
+			onChoose={onChoose}
+			className={fit.verdict === "exceeds" && !isSelected ? "opacity-60" : undefined}
+		>
+			{tagline && <p className="text-sm text-muted">{tagline}</p>}
+			<div className="flex flex-wrap gap-x-5 gap-y-1 text-sm">
+				{model(
+					Mic,
+					t("modelWizard.tiers.speech"),
+					speechModelLabel(tier.sttKind, tier.stt.name || tier.sttModelId),
+					tier.stt.sizeBytes,
+				)}
+				{model(
+					MessageSquareText,
+					t("modelWizard.tiers.language"),
+					tier.llm.name || tier.llmModelId,
+					tier.llm.sizeBytes,
+				)}
+			</div>
+			<dl className="facts gap-x-8">
+				<MeterRow
+					label={t("models.quality.label")}
+					filled={quality}
+					total={4}
+					tone="primary"
+					value={t(qualityLabelKey(quality))}
+				/>
+				<MeterRow
+					label={t("models.load.label")}
+					filled={load.pips}
+					total={3}
+					tone={TONES[load.pips]}
+					value={t(load.labelKey)}
+				/>
+				<MeterRow
+					label={t("models.impact.label")}
+					filled={running.pips}
+					total={3}
+					tone={TONES[running.pips]}
+					value={t(running.labelKey)}
+				/>
+			</dl>
+			{isWarning && (
+				<footer role="status">
+					<Icon of={TriangleAlert} size="sm" className="text-warning" />
+					<span className="grow text-sm">
+						{t(`modelWizard.tiers.disclaimer.${impact === "hot" ? "hot" : "warm"}`)}
+					</span>
+					<Button size="sm" onClick={onChoose}>
+						{t("modelWizard.tiers.installAnyway")}
+					</Button>
+				</footer>
+			)}
+			{(stage === "speech" || stage === "language") && (
+				<div className="relative">
+					<WorkProgress
+						title={t(
+							stage === "speech"
+								? "modelWizard.tiers.installingSpeech"
+								: "modelWizard.tiers.installingLanguage",
+						)}
+						percent={install?.percent}
+						onCancel={onCancel}
+					/>
+				</div>
+			)}
+			{isSelected && stage === "error" && (
+				<p className="flex items-center gap-2 text-sm text-destructive" role="alert">
+					<Icon of={CircleAlert} size="sm" />
+					{t("modelWizard.tiers.installFailed")}
+				</p>
+			)}
+			{isSelected && stage === "done" && (
+				<p className="flex items-center gap-2 text-sm text-success" role="status">
+					<Icon of={Check} size="sm" />
+					{t("modelWizard.tiers.installed")}
+				</p>
+			)}
+		</Card>
+	);
+}

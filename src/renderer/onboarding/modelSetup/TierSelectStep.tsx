@@ -1,0 +1,110 @@
+import { CloudOff, HardDrive } from "lucide-react";
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useHardwareProfile } from "#renderer/catalogue/useHardwareProfile.ts";
+import { useTierInstall } from "#renderer/catalogue/useTierInstall.ts";
+import { Button, LinkButton } from "#renderer/ui/Button.tsx";
+import { WizardFrame } from "#renderer/ui/Frames.tsx";
+import { Banner } from "#renderer/ui/Places.tsx";
+import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
+import { adviseCloudFallback } from "#utils/catalogue/grading/cloudFallbackAdvice.ts";
+import { needsPerformanceWarning } from "#utils/catalogue/grading/sustainedLoad.ts";
+import { type GradedTier, gradeTier } from "#utils/onboarding/gradeTier.ts";
+import type { StepFooter } from "./stepFooter.ts";
+import { TierCard } from "./TierCard.tsx";
+import { runTierInstall, useTierInstallStatus } from "./tierInstallStatus.ts";
+
+interface TierSelectStepProps extends StepFooter {
+	tiers: readonly ResolvedModelTier[];
+	/** Called while the list is shown: whoever has gone on is left in peace. */
+	onInstalled: (tier: ResolvedModelTier) => void;
+	onUseCloud: () => void;
+}
+/** Ready-made set-ups: one press installs all that dictation needs. */
+export function TierSelectStep({ tiers, onInstalled, onUseCloud, ...footer }: TierSelectStepProps) {
+	const { t } = useTranslation();
+	const machine = useHardwareProfile();
+	const graded = useMemo(() => tiers.map((tier) => gradeTier(tier, machine)), [tiers, machine]);
+	const advice = adviseCloudFallback(graded.map(({ fit }) => fit.verdict));
+	const { stage, percent, install, cancel } = useTierInstall();
+	const begun = useTierInstallStatus(({ tier }) => tier?.id);
+	const [selected, setSelected] = useState(begun);
+	const [warned, setWarned] = useState<string>();
+	const list = useRef<HTMLDivElement>(null);
+	const isInstalling = stage === "speech" || stage === "language";
+
+	const choose = async ({ tier, impact }: GradedTier) => {
+		if (isInstalling) return;
+		setSelected(tier.id);
+		if (needsPerformanceWarning(impact) && warned !== tier.id) return setWarned(tier.id);
+		setWarned(undefined);
+		await runTierInstall(tier, install);
+	};
+	const tellInstalled = useEffectEvent(onInstalled);
+	useEffect(
+		() =>
+			useTierInstallStatus.subscribe(({ tier, isInForce }, before) => {
+				if (tier && isInForce && !before.isInForce) tellInstalled(tier);
+			}),
+		[],
+	);
+
+	if (tiers.length === 0) {
+		return (
+			<WizardFrame
+				title={t("modelWizard.tiers.title")}
+				description={t("modelWizard.tiers.empty")}
+				{...footer}
+			>
+				<Button className="justify-self-start" onClick={onUseCloud}>
+					{t("modelWizard.tiers.useCloud")}
+				</Button>
+			</WizardFrame>
+		);
+	}
+	return (
+		<WizardFrame
+			title={t("modelWizard.tiers.title")}
+			description={t("modelWizard.tiers.description")}
+			{...footer}
+		>
+			{advice !== "none" && (
+				<Banner icon={advice === "noDisk" ? HardDrive : CloudOff} tone="warning">
+					<b className="font-semibold">{t(`modelWizard.tiers.cloudAdvice.${advice}.title`)}</b>
+					<p className="text-sm">{t(`modelWizard.tiers.cloudAdvice.${advice}.body`)}</p>
+					<div className="mt-2 flex flex-wrap gap-2">
+						<Button size="sm" disabled={isInstalling} onClick={onUseCloud}>
+							{t("modelWizard.tiers.cloudAdvice.action")}
+						</Button>
+						<Button size="sm" look="quiet" onClick={() => list.current?.scrollIntoView({ block: "start" })}>
+							{t("modelWizard.tiers.cloudAdvice.installAnyway")}
+						</Button>
+					</div>
+				</Banner>
+			)}
+			<div ref={list} className="grid gap-3">
+				{graded.map((entry) => {
+					const { id } = entry.tier;
+					const isOwn = begun === id;
+					return (
+						<TierCard
+							key={id}
+							graded={entry}
+							isSelected={selected === id}
+							isDisabled={isInstalling && !isOwn}
+							isWarning={warned === id}
+							install={isOwn ? { stage, percent } : null}
+							onChoose={() => void choose(entry)}
+							onCancel={() => void cancel()}
+						/>
+					);
+				})}
+			</div>
+			{advice === "none" && (
+				<LinkButton className="justify-self-start" disabled={isInstalling} onClick={onUseCloud}>
+					{t("modelWizard.tiers.useCloud")}
+				</LinkButton>
+			)}
+		</WizardFrame>
+	);
+}

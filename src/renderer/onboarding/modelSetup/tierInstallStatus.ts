@@ -1,0 +1,45 @@
+import { create } from "zustand";
+import { logger } from "#renderer/app/logger.ts";
+import { setModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
+import { applyPresetSettings, captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
+import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
+import { configsMatch, tierToPreset } from "#utils/catalogue/presets/modelPresets.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+
+export interface TierInstallStatus {
+	/** The last one whose install began. */
+	tier: ResolvedModelTier | null;
+	status: "idle" | "installing" | "done" | "failed";
+	/** The engines are those of the set-up. */
+	isInForce: boolean;
+}
+/** Of this window's install, which outlives the screen that began it. */
+export const useTierInstallStatus = create<TierInstallStatus>()(() => ({
+	tier: null,
+	status: "idle",
+	isInForce: false,
+}));
+export const isTierInstalling = (): boolean => useTierInstallStatus.getState().status === "installing";
+
+let latest = 0;
+
+/** Somebody who has chosen other engines by its end keeps them, and finds the models installed. */
+export async function runTierInstall(
+	tier: ResolvedModelTier,
+	install: (tier: ResolvedModelTier) => Promise<boolean>,
+): Promise<void> {
+	const run = ++latest;
+	const before = captureCurrentPreset();
+	useTierInstallStatus.setState({ tier, status: "installing", isInForce: false });
+	const isInstalled = await install(tier).catch((error: unknown) => {
+		logger.warn("Installing a set-up failed", { tier: tier.id, error: errorMessage(error) }, "models");
+		return false;
+	});
+	if (run !== latest) return;
+	const isInForce = isInstalled && configsMatch(before, captureCurrentPreset());
+	if (isInForce) {
+		applyPresetSettings(tierToPreset(tier));
+		setModelsIncompleteFlag(false);
+	}
+	useTierInstallStatus.setState({ status: isInstalled ? "done" : "failed", isInForce });
+}
