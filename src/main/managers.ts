@@ -41,6 +41,7 @@ import { LlamaCppInstaller } from "#helpers/reasoning/llamaCppInstaller.ts";
 import { LlamaServerManager } from "#helpers/reasoning/llamaServer.ts";
 import { LlamaVulkanManager } from "#helpers/reasoning/llamaVulkanManager.ts";
 import { LocalReasoningService } from "#helpers/reasoning/localReasoningService.ts";
+import { CloudSpeech } from "#helpers/speech/cloud/cloudSpeech.ts";
 import { DictationPreview } from "#helpers/speech/dictationPreview.ts";
 import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import { getModelsDirForService } from "#helpers/speech/modelFiles.ts";
@@ -232,6 +233,7 @@ export const managers = new Recipe()
 			stop: (readiness) => readiness.stop(),
 		}),
 	)
+	.add("cloudSpeech", (made, { shell }) => new CloudSpeech({ ...made, app: shell.app }))
 	.add("recognise", (made) => createRecognise(made))
 	.add("dictationPreview", (made) => new DictationPreview(made))
 	.add(

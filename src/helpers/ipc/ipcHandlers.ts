@@ -28,6 +28,7 @@ import { notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
 import { enterpriseHandlers } from "#helpers/ipc/reasoning/enterpriseHandlers.ts";
 import { llamaBuildsHandlers } from "#helpers/ipc/reasoning/llamaBuildsHandlers.ts";
 import { llamaHandlers, reasoningHandlers } from "#helpers/ipc/reasoning/reasoningHandlers.ts";
+import { cloudSpeechHandlers } from "#helpers/ipc/speech/cloudSpeechHandlers.ts";
 import { cudaHandlers } from "#helpers/ipc/speech/cudaHandlers.ts";
 import { enginesHandlers, modelsFolderHandlers } from "#helpers/ipc/speech/enginesHandlers.ts";
 import { speechSettingsHandlers } from "#helpers/ipc/speech/speechSettingsHandlers.ts";
@@ -67,6 +68,7 @@ const HANDLERS = [
 	enginesHandlers,
 	modelsFolderHandlers,
 	cudaHandlers,
+	cloudSpeechHandlers,
 	catalogueHandlers,
 	modelsHandlers,
 	gpuHandlers,

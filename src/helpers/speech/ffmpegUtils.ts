@@ -128,12 +128,16 @@ export class FFmpegUtils {
 	async splitAudioFile(
 		inputPath: string,
 		outputDir: string,
-		{ segmentDuration = 600, audioBitrate = "48k" } = {},
+		{
+			segmentDuration = 600,
+			audioBitrate = "48k",
+			signal,
+		}: { segmentDuration?: number; audioBitrate?: string; signal?: AbortSignal } = {},
 	): Promise<string[]> {
 		if (!this.getFFmpegPath()) throw new Error(`${NOT_FOUND} splitting`);
 		const cut = ["-f", "segment", "-segment_time", String(segmentDuration)];
 		const shape = ["-c:a", "libmp3lame", "-b:a", audioBitrate, "-ar", "16000", "-ac", "1"];
-		const run = { title: "FFmpeg split", failure: "FFmpeg split error" };
+		const run = { title: "FFmpeg split", failure: "FFmpeg split error", signal };
 		await this._run(["-i", inputPath, ...cut, ...shape, "-y", join(outputDir, "chunk-%03d.mp3")], run);
 		const pieces = (await readdir(outputDir)).filter((name) => /^chunk-.*\.mp3$/.test(name)).sort();
 		if (pieces.length === 0) throw new Error("FFmpeg split produced no output files");

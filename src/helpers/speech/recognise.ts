@@ -2,6 +2,8 @@ import type { LocalTranscriptionOptions, LocalTranscriptionResult } from "#types
 import type { RecognitionRoute } from "#utils/dictation/chooseRoute.ts";
 import type { SpeechServiceSettings } from "#utils/speech/speechTarget.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
+import { type AccountNeeds, accountRoute } from "./routes/accountRoute.ts";
+import { type OwnKeyNeeds, ownKeyRoute } from "./routes/ownKeyRoute.ts";
 import { type ParakeetNeeds, parakeetRoute } from "./routes/parakeetRoute.ts";
 import { type WhisperNeeds, whisperRoute } from "./routes/whisperRoute.ts";
 import { explained, type FailureNeeds } from "./speechFailure.ts";
@@ -22,6 +24,8 @@ export interface SpeechAnswer extends LocalTranscriptionResult {
 export interface SpeechWork {
 	/** What is being recorded. */
 	context: SpeechContext;
+	/** Whoever asks has cut a long recording, and wants to know when in it something was said. */
+	isPiece?: true;
 	signal?: AbortSignal;
 	/** Long recordings go in pieces. */
 	onProgress?: (done: number, total: number) => void;
@@ -33,17 +37,15 @@ export type SpeechRoute = (
 ) => Promise<SpeechAnswer>;
 export type Recognise = SpeechRoute;
 
-const refuse: SpeechRoute = async () => {
-	throw new Error("Only speech models on this computer can do this so far. Please choose one in Settings.");
-};
-
 /** The one way from sound to words in the main process: one file for each route, and nobody else chooses an engine. */
-export function createRecognise(needs: WhisperNeeds & ParakeetNeeds & FailureNeeds): Recognise {
+export function createRecognise(
+	needs: WhisperNeeds & ParakeetNeeds & FailureNeeds & AccountNeeds & OwnKeyNeeds,
+): Recognise {
 	const routes: Record<RecognitionRoute, SpeechRoute> = {
 		whisper: explained("whisper", needs, whisperRoute(needs)),
 		parakeet: explained("parakeet", needs, parakeetRoute(needs)),
-		account: refuse,
-		ownKey: refuse,
+		account: accountRoute(needs),
+		ownKey: ownKeyRoute(needs),
 	};
 	return (audio, choice, work) => routes[choice.route](audio, choice, work);
 }

@@ -3,9 +3,11 @@ import { createRecognise } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperTranscriptionOptions } from "#helpers/speech/whisperManager.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
+import { startSpeechServer } from "#testing/speechServer.ts";
+import { speechServices } from "#testing/speechServices.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
-import { serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import { parseTranscriptSegments, serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { Retranscription } from "./retranscription.ts";
 
 const local = { useLocalWhisper: true, whisperModel: "small", preferredLanguage: "pt-BR" };
@@ -35,6 +37,7 @@ beforeEach(() => {
 			parakeetManager: { transcribeLocalParakeet: () => Promise.reject(new Error("sherpa-onnx not found")) },
 			speechSettings,
 			speechReadiness: { look: async () => ({ state: "ready" }) },
+			...speechServices(),
 		}),
 		speechSettings,
 		broadcast() {},
@@ -89,6 +92,77 @@ test("words that can't be stored in the note don't change the recording either",
 	expect(store.getTranscriptionById(id)?.text).toBe("old words");
 });
 
+const wordsOf = (noteId: number) => store.getNote(noteId)?.transcript;
+
+test("what happens to the note meanwhile stays", async () => {
+	const noteId = store.saveNote("Talk", "").note.id;
+	const { id } = store.saveTranscription("old words", null, { noteId });
+	store.updateNote(noteId, { transcript: "old words" });
+	whisper.mockImplementationOnce(async () => {
+		store.appendDictationToNote(noteId, "dictated since");
+		return { success: true, text: "new words" };
+	});
+	await retranscription.retry(id, local);
+	expect(wordsOf(noteId)).toBe("new words\n\ndictated since");
+
+	whisper.mockImplementationOnce(async () => {
+		store.deleteNote(noteId);
+		return { success: true, text: "newer words" };
+	});
+	noteChanges.changed.mockClear();
+	expect(await retranscription.retry(id, local)).toMatchObject({ transcription: { text: "newer words" } });
+	expect([wordsOf(noteId), noteChanges.changed.mock.calls.length]).toEqual([
+		"new words\n\ndictated since",
+		0,
+	]);
+});
+
+test("words that the first transcription owed the note come with the second", async () => {
+	const noteId = store.saveNote("Talk", "").note.id;
+	store.updateNote(noteId, { transcript: "before" });
+	const dictated = failedRecording(noteId);
+	expect(await retranscription.retry(dictated, local)).toMatchObject({ note: { id: noteId } });
+	expect(wordsOf(noteId)).toBe("before\n\nnew words");
+	retranscription.updateText(dictated, "New words.", "new words");
+	expect(wordsOf(noteId)).toBe("before\n\nNew words.");
+
+	const recorded = failedRecording(noteId);
+	const job = retranscription.queue._beginCaptureTranscriptionJob(
+		{ transcriptionId: recorded, noteId },
+		{ provider: "local" },
+	);
+	retranscription.queue._endCaptureTranscriptionJob(job, false);
+	await retranscription.retry(recorded, local);
+	const lines = parseTranscriptSegments(wordsOf(noteId));
+	expect(lines.map(({ speaker, transcriptionId }) => [speaker, transcriptionId])).toEqual([
+		["you", undefined],
+		["you", undefined],
+		[undefined, recorded],
+	]);
+});
+
+test("a service of one's own hears the recording, and the row says so", async () => {
+	const server = await startSpeechServer(() => ({ body: { text: "from afar" } }));
+	const id = failedRecording();
+	const custom = { cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: `${server.url}/v1` };
+	expect(await retranscription.retry(id, { ...custom, preferredLanguage: "de-AT" })).toMatchObject({
+		transcription: { text: "from afar", provider: "custom", model: "whisper-1", status: "completed" },
+	});
+	expect(server.heard.map(({ path }) => path)).toEqual(["/v1/audio/transcriptions"]);
+	expect(server.heard[0]?.fields).toContainEqual(["language", "de"]);
+	server.end();
+});
+
+test.each([
+	["local", { success: true, transcription: { text: "new words" } }],
+	["cloud", { success: false, error: "Interrupted" }],
+] as const)("an interrupted recording without settings goes to no service: %s", async (engine, expected) => {
+	const id = failedRecording();
+	const { id: job } = store.createTranscriptionJob({ transcriptionId: id, kind: "initial", engine });
+	retranscription.queue.start();
+	expect(await retranscription.queue.waitForJob(job)).toMatchObject(expected);
+});
+
 test("requests for one recording share one job", async () => {
 	const id = failedRecording();
 	const both = await Promise.all([retranscription.retry(id, local), retranscription.retry(id, local)]);
@@ -114,7 +188,7 @@ test.each([
 		{},
 		"Speech is ready now", // when somebody looked why it had failed
 	],
-	["a cloud engine", {}, {}, "Only speech models on this computer"],
+	["a provider without a key", {}, {}, "openai API key not configured"],
 ])("the recording stays as it was: %s", async (_case, settings, answer, error) => {
 	const id = failedRecording();
 	const before = store.getTranscriptionById(id);

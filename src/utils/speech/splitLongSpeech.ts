@@ -18,9 +18,9 @@ interface SpeechPiece {
  * Cuts a long recording at the quietest place near every five minutes: an engine says nothing until a piece is done,
  * and whoever dictates meanwhile waits for one piece, not for a whole meeting.
  */
-export function splitLongSpeech(wav: Uint8Array): SpeechPiece[] {
+export function splitLongSpeech(wav: Uint8Array, longSeconds = LONG_SECONDS): SpeechPiece[] {
 	const pcm = readSpeechPcm(wav);
-	if (!pcm || pcm.length <= LONG_SECONDS * BYTES_PER_SECOND) return [{ start: 0, wav }];
+	if (!pcm || pcm.length <= longSeconds * BYTES_PER_SECOND) return [{ start: 0, wav }];
 	const pieces: SpeechPiece[] = [];
 	let from = 0;
 	while (from < pcm.length) {

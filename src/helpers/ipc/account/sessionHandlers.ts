@@ -24,7 +24,4 @@ export const sessionHandlers = ({ tokenStore, session }: SessionNeeds) =>
 				await session.clearCookies();
 				return { success: true };
 			}),
-
-		/** Without the address of a cloud service nothing is offered. */
-		getNoteRecordingConfig: () => ({ success: true, providers: [] }),
 	}) satisfies Partial<HandlersOf<typeof cloud>>;

@@ -15,6 +15,7 @@ import { builtInCatalogue } from "#models/builtInCatalogue.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
 import { startFileServer } from "#testing/fileServer.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
+import { speechServices } from "#testing/speechServices.ts";
 import { installStandInWhisper, speak } from "#testing/standInWhisper.ts";
 import type { WhisperDownloadProgressData } from "#types/downloads.ts";
 import { pcm16ToWav } from "#utils/speech/wav.ts";
@@ -66,7 +67,7 @@ function setUp() {
 	const engines = { whisperManager, speechSettings, speechReadiness, parakeetManager };
 	const hub = {
 		...engines,
-		recognise: createRecognise(engines),
+		recognise: createRecognise({ ...engines, ...speechServices() }),
 		dialogs: shell.dialogs,
 		environmentManager: { syncStartupEnv: () => {} },
 	};

@@ -1,21 +1,15 @@
-import { proxyFetch } from "#shell/messages/proxyFetch.ts";
-import { type AudioFile, buildMultipartBody, type FormFields } from "#utils/speech/speechForm.ts";
+import type { AudioFile, FormFields } from "#utils/speech/speechForm.ts";
 import { readTranscription } from "#utils/speech/speechReply.ts";
 import type { SpeechTarget } from "#utils/speech/speechTarget.ts";
+import { postAudio } from "./postMultipart.ts";
 
 /** Has a service recognise one recording. Answers its text as it came; fails with a `ServiceFailure`. */
 export async function uploadSpeech(
-	target: SpeechTarget,
+	{ url, headers, label }: SpeechTarget,
 	file: AudioFile,
 	fields: FormFields,
 	signal?: AbortSignal,
 ): Promise<string> {
-	const { body, headers } = buildMultipartBody(file, fields);
-	const reply = await proxyFetch(target.url, {
-		method: "POST",
-		headers: { ...target.headers, ...headers },
-		body,
-		signal,
-	});
-	return readTranscription(reply.status, await reply.text(), target.label);
+	const { status, text } = await postAudio(url, file, fields, { headers, signal });
+	return readTranscription(status, text, label);
 }

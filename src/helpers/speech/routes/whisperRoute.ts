@@ -9,12 +9,16 @@ export interface WhisperNeeds {
 
 export const whisperRoute =
 	({ whisperManager, speechSettings }: WhisperNeeds): SpeechRoute =>
-	(audio, { model, language, initialPrompt }, { context, signal, onProgress }) =>
-		whisperManager.transcribeLocalWhisper(audio, {
-			...speechSettings.getWhisperVadOptionsForContext(context),
+	(audio, { model, language, initialPrompt }, { context, isPiece, signal, onProgress }) => {
+		const vad = speechSettings.getWhisperVadOptionsForContext(context);
+		return whisperManager.transcribeLocalWhisper(audio, {
+			...vad,
+			// Without VAD the engine counts from its own first speech.
+			...(isPiece && vad.vadEnabled && { wantSegments: true }),
 			model,
 			language,
 			initialPrompt,
 			signal,
 			onProgress,
 		});
+	};

@@ -1,0 +1,121 @@
+import { randomUUID } from "node:crypto";
+import { stat } from "node:fs/promises";
+import type { cloud } from "#bridge/contract/cloud.ts";
+import type { keys } from "#bridge/contract/keys.ts";
+import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { checkCloudHealth, classifyAndLog, getCloudConfig } from "#helpers/speech/cloud/askCloud.ts";
+import { type CloudSpeech, joinReports, readAudioFile } from "#helpers/speech/cloud/cloudSpeech.ts";
+import { postMultipart } from "#helpers/speech/cloud/postMultipart.ts";
+import type { Recognise } from "#helpers/speech/recognise.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { NoteRecordingProvider, SttConfig } from "#types/speech.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
+import { OWN_KEY_LIMIT_BYTES, targetAt } from "#utils/speech/speechTarget.ts";
+
+interface CloudSpeechNeeds {
+	cloudSpeech: CloudSpeech;
+	recognise: Recognise;
+}
+const scope = "transcription";
+
+export const cloudSpeechHandlers = ({ cloudSpeech, recognise }: CloudSpeechNeeds) => {
+	/** The cloud's refusals, with what windows branch on. */
+	const refused = (error: unknown, label: string, disabled: string) => {
+		const message = errorMessage(error);
+		if (!cloudSpeech.getUrl() || message.includes("not configured")) {
+			return { success: false, error: disabled } as const;
+		}
+		const code = errorCode(error);
+		if (code !== NO_SPEECH_CODE) debugLogger.error(label, message, scope);
+		const messageKey = classifyAndLog(error, cloudSpeech.getUrl())?.messageKey;
+		return {
+			success: false,
+			error: message,
+			...(code && { code }),
+			...(messageKey && { messageKey }),
+		} as const;
+	};
+
+	/** A dictation whose provider can't be asked by the window. */
+	const dictated = async (
+		provider: "mistral" | "openrouter",
+		{ audioBuffer, model, language }: { audioBuffer: Uint8Array; model?: string; language?: string },
+		initialPrompt?: string,
+	) => {
+		const service = { cloudTranscriptionProvider: provider, cloudTranscriptionModel: model };
+		const choice = { route: "ownKey", service, language, initialPrompt } as const;
+		const { text = "" } = await recognise(audioBuffer, choice, { context: "dictation" });
+		return { success: true as const, text };
+	};
+
+	return {
+		cloudTranscribe: async (audio, { language, prompt, sendLogs } = {}) => {
+			const clientTranscriptionId = randomUUID();
+			const fields = { language, prompt, sendLogs, clientTranscriptionId };
+			try {
+				const { replies, ...heard } = await cloudSpeech.transcribe(audio, { purpose: "dictation", fields });
+				return { success: true, ...heard, clientTranscriptionId, ...joinReports(replies) };
+			} catch (error) {
+				const disabled = "Cloud transcription is disabled. Please use a local provider.";
+				return refused(error, "Cloud transcription error", disabled);
+			}
+		},
+		transcribeAudioFileCloud: fromPage(async (page, filePath: string) => {
+			const onProgress = (chunksCompleted: number, chunksTotal: number) =>
+				sendEvent(page, "upload-transcription-progress", {
+					stage: chunksTotal === 0 ? "splitting" : "transcribing",
+					chunksTotal,
+					chunksCompleted,
+				});
+			try {
+				const work = { purpose: "file_upload", onProgress } as const;
+				const { replies: _, ...heard } = await cloudSpeech.transcribe(filePath, work);
+				return { success: true, ...heard } as const;
+			} catch (error) {
+				const disabled = "Cloud file transcription is disabled. Please use a local provider.";
+				return refused(error, "Cloud audio file transcription error", disabled);
+			}
+		}),
+		cloudHealthCheck: () => checkCloudHealth(cloudSpeech),
+		getSttConfig: () => getCloudConfig<SttConfig>("stt-config", cloudSpeech),
+		getNoteRecordingConfig: () =>
+			getCloudConfig<{ providers: NoteRecordingProvider[] }>("note-recording-config", cloudSpeech),
+
+		proxyMistralTranscription: ({ contextBias, ...asked }) =>
+			dictated("mistral", asked, contextBias?.join(" ")),
+		proxyOpenRouterTranscription: ({ prompt, ...asked }) => dictated("openrouter", asked, prompt),
+		transcribeAudioFileByok: async (asked) => {
+			try {
+				return await transcribeWithKey(asked);
+			} catch (error) {
+				const message = errorMessage(error);
+				debugLogger.error("BYOK audio file transcription error", message, scope);
+				return { success: false, error: message };
+			}
+		},
+	} satisfies Partial<HandlersOf<typeof cloud> & HandlersOf<typeof keys>>;
+};
+
+interface KeyedFile {
+	filePath: string;
+	apiKey: string;
+	baseUrl: string;
+	model: string;
+}
+async function transcribeWithKey({ filePath, apiKey, baseUrl, model }: KeyedFile) {
+	const refuse = (error: string) => ({ success: false, error }) as const;
+	if (!apiKey) throw new Error("No API key configured. Add your key in Settings.");
+	const target = targetAt("custom", baseUrl, apiKey, model);
+	if ((await stat(filePath)).size > OWN_KEY_LIMIT_BYTES)
+		return refuse("File too large. Maximum size for bring-your-own-key is 25 MB.");
+	const file = await readAudioFile(filePath);
+	const { status, reply } = await postMultipart(target.url, file, [["model", target.model]], target);
+	if (status === 401) return refuse("Invalid API key. Check your key in Settings.");
+	if (status === 429) return refuse("Rate limit exceeded. Please try again later.");
+	const { text, error } = (reply ?? {}) as { text?: string; error?: string | { message?: string } };
+	if (status === 200) return { success: true, text: text ?? "" } as const;
+	const said = error instanceof Object ? error.message : error;
+	throw new Error(said || `API error: ${status}`);
+}

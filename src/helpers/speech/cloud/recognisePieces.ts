@@ -1,0 +1,139 @@
+import { randomBytes } from "node:crypto";
+import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { getSafeTempDir } from "#helpers/app/processes/safeTempDir.ts";
+import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { assembleChunkedTranscript, type ChunkOutcome } from "#utils/speech/chunkedTranscript.ts";
+import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
+import type { AudioFile } from "#utils/speech/speechForm.ts";
+
+const PIECE_SECONDS = 240;
+const AT_ONCE = 5;
+/** Each attempt uploads the piece again. */
+const RETRIES = 1;
+const RETRY_DELAY_MS = 750;
+/** Every other piece would meet the same answer. */
+const FINAL_CODES = ["AUTH_EXPIRED", "INVALID_KEY"];
+const scope = "transcription";
+
+export interface PiecesWork<Reply extends { text: string }> {
+	/** Fails with the code for "no speech" where nobody speaks. */
+	send: (file: AudioFile, signal: AbortSignal) => Promise<Reply>;
+	signal?: AbortSignal;
+	onProgress?: (done: number, total: number) => void;
+	log?: Pick<Log, "warn">;
+}
+export interface PiecesResult<Reply> {
+	text: string;
+	/** Of the pieces with speech, in the order they play. */
+	replies: Reply[];
+	/** Only where pieces were lost; their places are marked in the text. */
+	incomplete?: true;
+	warning?: string;
+}
+
+/** Recognises a recording in pieces, a few at once. A lost piece costs its own words only. */
+export async function recognisePieces<Reply extends { text: string }>(
+	pieces: readonly (() => Promise<AudioFile>)[],
+	{ send, signal, onProgress, log = debugLogger }: PiecesWork<Reply>,
+): Promise<PiecesResult<Reply>> {
+	const ending = new AbortController();
+	const anyEnd = signal ? AbortSignal.any([signal, ending.signal]) : ending.signal;
+	const outcomes: ((ChunkOutcome & { reply?: Reply }) | undefined)[] = pieces.map(() => undefined);
+	const codes = new Set<string>();
+	let done = 0;
+	let next = 0;
+
+	const recognise = async (read: () => Promise<AudioFile>) => {
+		const file = await read();
+		for (let retries = 0; ; retries++) {
+			if (anyEnd.aborted) throw new Error("Transcription cancelled");
+			try {
+				const reply = await send(file, anyEnd);
+				return { status: "ok", text: reply.text, reply } as const;
+			} catch (error) {
+				const code = errorCode(error);
+				if (code === NO_SPEECH_CODE) {
+					codes.add(code);
+					return { status: "empty" } as const;
+				}
+				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "") || retries >= RETRIES) throw error;
+				log.warn("A piece of a recording is sent again", { error: errorMessage(error), code }, scope);
+				await sleep(RETRY_DELAY_MS, undefined, { signal: anyEnd });
+			}
+		}
+	};
+	const work = async () => {
+		for (let read = pieces[next]; read; read = pieces[next]) {
+			const index = next++;
+			try {
+				outcomes[index] = await recognise(read);
+				onProgress?.(++done, pieces.length);
+			} catch (error) {
+				const code = errorCode(error);
+				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "")) throw error;
+				if (code) codes.add(code);
+				outcomes[index] = { status: "failed" };
+				log.warn("A piece of a recording is lost", { index, error: errorMessage(error), code }, scope);
+			}
+		}
+	};
+	onProgress?.(0, pieces.length);
+	try {
+		await Promise.all(Array.from({ length: AT_ONCE }, work));
+	} catch (error) {
+		ending.abort(); // what is still on its way is of no use
+		throw error;
+	}
+
+	const { failedChunks, totalChunks, okChunks, complete, text } = assembleChunkedTranscript(
+		outcomes,
+		i18nMain.t("transcript.gap.notTranscribed"),
+	);
+	if (okChunks === 0) throw nothingHeard([...codes]);
+	const replies = outcomes.flatMap((outcome) => (outcome?.reply ? [outcome.reply] : []));
+	if (complete) return { text, replies };
+	log.warn("Chunked transcription is incomplete", { failedChunks, totalChunks, codes: [...codes] }, scope);
+	return { text, replies, incomplete: true, warning: `${failedChunks} of ${totalChunks} chunks failed` };
+}
+
+function nothingHeard(codes: string[]): Error {
+	if (codes.join() !== NO_SPEECH_CODE) return new Error("All chunks failed to transcribe");
+	return Object.assign(new Error("No speech detected in audio"), { code: NO_SPEECH_CODE });
+}
+
+/** Cuts a recording on the disk, so that a long one never lies in memory. */
+export async function recogniseSplit<Reply extends { text: string }>(
+	audio: Uint8Array | string,
+	ffmpegUtils: Pick<FFmpegUtils, "splitAudioFile">,
+	work: PiecesWork<Reply>,
+): Promise<PiecesResult<Reply>> {
+	const job = `${Date.now()}-${randomBytes(4).toString("hex")}`;
+	const folder = join(getSafeTempDir(), `corvalen-chunks-${job}`);
+	const written = typeof audio === "string" ? null : join(getSafeTempDir(), `corvalen-audio-${job}.webm`);
+	try {
+		if (written) await writeFile(written, audio, { mode: 0o600 });
+		await mkdir(folder, { mode: 0o700 });
+		const { signal } = work;
+		const files = await ffmpegUtils.splitAudioFile(written ?? (audio as string), folder, {
+			segmentDuration: PIECE_SECONDS,
+			signal,
+		});
+		const readers = files.map((path) => async () => ({
+			bytes: await readFile(path),
+			name: basename(path),
+			mime: "audio/mpeg",
+		}));
+		return await recognisePieces(readers, work);
+	} finally {
+		if (written) await rm(written, { force: true }).catch(() => {});
+		await rm(folder, { recursive: true, force: true }).catch((error: unknown) =>
+			(work.log ?? debugLogger).warn("Failed to cleanup chunk dir", { error: errorMessage(error) }, scope),
+		);
+	}
+}

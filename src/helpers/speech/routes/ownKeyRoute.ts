@@ -1,0 +1,76 @@
+import { type KeyMember, PROVIDERS } from "#config/providers.ts";
+import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import { transcribeViaOpenRouter } from "#helpers/speech/cloud/openRouter.ts";
+import { type PiecesWork, recognisePieces, recogniseSplit } from "#helpers/speech/cloud/recognisePieces.ts";
+import { uploadSpeech } from "#helpers/speech/cloud/uploadSpeech.ts";
+import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
+import type { SpeechRoute } from "#helpers/speech/recognise.ts";
+import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import { audioFileOf } from "#utils/speech/audioType.ts";
+import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
+import { type AudioFile, speechFields } from "#utils/speech/speechForm.ts";
+import {
+	OWN_KEY_LIMIT_BYTES,
+	type SpeechKeys,
+	speechProvider,
+	speechTarget,
+} from "#utils/speech/speechTarget.ts";
+import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
+
+/** A language model's answer has an end, and with it the speech that fits in. */
+const OPENROUTER_SECONDS = 480;
+
+export interface OwnKeyNeeds {
+	environmentManager: Pick<EnvironmentManager, `get${KeyMember}` | "getCustomTranscriptionKey">;
+	ffmpeg: Pick<FFmpegUtils, "toSpeechWav" | "splitAudioFile">;
+	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
+}
+
+export const keysOf =
+	({ environmentManager }: Pick<OwnKeyNeeds, "environmentManager">): SpeechKeys =>
+	(provider) =>
+		provider === "custom"
+			? environmentManager.getCustomTranscriptionKey()
+			: environmentManager[`get${PROVIDERS[provider].key.member}`]();
+
+/** A provider with the user's key, or the user's own server. What is too long for them goes in pieces. */
+export const ownKeyRoute =
+	(needs: OwnKeyNeeds): SpeechRoute =>
+	async (audio, { service = {}, language, initialPrompt: prompt }, { signal, onProgress }) => {
+		const { ffmpeg } = needs;
+		const target = speechTarget(speechProvider(service), service, keysOf(needs));
+		const hints = { language, prompt };
+		const answered = {
+			success: true,
+			provider: target.provider === "lan" ? target.label : target.provider,
+			model: target.model,
+		};
+
+		if (target.provider === "openrouter") {
+			const send = async ({ bytes }: AudioFile, signal?: AbortSignal) => {
+				const heard = await transcribeViaOpenRouter(target, bytes, { ...hints, signal });
+				const options = { ...needs.speechSettings.getSttNormalizeOptions(), detectRefusal: true };
+				const normalized = normalizeSttResult(heard.text, options);
+				if (normalized.success) return { ...heard, text: normalized.text };
+				throw Object.assign(new Error(normalized.message), { code: NO_SPEECH_CODE });
+			};
+			const wav = await ffmpeg.toSpeechWav(audio, signal);
+			const pieces = splitLongSpeech(wav, OPENROUTER_SECONDS).map(({ wav }) => audioFileOf(wav));
+			if (pieces[0] && pieces.length === 1) return { ...answered, ...(await send(pieces[0], signal)) };
+			const readers = pieces.map((piece) => () => Promise.resolve(piece));
+			const { replies, text, incomplete } = await recognisePieces(readers, { send, signal, onProgress });
+			const isIncomplete = incomplete || replies.some((reply) => reply.incomplete);
+			return { ...answered, text, ...(isIncomplete && { incomplete: true }) };
+		}
+
+		const send: PiecesWork<{ text: string }>["send"] = async (file, signal) => {
+			const text = await uploadSpeech(target, file, speechFields(target, hints), signal);
+			return { text };
+		};
+		if (audio.length <= OWN_KEY_LIMIT_BYTES) {
+			const text = await uploadSpeech(target, audioFileOf(audio), speechFields(target, hints), signal);
+			return { ...answered, text };
+		}
+		const { text, incomplete } = await recogniseSplit(audio, ffmpeg, { send, signal, onProgress });
+		return { ...answered, text, ...(incomplete && { incomplete }) };
+	};

@@ -1,0 +1,205 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { type KeyedProvider, PROVIDERS } from "#config/providers.ts";
+import type { SpeechWork } from "#helpers/speech/recognise.ts";
+import { type SentForm, type SpeechAnswer, startSpeechServer } from "#testing/speechServer.ts";
+import { speechServices } from "#testing/speechServices.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import type { SpeechServiceSettings } from "#utils/speech/speechTarget.ts";
+import { pcm16ToWav } from "#utils/speech/wav.ts";
+import { accountRoute } from "./accountRoute.ts";
+import { ownKeyRoute } from "./ownKeyRoute.ts";
+
+const speechSettings = { getSttNormalizeOptions: () => ({}) };
+const keys = { getGroqKey: "g", getMistralKey: "m", getOpenRouterKey: "o", getCustomTranscriptionKey: "c" };
+
+/** Every provider lives on this machine. */
+async function serve(answer: Parameters<typeof startSpeechServer>[0]) {
+	const server = await startSpeechServer(answer);
+	onTestFinished(server.end);
+	for (const [id, path] of Object.entries({
+		groq: "/groq",
+		mistral: "/mistral",
+		openrouter: "/openrouter",
+	})) {
+		const row: { base: string } = PROVIDERS[id as KeyedProvider];
+		const { base } = row;
+		row.base = server.url + path;
+		onTestFinished(() => void Object.assign(row, { base }));
+	}
+	const needs = { ...speechServices({ url: server.url, token: "t", keys }), speechSettings };
+	/** Cuts as many pieces as are asked for. */
+	const cutInto = (count: number) => {
+		needs.ffmpeg.splitAudioFile = vi.fn<typeof needs.ffmpeg.splitAudioFile>(async (_input, folder) => {
+			const files = Array.from({ length: count }, (_, index) => join(folder, `chunk-${index}.mp3`));
+			await Promise.all(files.map((file) => writeFile(file, file.slice(-5, -4))));
+			return files;
+		});
+	};
+	return { ...server, needs, cutInto };
+}
+const said = async (work: Promise<unknown>) =>
+	work.catch((error: unknown) => [errorMessage(error), errorCode(error)].filter(Boolean).join(" / "));
+const dictated: SpeechWork = { context: "dictation" };
+const heardIn = (sent: SentForm) => [sent.path, sent.headers.authorization ?? sent.headers["x-api-key"]];
+const FORM = "/audio/transcriptions";
+
+test.each<[SpeechServiceSettings, string, string | undefined, [string, string][]]>([
+	[
+		{ cloudTranscriptionProvider: "groq", cloudTranscriptionModel: "gpt-4o-mini-transcribe" },
+		`/groq${FORM}`,
+		"Bearer g",
+		[
+			["model", "whisper-large-v3-turbo"],
+			["language", "en"],
+			["prompt", "Acme Corp, Zed"],
+		],
+	],
+	[
+		{ cloudTranscriptionProvider: "mistral" },
+		`/mistral${FORM}`,
+		"m",
+		[
+			["model", "voxtral-mini-latest"],
+			["language", "en"],
+			["context_bias", "Acme"],
+			["context_bias", "Corp"],
+			["context_bias", "Zed"],
+		],
+	],
+])("%j is told what helps it", async (service, path, key, fields) => {
+	const { heard, needs } = await serve(() => ({ body: { text: "Hi." } }));
+	const choice = { route: "ownKey", service, language: "en", initialPrompt: "Acme Corp, Zed" } as const;
+	expect(await ownKeyRoute(needs)(new Uint8Array(9), choice, dictated)).toMatchObject({
+		success: true,
+		text: "Hi.",
+		provider: service.cloudTranscriptionProvider,
+		model: fields[0]?.[1],
+	});
+	expect(heard.map(heardIn)).toEqual([[path, key]]);
+	expect(heard[0]?.fields).toEqual([["file", "audio.webm (audio/webm)"], ...fields]);
+});
+
+test.each<[string, SpeechAnswer, string]>([
+	["refuses", { status: 400, body: "no" }, "groq API Error: 400 no"],
+	["knows no such key", { status: 401, body: "{}" }, "groq API Error: 401 {} / INVALID_KEY"],
+	["is asked too often", { status: 429 }, "groq API Error: 429 / RATE_LIMITED"],
+	["has trouble", { status: 500, body: "x" }, "groq API Error: 500 x / SERVER_ERROR"],
+	["is a page", { type: "text/html", body: "<p>" }, "Failed to parse API response"],
+	["says nothing", {}, "Failed to parse API response"],
+	["goes away", { isCut: true }, "other side closed / UND_ERR_SOCKET"],
+])("a provider that %s is quoted", async (_case, answer, message) => {
+	const { needs } = await serve(() => answer);
+	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "groq" } } as const;
+	expect(await said(ownKeyRoute(needs)(new Uint8Array(9), choice, dictated))).toContain(message);
+});
+
+test("what is too long for a provider goes in pieces", async () => {
+	const { heard, needs, cutInto } = await serve(({ body }) => ({
+		body: { text: /\n(\d)\r/.exec(`${body}`)?.[1] },
+	}));
+	cutInto(7);
+	const steps: number[] = [];
+	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "groq" } } as const;
+	const work = { ...dictated, onProgress: (done: number) => steps.push(done) };
+	const long = new Uint8Array(25 * 1024 * 1024 + 1);
+	expect(await ownKeyRoute(needs)(long, choice, work)).toMatchObject({ text: "0 1 2 3 4 5 6" });
+	expect([heard.length, steps]).toEqual([7, [0, 1, 2, 3, 4, 5, 6, 7]]);
+	await ownKeyRoute(needs)(long.subarray(1), choice, work);
+	expect(heard).toHaveLength(8);
+});
+
+const chat = (content: unknown, finish_reason = "stop") => ({
+	body: { choices: [{ message: { content }, finish_reason }] },
+});
+const envelope = (transcription: string, has_speech = true) => JSON.stringify({ has_speech, transcription });
+const cut = (text: string) => chat(`{"has_speech":true,"transcription":"${text}`, "length");
+test.each<[string, SpeechAnswer[], unknown]>([
+	["answers as asked", [chat(envelope("Hi."))], { text: "Hi." }],
+	["just writes it down", [chat([{ type: "text", text: "<think>x</think>Hi." }])], { text: "Hi." }],
+	["hears nobody", [chat(envelope("Hi.", false))], "No speech detected / NO_SPEECH_DETECTED"],
+	["chats", [chat("I'm sorry, I can't process audio.")], "No speech detected / NO_SPEECH_DETECTED"],
+	["wants the plain request", [{ status: 400, body: "schema" }, chat(envelope("Hi."))], { text: "Hi." }],
+	["breaks off once", [cut("one two"), chat(envelope("one two three"))], { text: "one two three" }],
+	["breaks off twice", [cut("one two"), cut("one")], { text: "one two", incomplete: true }],
+	["breaks off in front of the words", [chat('{"has_speech":tr', "length"), {}], "unparseable"],
+	["only thinks", [chat("", "length")], "google/gemini-3.8-flash used its whole output budget"],
+	["has trouble", [{ status: 503, body: "x" }], "OpenRouter API Error: 503 x / SERVER_ERROR"],
+])("a model that listens and %s", async (_case, answers, expected) => {
+	const { heard, needs } = await serve((_sent, count) => answers[count - 1] ?? {});
+	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "openrouter" } } as const;
+	const answer = await said(ownKeyRoute(needs)(pcm16ToWav(new Uint8Array(32_000)), choice, dictated));
+	if (typeof expected === "string") expect(answer).toContain(expected);
+	else expect(answer).toMatchObject({ success: true, ...(expected as object) });
+	expect(heard.map(heardIn)).toEqual(answers.map(() => ["/openrouter/chat/completions", "Bearer o"]));
+	const asked = heard.map(({ body }) => JSON.parse(`${body}`) as Record<string, unknown>);
+	expect(asked.every((request) => request.max_tokens === 2560)).toBe(true);
+	expect(asked[0]).toHaveProperty("response_format");
+});
+
+test("a language model hears a long recording in pieces that its answer has room for", async () => {
+	const { heard, needs } = await serve(() => chat(envelope("Hi.")));
+	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "openrouter" } } as const;
+	const wav = pcm16ToWav(new Uint8Array(481 * 32_000));
+	expect(await ownKeyRoute(needs)(wav, choice, dictated)).toMatchObject({ text: "Hi. Hi." });
+	expect(heard).toHaveLength(2);
+});
+
+const cloudForm = [
+	["file", "audio.webm (audio/webm)"],
+	["language", "en"],
+	["clientType", "desktop"],
+	["appVersion", "1.0.0"],
+	["sessionId", expect.any(String)],
+	["source", "retranscribe"],
+];
+test.each<[SpeechAnswer, unknown]>([
+	[{ body: { text: "Hi." } }, { text: "Hi.", provider: "orvasi", model: "cloud" }],
+	[{ status: 401, body: {} }, "Session expired / AUTH_EXPIRED"],
+	[{ status: 503, body: {} }, "Request timed out / SERVER_ERROR"],
+	[{ status: 422, body: { code: "NO_SPEECH_DETECTED" } }, "No speech detected in audio / NO_SPEECH_DETECTED"],
+	[{ status: 422, body: { error: "too short" } }, "too short"],
+	[{ status: 500, body: {} }, "API error: 500"],
+	[{ status: 200, body: "<html>" }, "Invalid JSON response: <html>"],
+])("the account's cloud says %j", async (answer, expected) => {
+	const { heard, needs } = await serve(() => answer);
+	const recognised = accountRoute(needs)(new Uint8Array(9), { route: "account", language: "en" }, dictated);
+	const outcome = await said(recognised);
+	if (typeof expected === "string") expect(outcome).toBe(expected);
+	else expect(outcome).toMatchObject({ success: true, ...(expected as object) });
+	expect(heard.map(heardIn)).toEqual([["/api/transcribe", "Bearer t"]]);
+	expect(heard[0]?.fields).toEqual(cloudForm);
+});
+
+const LONG = new Uint8Array(4 * 1024 * 1024 + 1);
+const pieceOf = ({ body }: SentForm) => /\n(\d)\r/.exec(body.toString("latin1"))?.[1] ?? "";
+const silent = { status: 422, body: { code: "NO_SPEECH_DETECTED" } };
+test.each<[string, Record<string, SpeechAnswer>, unknown, number | null]>([
+	["is whole", { 1: silent }, { text: "0 2" }, 3],
+	[
+		"lacks a lost piece",
+		{ 1: { status: 500, body: {} } },
+		{ text: "0 [audio not transcribed] 2", incomplete: true },
+		4,
+	],
+	["ends with the session", { 0: { status: 401, body: {} } }, "Session expired / AUTH_EXPIRED", null],
+	["is silent", { 0: silent, 1: silent, 2: silent }, "No speech detected in audio / NO_SPEECH_DETECTED", 3],
+])("a long recording %s", async (_case, answers, expected, requests) => {
+	const { heard, needs, cutInto } = await serve((sent) => {
+		const piece = pieceOf(sent);
+		return answers[piece] ?? { body: { text: piece } };
+	});
+	cutInto(3);
+	const outcome = await said(accountRoute(needs)(LONG, { route: "account" }, dictated));
+	if (typeof expected === "string") expect(outcome).toBe(expected);
+	else expect(outcome).toMatchObject(expected as object);
+	expect(heard).toHaveLength(requests ?? heard.length);
+});
+
+test("without an address or an account nothing leaves", async () => {
+	const offline = accountRoute(speechServices());
+	expect(await said(offline(LONG, { route: "account" }, dictated))).toBe("Corvalen API URL not configured");
+	const signedOut = accountRoute(speechServices({ url: "https://cloud.test" }));
+	expect(await said(signedOut(LONG, { route: "account" }, dictated))).toBe("Not authenticated");
+});

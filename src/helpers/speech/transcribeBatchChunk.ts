@@ -1,0 +1,57 @@
+import type { BatchTranscriptionOptions } from "#types/meetings.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { normalizeProviderSttResult, type SttNormalizedResult } from "#utils/speech/normalizeSttResult.ts";
+import { localRoute } from "#utils/speech/speechChoice.ts";
+import type { SpeechContext } from "#utils/speech/whisperVad.ts";
+import type { ChunkResult } from "#utils/transcript/batchSegmentMerge.ts";
+import { collapseRepeatedSegments } from "#utils/transcript/transcriptRepetition.ts";
+import type { Recognise, SpeechChoice } from "./recognise.ts";
+import type { SpeechSettings } from "./speechSettings.ts";
+
+interface ChunkNeeds {
+	recognise: Recognise;
+	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
+}
+export interface ChunkWork {
+	context: SpeechContext;
+	signal?: AbortSignal;
+}
+
+function choiceOf(options: BatchTranscriptionOptions): SpeechChoice | null {
+	const { provider, mode, localModel: model, language, initialPrompt } = options;
+	if (provider === "local") {
+		return { route: localRoute(options.localProvider), model, language, initialPrompt };
+	}
+	if (provider !== "cloud") return null;
+	if (mode === "orvasi") return { route: "account", language };
+	if (mode !== "byok") return null;
+	const service = {
+		cloudTranscriptionProvider: options.cloudProvider,
+		cloudTranscriptionModel: options.cloudModel,
+		cloudTranscriptionBaseUrl: options.cloudBaseUrl,
+	};
+	const isOpenRouter = options.cloudProvider === "openrouter";
+	return { route: "ownKey", service, language, ...(isOpenRouter && { initialPrompt }) };
+}
+
+/** Recognises one piece of a long recording. Never fails: a piece that can't be recognised is an answer, too. */
+export async function transcribeBatchChunk(
+	wav: Uint8Array,
+	options: BatchTranscriptionOptions,
+	work: ChunkWork,
+	{ recognise, speechSettings }: ChunkNeeds,
+): Promise<SttNormalizedResult & Pick<ChunkResult, "segments">> {
+	const choice = choiceOf(options);
+	if (!choice) return { success: false, message: "Unsupported batch transcription options" };
+	const raw = await recognise(wav, choice, { ...work, isPiece: true }).catch((error: unknown) => ({
+		success: false,
+		message: errorMessage(error) || "Transcription failed",
+		code: errorCode(error),
+		segments: undefined,
+	}));
+	const result = normalizeProviderSttResult(raw, speechSettings.getSttNormalizeOptions());
+	const { segments } = raw;
+	if (!result.success || !segments?.length) return result;
+	const isCollapsed = result.repetitionCollapsed !== undefined; // text and lines say the same
+	return { ...result, segments: isCollapsed ? collapseRepeatedSegments(segments).segments : segments };
+}

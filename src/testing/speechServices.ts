@@ -1,0 +1,24 @@
+import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import { CloudSpeech } from "#helpers/speech/cloud/cloudSpeech.ts";
+import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
+import type { OwnKeyNeeds } from "#helpers/speech/routes/ownKeyRoute.ts";
+import { silentLog } from "./silentLog.ts";
+
+interface Access {
+	/** The cloud's address and the account's token; none: there is no cloud, and nobody is signed in. */
+	url?: string;
+	token?: string | null;
+	/** By the getter's name. */
+	keys?: Partial<Record<keyof EnvironmentManager, string>>;
+}
+
+/** What the main process needs to reach speech services: all of it real, but for address, token and keys. */
+export function speechServices({ url = "", token = null, keys = {} }: Access = {}) {
+	const app = { version: "1.0.0", appPath: "/opt/corvalen", packaged: false, resourcesPath: null };
+	const ffmpeg = new FFmpegUtils(app, silentLog);
+	const cloudSpeech = new CloudSpeech({ app, ffmpeg, tokenStore: { get: () => token }, getUrl: () => url });
+	const environmentManager = new Proxy(keys, {
+		get: (all, name) => () => all[name as keyof EnvironmentManager] ?? "",
+	}) as unknown as OwnKeyNeeds["environmentManager"];
+	return { ffmpeg, cloudSpeech, environmentManager };
+}

@@ -1,0 +1,36 @@
+const MIME_TYPES: Record<string, string> = {
+	mp3: "audio/mpeg",
+	wav: "audio/wav",
+	m4a: "audio/mp4",
+	webm: "audio/webm",
+	ogg: "audio/ogg",
+	oga: "audio/ogg",
+	flac: "audio/flac",
+	aac: "audio/aac",
+};
+
+/** Of a file, by its name. */
+export function audioMimeOf(fileName: string): string {
+	const extension = /\.([^.]+)$/.exec(fileName)?.[1]?.toLowerCase() ?? "";
+	return (Object.hasOwn(MIME_TYPES, extension) && MIME_TYPES[extension]) || "audio/mpeg";
+}
+
+/** How files of a kind begin, and from which byte on. */
+const MARKS: [extension: string, mark: string, at?: number][] = [
+	["wav", "RIFF"],
+	["ogg", "OggS"],
+	["flac", "fLaC"],
+	["m4a", "ftyp", 4],
+	["mp3", "ID3"],
+	["mp3", "\xff\xfb"],
+	["mp3", "\xff\xf3"],
+	["mp3", "\xff\xf2"],
+];
+
+/** Services go by the name of a recording. Ours are WebM, unless their first bytes say otherwise. */
+export function audioFileOf(bytes: Uint8Array): { bytes: Uint8Array; name: string; mime: string } {
+	const start = String.fromCharCode(...bytes.subarray(0, 8));
+	const [extension] = MARKS.find(([, mark, at = 0]) => start.startsWith(mark, at)) ?? ["webm"];
+	const name = `audio.${extension}`;
+	return { bytes, name, mime: audioMimeOf(name) };
+}

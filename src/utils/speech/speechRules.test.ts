@@ -1,0 +1,125 @@
+import { expect, test } from "vitest";
+import { assembleChunkedTranscript, type ChunkOutcome } from "./chunkedTranscript.ts";
+import { resolveMaxOutputTokens } from "./openRouterSttBody.ts";
+import { buildMultipartBody } from "./speechForm.ts";
+import { type SpeechServiceSettings, speechModel, speechProvider, speechTarget } from "./speechTarget.ts";
+import { parseSttJsonResponse, recoverTruncatedSttJson } from "./sttJsonStatus.ts";
+
+test.each([
+	["groq", "gpt-4o-transcribe", "whisper-large-v3-turbo"],
+	["openai", "whisper-1", "whisper-1"],
+	["openai", "whisper-large-v3", "gpt-4o-mini-transcribe"],
+	["custom", "", "whisper-1"],
+	["custom", " my model ", "my model"],
+	["openrouter", "gpt-4o-transcribe", "google/gemini-3.8-flash"],
+	["mistral", "whisper-1", "voxtral-mini-latest"],
+	["another", "gpt-4o-transcribe", "gpt-4o-mini-transcribe"],
+])("%s with %j recognises by %s", (provider, chosen, model) => {
+	expect(speechModel(provider, chosen)).toBe(model);
+});
+
+const own = (cloudTranscriptionBaseUrl: string): SpeechServiceSettings => ({
+	cloudTranscriptionProvider: "custom",
+	cloudTranscriptionBaseUrl,
+});
+const server = (remoteTranscriptionUrl: string, cloudTranscriptionProvider = "custom") => ({
+	transcriptionMode: "self-hosted" as const,
+	cloudTranscriptionProvider,
+	remoteTranscriptionUrl,
+});
+const INSECURE = "The address of the transcription server must use HTTPS unless it is on the local network.";
+const NO_ADDRESS = "No transcription endpoint configured.";
+test.each<[string, SpeechServiceSettings, string]>([
+	["OpenAI unless said otherwise", {}, "https://api.openai.com/v1/audio/transcriptions openai"],
+	[
+		"a whole address stays",
+		own("https://stt.test/v1/audio/translations/"),
+		"https://stt.test/v1/audio/translations custom",
+	],
+	[
+		"a base in the own network",
+		own("http://192.168.1.5/v1"),
+		"http://192.168.1.5/v1/audio/transcriptions custom",
+	],
+	[
+		"a provider's address with the key typed for it",
+		own("https://api.groq.com/openai/v1"),
+		"https://api.groq.com/openai/v1/audio/transcriptions custom",
+	],
+	["nothing in the clear to strangers", own("http://stt.test/v1"), INSECURE],
+	["no address", own(" "), NO_ADDRESS],
+	["an address that nobody has chosen", own("https://api.openai.com/v1"), NO_ADDRESS],
+	["the own server gets no key", server("http://nas.local"), "http://nas.local/audio/transcriptions"],
+	[
+		"and keeps the voice, whatever provider is left",
+		server("http://nas.local/v1", "openrouter"),
+		"http://nas.local/v1/audio/transcriptions",
+	],
+	["nor does a missing one send it elsewhere", server("", "groq"), NO_ADDRESS],
+	["no key", { cloudTranscriptionProvider: "groq" }, "groq API key not configured"],
+])("%s", (_case, settings, expected) => {
+	const keys = (provider: string) => (provider === "groq" ? "your_groq_api_key_here" : provider);
+	const find = () => {
+		const { url, headers } = speechTarget(speechProvider(settings), settings, keys);
+		return [url, headers.Authorization?.replace("Bearer ", "")].filter(Boolean).join(" ");
+	};
+	if (expected.startsWith("http")) expect(find()).toBe(expected);
+	else expect(find).toThrow(expected);
+});
+
+test("a file's name can't add anything to the form", () => {
+	const file = { bytes: new Uint8Array([1]), name: 'a"\r\nX: y.mp3', mime: "audio/mpeg" };
+	const { body, boundary } = buildMultipartBody(file, [
+		["language", undefined],
+		["sendLogs", "false"],
+	]);
+	expect(boundary).toMatch(/^----Corvalen\d+$/);
+	expect(new TextDecoder().decode(body).split("\r\n")).toEqual([
+		`--${boundary}`,
+		'Content-Disposition: form-data; name="file"; filename="a%22%0D%0AX: y.mp3"',
+		"Content-Type: audio/mpeg",
+		"",
+		"\u0001",
+		`--${boundary}`,
+		'Content-Disposition: form-data; name="sendLogs"',
+		"",
+		"false",
+		`--${boundary}--`,
+		"",
+	]);
+});
+
+const ok = (text: string): ChunkOutcome => ({ status: "ok", text });
+const failed = { status: "failed" } as const;
+const empty = { status: "empty" } as const;
+test.each<[(ChunkOutcome | undefined)[], string, number]>([
+	[[ok(" A\n"), failed, empty, failed, ok("B")], "A [gap] B", 1],
+	[[undefined, ok("A"), empty, ok("B"), failed], "[gap] A B [gap]", 2],
+	[[], "", 0],
+])("pieces %j make %j", (outcomes, text, gaps) => {
+	expect(assembleChunkedTranscript(outcomes, "[gap]")).toMatchObject({ text, gaps, complete: gaps === 0 });
+});
+
+test.each([
+	['```json\n{"has_speech": true, "transcription": "Hi"}\n```', "Hi"],
+	['Here: {"has_speech":false,"transcription":"Hi"}', "Hi (silence)"],
+	['{"has_speech":true,"transcription":"He said \\"go', 'He said "go (cut)'],
+	['```json {"transcription":"line\none\\u00', "line\none (cut)"],
+	['{"has_speech":true,"transcription":"caf\\', "caf (cut)"],
+	['{"transcription":"\\ud83d', " (silence) (cut)"],
+	['{"has_speech":tr', undefined],
+	["Hi", undefined],
+])("a model's answer %j reads as %j", (answer, text) => {
+	const read = parseSttJsonResponse(answer) ?? recoverTruncatedSttJson(answer);
+	const notes = [read?.has_speech === false && " (silence)", read?.truncated && " (cut)"].filter(Boolean);
+	expect(read ? read.transcription + notes.join("") : undefined).toBe(text);
+});
+
+test.each([
+	[1, 2560],
+	[10, 2604],
+	[null, 5904],
+	[600, 18_048],
+])("%s seconds of speech may cost %i tokens", (seconds, tokens) => {
+	expect(resolveMaxOutputTokens(seconds)).toBe(tokens);
+});
