@@ -14,6 +14,10 @@ export function getMissingWizardRoles(settings: SettingsValues = getSettings()):
 	return hasSpeech ? "llm" : "stt";
 }
 
+/** For dictations: those that nobody tidies up, and that call no agent, need none. */
+export const isLanguageModelMissing = (settings: SettingsValues): boolean =>
+	(settings.useCleanupModel || settings.useDictationAgent) && !isTextAgentAssigned(settings);
+
 /** A fact that is true or not written down at all; every window sees it. */
 const mark = (row: string) => ({
 	isSet: () => localStorage.getItem(row) === "true",

@@ -1,5 +1,5 @@
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { hasOwnAddress } from "#utils/catalogue/hasOwnAddress.ts";
+import { hasOwnAddress, isSameServer } from "#utils/catalogue/ownServer.ts";
 
 const ROLES = {
 	speech: { key: "customTranscriptionApiKey", addresses: ["cloudTranscriptionBaseUrl"] },
@@ -7,8 +7,8 @@ const ROLES = {
 } as const;
 
 /**
- * To be called before a role's address changes. Answers the key that was typed for the next server, if it is still the one
- * that is stored: a key never goes to another server than its own, and is there again when its server is.
+ * To be called before a role's address changes. Answers the stored key if it was typed for the next server: it goes to no
+ * other one, and is there again when its server is chosen again.
  *
  * @param next empty: the role goes to a provider
  */
@@ -19,5 +19,5 @@ export function followOwnServer(role: keyof typeof ROLES, next: string): string 
 	const inForce = addresses.map((field) => settings[field]).find(hasOwnAddress);
 	const server = inForce ?? localStorage.getItem(row) ?? "";
 	localStorage.setItem(row, next || server);
-	return next !== "" && next === server ? settings[key] : "";
+	return next && isSameServer(next, server) ? settings[key] : "";
 }

@@ -90,6 +90,8 @@ beforeEach(() => {
 		dataRetentionEnabled: true,
 		useLocalWhisper: true,
 		localTranscriptionProvider: "whisper",
+		useCleanupModel: false,
+		useDictationAgent: false,
 	});
 	microphone = fakeMicrophone();
 });
@@ -353,10 +355,10 @@ test.each<[string, object, Partial<AppBridge>, string]>([
 	],
 	["no model", { whisperModel: " " }, {}, "Models required"],
 	[
-		"no model file",
+		"an engine that is being built",
 		{},
-		{ getSpeechReadiness: async () => ({ state: "missing", what: "model", reason: "absent", detail: "/m" }) },
-		"The speech model is missing",
+		{ getSpeechReadiness: async () => ({ state: "building" }) },
+		"The speech engine is being built",
 	],
 	["a cloud that isn't there yet", { useLocalWhisper: false }, {}, "Choose another engine"],
 ])("%s: nobody speaks in vain", async (_case, settings, members, title) => {

@@ -23,7 +23,7 @@ import {
 	unavailableNotice,
 } from "./dictationNotices.tsx";
 import { deliverDictation } from "./dictationOutcomes.ts";
-import { findSpeechNotice, findTarget, forgetTarget } from "./startChecks.ts";
+import { findMissingModel, findTarget, forgetTarget } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
 export interface DictationActions {
@@ -116,7 +116,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			show(unavailableNotice(refusal));
 			return false;
 		}
-		const [missing, target] = await Promise.all([findSpeechNotice(bridge), findTarget(bridge)]);
+		const [missing, target] = await Promise.all([findMissingModel(bridge), findTarget(bridge)]);
 		if (capture.phase !== "starting") return false;
 		if (missing) {
 			show(missing);

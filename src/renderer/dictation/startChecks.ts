@@ -1,34 +1,56 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { isLanguageModelMissing, languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import type { CaptureTarget } from "#renderer/dictation/capture/capture.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import type { SpeechReadiness } from "#types/speechReadiness.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { describeReadiness } from "#utils/speech/speechReadiness.ts";
+import { tell } from "./tell.ts";
 
 type Bridge = AppBridge;
 
-/** What keeps the settings' speech engine from working, as a notice; null when nothing does. */
-export async function findSpeechNotice(bridge: Bridge): Promise<ToastOptions | null> {
-	const settings = getSettings();
-	if (!isSttAssigned(settings)) {
-		void bridge.openControlPanel().catch(() => {}); // the notice says what to do there
-		return {
-			title: i18n.t("modelWizard.gate.title"),
-			description: i18n.t("modelWizard.gate.description"),
-			duration: 6000,
-		};
-	}
-	if (!settings.useLocalWhisper) return null;
+/** What speech on this computer waits for. Nobody is stopped by a look that fails: recognition will tell. */
+async function readSpeech(bridge: Bridge): Promise<SpeechReadiness> {
 	try {
-		const words = describeReadiness(await bridge.getSpeechReadiness(), i18n.t);
-		return words && { ...words, duration: 10_000 };
+		return await bridge.getSpeechReadiness();
 	} catch (error) {
 		logger.warn("Could not look whether speech is ready", { error: errorMessage(error) }, "audio");
-		return null; // recognition will tell
+		return { state: "ready" };
 	}
+}
+
+/**
+ * What keeps a dictation from being recognised, as a notice; null when nothing does. Opens the set-up when a model has to
+ * be chosen or fetched first.
+ */
+export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | null> {
+	const isLanguageMissing = () => isLanguageModelMissing(getSettings()) && !languageModelSkip.isSet();
+	if (!isSttAssigned(getSettings()) || isLanguageMissing()) {
+		await reloadSecureApiKeys(); // one may have been typed in another window
+	}
+	const settings = getSettings();
+	let lacksSpeech = !isSttAssigned(settings);
+	if (!lacksSpeech && settings.useLocalWhisper) {
+		const speech = await readSpeech(bridge);
+		lacksSpeech = speech.state === "missing" && speech.what === "model";
+		const words = describeReadiness(speech, i18n.t);
+		if (words && !lacksSpeech) return { ...words, duration: 10_000 };
+	}
+	const lacksLanguage = isLanguageMissing();
+	if (!lacksSpeech && !lacksLanguage) return null;
+	const role = lacksSpeech && lacksLanguage ? "both" : lacksSpeech ? "stt" : "llm";
+	tell("The control panel could not be opened", bridge.openControlPanel());
+	tell("The model setup could not be opened", bridge.showModelWizard({ role, source: "gate" }));
+	return {
+		title: i18n.t("modelWizard.gate.title"),
+		description: i18n.t("modelWizard.gate.description"),
+		duration: 6000,
+	};
 }
 
 /** Where the text of a capture that starts now goes; null when it should go into a note and there is none. */

@@ -4,6 +4,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { LoadingScreen } from "#renderer/app/LoadingScreen.tsx";
 import { screens, warmUp } from "#renderer/app/screens.tsx";
 import { isControlPanel } from "#renderer/app/windowKind.ts";
+import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import { fetchNoteRecordingProviders } from "#renderer/settings/noteRecordingProviders.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import { isOverlayWanted } from "./onboardingState.ts";
@@ -25,7 +26,8 @@ export function MainWindowSwitch() {
 			void fetchNoteRecordingProviders();
 		}
 		// The wizard's other settings are in the shared storage; keys come from the main process only.
-		return bridge.onModelWizardResult(() => {
+		return bridge.onModelWizardResult(({ skipped }) => {
+			if (skipped) languageModelSkip.set(true);
 			hydrateFromLocalStorage();
 			void reloadSecureApiKeys();
 		});

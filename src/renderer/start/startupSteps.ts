@@ -1,4 +1,5 @@
 import { bridge } from "#renderer/app/bridge.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { settle } from "#utils/lib/settle.ts";
 
 /** What a start does with a session of the user's account. */
@@ -21,5 +22,12 @@ async function refreshCatalogues(): Promise<void> {
 	await useCloudCatalogStore.getState().hydrate();
 }
 
+/** Only a window that has such a model to look after loads what that needs. */
+async function repairAssignments(): Promise<void> {
+	if (getSettings().textAgentProvider !== "local" || !getSettings().textAgentModel) return;
+	const { repairStaleLocalModelAssignments } = await import("#renderer/catalogue/repairModelAssignment.ts");
+	await repairStaleLocalModelAssignments();
+}
+
 /** What every start refreshes, one after another; what judges the catalogues comes last. A failing step never stops a start. */
-export const catalogueSteps: (() => Promise<unknown>)[] = [refreshCatalogues];
+export const catalogueSteps: (() => Promise<unknown>)[] = [refreshCatalogues, repairAssignments];

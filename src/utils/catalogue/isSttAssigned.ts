@@ -1,6 +1,6 @@
 import type { KeySetting } from "#config/providers.ts";
 import type { InferenceMode, LocalTranscriptionProvider } from "#types/inference.ts";
-import { hasOwnAddress } from "./hasOwnAddress.ts";
+import { hasOwnAddress } from "./ownServer.ts";
 
 const SPEECH_KEYS = [
 	"openaiApiKey",

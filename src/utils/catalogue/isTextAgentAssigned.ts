@@ -1,6 +1,6 @@
 import { KEYED_PROVIDERS, type KeySetting, keySettingOf } from "#config/providers.ts";
 import type { RoleKey } from "#utils/settings/inferenceScopes.ts";
-import { hasOwnAddress } from "./hasOwnAddress.ts";
+import { hasOwnAddress } from "./ownServer.ts";
 
 type Fields = "mode" | "provider" | "model" | "cloudMode" | "cloudBaseUrl" | "remoteUrl";
 export type TextAgentAssignment = Record<RoleKey<"textAgent", Fields> | KeySetting, string>;

@@ -1,0 +1,48 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from "vitest";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
+import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
+import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import type { ModelWizardOptions } from "#types/modelWizard.ts";
+import type { SpeechReadiness } from "#types/speechReadiness.ts";
+import { findMissingModel } from "./startChecks.ts";
+
+const initial = useSettingsStore.getState();
+beforeEach(() => {
+	localStorage.clear();
+	useSettingsStore.setState(initial, true);
+});
+
+const noFile: SpeechReadiness = { state: "missing", what: "model", reason: "absent", detail: "/m" };
+const plain = { useCleanupModel: false, useDictationAgent: false };
+const chosen = { textAgentModel: "gemma" };
+
+test.each<
+	[string, Partial<SettingsValues>, SpeechReadiness["state"] | "noFile", ModelWizardOptions["role"] | null]
+>([
+	["fresh settings", {}, "ready", "llm"],
+	["fresh settings on an empty computer", {}, "noFile", "both"],
+	["a speech model that was deleted", chosen, "noFile", "stt"],
+	["no speech model chosen", { ...chosen, whisperModel: "" }, "ready", "stt"],
+	["plain dictation", plain, "ready", null],
+	["the agent alone", { useCleanupModel: false }, "ready", "llm"],
+	["an engine that is being built", {}, "building", null],
+	["all there", chosen, "ready", null],
+])("%s", async (_case, settings, speech, role) => {
+	useSettingsStore.setState(settings);
+	const asked: unknown[] = [];
+	const bridge = standInBridge({
+		getSpeechReadiness: async () => (speech === "noFile" ? noFile : ({ state: speech } as SpeechReadiness)),
+		showModelWizard: async (options) => {
+			asked.push(options);
+			return { success: true };
+		},
+	});
+	const notice = await findMissingModel(bridge);
+	expect(asked).toEqual(role ? [{ role, source: "gate" }] : []);
+	expect(notice !== null).toBe(role !== null || speech === "building");
+	languageModelSkip.set(true);
+	const isSpeechUsable = speech === "ready" && role !== "stt";
+	expect((await findMissingModel(bridge)) === null).toBe(isSpeechUsable);
+});

@@ -1,0 +1,15 @@
+import { API_ENDPOINTS } from "#config/providers.ts";
+import { normalizeBaseUrl } from "#utils/reasoning/baseUrl.ts";
+
+/** Whether the user has named a server; what the setting holds before that is the first provider's address. */
+export const hasOwnAddress = (address: string | undefined): boolean => {
+	const named = address?.trim() ?? "";
+	return named !== "" && named !== API_ENDPOINTS.OPENAI_BASE;
+};
+
+/** Whether the key typed for one address is meant for the other. */
+export const isSameServer = (one: string, other: string): boolean => originOf(one) === originOf(other);
+const originOf = (address: string): string => {
+	const base = normalizeBaseUrl(address);
+	return URL.canParse(base) ? new URL(base).origin : base;
+};
