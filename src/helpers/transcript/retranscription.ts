@@ -1,15 +1,16 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
-import type { Recognise } from "#helpers/speech/recognise.ts";
+import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TranscriptReplaced } from "#helpers/store/recordings/recordingMoves.ts";
-import type { TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
+import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
+import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import type { RecordingChanges } from "./recordingChanges.ts";
 import {
 	CANCELLED_MESSAGE,
@@ -21,6 +22,8 @@ import {
 } from "./transcriptionJobQueue.ts";
 
 const NO_AUDIO = "Audio file not found";
+/** Windows know it. */
+const INCOMPLETE = "transcription_incomplete";
 const scope = "audio-storage";
 
 interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
@@ -35,6 +38,9 @@ interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 			| "updateTranscriptionStatus"
 			| "updateTranscriptionAudio"
 			| "replaceRecordingTranscriptInNote"
+			| "appendDictationToNote"
+			| "appendDictationSegmentsToNote"
+			| "getNote"
 			| "transaction"
 		>;
 	audioStorageManager: Pick<AudioStorageManager, "getAudioPath" | "getAudioBuffer">;
@@ -48,6 +54,12 @@ interface QueuedJob {
 	job: TranscriptionJob;
 	/** It still waits. */
 	queued: boolean;
+}
+/** What a recording's row and note are told of an engine's answer. */
+interface Heard extends Pick<SpeechAnswer, "provider" | "model" | "incomplete"> {
+	text: string;
+	/** Before a loop was cut off. */
+	uncutText?: string;
 }
 type Refusal = { success: false; error: string };
 
@@ -103,12 +115,15 @@ export class Retranscription {
 
 	private async _executeRetranscribeJob(
 		job: TranscriptionJob,
-		settings: JobSettings,
+		stored: JobSettings | null,
 		signal: AbortSignal,
 	): Promise<JobResult> {
 		const id = job.transcription_id;
 		if (!id) return { success: false, error: "Missing transcription_id" };
 		if (signal.aborted) return { success: false, error: CANCELLED_MESSAGE };
+		// A recording made for this computer never leaves it; for which service another was made, nobody knows any more.
+		const settings = stored ?? (job.engine === "local" ? localEngine(process.env) : null);
+		if (!settings) return { success: false, error: "Interrupted" };
 		const audio = this.needs.audioStorageManager.getAudioBuffer(id);
 		if (!audio) return { success: false, error: NO_AUDIO };
 		try {
@@ -123,7 +138,7 @@ export class Retranscription {
 				this.needs.speechSettings.getSttNormalizeOptions(),
 			);
 			if (!normalized.success) return { success: false, error: normalized.message, code: normalized.code };
-			return this._store(id, job, normalized.text, normalized.uncutText ?? normalized.text);
+			return this._store(id, job, { ...answer, ...normalized });
 		} catch (error) {
 			const about = {
 				transcriptionId: id,
@@ -136,34 +151,68 @@ export class Retranscription {
 		}
 	}
 
-	/** The row and its words in the note change together: the note's are found by what the row said before. */
-	private _store(id: number, job: TranscriptionJob, text: string, rawText: string): JobResult {
-		const { databaseManager } = this.needs;
-		const before = databaseManager.getTranscriptionById(id);
+	private _store(id: number, job: TranscriptionJob, heard: Heard): JobResult {
+		const { databaseManager: store } = this.needs;
+		const before = store.getTranscriptionById(id);
 		if (!before || before.deleted_at) throw new Error("Recording not found");
-		const audioDurationMs = before.audio_duration_ms;
-		const audio = { hasAudio: 1, audioDurationMs, provider: "local", model: null } as const;
-		const noteId = before.note_id ?? job.note_id;
-		const replaced = databaseManager.transaction(() => {
-			databaseManager.updateTranscriptionText(id, text, rawText);
-			databaseManager.updateTranscriptionStatus(id, "completed");
-			databaseManager.updateTranscriptionAudio(id, audio);
-			if (!noteId || !before.text.trim()) return null;
-			return databaseManager.replaceRecordingTranscriptInNote(noteId, before.text, text, id);
+		const { text, uncutText = text, provider = "local", model = null } = heard;
+		const replaced = store.transaction(() => {
+			store.updateTranscriptionStatus(id, "completed");
+			const audioDurationMs = before.audio_duration_ms;
+			store.updateTranscriptionAudio(id, { hasAudio: 1, audioDurationMs, provider, model });
+			return this._replaceWords(before, text, uncutText, before.note_id ?? job.note_id);
 		});
-		const transcription = databaseManager.getTranscriptionById(id) ?? before;
+		const transcription = store.getTranscriptionById(id) ?? before;
 		this.needs.recordingChanges.changed(transcription);
-		return { success: true, transcription, ...this._followNote(replaced, job) };
+		const { note, notice } = this._followNote(replaced, id);
+		return { success: true, transcription, note, notice: heard.incomplete ? INCOMPLETE : notice };
+	}
+
+	/** Words that somebody has tidied up. */
+	updateText(id: number, text: string, rawText: string): TranscriptionItem | null {
+		const { databaseManager: store } = this.needs;
+		const before = store.getTranscriptionById(id);
+		if (!before) return null;
+		const replaced = store.transaction(() => this._replaceWords(before, text, rawText, before.note_id));
+		this._followNote(replaced, id);
+		return store.getTranscriptionById(id);
+	}
+
+	/** On the row and in its note together: the note's are found by what the row said before. */
+	private _replaceWords(
+		before: TranscriptionItem,
+		text: string,
+		rawText: string,
+		noteId: number | null,
+	): TranscriptReplaced | null {
+		const { databaseManager: store } = this.needs;
+		store.updateTranscriptionText(before.id, text, rawText);
+		const note = noteId === null ? null : store.getNote(noteId);
+		if (!note || note.deleted_at) return null;
+		if (before.text.trim())
+			return store.replaceRecordingTranscriptInNote(note.id, before.text, text, before.id);
+		return before.status === "failed" ? this._addWords(before.id, note, text) : null;
+	}
+	/** The first transcription had failed: the note has never had these words. */
+	private _addWords(id: number, note: NoteItem, text: string): TranscriptReplaced | null {
+		const { databaseManager: store } = this.needs;
+		const isThere = parseTranscriptSegments(note.transcript).some((line) => line.transcriptionId === id);
+		if (isThere) return null;
+		const jobs = store.listTranscriptionJobs({ transcriptionId: id });
+		// Only captures of calls and rooms have such a job: who speaks there, nobody knows.
+		return jobs.some(({ kind }) => kind === "initial")
+			? store.appendDictationSegmentsToNote(note.id, [{ text, source: "mic", transcriptionId: id }])
+			: store.appendDictationToNote(note.id, text);
 	}
 
 	private _followNote(
 		replaced: TranscriptReplaced | null,
-		job: TranscriptionJob,
+		transcriptionId: number,
 	): Pick<TranscriptionJobOutcome, "note" | "notice"> {
 		if (!replaced) return {};
 		if ("skippedNoteTranscript" in replaced) {
 			const notice = replaced.reason;
-			this.log.info("Retranscribe left note transcript unchanged", { jobId: job.id, notice }, scope);
+			this.log.info("Retranscribe left note transcript unchanged", { transcriptionId, notice }, scope);
 			return { notice };
 		}
 		const { note } = replaced;
@@ -173,3 +222,10 @@ export class Retranscription {
 		return { note };
 	}
 }
+
+const localEngine = (env: NodeJS.ProcessEnv): JobSettings => ({
+	useLocalWhisper: true,
+	localTranscriptionProvider: env.LOCAL_TRANSCRIPTION_PROVIDER === "nvidia" ? "nvidia" : "whisper",
+	whisperModel: env.LOCAL_WHISPER_MODEL,
+	parakeetModel: env.PARAKEET_MODEL,
+});

@@ -6,7 +6,7 @@ import { type JobResult, TranscriptionJobQueue } from "./transcriptionJobQueue.t
 let opened: ReturnType<typeof openTestStore>;
 let queue: TranscriptionJobQueue;
 /** Jobs that are being worked on; the test ends them. */
-let work: Map<number, { end: (result: JobResult) => void; signal: AbortSignal }>;
+let work: Map<number, { end: (result: JobResult) => void; settings: unknown; signal: AbortSignal }>;
 /** What windows hear: id and status. */
 let heard: string[];
 
@@ -17,13 +17,13 @@ const createQueue = () =>
 			const { id, status } = job as TranscriptionJob;
 			heard.push(`${id} ${status}`);
 		},
-		executeJob: ({ id }, _settings, signal) =>
+		executeJob: ({ id }, settings, signal) =>
 			new Promise((resolve) => {
 				const end = (result: JobResult) => {
 					work.delete(id);
 					resolve(result);
 				};
-				work.set(id, { end, signal });
+				work.set(id, { end, settings, signal });
 			}),
 		log: { info: () => {}, error: () => {} },
 	});
@@ -104,6 +104,28 @@ test("what a crash left is taken up by the next run", () => {
 		status: "failed",
 		error_message: "Interrupted",
 	});
+});
+
+test("a recording that transcribes itself shows in the list and answers who waits for it", async () => {
+	const { id: transcriptionId } = opened.store.createPendingTranscription();
+	const begin = () => queue._beginCaptureTranscriptionJob({ transcriptionId }, { provider: "local" }) ?? 0;
+	const id = begin();
+	queue.enqueue(local); // its slot is free
+	expect([...work.keys()]).toEqual([id + 1]);
+	expect(queue.cancel(id)).toMatchObject({ success: false });
+	const outcome = queue.waitForJob(id);
+	queue._endCaptureTranscriptionJob(id, false, "disk full");
+	expect(await outcome).toMatchObject({ success: false, error: "disk full", job: { status: "failed" } });
+	expect(heard).toContain(`${id} failed`);
+
+	const cutShort = begin();
+	const other = queue.waitForJob(id + 1);
+	end(id + 1);
+	await other;
+	queue = createQueue();
+	queue.start();
+	expect(work.get(cutShort)?.settings).toMatchObject({ useLocalWhisper: true });
+	expect(queue._beginCaptureTranscriptionJob({}, { provider: "cloud" })).toBeNull();
 });
 
 test("a store that fails at the end leaves nobody waiting", async () => {

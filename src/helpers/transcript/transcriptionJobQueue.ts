@@ -3,11 +3,13 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { JobFilter, NewJob } from "#helpers/store/recordings/jobs.ts";
 import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
+import type { BatchTranscriptionOptions } from "#types/meetings.ts";
 import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobEngine } from "#types/store.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
+import { captureSettings } from "#utils/transcript/captureSettings.ts";
 
 /** Jobs that run at once. */
 const SLOTS: Record<TranscriptionJobEngine, number> = { local: 1, cloud: 2 };
@@ -28,7 +30,12 @@ export interface TranscriptionJobOutcome extends JobResult {
 	/** As it was stored in the end. */
 	job?: TranscriptionJob;
 }
-type JobExecutor = (job: TranscriptionJob, settings: JobSettings, signal: AbortSignal) => Promise<JobResult>;
+/** Without settings: nobody has said, or nobody can read, which engine it is for. */
+type JobExecutor = (
+	job: TranscriptionJob,
+	settings: JobSettings | null,
+	signal: AbortSignal,
+) => Promise<JobResult>;
 export interface JobQueueNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
@@ -147,7 +154,10 @@ export class TranscriptionJobQueue {
 		}
 		// Work that is called off fails in any way, or is done all the same.
 		if (signal.aborted) result = { success: false, error: CANCELLED_MESSAGE };
-		const stored = this.needs.databaseManager.updateTranscriptionJob(job.id, {
+		this._finish(job.id, result);
+	}
+	private _finish(jobId: number, result: JobResult): void {
+		const stored = this.needs.databaseManager.updateTranscriptionJob(jobId, {
 			status: result.success ? "completed" : "failed",
 			progress_current: 1,
 			progress_total: 1,
@@ -156,7 +166,40 @@ export class TranscriptionJobQueue {
 			notice: result.notice ?? null,
 		});
 		this._emit(stored);
-		this._settleWaiters(job.id, { ...result, ...(stored && { job: stored }) });
+		this._settleWaiters(jobId, { ...result, ...(stored && { job: stored }) });
+	}
+
+	/**
+	 * A recording that is transcribed by whoever made it shows in the same lists. It waits for nobody and takes no slot;
+	 * after a crash the queue takes it up, with the engine that it was made for. Null: it goes on without a row.
+	 */
+	_beginCaptureTranscriptionJob(
+		recording: Pick<NewJob, "transcriptionId" | "noteId">,
+		options: BatchTranscriptionOptions,
+	): number | null {
+		if (!recording.transcriptionId) return null;
+		const failure = "Failed to open capture transcription job";
+		const opened = attempt(this.log, { failure, scope }, () => {
+			const settings = captureSettings(options);
+			const engine = resolveJobEngine(settings);
+			const begun = { kind: "initial", status: "processing", progressTotal: 1 } as const;
+			const row = this.needs.databaseManager.createTranscriptionJob({
+				...recording,
+				settings,
+				engine,
+				...begun,
+			});
+			this._emit(row);
+			return row;
+		});
+		return "id" in opened ? opened.id : null;
+	}
+	/** Answers a retry, too, that was asked for meanwhile. */
+	_endCaptureTranscriptionJob(jobId: number | null, success: boolean, error = "Transcription failed"): void {
+		if (jobId === null) return;
+		attempt(this.log, { failure: "Failed to close capture transcription job", scope }, () =>
+			this._finish(jobId, success ? { success } : { success, error }),
+		);
 	}
 
 	reportProgress(jobId: number, current: number, total: number): void {
@@ -225,11 +268,11 @@ export class TranscriptionJobQueue {
 	}
 }
 
-function parseSettings(stored: string | null): JobSettings {
+function parseSettings(stored: string | null): JobSettings | null {
 	try {
 		const settings: unknown = JSON.parse(stored ?? "");
-		return settings instanceof Object ? settings : {};
+		return settings instanceof Object ? settings : null;
 	} catch {
-		return {}; // a capture's row has none
+		return null; // captures of earlier versions have none
 	}
 }

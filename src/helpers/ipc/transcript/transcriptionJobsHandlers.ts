@@ -1,11 +1,21 @@
 import type { transcriptions } from "#bridge/contract/transcriptions.ts";
 import type { HandlersOf } from "#bridge/define.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { Retranscription } from "#helpers/transcript/retranscription.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 /** Recordings that are transcribed again. */
 export const transcriptionJobsHandlers = ({ retranscription }: { retranscription: Retranscription }) =>
 	({
+		/** The window that asks takes the row from the answer. */
+		updateTranscriptionText: (id, text, rawText) => {
+			const failure = "Failed to update transcription text";
+			return attempt(debugLogger, { failure, scope: "audio-storage", about: { id } }, () => ({
+				success: true as const,
+				transcription: retranscription.updateText(id, text, rawText),
+			}));
+		},
 		retryTranscription: (id, settings) => retranscription.retry(id, settings),
 		enqueueTranscriptionJob: ({ transcriptionId, id, settings, kind }) => {
 			const recording = transcriptionId ?? id;

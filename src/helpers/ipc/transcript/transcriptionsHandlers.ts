@@ -1,9 +1,7 @@
 import type { transcriptions } from "#bridge/contract/transcriptions.ts";
 import type { HandlersOf } from "#bridge/define.ts";
-import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
-import { attempt } from "#utils/lib/attempt.ts";
 
 export interface TranscriptionsNeeds {
 	databaseManager: DatabaseManager;
@@ -31,14 +29,6 @@ export const transcriptionsHandlers = ({ databaseManager: store, recordingChange
 			const finalized = store.finalizeTranscription(id, outcome);
 			if (finalized.transcription) recordingChanges.changed(finalized.transcription);
 			return finalized;
-		},
-		/** The window that asks takes the row from the answer. */
-		updateTranscriptionText: (id, text, rawText) => {
-			const failure = "Failed to update transcription text";
-			return attempt(debugLogger, { failure, scope: "audio-storage", about: { id } }, () => {
-				store.updateTranscriptionText(id, text, rawText);
-				return { success: true as const, transcription: store.getTranscriptionById(id) };
-			});
 		},
 
 		markTranscriptionsInvalid: (ids, invalid) => {
