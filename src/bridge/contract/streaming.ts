@@ -14,6 +14,8 @@ type Started = { success: true; usedWarmConnection?: boolean } | StreamingFailur
 const audio = as<(audioBuffer: Uint8Array) => void>();
 const text = as<string>();
 const connect = as<(options: StreamingSessionOptions) => { success: true } | StreamingFailure>();
+/** `discard`: the words aren't wanted. `isCut`: the service may have missed some. */
+type Stop<Answer> = (options?: { discard?: boolean }) => Result<{ text: string; isCut?: true } & Answer>;
 
 /** A partial text replaces the one before; a final text is all of the session so far. */
 export const streaming = domain({
@@ -24,7 +26,7 @@ export const streaming = domain({
 	),
 	assemblyAiStreamingSend: send("assemblyai-streaming-send", audio),
 	assemblyAiStreamingForceEndpoint: send("assemblyai-streaming-force-endpoint", as<() => void>()),
-	assemblyAiStreamingStop: request("assemblyai-streaming-stop", as<() => Result<{ text: string }>>()),
+	assemblyAiStreamingStop: request("assemblyai-streaming-stop", as<Stop<object>>()),
 	assemblyAiStreamingStatus: request("assemblyai-streaming-status", as<() => StreamingStatus>()),
 	onAssemblyAiPartialTranscript: event("assemblyai-partial-transcript", text),
 	onAssemblyAiFinalTranscript: event("assemblyai-final-transcript", text),
@@ -40,7 +42,7 @@ export const streaming = domain({
 	deepgramStreamingFinalize: send("deepgram-streaming-finalize", as<() => void>()),
 	deepgramStreamingStop: request(
 		"deepgram-streaming-stop",
-		as<() => Result<{ text: string; model: string; audioBytesSent: number }>>(),
+		as<Stop<{ model: string; audioBytesSent: number }>>(),
 	),
 	deepgramStreamingStatus: request("deepgram-streaming-status", as<() => StreamingStatus>()),
 	onDeepgramPartialTranscript: event("deepgram-partial-transcript", text),
@@ -51,7 +53,7 @@ export const streaming = domain({
 	dictationRealtimeWarmup: request("dictation-realtime-warmup", connect),
 	dictationRealtimeStart: request("dictation-realtime-start", connect),
 	dictationRealtimeSend: send("dictation-realtime-send", audio),
-	dictationRealtimeStop: request("dictation-realtime-stop", as<() => { success: true; text: string }>()),
+	dictationRealtimeStop: request("dictation-realtime-stop", as<Stop<object>>()),
 	onDictationRealtimePartial: event("dictation-realtime-partial", text),
 	onDictationRealtimeFinal: event("dictation-realtime-final", text),
 	onDictationRealtimeError: event("dictation-realtime-error", text),

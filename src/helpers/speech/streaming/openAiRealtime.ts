@@ -1,0 +1,102 @@
+import { z } from "zod";
+import { PROVIDERS } from "#config/providers.ts";
+import { createResampler } from "#utils/speech/resamplePcm.ts";
+import type { SessionOptions, SpeechNews, SpeechService } from "./speechService.ts";
+
+const SAMPLE_RATE = 24_000;
+const UNKNOWN = "OpenAI Realtime error";
+const modelOf = ({ model }: SessionOptions): string => model || "gpt-4o-mini-transcribe";
+
+const text = z.string().optional().catch(undefined);
+const messageSchema = z.object({
+	type: z.string(),
+	item_id: text,
+	delta: text,
+	transcript: text,
+	error: z.object({ message: text, code: text }).optional().catch(undefined),
+});
+
+/** Turns are items. They are told when they are committed, and their words may come in any order. */
+export const openAiRealtime: SpeechService = {
+	name: "OpenAI Realtime",
+	url: `${PROVIDERS.openai.base.replace("https", "wss")}/realtime`,
+	query: () => [["intent", "transcription"]],
+	headers: (token) => ({ Authorization: `Bearer ${token}` }),
+	modelOf,
+	connectMs: 15_000,
+	endMs: 3000,
+	warm: { closeAfterMs: 300_000 },
+	open(options, heard) {
+		const { sampleRate = SAMPLE_RATE, mode } = options;
+		const resample = sampleRate === SAMPLE_RATE ? undefined : createResampler(sampleRate, SAMPLE_RATE);
+		const isPreconfigured = mode !== "byok";
+		const startedAt = new Map<string, number>();
+		/** The service commits a turn by itself after its speaker has stopped; any other one answers our own commit. */
+		const stopped = new Set<string>();
+		let isCommitted = false;
+		return {
+			read(raw): SpeechNews {
+				const { type, item_id: turn = "", delta = "", transcript = "", error } = messageSchema.parse(raw);
+				const hear = (text: string, isFinal: boolean) => ({
+					words: { turn, text, isFinal, startedAt: startedAt.get(turn) },
+				});
+				switch (type) {
+					case "session.created":
+						return isPreconfigured ? { isReady: true } : { reply: configuration(modelOf(options)) };
+					case "session.updated":
+						return { isReady: true };
+					case "input_audio_buffer.speech_started":
+						startedAt.set(turn, Date.now());
+						return {};
+					case "input_audio_buffer.speech_stopped":
+						stopped.add(turn);
+						return {};
+					case "input_audio_buffer.committed":
+						heard.expect(turn);
+						isCommitted ||= !stopped.has(turn);
+						return {};
+					case "conversation.item.input_audio_transcription.delta":
+						return delta ? hear((heard.find(turn)?.text ?? "") + delta, false) : {};
+					case "conversation.item.input_audio_transcription.completed":
+						return hear(transcript, true);
+					case "conversation.item.input_audio_transcription.failed":
+						return { error: error?.message ?? UNKNOWN, ...hear(heard.find(turn)?.text ?? "", true) };
+					case "error": {
+						const { code = "", message = UNKNOWN } = error ?? {};
+						// Everything was committed already.
+						const isEmpty = /commit_empty|buffer too small/.test(`${code} ${message}`);
+						isCommitted ||= isEmpty;
+						return isEmpty ? {} : { error: message };
+					}
+					default:
+						return {};
+				}
+			},
+			sound: (pcm) => {
+				const samples = resample ? resample(pcm) : pcm;
+				return [{ type: "input_audio_buffer.append", audio: Buffer.from(samples).toString("base64") }];
+			},
+			end: () => [{ type: "input_audio_buffer.commit" }],
+			isAnswered: () => isCommitted && heard.isAllFinal,
+		};
+	},
+};
+
+const configuration = (model: string) => ({
+	type: "session.update",
+	session: {
+		type: "transcription",
+		audio: {
+			input: {
+				format: { type: "audio/pcm", rate: SAMPLE_RATE },
+				transcription: { model },
+				turn_detection: {
+					type: "server_vad",
+					threshold: 0.6,
+					silence_duration_ms: 600,
+					prefix_padding_ms: 500,
+				},
+			},
+		},
+	},
+});

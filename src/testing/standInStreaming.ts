@@ -1,0 +1,142 @@
+import { createServer, type IncomingMessage } from "node:http";
+import type { AddressInfo } from "node:net";
+import { type WebSocket, WebSocketServer } from "ws";
+
+/** How each service says the same things. */
+const DIALECTS = {
+	"openai-realtime": {
+		greet: () => ({ type: "session.created" }),
+		answerTo: (type: string) => (type === "session.update" ? [{ type: "session.updated" }] : []),
+		partial: (turn: number, delta: string) => ({
+			type: "conversation.item.input_audio_transcription.delta",
+			item_id: `item-${turn}`,
+			delta,
+		}),
+		final: (turn: number, transcript: string) => ({
+			type: "conversation.item.input_audio_transcription.completed",
+			item_id: `item-${turn}`,
+			transcript,
+		}),
+		ending: "input_audio_buffer.commit",
+		bye: null,
+	},
+	"assemblyai-realtime": {
+		greet: () => ({ type: "Begin", id: "session" }),
+		answerTo: () => [],
+		partial: (turn_order: number, transcript: string) => ({ type: "Turn", turn_order, transcript }),
+		final: (turn_order: number, transcript: string) => ({
+			type: "Turn",
+			turn_order,
+			transcript,
+			end_of_turn: true,
+			turn_is_formatted: true,
+		}),
+		ending: "Terminate",
+		bye: { type: "Termination", audio_duration_seconds: 1.5 },
+	},
+	"deepgram-realtime": {
+		greet: () => ({ type: "Metadata", request_id: "session" }),
+		answerTo: () => [],
+		partial: (_turn: number, transcript: string) => results(transcript, false),
+		final: (_turn: number, transcript: string) => results(transcript, true),
+		ending: "CloseStream",
+		bye: null,
+	},
+};
+const results = (transcript: string, is_final: boolean) => ({
+	type: "Results",
+	is_final,
+	start: 0.5,
+	channel: { alternatives: [{ transcript }] },
+});
+export type Dialect = keyof typeof DIALECTS;
+
+export interface StreamingFaults {
+	/** The status that refuses the connection. */
+	refusal?: number;
+	/** Until the handshake is answered. */
+	delayMs?: number;
+	/** Hears and never answers. */
+	isMute?: boolean;
+}
+export interface HeardSession {
+	request: IncomingMessage;
+	socket: WebSocket;
+	/** 16-bit samples. */
+	sound: Buffer;
+	/** The types of all other messages. */
+	messages: string[];
+	partial(turn: number, text: string): void;
+	final(turn: number, text: string): void;
+	say(message: object): void;
+}
+
+/** A service on this machine that recognises while somebody speaks, with faults on demand. */
+export async function startStandInStreaming(dialect: Dialect) {
+	const speech = DIALECTS[dialect];
+	const sessions: HeardSession[] = [];
+	const stand = {
+		faults: {} as StreamingFaults,
+		sessions,
+		/** What is said once its user has ended, beside what a test says. */
+		lastWords: [] as string[],
+		url: "",
+		end: () => {
+			for (const { socket } of sessions) socket.terminate();
+			server.closeAllConnections();
+			server.close();
+		},
+	};
+	const server = createServer();
+	const sockets = new WebSocketServer({ noServer: true });
+	server.on("upgrade", (request, stream, head) => {
+		const { refusal, delayMs = 0 } = stand.faults;
+		if (refusal) return stream.end(`HTTP/1.1 ${refusal} Refused\r\n\r\n`);
+		const accept = () => sockets.handleUpgrade(request, stream, head, (socket) => hear(socket, request));
+		if (delayMs) setTimeout(accept, delayMs);
+		else accept();
+	});
+	const hear = (socket: WebSocket, request: IncomingMessage) => {
+		const say = (message: object) => socket.send(JSON.stringify(message));
+		const session: HeardSession = {
+			request,
+			socket,
+			sound: Buffer.alloc(0),
+			messages: [],
+			partial: (turn, text) => say(speech.partial(turn, text)),
+			final: (turn, text) => say(speech.final(turn, text)),
+			say,
+		};
+		sessions.push(session);
+		if (stand.faults.isMute) return;
+		say(speech.greet());
+		socket.on("message", (data, isBinary) => {
+			const add = (sound: Buffer) => {
+				session.sound = Buffer.concat([session.sound, sound]);
+			};
+			if (isBinary) return add(data as Buffer);
+			const { type, audio } = JSON.parse(String(data)) as { type: string; audio?: string };
+			if (audio !== undefined) return add(Buffer.from(audio, "base64"));
+			session.messages.push(type);
+			for (const answer of speech.answerTo(type)) say(answer);
+			if (type === speech.ending) finish(session);
+		});
+	};
+	const finish = (session: HeardSession) => {
+		const first = 100; // behind all turns that a test has used
+		const turns = stand.lastWords.map((text, index) => [first + index, text] as const);
+		if (dialect === "openai-realtime") {
+			for (const [turn] of turns)
+				session.say({ type: "input_audio_buffer.committed", item_id: `item-${turn}` });
+			if (turns.length === 0)
+				session.say({ type: "error", error: { code: "input_audio_buffer_commit_empty" } });
+			turns.reverse(); // their words may come in any order
+		}
+		for (const [turn, text] of turns) session.final(turn, text);
+		if (speech.bye) session.say(speech.bye);
+		if (dialect !== "openai-realtime") session.socket.close(1000);
+	};
+	await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+	stand.url = `ws://127.0.0.1:${(server.address() as AddressInfo).port}/v1`;
+	return stand;
+}
