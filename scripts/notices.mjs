@@ -23,7 +23,10 @@ export function writeNotices(root) {
 		section("Whisper's model ggml-base.bin (MIT)", "Copyright (c) 2022 OpenAI. Terms as for whisper.cpp."),
 		section("Silero's model of voices and silence (MIT)", textOf("resources/whisper-vad/LICENSE")),
 	];
+	const logos =
+		"Copyright (c) LobeHub. Terms as for whisper.cpp. Each logo belongs to the company it stands for.";
+	const ofPictures = [section("The providers' logos, from @lobehub/icons-static-svg 1.107.0 (MIT)", logos)];
 	const intro = "Corvalen is built with the following. Their authors' terms apply to them.";
-	const parts = ["# Third-party notices", intro, ...ofSpeech, ...ofPackages];
+	const parts = ["# Third-party notices", intro, ...ofSpeech, ...ofPictures, ...ofPackages];
 	writeFileSync(join(root, "NOTICES.md"), `${parts.join("\n\n")}\n`);
 }

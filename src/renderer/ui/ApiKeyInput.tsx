@@ -1,6 +1,6 @@
 import "./field.css";
 import { Check, KeyRound, X } from "lucide-react";
-import { useEffect, useId, useRef, useState } from "react";
+import { type FocusEvent, useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -22,7 +22,10 @@ interface ApiKeyInputProps {
 	helpText?: string;
 	className?: string;
 }
-/** A secret: none, stored and masked, or being edited. Only its own two buttons and Enter store or drop what was typed. */
+/**
+ * A secret: none, stored and masked, or being edited. Whoever leaves it has meant what he typed; only Escape and the cross
+ * drop it.
+ */
 export function ApiKeyInput(props: ApiKeyInputProps) {
 	const { apiKey, setApiKey, helpText, className } = props;
 	const { t } = useTranslation();
@@ -32,24 +35,34 @@ export function ApiKeyInput(props: ApiKeyInputProps) {
 	const editor = useRef<HTMLSpanElement>(null);
 	const opener = useRef<HTMLButtonElement>(null);
 	const isEditing = typed !== null;
+	/** The field still hears that it loses the focus when it is taken away. */
+	const isOpen = useRef(false);
 
 	useEffect(() => {
-		if (!isEditing) return;
-		editor.current?.querySelector("input")?.select();
-		const press = ({ target }: MouseEvent) => {
-			if (!editor.current?.contains(target as Node)) setTyped(null);
-		};
-		document.addEventListener("mousedown", press);
-		return () => document.removeEventListener("mousedown", press);
+		isOpen.current = isEditing;
+		if (isEditing) editor.current?.querySelector("input")?.select();
 	}, [isEditing]);
 
-	const end = () => {
+	const close = () => {
+		isOpen.current = false;
 		setTyped(null);
+	};
+	const end = () => {
+		close();
 		requestAnimationFrame(() => opener.current?.focus());
 	};
-	const save = async () => {
+	const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
+		const isStillHere = currentTarget.contains(relatedTarget) || !document.hasFocus(); // to fetch the key elsewhere
+		if (!isOpen.current || isStillHere) return;
 		const key = (typed ?? "").trim();
+		close();
+		if (key && key !== apiKey) void store(key);
+	};
+	const save = () => {
 		end();
+		void store((typed ?? "").trim());
+	};
+	const store = async (key: string) => {
 		try {
 			await setApiKey(key);
 		} catch (error) {
@@ -60,7 +73,7 @@ export function ApiKeyInput(props: ApiKeyInputProps) {
 		<div className={classes("field", className)}>
 			{label && <label htmlFor={id}>{label}</label>}
 			{isEditing ? (
-				<span ref={editor}>
+				<span ref={editor} onBlur={leave}>
 					<Input
 						id={id}
 						type="password"
@@ -72,7 +85,7 @@ export function ApiKeyInput(props: ApiKeyInputProps) {
 						value={typed}
 						onChange={(event) => setTyped(event.target.value)}
 						onKeyDown={(event) => {
-							if (event.key === "Enter") void save();
+							if (event.key === "Enter") save();
 							else if (event.key === "Escape") end();
 							else return;
 							event.preventDefault();
@@ -84,7 +97,7 @@ export function ApiKeyInput(props: ApiKeyInputProps) {
 									icon={Check}
 									label={t("apiKeyInput.save")}
 									className="h-6.5!"
-									onClick={() => void save()}
+									onClick={save}
 								/>
 								<BareIconButton
 									icon={X}

@@ -11,6 +11,8 @@ interface CardProps {
 	end?: ReactNode;
 	isChosen?: boolean;
 	isDisabled?: boolean;
+	/** Pressing it again would change nothing. It keeps the focus, and the Tab key passes it by. */
+	isSettled?: boolean;
 	/** Given, the whole card can be pressed; buttons in `footer` still are buttons of their own. */
 	onChoose?: () => void;
 	children?: ReactNode;
@@ -20,7 +22,19 @@ interface CardProps {
 }
 /** A thing that acts on its own: a model, a setup, a recording. */
 export function Card(props: CardProps) {
-	const { title, before, badge, end, isChosen, isDisabled, onChoose, children, footer, className } = props;
+	const {
+		title,
+		before,
+		badge,
+		end,
+		isChosen,
+		isDisabled,
+		isSettled,
+		onChoose,
+		children,
+		footer,
+		className,
+	} = props;
 	return (
 		<article className={classes("card", isChosen && "is-chosen", className)}>
 			{onChoose && (
@@ -30,12 +44,14 @@ export function Card(props: CardProps) {
 					aria-label={title}
 					aria-pressed={isChosen}
 					disabled={isDisabled}
-					onClick={onChoose}
+					aria-disabled={isSettled || undefined}
+					tabIndex={isSettled ? -1 : undefined}
+					onClick={isSettled ? undefined : onChoose}
 				/>
 			)}
 			<header>
 				{before}
-				<b className="truncate font-semibold">{title}</b>
+				<b className="min-w-0 font-semibold wrap-anywhere">{title}</b>
 				{badge}
 				{end && <span className="ms-auto text-sm text-muted">{end}</span>}
 			</header>

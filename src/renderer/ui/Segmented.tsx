@@ -10,6 +10,8 @@ export interface Segment<V extends string> {
 	label: ReactNode;
 	icon?: LucideIcon;
 	isDisabled?: boolean;
+	/** A tip, such as why it can't be chosen. */
+	title?: string;
 }
 interface SegmentedProps<V extends string> {
 	/** The name of the whole switcher. */
@@ -80,6 +82,7 @@ export function Segmented<V extends string>(props: SegmentedProps<V>) {
 					{...state(segment.value === value)}
 					tabIndex={segment.value === value || (!hasChoice && index === 0) ? 0 : -1}
 					disabled={segment.isDisabled}
+					title={segment.title}
 					onClick={() => onChange(segment.value)}
 				>
 					{segment.icon && <Icon of={segment.icon} size="sm" />}

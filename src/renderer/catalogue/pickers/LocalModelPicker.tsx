@@ -1,42 +1,50 @@
-import type { ModelType } from "#renderer/catalogue/requestModel.ts";
-import type { ColorScheme } from "./modelCard.ts";
+import { useTranslation } from "react-i18next";
+import { classes } from "#renderer/ui/classes.ts";
+import { LocalModelCards, type LocalModelCardsProps, type LocalPickerModel } from "./LocalModelCards.tsx";
+import { ProviderTabs } from "./ProviderTabs.tsx";
 
-export interface LocalPickerModel {
-	id: string;
-	name: string;
-	/** "1.5GB" */
-	size: string;
-	sizeBytes?: number;
-	contextLength?: number;
-	quantization?: string;
-	description?: string;
-	descriptionKey?: string;
-	recommended?: boolean;
-	specUrl?: string;
-	/** Known to be on disk. */
-	isDownloaded?: boolean;
-}
+export type { LocalPickerModel };
 export interface LocalPickerProvider {
 	id: string;
 	name: string;
 	models: readonly LocalPickerModel[];
 }
-export interface LocalModelPickerProps {
+export interface LocalModelPickerProps
+	extends Omit<LocalModelCardsProps, "models" | "providerId" | "onMissing" | "heading"> {
 	providers: readonly LocalPickerProvider[];
-	/** "" for none. */
-	selectedModel: string;
 	/** The provider whose models are listed. */
 	selectedProvider: string;
 	/** Gets "" when the chosen model is no longer on disk. */
 	onModelSelect: (modelId: string) => void;
 	onProviderSelect: (providerId: string) => void;
-	modelType: ModelType;
-	colorScheme?: ColorScheme;
 	className?: string;
-	/** After each download that ended, also by a cancel. */
-	onDownloadComplete?: () => void;
 }
-/** Models that run on this computer, the best fitting ones first. */
-export function LocalModelPicker(_props: LocalModelPickerProps) {
-	return null;
+const none: LocalPickerModel[] = [];
+
+/** The makers of models that run on this computer, and the models of one of them. */
+export function LocalModelPicker(props: LocalModelPickerProps) {
+	const { providers, selectedProvider, onProviderSelect, className, ...cards } = props;
+	const { t } = useTranslation();
+	const isBlue = props.colorScheme === "blue";
+	return (
+		<div className={classes("grid min-w-0 gap-3", className)}>
+			{providers.length > 1 && (
+				<ProviderTabs
+					providers={providers}
+					selectedId={selectedProvider}
+					onSelect={onProviderSelect}
+					scrollable
+				/>
+			)}
+			<LocalModelCards
+				{...cards}
+				models={providers.find(({ id }) => id === selectedProvider)?.models ?? none}
+				providerId={selectedProvider}
+				onMissing={() => props.onModelSelect("")}
+				heading={
+					<h3 className={classes("font-semibold", isBlue && "text-sm")}>{t("common.availableModels")}</h3>
+				}
+			/>
+		</div>
+	);
 }

@@ -1,0 +1,188 @@
+import { Box, ExternalLink, HardDrive, Trash2 } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { createExternalLinkHandler } from "#renderer/app/externalLinks.ts";
+import { Button, LinkButton } from "#renderer/ui/Button.tsx";
+import { Card, Facts, Grade } from "#renderer/ui/Card.tsx";
+import { classes } from "#renderer/ui/classes.ts";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { Badge, Dot, Spinner } from "#renderer/ui/Marks.tsx";
+import {
+	type ModelRole,
+	qualityLabelKey,
+	qualityTierForModel,
+} from "#utils/catalogue/grading/qualityTier.ts";
+import { FIT_METER } from "#utils/catalogue/modelFacts.ts";
+import type { ModelCardOption } from "./modelCard.ts";
+import { Logo } from "./ProviderIcon.tsx";
+
+const LOAD_TONES = {
+	fits: "text-success",
+	tight: "text-warning",
+	exceeds: "text-destructive",
+	noDisk: "text-destructive",
+};
+
+export interface ModelActions {
+	/** Given, it is a model of this computer. */
+	onDownload?: (modelId: string) => void;
+	onDelete?: (modelId: string) => void;
+	onCancelDownload?: (modelId: string) => void;
+	isCancelling?: boolean;
+}
+interface ModelCardProps extends ModelActions {
+	model: ModelCardOption;
+	role: ModelRole;
+	isSelected: boolean;
+	onSelect: (modelId: string) => void;
+}
+export function ModelCard({ model, role, isSelected, onSelect, ...actions }: ModelCardProps) {
+	const { t } = useTranslation();
+	const {
+		value,
+		label,
+		sizeLabel,
+		description,
+		detail,
+		specUrl,
+		icon,
+		fit = "unknown",
+		fitLabel,
+		error,
+	} = model;
+	const isLocal = actions.onDownload !== undefined;
+	const isTooLarge = fit === "exceeds" || fit === "noDisk";
+	return (
+		<Card
+			title={label}
+			isChosen={isSelected}
+			isSettled={isLocal && isSelected}
+			onChoose={isLocal && !model.isDownloaded ? undefined : () => onSelect(value)}
+			className={isTooLarge && !model.isDownloaded ? "bg-transparent text-muted" : undefined}
+			before={
+				<>
+					<State model={model} isLocal={isLocal} isSelected={isSelected} />
+					{icon ? (
+						<Logo src={icon} isMonochrome={model.invertInDark} className="size-4" />
+					) : (
+						<Icon of={Box} />
+					)}
+				</>
+			}
+			end={
+				specUrl && (
+					<LinkButton className="inline-flex items-center gap-1" onClick={createExternalLinkHandler(specUrl)}>
+						{t("models.learnMore")}
+						<Icon of={ExternalLink} size="sm" />
+					</LinkButton>
+				)
+			}
+			footer={
+				<>
+					{isSelected && <Badge tone="success">{t("common.active")}</Badge>}
+					{model.recommended && !isSelected && !isTooLarge && (
+						<Badge tone="primary">{t("common.recommended")}</Badge>
+					)}
+					{fitLabel && (
+						<span className="truncate" title={fitLabel}>
+							<Badge tone={fit === "tight" ? "warning" : "danger"}>{fitLabel}</Badge>
+						</span>
+					)}
+					{isLocal && <ModelAction model={model} {...actions} />}
+				</>
+			}
+		>
+			{description && !sizeLabel && <p className="text-sm text-muted">{description}</p>}
+			<ModelFacts model={model} role={role} />
+			{detail && (
+				<p className="border-t border-dashed border-border-strong pt-1.5 text-sm text-muted">{detail}</p>
+			)}
+			{error && (
+				<p role="alert" className="text-sm text-destructive wrap-anywhere">
+					{error}
+				</p>
+			)}
+		</Card>
+	);
+}
+
+function State({
+	model,
+	isLocal,
+	isSelected,
+}: {
+	model: ModelCardOption;
+	isLocal: boolean;
+	isSelected: boolean;
+}) {
+	if (model.isDownloading) return <Spinner className="size-2.5! text-primary" />;
+	if (isSelected) return <Dot tone="primary" />;
+	return <Dot tone={isLocal && model.isDownloaded ? "success" : "plain"} />;
+}
+
+function ModelFacts({ model, role }: { model: ModelCardOption; role: ModelRole }) {
+	const { t } = useTranslation();
+	const { value, label, sizeLabel, fit = "unknown" } = model;
+	const grade = qualityTierForModel(role, value, label);
+	const facts = [
+		grade > 0 &&
+			sizeLabel && {
+				label: t("models.quality.label"),
+				value: (
+					<>
+						<Grade value={grade} of={4} /> {t(qualityLabelKey(grade))}
+					</>
+				),
+			},
+		fit !== "unknown" && {
+			label: t("models.load.label"),
+			value: (
+				<>
+					<Grade kind="dots" value={FIT_METER[fit].pips} of={3} className={LOAD_TONES[fit]} />
+					{t(FIT_METER[fit].labelKey)}
+				</>
+			),
+		},
+		sizeLabel && {
+			label: t("models.size.label"),
+			value: (
+				<>
+					<Icon of={HardDrive} size="sm" /> {sizeLabel}
+				</>
+			),
+		},
+	].filter((fact) => fact !== false && fact !== "" && fact !== undefined);
+	return facts.length > 0 && <Facts facts={facts} />;
+}
+
+/** One button in all its states, so that the focus stays where it was pressed. */
+function ModelAction({
+	model,
+	onDownload,
+	onDelete,
+	onCancelDownload,
+	isCancelling,
+}: ModelActions & { model: ModelCardOption }) {
+	const { t } = useTranslation();
+	const { value, label, isDownloaded, isDownloading } = model;
+	if (isDownloaded && !onDelete) return null;
+	const [text, press] = isDownloading
+		? [t("common.cancel"), onCancelDownload]
+		: isDownloaded
+			? [t("common.delete"), onDelete]
+			: [t("common.download"), onDownload];
+	const isIcon = isDownloaded && !isDownloading;
+	return (
+		<Button
+			size="sm"
+			look={isIcon ? "quiet" : "plain"}
+			icon={isIcon ? Trash2 : undefined}
+			isBusy={isDownloading && isCancelling}
+			aria-label={`${text} ${label}`}
+			title={isIcon ? t("settingsPage.modelCardList.deleteConfirm") : undefined}
+			className={classes("ms-auto", isIcon && "btn-icon")}
+			onClick={() => press?.(value)}
+		>
+			{!isIcon && text}
+		</Button>
+	);
+}

@@ -1,0 +1,59 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { ModelType } from "./requestModel.ts";
+
+export interface InstalledModel {
+	id: string;
+	isDownloaded: boolean;
+}
+async function readModels(type: ModelType): Promise<InstalledModel[]> {
+	if (type === "llm") {
+		return (await bridge.modelGetAll()).map(({ id, isDownloaded }) => ({ id, isDownloaded }));
+	}
+	const answer = await (type === "whisper" ? bridge.listWhisperModels() : bridge.listParakeetModels());
+	if (!answer.success) throw new Error("The models can't be listed");
+	return answer.models.map(({ model, downloaded }) => ({ id: model, isDownloaded: downloaded }));
+}
+
+/**
+ * All models of a kind, as the main process finds them on disk; the last ones stay when it can't.
+ *
+ * @param onMissing called when the selected model isn't on disk
+ */
+export function useInstalledModels(
+	type: ModelType,
+	selected: string,
+	onMissing: (models: readonly InstalledModel[]) => void,
+) {
+	const [models, setModels] = useState<readonly InstalledModel[]>([]);
+	/** Null when the screen has gone. */
+	const now = useRef<{ selected: string; onMissing: typeof onMissing } | null>(null);
+	useEffect(() => {
+		now.current = { selected, onMissing };
+		return () => {
+			now.current = null;
+		};
+	});
+	const reads = useRef({ begun: 0, shown: 0 });
+
+	const read = useCallback(async () => {
+		const turn = ++reads.current.begun;
+		const asked = now.current?.selected;
+		try {
+			const found = await readModels(type);
+			if (turn < reads.current.shown) return;
+			reads.current.shown = turn;
+			setModels(found);
+			// What has been chosen since then may have arrived after this list was made.
+			if (!asked || asked !== now.current?.selected) return;
+			if (!found.some(({ id, isDownloaded }) => id === asked && isDownloaded)) now.current.onMissing(found);
+		} catch (error) {
+			logger.error("Failed to load models", { type, error: errorMessage(error) }, "models");
+		}
+	}, [type]);
+	// biome-ignore lint/correctness/useExhaustiveDependencies: another choice may name a file that has gone
+	useEffect(() => void read(), [read, selected]);
+	return { models, read };
+}
