@@ -60,7 +60,8 @@ export const notices = domain({
 		"get-meeting-notification-data",
 		as<() => MeetingNotificationData | null>(),
 	),
-	meetingNotificationReady: request("meeting-notification-ready", as<() => void>()),
+	/** With the height that the page needs; so has the notice of an update. */
+	meetingNotificationReady: request("meeting-notification-ready", as<(height?: number) => void>()),
 	meetingNotificationRespond: request(
 		"meeting-notification-respond",
 		as<(detectionId: string, action: "start" | "dismiss") => Result>(),
@@ -82,7 +83,7 @@ export const notices = domain({
 		"get-update-notification-data",
 		as<() => UpdateNotificationData | null>(),
 	),
-	updateNotificationReady: request("update-notification-ready", as<() => void>()),
+	updateNotificationReady: request("update-notification-ready", as<(height?: number) => void>()),
 	updateNotificationRespond: request(
 		"update-notification-respond",
 		as<(action: "update" | "install" | "dismiss") => { success: true }>(),

@@ -46,12 +46,8 @@ export function NoticeCard({ isShown, title, body, action, onClose }: NoticeCard
 				<Mark size={22} />
 			</span>
 			<div className="grow min-w-0">
-				<b className="truncate" title={title}>
-					{title}
-				</b>
-				<p className="line-clamp-2" title={body}>
-					{body}
-				</p>
+				<b className="line-clamp-2">{title}</b>
+				<p className="line-clamp-3">{body}</p>
 			</div>
 			{action}
 			{onClose && (

@@ -10,7 +10,14 @@ const LEAVE_MS = 200;
 interface NoticeSource<T> {
 	listen: ((take: (data: T) => void) => () => void) | undefined;
 	fetch: (() => Promise<T | null>) | undefined;
-	tellReady: (() => Promise<unknown>) | undefined;
+	tellReady: ((height: number) => Promise<unknown>) | undefined;
+}
+
+/** Of the whole page. Only layout asks for the fonts, and others take more lines. */
+async function measureHeight(): Promise<number> {
+	const { documentElement: root, fonts } = document;
+	if (root.scrollHeight > 0) await fonts.ready;
+	return root.scrollHeight;
 }
 
 /** What a notice shows, whichever way it arrives first, and its way in and out. `source` never changes. */
@@ -29,7 +36,7 @@ export function useNotice<T>(source: NoticeSource<T>) {
 			setData(arrived);
 			drawing = setTimeout(() => {
 				setIsShown(true);
-				inBackground(logger, "Showing the notice", async () => source.tellReady?.());
+				inBackground(logger, "Showing the notice", async () => source.tellReady?.(await measureHeight()));
 			}, DRAW_MS);
 		};
 		const stop = source.listen?.(take);

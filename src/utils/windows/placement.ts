@@ -61,6 +61,12 @@ export const getNotificationPosition = (area: Rect, { width, height }: Size): Re
 	height,
 });
 
+/** Where it stands, or lower: below all others. */
+export function placeBelow(rect: Rect, others: readonly Rect[], gapPx: number, area: Rect): Rect {
+	const ends = others.map(({ y, height }) => y + height + gapPx);
+	return keepInside({ ...rect, y: Math.max(rect.y, ...ends) }, area);
+}
+
 /** Centred above the anchor, or overlapping it where the screen ends. */
 export function placeAbove(anchor: Rect, { width, height }: Size, gapPx: number, area: Rect): Rect {
 	const x = Math.round(anchor.x + (anchor.width - width) / 2);

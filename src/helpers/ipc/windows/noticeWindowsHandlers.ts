@@ -11,9 +11,9 @@ export const noticeWindowsHandlers = ({ windowManager }: { windowManager: Window
 		},
 
 		getMeetingNotificationData: () => windowManager.getPendingNotificationData(),
-		meetingNotificationReady: () => windowManager.showNotificationWindow(),
+		meetingNotificationReady: (height) => windowManager.showNotificationWindow(height),
 		getUpdateNotificationData: () => windowManager.getPendingUpdateNotificationData(),
-		updateNotificationReady: () => windowManager.showUpdateNotificationWindow(),
+		updateNotificationReady: (height) => windowManager.showUpdateNotificationWindow(height),
 		getRecordingNoticeData: () => windowManager.getPendingRecordingNoticeData(),
 		recordingNoticeReady: () => {
 			windowManager.showRecordingNoticeWindow();

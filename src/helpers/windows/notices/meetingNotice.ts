@@ -35,7 +35,7 @@ export const meetingNotice = (ctx: WindowsContext, pages: Pages) => {
 			notice.expireAfter(TIMEOUT_MS, () => manager.meetingDetectionEngine?.handleNotificationTimeout());
 		},
 		getPendingNotificationData: (): MeetingNotificationData | null => notice.data,
-		showNotificationWindow: (): void => notice.ready(),
+		showNotificationWindow: (height?: number): void => notice.ready(height),
 		dismissMeetingNotification: (): void => notice.dismiss(),
 		/** Elsewhere the window always takes clicks: one right after the pointer's return would come before the card's word. */
 		setNotificationInteractivity(interactive: boolean): void {

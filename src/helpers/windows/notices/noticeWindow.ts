@@ -3,11 +3,16 @@ import { loadOrClose, type Pages } from "#helpers/windows/pages.ts";
 import { NOTICE_SIZE } from "#helpers/windows/windowConfig.ts";
 import type { HeldWindows, WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { ShellWindow } from "#types/shell.ts";
-import { getNotificationPosition } from "#utils/windows/placement.ts";
+import { getNotificationPosition, isSameRect, placeBelow } from "#utils/windows/placement.ts";
 
 const READY_FALLBACK_MS = 3000;
 /** Pages answer up to 600 ms after the click. */
 const LAST_ANSWER_MS = 1000;
+
+const NOTICES = ["notificationWindow", "updateNotificationWindow", "recordingNoticeWindow"] as const;
+/** Each card has as much empty space around it in its window: two windows share it. */
+const CARD_GAP_PX = 8;
+const MAX_HEIGHT = 200;
 
 type DataChannel = "meeting-notification-data" | "update-notification-data" | "recording-notice-data";
 
@@ -65,10 +70,25 @@ export class NoticeWindow<C extends DataChannel> {
 		return true;
 	}
 
-	ready(): void {
-		if (!this.live) return;
+	/** Its page knows how high its texts are. */
+	ready(height?: number): void {
+		const window = this.live;
+		if (!window) return;
+		if (!this.isReady) this.findRoom(window, height);
 		this.isReady = true;
-		this.kind.appear(this.live);
+		this.kind.appear(window);
+	}
+	/** Below the notices that stand there already. */
+	private findRoom(window: ShellWindow, wantedHeight = 0): void {
+		const { manager, shell } = this.ctx;
+		const { bounds } = window;
+		const others = NOTICES.flatMap((field) => {
+			const other = manager[field];
+			return other && other !== window && other.isVisible ? [other.bounds] : [];
+		});
+		const height = Math.min(Math.max(wantedHeight, bounds.height), MAX_HEIGHT);
+		const place = placeBelow({ ...bounds, height }, others, -CARD_GAP_PX, shell.screen.primary().workArea);
+		if (!isSameRect(place, bounds)) window.setBounds(place);
 	}
 
 	dismiss(): void {

@@ -40,6 +40,21 @@ test("a notice appears as soon as its page has drawn what it asked for", async (
 	expect(notice.page.sent).toEqual([]);
 });
 
+test("notices that are there at the same time stand below each other, as high as their texts", async () => {
+	const { manager } = opened;
+	await manager.showMeetingNotification(meeting);
+	manager.showNotificationWindow(130);
+	await manager.showUpdateNotification({ version: "2.0.0" });
+	manager.showUpdateNotificationWindow(60);
+	await manager.showRecordingNotice({});
+	manager.showRecordingNoticeWindow();
+	expect(live().map(({ bounds }) => [bounds.y, bounds.height])).toEqual([
+		[46, 130],
+		[168, 92],
+		[252, 132],
+	]);
+});
+
 test("a page that stays silent is handed its content and shown", async () => {
 	await opened.manager.showMeetingNotification(meeting);
 	vi.advanceTimersByTime(3000);

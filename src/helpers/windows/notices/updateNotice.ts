@@ -34,7 +34,7 @@ export const updateNotice = (ctx: WindowsContext, pages: Pages) => {
 			if (isOpen && !forceUpdate) notice.expireAfter(VISIBLE_MS[state]);
 		},
 		getPendingUpdateNotificationData: (): UpdateNotificationData | null => notice.data,
-		showUpdateNotificationWindow: (): void => notice.ready(),
+		showUpdateNotificationWindow: (height?: number): void => notice.ready(height),
 		/** `persistent`: the user wants no further offers. */
 		dismissUpdateNotification({ persistent = true }: { persistent?: boolean } = {}): void {
 			if (persistent) isDismissed = true;
