@@ -55,18 +55,15 @@ export const askEnterprise: ReasoningStrategy = async (call) => {
 	return textOf(answer, `${provider} reasoning failed`);
 };
 
-/** The maker's cloud builds its prompt itself, unless the caller has one. */
-export const askAccount: ReasoningStrategy = async ({ text, model, agentName, config }) => {
+/** From these the maker's cloud builds its prompt for tidying up. */
+export function accountOptions() {
 	const { customPrompts, customDictionary, preferredLanguage, uiLanguage } = getSettings();
+	const spoken = { language: preferredLanguage || "auto", locale: uiLanguage || "en" };
+	return { customDictionary, customPrompt: customPrompts.cleanup || undefined, ...spoken };
+}
+export const askAccount: ReasoningStrategy = async ({ text, model, agentName, config }) => {
 	const { systemPrompt } = config;
-	const answer = await bridge.cloudReason(text, {
-		model,
-		agentName,
-		customDictionary,
-		customPrompt: systemPrompt ? undefined : customPrompts.cleanup || undefined,
-		systemPrompt,
-		language: preferredLanguage || "auto",
-		locale: uiLanguage || "en",
-	});
+	const options = { ...accountOptions(), ...(systemPrompt && { systemPrompt, customPrompt: undefined }) };
+	const answer = await bridge.cloudReason(text, { ...options, model, agentName });
 	return textOf(answer, "Corvalen cloud reasoning failed");
 };

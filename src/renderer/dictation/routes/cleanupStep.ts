@@ -102,11 +102,15 @@ function guardCleanupRepetition(answer: string, words: string, cutsLoops: boolea
 	return words;
 }
 
+/** Has the maker's cloud tidy up what it has just recognised. */
+export type AskCloud = (text: string) => Promise<string>;
+
 /** Between the recogniser and the place where the text goes. Fails when the model does; whoever calls has the words. */
 export async function cleanUpTranscription(
 	transcript: string,
 	source: string,
 	settings: SettingsValues,
+	askCloud?: AskCloud,
 ): Promise<string> {
 	const text = transcript.trim();
 	if (!text) return "";
@@ -121,6 +125,9 @@ export async function cleanUpTranscription(
 	if (route.kind === "skip") return text;
 	const { kind, model, config } = route;
 	logger.debug("SENDING_TO_REASONING", { source, kind, model, provider: config.provider }, "reasoning");
-	const answer = await reasoningService.processText(text, model, agentName, config);
+	const isForCloud = askCloud && kind === "cleanup" && config.provider === "orvasi";
+	const answer = isForCloud
+		? await askCloud(text)
+		: await reasoningService.processText(text, model, agentName, config);
 	return guardCleanupRepetition(answer, text, settings.removeTranscriptionLoops);
 }

@@ -13,6 +13,8 @@ export interface DictationResult {
 	rawText: string;
 	/** The route that answered: "local", "local-parakeet", "openai-fallback" … */
 	source: string;
+	/** The one that was asked, if the route names one. */
+	model?: string;
 	timings?: { transcriptionProcessingDurationMs: number; reasoningProcessingDurationMs?: number };
 	repetitionCollapsed?: RepetitionNotice;
 	loopTruncated?: LoopTruncationNotice;

@@ -7,14 +7,12 @@ import type { LocalTranscriptionResult } from "#types/engines.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { DictationFailure, type DictationResult, isNoSpeechError } from "./dictationResult.ts";
+import { isCleanupFailure, makeResult, type ResultNeeds } from "./makeResult.ts";
 
-export interface LocalRouteNeeds {
+export interface LocalRouteNeeds extends ResultNeeds {
 	bridge: Pick<AppBridge, "transcribeLocalWhisper" | "transcribeLocalParakeet">;
-	settings: () => SettingsValues;
 	/** The words that the engine should spell right. */
 	getCustomDictionaryPrompt(): string | undefined;
-	/** The cleanup and agent step. */
-	processTranscription(text: string, source: string): Promise<string>;
 	/** The provider to ask instead, where the user allows it. */
 	processWithOpenAIAPI(recording: Blob): Promise<DictationResult>;
 }
@@ -51,42 +49,18 @@ export async function transcribeLocally(
 	needs: LocalRouteNeeds,
 ): Promise<DictationResult> {
 	const engine = ENGINES[engineName];
-	const recognise = async (): Promise<DictationResult> => {
-		const audio = new Uint8Array(await recording.arrayBuffer());
-		const startedAt = performance.now();
-		const reply = await engine.request(needs, audio, model);
-		const recognisedAt = performance.now();
-		const {
-			text: rawText,
-			uncutText,
-			repetitionCollapsed,
-			loopTruncated,
-		} = readReply(reply, engine.defaultFailure, needs);
-		const text = await needs.processTranscription(rawText, engine.source).catch((error: unknown) => {
-			const { status } = error instanceof ServerFailure ? error : {};
-			const details = { code: errorCode(error), status, stage: "cleanup", rawText } as const;
-			throw new DictationFailure(errorMessage(error), details);
-		});
-		const timings = {
-			transcriptionProcessingDurationMs: Math.round(recognisedAt - startedAt),
-			reasoningProcessingDurationMs: Math.round(performance.now() - recognisedAt),
-		};
-		return {
-			text: text || rawText,
-			rawText: uncutText ?? rawText,
-			source: engine.source,
-			timings,
-			...(repetitionCollapsed && { repetitionCollapsed }),
-			...(loopTruncated && { loopTruncated }),
-		};
+	const hear = async () => {
+		const reply = await engine.request(needs, new Uint8Array(await recording.arrayBuffer()), model);
+		if (reply?.success && reply.text) return reply.text;
+		const message = reply?.message || reply?.error || engine.defaultFailure;
+		throw new DictationFailure(message, { advice: reply?.message });
 	};
 
 	try {
-		return await recognise();
+		return { ...(await makeResult(engine.source, hear, needs)), model };
 	} catch (error) {
 		// The engine did its work: another one would only hear the same.
-		const isCleanup = error instanceof DictationFailure && error.details.stage === "cleanup";
-		if (isCleanup || isNoSpeechError(error)) throw error;
+		if (isCleanupFailure(error) || isNoSpeechError(error)) throw error;
 		const failure = `${engine.name} failed: ${errorMessage(error)}`;
 		const advice = error instanceof DictationFailure ? error.details.advice : undefined;
 		const { allowOpenAIFallback, useLocalWhisper } = needs.settings();
@@ -98,17 +72,4 @@ export async function transcribeLocally(
 			throw new DictationFailure(`${failure}. OpenAI fallback also failed: ${errorMessage(second)}`);
 		}
 	}
-}
-
-function readReply(
-	reply: LocalTranscriptionResult | undefined,
-	defaultFailure: string,
-	{ settings }: LocalRouteNeeds,
-) {
-	if (reply?.success && reply.text) {
-		const result = normalizeSttResult(reply.text, { truncateRunaway: settings().removeTranscriptionLoops });
-		if (result.success) return result;
-		throw new DictationFailure(result.message, { code: NO_SPEECH_CODE });
-	}
-	throw new DictationFailure(reply?.message || reply?.error || defaultFailure, { advice: reply?.message });
 }

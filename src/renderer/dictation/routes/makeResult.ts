@@ -1,0 +1,48 @@
+import { ServerFailure } from "#renderer/reasoning/askServer.ts";
+import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
+import type { AskCloud } from "./cleanupStep.ts";
+import { DictationFailure, type DictationResult } from "./dictationResult.ts";
+
+export interface ResultNeeds {
+	settings: () => SettingsValues;
+	/** The cleanup and agent step. */
+	processTranscription(text: string, source: string, askCloud?: AskCloud): Promise<string>;
+}
+
+/** What every route does with a recogniser's text: it is repaired, then tidied up. */
+export async function makeResult(
+	source: string,
+	hear: () => Promise<string>,
+	needs: ResultNeeds,
+	askCloud?: AskCloud,
+): Promise<DictationResult> {
+	const startedAt = performance.now();
+	const heard = await hear();
+	const recognisedAt = performance.now();
+	const result = normalizeSttResult(heard, { truncateRunaway: needs.settings().removeTranscriptionLoops });
+	if (!result.success) throw new DictationFailure(result.message, { code: NO_SPEECH_CODE });
+	const { text: rawText, uncutText, repetitionCollapsed, loopTruncated } = result;
+	const text = await needs.processTranscription(rawText, source, askCloud).catch((error: unknown) => {
+		const { status } = error instanceof ServerFailure ? error : {};
+		const details = { code: errorCode(error), status, stage: "cleanup", rawText } as const;
+		throw new DictationFailure(errorMessage(error), details);
+	});
+	const timings = {
+		transcriptionProcessingDurationMs: Math.round(recognisedAt - startedAt),
+		reasoningProcessingDurationMs: Math.round(performance.now() - recognisedAt),
+	};
+	return {
+		text: text || rawText,
+		rawText: uncutText ?? rawText,
+		source,
+		timings,
+		...(repetitionCollapsed && { repetitionCollapsed }),
+		...(loopTruncated && { loopTruncated }),
+	};
+}
+
+/** The recogniser did its work, and the words are worth more than a second opinion. */
+export const isCleanupFailure = (error: unknown): boolean =>
+	error instanceof DictationFailure && error.details.stage === "cleanup";

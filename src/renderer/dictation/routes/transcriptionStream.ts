@@ -1,0 +1,38 @@
+/** Reads an answer that arrives while the service still writes it. */
+export async function readTranscriptionStream({ body }: Pick<Response, "body">): Promise<string> {
+	if (!body) throw new Error("Streaming response body not available");
+	let collected = "";
+	let final: string | undefined;
+	const readLine = (line: string) => {
+		const data = /^data:(.*)/.exec(line.trim())?.[1]?.trim();
+		if (data === undefined) return;
+		if (data === "[DONE]") {
+			final ??= collected;
+			return;
+		}
+		const { type, delta, text } = parse(data);
+		if (type === "transcript.text.delta" && typeof delta === "string") collected += delta;
+		if (type === "transcript.text.segment" && typeof text === "string") collected += text;
+		if (type === "transcript.text.done" && typeof text === "string") final = text;
+	};
+
+	const decoder = new TextDecoder(); // keeps half a letter until its other half comes
+	const reader = body.getReader();
+	let rest = "";
+	for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+		const lines = (rest + decoder.decode(piece.value, { stream: true })).split("\n");
+		rest = lines.pop() ?? "";
+		lines.forEach(readLine);
+	}
+	readLine(rest + decoder.decode());
+	return final ?? collected;
+}
+
+function parse(data: string): Record<string, unknown> {
+	try {
+		const event: unknown = JSON.parse(data);
+		return event instanceof Object ? (event as Record<string, unknown>) : {};
+	} catch {
+		return {};
+	}
+}
