@@ -48,12 +48,14 @@ export function WizardFrame(props: WizardFrameProps) {
 	return (
 		<section className={classes("grid min-h-0 grid-rows-[minmax(0,1fr)_auto] bg-surface", className)}>
 			<div className="scroll px-8 py-6">
-				{steps && <div className="mb-5">{steps}</div>}
-				<h1 ref={heading} tabIndex={-1} className="font-page text-2xl font-semibold outline-0">
-					{title}
-				</h1>
-				{description && <p className="text-muted">{description}</p>}
-				<div className="mt-5 grid gap-3">{children}</div>
+				<div className="mx-auto max-w-240">
+					{steps && <div className="mb-5">{steps}</div>}
+					<h1 ref={heading} tabIndex={-1} className="font-page text-2xl font-semibold outline-0">
+						{title}
+					</h1>
+					{description && <p className="text-muted">{description}</p>}
+					<div className="mt-5 grid gap-3">{children}</div>
+				</div>
 			</div>
 			{(back || next) && (
 				<footer className="flex justify-between border-t border-border px-5 py-3.5">

@@ -4,7 +4,8 @@ import { type EngineRole, firstPage, resolveWizardRoles, turnPage, type WizardMo
 
 test.each<[ModelWizardOptions["role"], ModelWizardOptions["source"], EngineRole[], EngineRole[]]>([
 	["llm", "gate", [], ["llm"]],
-	["both", "gate", ["stt"], ["llm"]],
+	["both", "gate", ["stt"], ["stt", "llm"]],
+	["both", "engine", ["stt"], ["llm"]],
 	["both", "engine", [], ["stt", "llm"]],
 	["both", "engine", ["stt", "llm"], ["stt", "llm"]],
 	["both", "onboarding", ["stt"], ["stt", "llm"]],

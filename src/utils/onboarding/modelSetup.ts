@@ -9,13 +9,14 @@ export type SetupPage =
 
 const ENGINES: readonly EngineRole[] = ["stt", "llm"];
 
-/** Which engines are set up, in this order. */
+/** Which engines are set up, in this order. The gate asks for both only when both are missing, perhaps on the disk alone. */
 export function resolveWizardRoles(
 	{ role, source }: ModelWizardOptions,
 	isAssigned: Record<EngineRole, boolean>,
 ): readonly EngineRole[] {
 	if (role === "stt" || role === "llm") return [role];
-	const missing = ENGINES.filter((engine) => source === "onboarding" || !isAssigned[engine]);
+	const isAskedForBoth = source === "onboarding" || source === "gate";
+	const missing = ENGINES.filter((engine) => isAskedForBoth || !isAssigned[engine]);
 	return missing.length > 0 ? missing : ENGINES;
 }
 

@@ -3,12 +3,13 @@ import { useTranslation } from "react-i18next";
 import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
+import { USUAL_SPEECH_MODEL } from "#utils/catalogue/repairSpeechChoice.ts";
 import { modelOf, refuseServer, withAddress } from "#utils/onboarding/engineForm.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 import { ProviderChips } from "./ProviderChips.tsx";
 
 const EXAMPLE = "http://localhost:8080/v1";
-const MODEL_EXAMPLES = { stt: "whisper-1", llm: "gpt-4o-mini" };
+const MODEL_EXAMPLES = { stt: USUAL_SPEECH_MODEL, llm: "gpt-4o-mini" };
 const REFUSALS = {
 	noAddress: "reasoning.custom.endpointWithProtocol",
 	insecureAddress: "modelErrors.address.insecure",

@@ -1,11 +1,11 @@
 import { useTranslation } from "react-i18next";
 import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
+import { GpuAcceleration } from "#renderer/catalogue/pickers/GpuAcceleration.tsx";
 import { LocalModelPicker, type LocalPickerModel } from "#renderer/catalogue/pickers/LocalModelPicker.tsx";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Segmented } from "#renderer/ui/Segmented.tsx";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
-import { GpuOffer } from "./GpuOffer.tsx";
 
 const ENGINES = [
 	{ value: "whisper", label: "Whisper" },
@@ -48,7 +48,7 @@ export function LocalSpeechForm({ draft, onChange, role: _role, ...footer }: Eng
 				value={engine}
 				onChange={(localEngine) => onChange((latest) => ({ ...latest, localEngine }))}
 			/>
-			<GpuOffer />
+			{engine === "whisper" && <GpuAcceleration />}
 			<LocalModelPicker
 				key={engine}
 				modelType={engine}

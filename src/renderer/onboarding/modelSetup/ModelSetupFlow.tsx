@@ -3,11 +3,7 @@ import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { isRouteAvailable } from "#renderer/catalogue/applyEngineRoute.ts";
 import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
-import {
-	areRequiredModelsAssigned,
-	languageModelSkip,
-	syncModelsIncompleteFlag,
-} from "#renderer/catalogue/modelGate.ts";
+import { areRequiredModelsAssigned, syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
 import { useMachineRecommendation } from "#renderer/catalogue/useMachineRecommendation.ts";
 import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -123,11 +119,6 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 		}
 	};
 
-	const skip = () => {
-		languageModelSkip.set(true);
-		void finish({ skipped: true });
-	};
-
 	const isLast = page.step === "confirm";
 	const frame: StepFooter = {
 		className,
@@ -136,7 +127,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 			next: (
 				<span className="flex gap-2">
 					{showSkip && !isLast && (
-						<Button look="quiet" onClick={skip}>
+						<Button look="quiet" onClick={() => void finish({ skipped: true })}>
 							{t("common.skip")}
 						</Button>
 					)}

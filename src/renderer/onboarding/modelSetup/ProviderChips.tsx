@@ -10,6 +10,7 @@ import {
 	listCatalogModels,
 	listCatalogProviders,
 } from "#utils/catalogue/catalogOptions.ts";
+import { USUAL_SPEECH_MODEL } from "#utils/catalogue/repairSpeechChoice.ts";
 import type { EngineRole } from "#utils/onboarding/modelSetup.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 
@@ -26,8 +27,8 @@ export const providerDisplayName = (id: string): string => {
 	);
 };
 
-/** What a server of one's own calls its speech model, unless its owner knows better. */
-const USUAL_MODEL = { stt: "whisper-1", llm: "" };
+/** What a server of the user's own is asked for, until its owner knows better. */
+const USUAL_MODEL = { stt: USUAL_SPEECH_MODEL, llm: "" };
 
 /** A provider or a server of the user's own. Each keeps the model that was chosen there. */
 export function ProviderChips({
@@ -47,7 +48,7 @@ export function ProviderChips({
 		<div className="flex flex-wrap gap-2" role="group" aria-label={t(`modelWizard.provider.${role}Title`)}>
 			{[...new Set([...ids, "custom", ...(chosen ? [chosen] : [])])].map((id) => (
 				<Chip key={id} isPressed={id === chosen} onClick={() => choose(id)}>
-					<ProviderIcon provider={id} />
+					<ProviderIcon provider={id} className="size-4" />
 					{id === "custom" ? t("modelWizard.providers.custom") : providerDisplayName(id)}
 				</Chip>
 			))}

@@ -1,17 +1,13 @@
 import { ExternalLink } from "lucide-react";
-import { useId } from "react";
 import { useTranslation } from "react-i18next";
 import { findProvider } from "#config/providers.ts";
 import { createExternalLinkHandler } from "#renderer/app/externalLinks.ts";
-import { ModelCardList } from "#renderer/catalogue/pickers/ModelCardList.tsx";
-import { setterName } from "#renderer/settings/settingsState.ts";
-import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
-import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
-import { LinkButton } from "#renderer/ui/Button.tsx";
+import { ProviderKeyField } from "#renderer/catalogue/pickers/ProviderKeyField.tsx";
+import { ProviderModels } from "#renderer/catalogue/pickers/ProviderModels.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
-import { modelOf, providerKeySetting } from "#utils/onboarding/engineForm.ts";
+import { modelOf } from "#utils/onboarding/engineForm.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 import { modelsOf, ProviderChips, providerDisplayName } from "./ProviderChips.tsx";
 
@@ -36,62 +32,35 @@ export function ProviderForm({ role, draft, onChange, ...footer }: EngineFormPro
 
 function ProviderFields({ role, draft, onChange }: Pick<EngineFormProps, "role" | "draft" | "onChange">) {
 	const { t } = useTranslation();
-	const id = useId();
 	const { provider } = draft;
-	const pages = findProvider(provider)?.pages;
-	const keySetting = providerKeySetting(provider);
-	const key = useSettingsStore((settings) => (keySetting ? settings[keySetting] : ""));
-	const setKey = useSettingsStore((settings) => keySetting && settings[setterName(keySetting)]);
-	const models = modelsOf(role, provider).map(({ id: value, name, description, descriptionKey }) => ({
-		value,
-		label: name,
-		description: descriptionKey
-			? t(descriptionKey as "common.unknown", { defaultValue: description })
-			: description,
-	}));
+	const docs = findProvider(provider)?.pages?.docs;
+	const models = modelsOf(role, provider);
 	const choose = (model: string) =>
 		onChange((latest) => ({ ...latest, models: { ...latest.models, [provider]: model } }));
 	return (
 		<>
-			{pages && (
+			{docs && (
 				<button
 					type="button"
 					className="btn h-auto justify-start py-2 text-start"
-					onClick={createExternalLinkHandler(pages.docs)}
+					onClick={createExternalLinkHandler(docs)}
 				>
 					<Icon of={ExternalLink} />
 					<span className="grid min-w-0">
 						{t("modelWizard.cloud.openDocs")}
-						<span className="truncate text-xs font-normal text-muted">{pages.docs}</span>
+						<span className="truncate text-xs font-normal text-muted">{docs}</span>
 					</span>
 				</button>
 			)}
-			{setKey && (
-				<div className="grid gap-1.5">
-					<div className="flex justify-between">
-						<b className="font-semibold">{t("common.apiKey")}</b>
-						{pages && (
-							<LinkButton onClick={createExternalLinkHandler(pages.keys)}>
-								{t("transcription.getKey")}
-							</LinkButton>
-						)}
-					</div>
-					<ApiKeyInput apiKey={key} setApiKey={setKey} label="" ariaLabel={t("common.apiKey")} />
-				</div>
-			)}
+			<ProviderKeyField provider={provider} />
 			{models.length > 0 ? (
-				<div className="grid gap-1.5" role="group" aria-labelledby={id}>
-					<b id={id} className="font-semibold">
-						{t("common.model")}
-					</b>
-					<ModelCardList
-						role={role}
-						models={models}
-						selectedModel={modelOf(draft)}
-						onModelSelect={choose}
-						searchable
-					/>
-				</div>
+				<ProviderModels
+					role={role}
+					provider={provider}
+					models={models}
+					selectedModel={modelOf(draft)}
+					onModelSelect={choose}
+				/>
 			) : (
 				<Field label={t("common.model")}>
 					{(control) => (

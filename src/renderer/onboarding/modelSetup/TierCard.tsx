@@ -5,19 +5,12 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { Card } from "#renderer/ui/Card.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { WorkProgress } from "#renderer/ui/WorkProgress.tsx";
-import type { FitVerdict } from "#utils/catalogue/grading/modelFit.ts";
 import { qualityLabelKey } from "#utils/catalogue/grading/qualityTier.ts";
 import { LOAD_IMPACT_METER } from "#utils/catalogue/grading/sustainedLoad.ts";
+import { FIT_METER } from "#utils/catalogue/modelFacts.ts";
 import { formatGigabytes, type GradedTier, speechModelLabel } from "#utils/onboarding/gradeTier.ts";
 import { MeterRow, type MeterTone } from "./MeterRow.tsx";
 
-const FIT_METER = {
-	fits: { pips: 1, labelKey: "models.load.comfortable" },
-	tight: { pips: 2, labelKey: "models.load.tight" },
-	exceeds: { pips: 3, labelKey: "models.load.tooHeavy" },
-	noDisk: { pips: 3, labelKey: "models.load.noDisk" },
-	unknown: { pips: 0, labelKey: "models.load.unknown" },
-} as const satisfies Record<FitVerdict, { pips: number; labelKey: string }>;
 /** The more pips, the harder for the machine. */
 const TONES = ["muted", "success", "warning", "destructive"] as const satisfies MeterTone[];
 
