@@ -360,7 +360,6 @@ test.each<[string, object, Partial<AppBridge>, string]>([
 		{ getSpeechReadiness: async () => ({ state: "building" }) },
 		"The speech engine is being built",
 	],
-	["a cloud that isn't there yet", { useLocalWhisper: false }, {}, "Choose another engine"],
 ])("%s: nobody speaks in vain", async (_case, settings, members, title) => {
 	useSettingsStore.setState({ whisperModel: "base", ...settings });
 	const { dictation, toasts, state } = open(members);

@@ -20,7 +20,6 @@ import {
 	noTargetNotice,
 	notStoredNotice,
 	type ShowToast,
-	unavailableNotice,
 } from "./dictationNotices.tsx";
 import { deliverDictation } from "./dictationOutcomes.ts";
 import { findMissingModel, findTarget, forgetTarget } from "./startChecks.ts";
@@ -111,11 +110,6 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	const prepare = async (capture: Capture): Promise<boolean> => {
 		hydrateFromLocalStorage(); // another window may have changed the settings just now
 		void reloadSecureApiKeys(); // needed only once the words are there
-		const refusal = audio.getRefusal();
-		if (refusal) {
-			show(unavailableNotice(refusal));
-			return false;
-		}
 		const [missing, target] = await Promise.all([findMissingModel(bridge), findTarget(bridge)]);
 		if (capture.phase !== "starting") return false;
 		if (missing) {

@@ -48,11 +48,6 @@ export const busyNotice = (): ToastOptions => ({
 	title: i18n.t("dictation.busy.title"),
 	description: i18n.t("dictation.busy.description"),
 });
-export const unavailableNotice = (description: string): ToastOptions => ({
-	title: i18n.t("dictation.unavailable.title"),
-	description,
-	variant: "destructive",
-});
 /** The disk's name, when it is full. */
 export const notStoredNotice = (disk: string | null): ToastOptions => ({
 	title: i18n.t("dictation.notStored.title"),

@@ -2,17 +2,19 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { sttExcludedAgentNames } from "#renderer/dictation/agentName.ts";
-import { cleanUpTranscription } from "#renderer/dictation/routes/cleanupStep.ts";
+import { transcribeWithAccount } from "#renderer/dictation/routes/accountRoute.ts";
+import { type AskCloud, cleanUpTranscription } from "#renderer/dictation/routes/cleanupStep.ts";
 import {
 	DictationFailure,
 	type DictationResult,
 	isNoSpeechError,
 } from "#renderer/dictation/routes/dictationResult.ts";
 import { type LocalRouteNeeds, transcribeLocally } from "#renderer/dictation/routes/localRoutes.ts";
+import { transcribeWithOwnKey } from "#renderer/dictation/routes/ownKeyRoute.ts";
 import { TranscriptionRows } from "#renderer/dictation/routes/transcriptionRows.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
-import { chooseRoute, type RecognitionRoute } from "#utils/dictation/chooseRoute.ts";
+import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
 import { getLocalSpeechGateDecision, shouldDiscardRecording } from "#utils/dictation/localSpeechGate.ts";
 import {
 	describeMicrophoneError,
@@ -54,13 +56,6 @@ export interface EngineState {
 	target: CaptureTarget | null;
 }
 
-/** What later versions bring is refused by name, before anybody speaks. */
-const findRefusal = (route: RecognitionRoute): string | null =>
-	route === "whisper" || route === "parakeet" ? null : i18n.t(`dictation.unavailable.${route}`);
-const refuse = async (route: RecognitionRoute): Promise<never> => {
-	throw new DictationFailure(findRefusal(route) ?? `No way to reach ${route}`);
-};
-
 /** Takes a dictation from the open microphone to recognised text. One is current; older ones may still finish. */
 export class AudioManager implements LocalRouteNeeds {
 	current: Capture | null = null;
@@ -93,11 +88,6 @@ export class AudioManager implements LocalRouteNeeds {
 		this.current = new Capture((capture) => this.callbacks.onStateChange?.(capture));
 		this.callbacks.onStateChange?.(this.current);
 		return this.current;
-	}
-
-	/** Why the settings' choice can't recognise anything, or null. */
-	getRefusal(): string | null {
-		return findRefusal(chooseRoute(this.settings()));
 	}
 
 	/** Answers whether the capture records now. */
@@ -191,17 +181,17 @@ export class AudioManager implements LocalRouteNeeds {
 	private async recognise(capture: Capture): Promise<DictationResult> {
 		const settings = this.settings();
 		const route = chooseRoute(settings);
-		const model = route === "parakeet" ? settings.parakeetModel || DEFAULT_PARAKEET : settings.whisperModel;
 		const recording = capture.audio ?? new Blob();
-		logger.debug("Transcription routing", { route, model }, "transcription");
+		logger.debug("Transcription routing", { route }, "transcription");
 		const startedAt = performance.now();
 		const result = await {
-			whisper: () => this.processWithLocalWhisper(recording, model),
-			parakeet: () => this.processWithLocalParakeet(recording, model),
-			account: () => refuse("account"),
-			ownKey: () => this.processWithOpenAIAPI(),
+			whisper: () => this.processWithLocalWhisper(recording, settings.whisperModel),
+			parakeet: () => this.processWithLocalParakeet(recording, settings.parakeetModel || DEFAULT_PARAKEET),
+			account: () => this.processWithCorvalenCloud(recording),
+			ownKey: () => this.processWithOpenAIAPI(recording),
 		}[route]();
-		capture.metadata = { provider: result.source, model };
+		const { source: provider, model } = result;
+		capture.metadata = { provider, model };
 		const details = {
 			...result.timings,
 			mode: settings.useLocalWhisper ? `local-${settings.localTranscriptionProvider}` : "cloud",
@@ -221,11 +211,14 @@ export class AudioManager implements LocalRouteNeeds {
 	processWithLocalParakeet(recording: Blob, model: string): Promise<DictationResult> {
 		return transcribeLocally("parakeet", recording, model, this);
 	}
-	processWithOpenAIAPI(): Promise<DictationResult> {
-		return refuse("ownKey");
+	processWithOpenAIAPI(recording: Blob): Promise<DictationResult> {
+		return transcribeWithOwnKey(recording, this);
 	}
-	processTranscription(text: string, source: string): Promise<string> {
-		return cleanUpTranscription(text, source, this.settings());
+	processWithCorvalenCloud(recording: Blob): Promise<DictationResult> {
+		return transcribeWithAccount(recording, this);
+	}
+	processTranscription(text: string, source: string, askCloud?: AskCloud): Promise<string> {
+		return cleanUpTranscription(text, source, this.settings(), askCloud);
 	}
 	getCustomDictionaryPrompt(): string | undefined {
 		return buildSttDictionaryPrompt(this.settings().customDictionary, sttExcludedAgentNames()) || undefined;

@@ -27,7 +27,7 @@ test.each([
 	expect(told).toEqual([{ model: "base", ...hints }, { model: "p" }]);
 });
 
-const PROVIDER = "Transcription with your own API key isn’t available in this version.";
+const PROVIDER = "OpenAI API key not found. Please set your API key in the .env file or Control Panel.";
 test.each<[string, Partial<LocalTranscriptionResult>, boolean, string]>([
 	[
 		"silence never asks a provider",

@@ -1,0 +1,166 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
+import { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
+import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { DictationFailure } from "./dictationResult.ts";
+import { readTranscriptionStream } from "./transcriptionStream.ts";
+
+const initial = useSettingsStore.getState();
+afterEach(() => {
+	useSettingsStore.setState(initial, true);
+	vi.unstubAllGlobals();
+});
+
+const recording = new Blob(["speech"], { type: "audio/webm" });
+function listen(settings: Partial<SettingsValues>, replies: Partial<AppBridge> = {}) {
+	useSettingsStore.setState({ useLocalWhisper: false, useCleanupModel: false, ...settings });
+	const asked = vi.fn<(url: string, init: { headers: object; body: Uint8Array }) => void>();
+	let reply = new Response('{"text":"Hello there."}');
+	vi.stubGlobal("fetch", async (url: string, init: { headers: object; body: Uint8Array }) => {
+		asked(url, init);
+		return reply;
+	});
+	return {
+		asked,
+		answer: (...given: ConstructorParameters<typeof Response>) => void (reply = new Response(...given)),
+		audio: new AudioManager(standInBridge(replies), getSettings),
+	};
+}
+const failure = async (work: Promise<unknown>) => {
+	const error = (await work.catch((error: unknown) => error)) as DictationFailure;
+	expect(error).toBeInstanceOf(DictationFailure);
+	return { message: error.message, ...error.details };
+};
+const groq: Partial<SettingsValues> = { cloudTranscriptionProvider: "groq", groqApiKey: "g" };
+
+test("the page sends a recording with the provider's key, and its words come back", async () => {
+	const { audio, asked } = listen({
+		...groq,
+		preferredLanguage: "en-GB",
+		customDictionary: ["Acme Corp", "Zed"],
+	});
+	expect(await audio.processWithOpenAIAPI(recording)).toMatchObject({
+		text: "Hello there.",
+		source: "openai",
+		model: "whisper-large-v3-turbo",
+	});
+	const [url, { headers, body }] = asked.mock.calls[0]!;
+	expect(url).toBe("https://api.groq.com/openai/v1/audio/transcriptions");
+	expect(headers).toMatchObject({ Authorization: "Bearer g" });
+	const names = new TextDecoder().decode(body).matchAll(/ name="(\w+)"/g);
+	expect([...names].map(([, name]) => name)).toEqual(["file", "model", "language", "prompt"]);
+});
+
+test.each<[string, Partial<SettingsValues>, object]>([
+	["no key", { ...groq, groqApiKey: "" }, { code: "API_KEY_MISSING" }],
+	[
+		"no address",
+		{ cloudTranscriptionProvider: "custom" },
+		{ advice: "No server address is set for this model." },
+	],
+	[
+		"an address in the clear",
+		{ cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: "http://stt.test" },
+		{ advice: "HTTPS required (HTTP allowed for local network only)" },
+	],
+])("with %s nothing leaves", async (_case, settings, details) => {
+	const { audio, asked } = listen(settings);
+	expect(await failure(audio.processWithOpenAIAPI(recording))).toMatchObject(details);
+	expect(asked).not.toHaveBeenCalled();
+});
+
+test("a recording that is too long for the provider is refused before it is sent", async () => {
+	const { audio, asked } = listen(groq);
+	const sized = (size: number) => Object.defineProperty(new Blob(["speech"]), "size", { value: size });
+	await audio.processWithOpenAIAPI(sized(25 * 1024 * 1024));
+	const refused = await failure(audio.processWithOpenAIAPI(sized(25 * 1024 * 1024 + 1)));
+	expect([refused.code, asked.mock.calls.length]).toEqual(["AUDIO_TOO_LARGE", 1]);
+});
+
+test.each([
+	[401, "INVALID_KEY"],
+	[429, "RATE_LIMITED"],
+	[502, "SERVER_ERROR"],
+	[404, undefined],
+])("a provider's %i is told as %s", async (status, code) => {
+	const { audio, answer } = listen(groq);
+	answer("no", { status });
+	const told = await failure(audio.processWithOpenAIAPI(recording));
+	expect(told).toMatchObject({ message: `API Error: ${status} no`, code, status });
+});
+
+test.each<[string | undefined, string]>([
+	["Heard here.", "Heard here."],
+	[undefined, "OpenAI API failed: API Error: 500 no. Local fallback also failed: No model."],
+])("where it may, the engine on this computer steps in: %s", async (text, expected) => {
+	const transcribeLocalWhisper = async () => ({ success: Boolean(text), text, message: "No model." });
+	const { audio, answer } = listen({ ...groq, allowLocalFallback: true }, { transcribeLocalWhisper });
+	answer("no", { status: 500 });
+	const outcome = audio.processWithOpenAIAPI(recording);
+	if (text) expect(await outcome).toMatchObject({ text, source: "local-fallback" });
+	else expect(await failure(outcome)).toMatchObject({ message: expected });
+});
+
+const event = (fields: object) => `data: ${JSON.stringify(fields)}\n\n`;
+const delta = (text: string) => event({ type: "transcript.text.delta", delta: text });
+test.each([
+	["pieces", delta("Hé") + delta("llo") + "data: [DONE]", "Héllo"],
+	[
+		"a final text",
+		`event: x\n${delta("He")}${event({ type: "transcript.text.done", text: "Héllo." }).trim()}`,
+		"Héllo.",
+	],
+	["noise", `: hi\ndata: {"type"\ndata: 1\n${delta("é")}`, "é"],
+])("a streamed answer with %s is whole wherever the line was cut", async (_case, stream, text) => {
+	const bytes = new TextEncoder().encode(stream);
+	for (let cut = 0; cut < bytes.length; cut++) {
+		const body = new ReadableStream<Uint8Array<ArrayBuffer>>({
+			start(controller) {
+				for (const piece of [bytes.subarray(0, cut), bytes.subarray(cut)]) controller.enqueue(piece);
+				controller.close();
+			},
+		});
+		expect(await readTranscriptionStream({ body })).toBe(text);
+	}
+});
+
+const account: Partial<SettingsValues> = { cloudTranscriptionMode: "orvasi", isSignedIn: true };
+const heard = { success: true, text: "hello there", clientTranscriptionId: "c", sttModel: "m" } as const;
+test.each<[string, Awaited<ReturnType<AppBridge["cloudReason"]>>, string]>([
+	["tidies up", { success: true, text: "Hello there." }, "Hello there."],
+	["has no answer", { success: false, error: "x", code: "EMPTY_RESPONSE" }, "hello there"],
+	["has forgotten the account", { success: false, error: "x", code: "AUTH_EXPIRED" }, "hello there"],
+])("words are safe when the cloud that heard them %s", async (_case, tidied, text) => {
+	const cloudTranscribe = vi.fn<AppBridge["cloudTranscribe"]>(async () => heard);
+	const cloudReason = vi.fn<AppBridge["cloudReason"]>(async () => tidied);
+	const cleanup = { useCleanupModel: true, cleanupMode: "providers", cleanupCloudMode: "orvasi" } as const;
+	const { audio } = listen(
+		{ ...account, ...cleanup, preferredLanguage: "en-GB" },
+		{ cloudTranscribe, cloudReason },
+	);
+	expect(await audio.processWithCorvalenCloud(recording)).toMatchObject({
+		text,
+		rawText: "hello there",
+		source: "orvasi",
+		clientTranscriptionId: "c",
+	});
+	expect(cloudTranscribe.mock.calls[0]?.[1]).toEqual({ language: "en", sendLogs: "false" });
+	expect(cloudReason.mock.calls[0]?.[1]).toMatchObject({
+		language: "en-GB",
+		sttModel: "m",
+		audioSizeBytes: 6,
+	});
+});
+
+test("an ended session says where to sign in again", async () => {
+	const cloudTranscribe = async () =>
+		({ success: false, error: "Session expired", code: "AUTH_EXPIRED" }) as const;
+	const { audio } = listen(account, { cloudTranscribe });
+	expect(await failure(audio.processWithCorvalenCloud(recording))).toMatchObject({
+		code: "AUTH_EXPIRED",
+		messageKey: "hooks.audioRecording.errorDescriptions.sessionExpired",
+	});
+});
