@@ -1,0 +1,128 @@
+import { truncateSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { Recognise } from "#helpers/speech/recognise.ts";
+import { fakeShell } from "#testing/fakeShell.ts";
+import { type SpeechAnswer, startSpeechServer } from "#testing/speechServer.ts";
+import { speechServices } from "#testing/speechServices.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import { cloudSpeechHandlers } from "./cloudSpeechHandlers.ts";
+
+const recognise = vi.fn<Recognise>(async () => ({ success: true, text: "Hi." }));
+async function serve(answer: SpeechAnswer = {}, token: string | null = "t") {
+	const server = await startSpeechServer(() => answer);
+	onTestFinished(server.end);
+	const { cloudSpeech, ffmpeg } = speechServices({ url: server.url, token });
+	return { ...server, ffmpeg, handlers: cloudSpeechHandlers({ cloudSpeech, recognise }) };
+}
+const offline = () => cloudSpeechHandlers({ cloudSpeech: speechServices().cloudSpeech, recognise });
+function recordingOf(bytes: number) {
+	const file = join(temporaryFolder(), "Talk.M4A");
+	writeFileSync(file, "speech");
+	truncateSync(file, bytes);
+	return file;
+}
+
+test("without a cloud everything is answered at once", async () => {
+	const handlers = offline();
+	const { page } = fakeShell().windows.create({ width: 1, height: 1 });
+	expect([
+		await handlers.cloudTranscribe(new Uint8Array(1), {}),
+		await handlers.transcribeAudioFileCloud.fromPage(page, "/nowhere"),
+		await handlers.cloudHealthCheck(),
+		await handlers.getSttConfig(),
+		await handlers.getNoteRecordingConfig(),
+	]).toEqual([
+		{ success: false, error: "Cloud transcription is disabled. Please use a local provider." },
+		{ success: false, error: "Cloud file transcription is disabled. Please use a local provider." },
+		{ ok: true, status: "ok", usingLocalSupabase: true },
+		{ success: true, providers: [] },
+		{ success: true, providers: [] },
+	]);
+});
+
+test("a dictation carries an id that the cloud and its row share", async () => {
+	const { heard, handlers } = await serve({ body: { text: "Hi.", sttModel: "m", sttWordCount: 1 } });
+	const answer = await handlers.cloudTranscribe(new Uint8Array(4), { language: "en", sendLogs: "false" });
+	const sent = Object.fromEntries(heard[0]?.fields ?? []);
+	expect(Object.keys(sent).join()).toBe(
+		"file,language,sendLogs,clientType,appVersion,clientVersion,sessionId,clientTranscriptionId",
+	);
+	const { clientTranscriptionId } = sent;
+	expect(answer).toMatchObject({
+		success: true,
+		text: "Hi.",
+		clientTranscriptionId,
+		sttModel: "m",
+		sttWordCount: 1,
+	});
+});
+
+test("a cloud that can't be reached says why in the user's words", async () => {
+	const { end, handlers } = await serve();
+	end();
+	const refused = { code: "ECONNREFUSED", messageKey: "streaming.errors.cloudUnreachable.refused" };
+	expect(await handlers.cloudTranscribe(new Uint8Array(4), {})).toMatchObject({ success: false, ...refused });
+	expect(await handlers.cloudHealthCheck()).toEqual({ ok: false, ...refused });
+	expect(await handlers.getSttConfig()).toBeNull();
+});
+
+test.each<[SpeechAnswer, object | null]>([
+	[{ body: { streamingProvider: "deepgram" } }, { success: true, streamingProvider: "deepgram" }],
+	[{ status: 401 }, { success: false, error: "Session expired", code: "AUTH_EXPIRED" }],
+	[{ status: 503 }, { success: false, error: "Request timed out", code: "SERVER_ERROR" }],
+	[{ status: 500 }, null],
+	[{ body: "<p>" }, null],
+])("the cloud's configuration %j is answered as %j", async (answer, expected) => {
+	const { handlers } = await serve(answer);
+	expect(await handlers.getSttConfig()).toEqual(expected);
+});
+
+test("a long file is read in pieces, and its window sees how far it is", async () => {
+	const { heard, ffmpeg, handlers } = await serve({ body: { text: "Hi." } });
+	ffmpeg.splitAudioFile = async (_input, folder) => {
+		const files = [join(folder, "chunk-000.mp3"), join(folder, "chunk-001.mp3")];
+		for (const file of files) writeFileSync(file, "speech");
+		return files;
+	};
+	const { page } = fakeShell().windows.create({ width: 1, height: 1 });
+	const limit = 4 * 1024 * 1024;
+	await handlers.transcribeAudioFileCloud.fromPage(page, recordingOf(limit));
+	expect([heard.length, heard[0]?.fields[0]]).toEqual([1, ["file", "Talk.M4A (audio/mp4)"]]);
+	const answer = await handlers.transcribeAudioFileCloud.fromPage(page, recordingOf(limit + 1));
+	expect(answer).toEqual({ success: true, text: "Hi. Hi." });
+	const steps = page.sent.map(([, progress]) => Object.values(progress as object).join(" "));
+	expect(steps).toEqual(["splitting 0 0", "transcribing 2 0", "transcribing 2 1", "transcribing 2 2"]);
+});
+
+const TOO_LARGE = "File too large. Maximum size for bring-your-own-key is 25 MB.";
+const limit = 25 * 1024 * 1024;
+test.each<[string, SpeechAnswer, object, number]>([
+	["its text", { body: { text: "Hi." } }, { success: true, text: "Hi." }, 9],
+	["its text at the limit", { body: { text: "Hi." } }, { success: true, text: "Hi." }, limit],
+	["a refusal above the limit", {}, { success: false, error: TOO_LARGE }, limit + 1],
+	["the key", { status: 401, body: {} }, { error: "Invalid API key. Check your key in Settings." }, 9],
+	["the pace", { status: 429, body: {} }, { error: "Rate limit exceeded. Please try again later." }, 9],
+	["its own words", { status: 400, body: { error: { message: "No." } } }, { error: "No." }, 9],
+	["a page", { status: 502, body: "<p>" }, { error: "Invalid JSON response: <p>" }, 9],
+])("a file under the user's own key answers %s", async (_case, answer, expected, size) => {
+	const { heard, url, handlers } = await serve(answer);
+	const asked = { filePath: recordingOf(size), apiKey: "k", baseUrl: `${url}/v1/`, model: "" };
+	expect(await handlers.transcribeAudioFileByok(asked)).toMatchObject(expected);
+	const isSent = size <= limit;
+	expect(heard.map(({ path, headers }) => [path, headers.authorization])).toEqual(
+		isSent ? [["/v1/audio/transcriptions", "Bearer k"]] : [],
+	);
+});
+
+test.each([
+	[{ apiKey: "" }, "No API key configured. Add your key in Settings."],
+	[{ baseUrl: " " }, "No transcription endpoint configured."],
+	[{ baseUrl: "http://stt.test" }, "must use HTTPS"],
+])("a file with %j stays here", async (missing, error) => {
+	const asked = { filePath: recordingOf(1), apiKey: "k", baseUrl: "https://stt.test", model: "", ...missing };
+	expect(await offline().transcribeAudioFileByok(asked)).toEqual({
+		success: false,
+		error: expect.stringContaining(error),
+	});
+});

@@ -1,0 +1,70 @@
+import { expect, test, vi } from "vitest";
+import type { BatchTranscriptionOptions } from "#types/meetings.ts";
+import type { Recognise, SpeechAnswer } from "./recognise.ts";
+import { transcribeBatchChunk } from "./transcribeBatchChunk.ts";
+
+const recognise = vi.fn<Recognise>();
+const ask = async (options: Partial<BatchTranscriptionOptions>, answer: SpeechAnswer | Error) => {
+	if (answer instanceof Error) recognise.mockRejectedValueOnce(answer);
+	else recognise.mockResolvedValueOnce(answer);
+	const needs = { recognise, speechSettings: { getSttNormalizeOptions: () => ({}) } };
+	const asked = { provider: "cloud", ...options } as BatchTranscriptionOptions;
+	return transcribeBatchChunk(new Uint8Array(2), asked, { context: "meeting" }, needs);
+};
+const heard = { success: true, text: "Hi." };
+const hints = { language: "en", initialPrompt: "Zed" };
+
+test.each<[Partial<BatchTranscriptionOptions>, object]>([
+	[
+		{ provider: "local", localModel: "small", ...hints },
+		{ route: "whisper", model: "small", ...hints },
+	],
+	[{ provider: "local", localProvider: "nvidia" }, { route: "parakeet" }],
+	[
+		{ mode: "orvasi", ...hints },
+		{ route: "account", language: "en" },
+	],
+	[
+		{ mode: "byok", cloudProvider: "groq", cloudModel: "m", ...hints },
+		{
+			route: "ownKey",
+			service: { cloudTranscriptionProvider: "groq", cloudTranscriptionModel: "m" },
+			language: "en",
+		},
+	],
+	[
+		{ mode: "byok", cloudProvider: "openrouter", ...hints },
+		{ route: "ownKey", ...hints },
+	],
+])("a piece of a recording for %j goes to %j", async (options, choice) => {
+	expect(await ask(options, heard)).toEqual(heard);
+	expect(recognise.mock.lastCall?.slice(1)).toMatchObject([choice, { context: "meeting", isPiece: true }]);
+});
+
+const lines = (...texts: string[]) => texts.map((text, start) => ({ text, start }));
+const noSpeech = { success: false, code: "NO_SPEECH_DETECTED", message: "No speech detected" };
+const loop = Array.from({ length: 9 }, () => "Thank you.");
+test.each<[string, SpeechAnswer | Error, object]>([
+	[
+		"keeps when something was said",
+		{ ...heard, segments: lines("Hi.") },
+		{ ...heard, segments: lines("Hi.") },
+	],
+	[
+		"loses repetitions in text and lines alike",
+		{ success: true, text: loop.join(" "), segments: lines(...loop) },
+		{ text: "Thank you. Thank you. Thank you.", segments: lines(...loop.slice(0, 3)) },
+	],
+	["may be silent", { success: false, message: "No audio detected" }, noSpeech],
+	["may be empty", { success: true, text: "" }, noSpeech],
+	["may fail", new Error("Corvalen API URL not configured"), { message: "Corvalen API URL not configured" }],
+])("a piece %s", async (_case, answer, expected) => {
+	expect(await ask({ mode: "orvasi" }, answer)).toMatchObject(expected);
+});
+
+test("without a way to go a piece goes nowhere", async () => {
+	recognise.mockClear();
+	const message = "Unsupported batch transcription options";
+	expect(await ask({}, heard)).toEqual({ success: false, message });
+	expect(recognise).not.toHaveBeenCalled();
+});
