@@ -7,10 +7,11 @@ import { useTheme } from "#renderer/settings/useTheme.ts";
 import { Tooltips } from "#renderer/ui/Tooltip.tsx";
 import { ToastProvider } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { Gallery } from "./Gallery.tsx";
+import { PickersPage } from "./PickersPage.tsx";
 
 function Themed() {
 	useTheme();
-	return <Gallery />;
+	return location.search.startsWith("?pickers") ? <PickersPage /> : <Gallery />;
 }
 
 await textsAreThere;

@@ -27,7 +27,7 @@ export function DownloadProgressBanner({ modelName, progress, isInstalling }: Do
 				{!isInstalling && (
 					<span className="num text-sm text-muted">{details.filter(Boolean).join(" · ")}</span>
 				)}
-				<span className="num ms-auto">
+				<span className="num ms-auto flex">
 					{isInstalling ? (
 						<Spinner />
 					) : (
