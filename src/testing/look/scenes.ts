@@ -171,6 +171,8 @@ export const SCENES: Scene[] = [
 		open: ({ made }) => made.windowManager.showUpdateNotification({ version: "1.1.0", forceUpdate: true }),
 	},
 	{ name: "widgets", query: "widgets=true", isGallery: true, size: { width: 1400, height: 1000 } },
+	{ name: "pickers", query: "pickers=wide", isGallery: true, size: { width: 1400, height: 1000 } },
+	{ name: "pickers-narrow", query: "pickers=narrow", isGallery: true, size: { width: 480, height: 1000 } },
 	{
 		name: "toasts",
 		query: "toasts=true",
