@@ -49,6 +49,7 @@ import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import { ReadinessWatch } from "#helpers/speech/readinessWatch.ts";
 import { createRecognise } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import { createDictationStreams } from "#helpers/speech/streaming/dictationStreams.ts";
 import { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
 import { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
@@ -235,6 +236,13 @@ export const managers = new Recipe()
 	)
 	.add("cloudSpeech", (made, { shell }) => new CloudSpeech({ ...made, app: shell.app }))
 	.add("recognise", (made) => createRecognise(made))
+	.add("dictationStreams", (made, { running }) =>
+		running.own(createDictationStreams(made), {
+			stop: (streams) => {
+				for (const stream of Object.values(streams)) stream.close();
+			},
+		}),
+	)
 	.add("dictationPreview", (made) => new DictationPreview(made))
 	.add(
 		"retranscription",

@@ -11,12 +11,6 @@ import { type HubParts, IPCHandlers } from "./ipcHandlers.ts";
 const PENDING = [
 	"agentOpenNote",
 	"agentWebSearch",
-	"assemblyAiStreamingForceEndpoint",
-	"assemblyAiStreamingSend",
-	"assemblyAiStreamingStart",
-	"assemblyAiStreamingStatus",
-	"assemblyAiStreamingStop",
-	"assemblyAiStreamingWarmup",
 	"batchRecordingClose",
 	"batchRecordingConfigureRoots",
 	"batchRecordingGetRoots",
@@ -29,16 +23,6 @@ const PENDING = [
 	"checkSystemAudioAccess",
 	"cloudApiRequest",
 	"cloudStreamingUsage",
-	"deepgramStreamingFinalize",
-	"deepgramStreamingSend",
-	"deepgramStreamingStart",
-	"deepgramStreamingStatus",
-	"deepgramStreamingStop",
-	"deepgramStreamingWarmup",
-	"dictationRealtimeSend",
-	"dictationRealtimeStart",
-	"dictationRealtimeStop",
-	"dictationRealtimeWarmup",
 	"gcalClearCaptureMode",
 	"gcalDisconnect",
 	"gcalDisconnectSupabaseAccounts",
@@ -118,6 +102,7 @@ function registeredChannels(): string[] {
 		environmentManager: new EnvironmentManager(folders, secrets, {}),
 		databaseManager: openTestStore().store,
 		whisperManager: { serverManager: new EventEmitter() },
+		dictationStreams: {},
 	};
 	new IPCHandlers(parts as unknown as HubParts);
 	return channels;

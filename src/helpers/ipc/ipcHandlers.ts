@@ -32,6 +32,7 @@ import { cloudSpeechHandlers } from "#helpers/ipc/speech/cloudSpeechHandlers.ts"
 import { cudaHandlers } from "#helpers/ipc/speech/cudaHandlers.ts";
 import { enginesHandlers, modelsFolderHandlers } from "#helpers/ipc/speech/enginesHandlers.ts";
 import { speechSettingsHandlers } from "#helpers/ipc/speech/speechSettingsHandlers.ts";
+import { streamingHandlers } from "#helpers/ipc/speech/streamingHandlers.ts";
 import { dictionaryHandlers } from "#helpers/ipc/store/dictionaryHandlers.ts";
 import { recordedAudioHandlers } from "#helpers/ipc/transcript/recordedAudioHandlers.ts";
 import { transcriptionGroupsHandlers } from "#helpers/ipc/transcript/transcriptionGroupsHandlers.ts";
@@ -77,6 +78,7 @@ const HANDLERS = [
 	reasoningHandlers,
 	enterpriseHandlers,
 	speechSettingsHandlers,
+	streamingHandlers,
 	dictationPreviewHandlers,
 	dictationHandlers,
 	spokenRecordingsHandlers,

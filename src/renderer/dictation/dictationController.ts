@@ -54,6 +54,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		keyWork = isDone.catch(() => {}); // told already
 	};
 
+	const warmUp = () => tell("No connection waits for the next dictation", audio.streaming.warmUp());
 	const hidePreview = () => tell("The preview could not be hidden", bridge.hideDictationPreview());
 	const onStateChange = (capture: Capture) => {
 		if (capture === audio.current) {
@@ -62,7 +63,9 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			setDictationCaptureInFlight(isBusyPhase(capture.phase));
 		}
 		if (capture.phase === "abandoned") hidePreview(); // it would wait for the text for ever
-		if (isBusyPhase(capture.phase) || !paused.delete(capture)) return;
+		if (isBusyPhase(capture.phase)) return;
+		if (capture.live) warmUp();
+		if (!paused.delete(capture)) return;
 		tell("Media could not be resumed", bridge.resumeMediaPlayback());
 	};
 	const tellOf = (error: RecordingError) => {
@@ -176,6 +179,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 				onWaiting: (stored) => inBackground(logger, "Storing a dictation later", onWaiting(stored)),
 			});
 			for (const clean of [closeNotice, freeCancelKey, hidePreview]) clean();
+			warmUp();
 			tell("Interrupted dictations could not be taken up", takeUpInterrupted());
 			const follow = (command: () => void) => () => {
 				command();

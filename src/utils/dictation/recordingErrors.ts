@@ -1,3 +1,4 @@
+import type { StreamingFailure } from "#types/speech.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 
 /** One failure of a dictation, as its owner hears of it. */
@@ -49,6 +50,14 @@ export const pasteError = (error: string): RecordingError => ({
 	title: "dictation.paste.title",
 	messageKey: "dictation.paste.description",
 	values: { error },
+});
+/** The recording goes on, and its words come at the end. */
+export const streamingError = ({ error, code, messageKey }: StreamingFailure): RecordingError => ({
+	code,
+	title: code === "NETWORK_ERROR" ? "streaming.errors.cloudUnreachable.title" : "dictation.streaming.title",
+	messageKey: messageKey ?? "dictation.streaming.goesOn",
+	rawMessage: error,
+	role: "stt",
 });
 /** It comes when the text is there already. */
 export const isPasteError = ({ title }: RecordingError): boolean => title === "dictation.paste.title";

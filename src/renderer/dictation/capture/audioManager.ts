@@ -32,6 +32,8 @@ import { startLivePreview } from "./livePreview.ts";
 import { Microphone } from "./microphone.ts";
 import { startRecorder } from "./plainCapture.ts";
 import { SpokenSound } from "./spokenSound.ts";
+import { StreamingDictation } from "./streamingCapture.ts";
+import { finishStreaming } from "./streamingStop.ts";
 
 /** After this nobody waits for the text any longer; it still reaches its row and its note. */
 const PROCESSING_LIMIT_MS = 180_000;
@@ -61,6 +63,7 @@ export class AudioManager implements LocalRouteNeeds {
 	current: Capture | null = null;
 	private readonly rows: TranscriptionRows;
 	private readonly microphone: Microphone;
+	readonly streaming: StreamingDictation;
 	private callbacks: Partial<AudioManagerCallbacks> = {};
 
 	constructor(
@@ -68,6 +71,9 @@ export class AudioManager implements LocalRouteNeeds {
 		readonly settings: () => SettingsValues,
 	) {
 		this.microphone = new Microphone(settings);
+		this.streaming = new StreamingDictation(bridge, settings, (error, capture) =>
+			this.callbacks.onError?.(error, capture),
+		);
 		this.rows = new TranscriptionRows(bridge, settings, (stored) => this.callbacks.onWaiting?.(stored));
 	}
 
@@ -96,7 +102,8 @@ export class AudioManager implements LocalRouteNeeds {
 			if (capture.phase !== "starting") return false;
 			this.keepSound(capture);
 			const stream = await startRecorder(capture, this.microphone, () => this.onClosed(capture));
-			if (!stream || !capture.advance("recorded")) return false;
+			if (stream) await this.streaming.begin(capture, stream);
+			if (!stream || !capture.advance(capture.live ? "streamed" : "recorded")) return false;
 			const settings = this.settings();
 			if (settings.showTranscriptionPreview && settings.useLocalWhisper) {
 				startLivePreview(capture, stream, this.bridge, settings);
@@ -164,12 +171,7 @@ export class AudioManager implements LocalRouteNeeds {
 		try {
 			await this.rows.register(capture);
 			if (capture.isCancelled) return;
-			const decision = getLocalSpeechGateDecision(capture.gate);
-			if (shouldDiscardRecording(decision)) {
-				logger.info("Speech gate skipped transcription", decision, "audio");
-				throw new DictationFailure(NO_SPEECH_MESSAGE, { code: NO_SPEECH_CODE });
-			}
-			const result = await this.recognise(capture);
+			const result = await finishStreaming(capture, () => this.recognise(capture), this);
 			if (!capture.isCancelled) await this.deliver(capture, result);
 		} catch (error) {
 			await this.fail(capture, error);
@@ -179,6 +181,11 @@ export class AudioManager implements LocalRouteNeeds {
 	}
 
 	private async recognise(capture: Capture): Promise<DictationResult> {
+		const decision = getLocalSpeechGateDecision(capture.gate);
+		if (shouldDiscardRecording(decision)) {
+			logger.info("Speech gate skipped transcription", decision, "audio");
+			throw new DictationFailure(NO_SPEECH_MESSAGE, { code: NO_SPEECH_CODE });
+		}
 		const settings = this.settings();
 		const route = chooseRoute(settings);
 		const recording = capture.audio ?? new Blob();
@@ -232,6 +239,7 @@ export class AudioManager implements LocalRouteNeeds {
 			logger.error("Delivering a dictation failed", { error: errorMessage(error) }, "audio");
 		}
 		if (result.text.trim()) await this.saveTranscription(capture, result);
+		else if (capture.live) await this.rows.discard(capture);
 		else await this.saveFailedTranscription(capture, i18n.t("hooks.audioRecording.noAudio.title"));
 		capture.advance("delivered");
 	}

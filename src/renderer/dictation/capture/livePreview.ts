@@ -2,10 +2,9 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
-import { MONO_WORKLET_OPTIONS } from "#utils/dictation/monoWorkletOptions.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Capture } from "./capture.ts";
-import { getWorkletBlobUrl } from "./captureWorklets.ts";
+import { openCaptureNode } from "./captureNode.ts";
 
 const PREVIEW_SAMPLE_RATE = 16_000;
 
@@ -18,18 +17,14 @@ export function startLivePreview(
 ): void {
 	const isNvidia = settings.localTranscriptionProvider === "nvidia";
 	const start = async () => {
-		const context = new AudioContext({ sampleRate: PREVIEW_SAMPLE_RATE });
-		capture.hold(() => void context.close().catch(() => {})); // the microphone's own end may close it first
-		await context.audioWorklet.addModule(getWorkletBlobUrl());
-		if (capture.isReleased) return;
-		const node = new AudioWorkletNode(context, "pcm-streaming-processor", MONO_WORKLET_OPTIONS);
+		const sampleRate = PREVIEW_SAMPLE_RATE;
+		const node = await openCaptureNode(capture, stream, "pcm-streaming-processor", { sampleRate });
+		if (!node) return;
 		node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer | "flushed">) => {
 			if (data !== "flushed") bridge.sendDictationPreviewAudio(new Uint8Array(data));
 		};
-		context.createMediaStreamSource(stream).connect(node);
 		capture.hold(() => {
 			node.port.postMessage("stop");
-			node.port.onmessage = null; // the browser keeps the node, and would keep the capture and its sound with it
 			// What shows so far lacks the last words: it isn't ready before the whole recording is recognised.
 			const ending =
 				capture.phase === "givenUp"

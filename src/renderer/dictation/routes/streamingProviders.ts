@@ -1,4 +1,7 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
+import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import type { SttConfig } from "#types/speech.ts";
+import { speechProvider } from "#utils/speech/speechTarget.ts";
 
 /** What each service that recognises while the user speaks is asked through. */
 const createStreamingProviders = (bridge: AppBridge) => ({
@@ -37,6 +40,7 @@ const createStreamingProviders = (bridge: AppBridge) => ({
 	},
 });
 type StreamingProviders = ReturnType<typeof createStreamingProviders>;
+export type StreamingProvider = StreamingProviders[keyof StreamingProviders];
 
 /** These recognise in one way only, whatever else is configured. */
 const REALTIME_MODELS: readonly string[] = ["gpt-4o-mini-transcribe", "gpt-4o-transcribe"];
@@ -55,14 +59,35 @@ export const getStreamingProviderName = (choice: StreamingChoice): string =>
 	choice.streamingProvider || defaultProvider(choice);
 
 /** Where the audio goes. */
-export function getStreamingProvider(
-	bridge: AppBridge,
-	choice: StreamingChoice,
-): StreamingProviders[keyof StreamingProviders] {
+export function getStreamingProvider(bridge: AppBridge, choice: StreamingChoice): StreamingProvider {
 	const providers = createStreamingProviders(bridge);
 	if (REALTIME_MODELS.includes(choice.cloudTranscriptionModel)) return providers["openai-realtime"];
 	const name = getStreamingProviderName(choice);
 	return providers[
 		Object.hasOwn(providers, name) ? (name as keyof StreamingProviders) : defaultProvider(choice)
 	];
+}
+
+type StreamingSettings = Pick<
+	SettingsValues,
+	| "useLocalWhisper"
+	| "transcriptionMode"
+	| "remoteTranscriptionUrl"
+	| "cloudTranscriptionProvider"
+	| "cloudTranscriptionModel"
+	| "cloudTranscriptionMode"
+	| "openaiApiKey"
+	| "isSignedIn"
+>;
+
+/** Whether a dictation is heard while it is spoken. Nobody hears it who wouldn't be sent its recording. */
+export function shouldUseStreaming(settings: StreamingSettings, config: SttConfig | null): boolean {
+	const provider = speechProvider(settings);
+	if (settings.useLocalWhisper || provider === "lan" || config?.dictation?.mode === "batch") return false;
+	const isAccount = settings.cloudTranscriptionMode === "orvasi" && settings.isSignedIn;
+	if (!REALTIME_MODELS.includes(settings.cloudTranscriptionModel)) {
+		return isAccount && config?.dictation?.mode === "streaming";
+	}
+	const hasOwnKey = settings.cloudTranscriptionMode === "byok" && settings.openaiApiKey.trim() !== "";
+	return provider === "openai" && (isAccount || hasOwnKey);
 }

@@ -6,7 +6,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 type RowsBridge = Pick<
 	AppBridge,
-	"createPendingTranscription" | "finalizeTranscription" | "saveTranscription"
+	"createPendingTranscription" | "finalizeTranscription" | "saveTranscription" | "deleteTranscription"
 >;
 /** A disk is full for a while. */
 const AGAIN_MS = 10_000;
@@ -64,6 +64,17 @@ export class TranscriptionRows {
 		}
 		if (!row?.isClosed || !row.hasAudio) this.onWaiting(this.writeLater(capture, outcome, write));
 		return row?.hasAudio ? row.id : null;
+	}
+
+	/** Nothing was said, and nothing stays of it. */
+	async discard(capture: Capture): Promise<void> {
+		const row = await capture.row;
+		capture.spoken?.discard();
+		if (!row) return;
+		row.isClosed = true;
+		await this.bridge
+			.deleteTranscription(row.id)
+			.catch((error: unknown) => warn("Failed to remove a silent recording", error));
 	}
 
 	/** Until then it stays in memory, the sound only as long as it isn't recognised. */

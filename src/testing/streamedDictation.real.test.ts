@@ -1,0 +1,103 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
+import { startStandInStreaming } from "./standInStreaming.ts";
+import { until } from "./testDesktop.ts";
+
+const SENTENCE = "we need to buy new chairs for the office";
+
+let desk: DictationDesk;
+let stand: Awaited<ReturnType<typeof startStandInStreaming>>;
+/** Where whole recordings go under the same key. */
+const uploads: number[] = [];
+const uploadServer = createServer((request, response) => {
+	let size = 0;
+	request.on("data", (data: Buffer) => void (size += data.length));
+	request.on("end", () => {
+		uploads.push(size);
+		response.setHeader("content-type", "application/json").end(JSON.stringify({ text: `${SENTENCE} today` }));
+	});
+});
+
+beforeAll(async () => {
+	stand = await startStandInStreaming("openai-realtime");
+	await new Promise<void>((resolve) => uploadServer.listen(0, "127.0.0.1", resolve));
+	const uploadBase = `http://127.0.0.1:${(uploadServer.address() as AddressInfo).port}`;
+	desk = await startDictationDesk();
+	const { app } = desk;
+	await app.main(({ made }, url) => {
+		Object.assign(made.dictationStreams["openai-realtime"]["service"], { url });
+	}, stand.url);
+	await app.page(
+		"mainWindow",
+		`const send = window.fetch;
+		window.fetch = (url, init) => send(String(url).replace("https://api.openai.com", "${uploadBase}"), init);
+		appBridge.saveOpenAIKey("sk-test")`,
+	);
+	await desk.choose({
+		dictationDestination: "paste",
+		useLocalWhisper: "false",
+		cloudTranscriptionMode: "byok",
+		cloudTranscriptionProvider: "openai",
+		cloudTranscriptionModel: "gpt-4o-mini-transcribe",
+		transcriptionMode: "providers",
+		useCleanupModel: "false",
+	});
+}, 60_000);
+afterAll(async () => {
+	stand.end();
+	uploadServer.close();
+	await desk.end();
+});
+afterEach(() => {
+	stand.lastWords = [];
+	uploads.length = 0;
+});
+
+const recordings = () => desk.app.main(({ made }) => made.databaseManager.getTranscriptions());
+const session = () => until(() => stand.sessions.findLast(({ sound }) => sound.length > 0));
+const start = async () => {
+	await desk.pressHotkey();
+	await until(desk.isRecording, "recording");
+};
+
+test("streamed words arrive in the window that has the focus", async () => {
+	stand.lastWords = [SENTENCE];
+	await desk.dictate(SENTENCE);
+	await until(desk.text.read);
+	expect(desk.text.read()).toBe(SENTENCE);
+	await until(async () => (await recordings())[0]?.status === "completed");
+	expect(await recordings()).toMatchObject([{ text: SENTENCE, has_audio: 1 }]);
+	expect((await session()).sound.length / 48_000).toBeGreaterThan(2.5);
+	expect(uploads).toEqual([]);
+});
+
+test("a line that is cut in mid-sentence costs no word", async () => {
+	const before = desk.text.read();
+	await start();
+	await desk.microphone.say("we need to buy");
+	const cut = await session();
+	cut.partial(1, "we need");
+	cut.socket.terminate();
+	const notices = () => desk.app.page<string>("mainWindow", "document.querySelector('.toasts').textContent");
+	await until(async () => (await notices()).includes("Keep speaking"));
+	await desk.microphone.say("new chairs for the office today");
+	expect(await desk.isRecording()).toBe(true);
+	await desk.pressHotkey();
+	await until(() => desk.text.read().endsWith("today"));
+	expect(desk.text.read()).toBe(`${before} ${SENTENCE} today`);
+	expect(uploads).toHaveLength(1);
+});
+
+test("a cancelled dictation reaches no window and leaves nothing", async () => {
+	const [text, rows] = [desk.text.read(), await recordings()];
+	stand.lastWords = ["not wanted"];
+	await start();
+	await desk.microphone.say("not wanted");
+	const { final, socket } = await session();
+	final(1, "not wanted");
+	await desk.app.desktop.run("xdotool", "key", "shift+Escape");
+	await until(() => socket.readyState === socket.CLOSED);
+	expect([desk.text.read(), await recordings()]).toEqual([text, rows]);
+});
