@@ -64,9 +64,10 @@ export class DictationStream {
 		this.client = null;
 		this.isStarting = false;
 		clearTimeout(this.abandoned);
-		client?.mute();
-		const result = await client?.disconnect(!discard);
-		return { text: "", ...result, model, audioBytesSent: client?.audioBytesSent ?? 0 };
+		if (!client) return { text: "", isCut: true, model, audioBytesSent: 0 };
+		client.mute();
+		const result = await client.disconnect(!discard);
+		return { ...result, model, audioBytesSent: client.audioBytesSent };
 	}
 	getStatus() {
 		return { isConnected: this.client?.isConnected ?? false, sessionId: this.client?.sessionId ?? null };

@@ -1,5 +1,6 @@
 import { WebSocket } from "ws";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { findSystemTunnel } from "#shell/messages/systemTunnel.ts";
 import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { HeardTurns } from "./heardTurns.ts";
@@ -86,7 +87,11 @@ export class SpeechSocket {
 			const url = new URL(service.url);
 			url.search = new URLSearchParams(service.query(options, token)).toString();
 			if (!isSecureEndpoint(url.href.replace(/^ws/, "http"))) throw new Error(`${url.host} isn't protected`);
-			const socket = new WebSocket(url, { headers: service.headers(token), perMessageDeflate: false });
+			const socket = new WebSocket(url, {
+				headers: service.headers(token),
+				perMessageDeflate: false,
+				createConnection: url.protocol === "wss:" ? findSystemTunnel(url.hostname) : undefined,
+			});
 			this.socket = socket;
 			socket.on("open", () => service.isReadyWhenOpen && this.listen());
 			socket.on("message", (data) => this.read(String(data)));
