@@ -117,6 +117,15 @@ test("what happens to the note meanwhile stays", async () => {
 	]);
 });
 
+test("a recording that is deleted meanwhile ends its job in silence", async () => {
+	const id = failedRecording();
+	whisper.mockImplementationOnce(async () => {
+		store.deleteTranscription(id);
+		return { success: true, text: "new words" };
+	});
+	expect(await retranscription.retry(id, local)).toMatchObject({ success: false, error: "Cancelled" });
+});
+
 test("words that the first transcription owed the note come with the second", async () => {
 	const noteId = store.saveNote("Talk", "").note.id;
 	store.updateNote(noteId, { transcript: "before" });

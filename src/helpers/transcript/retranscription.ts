@@ -120,7 +120,9 @@ export class Retranscription {
 	): Promise<JobResult> {
 		const id = job.transcription_id;
 		if (!id) return { success: false, error: "Missing transcription_id" };
-		if (signal.aborted) return { success: false, error: CANCELLED_MESSAGE };
+		/** Whoever deletes a recording doesn't wait for its words. */
+		const isCancelled = () => signal.aborted || !this._find(id);
+		if (isCancelled()) return { success: false, error: CANCELLED_MESSAGE };
 		// A recording made for this computer never leaves it; for which service another was made, nobody knows any more.
 		const settings = stored ?? (job.engine === "local" ? localEngine(process.env) : null);
 		if (!settings) return { success: false, error: "Interrupted" };
@@ -132,7 +134,7 @@ export class Retranscription {
 				signal,
 				onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
 			});
-			if (signal.aborted) return { success: false, error: CANCELLED_MESSAGE };
+			if (isCancelled()) return { success: false, error: CANCELLED_MESSAGE };
 			const normalized = normalizeProviderSttResult(
 				answer,
 				this.needs.speechSettings.getSttNormalizeOptions(),
@@ -151,10 +153,14 @@ export class Retranscription {
 		}
 	}
 
+	private _find(id: number): TranscriptionItem | null {
+		const recording = this.needs.databaseManager.getTranscriptionById(id);
+		return recording?.deleted_at ? null : recording;
+	}
 	private _store(id: number, job: TranscriptionJob, heard: Heard): JobResult {
 		const { databaseManager: store } = this.needs;
-		const before = store.getTranscriptionById(id);
-		if (!before || before.deleted_at) throw new Error("Recording not found");
+		const before = this._find(id);
+		if (!before) throw new Error("Recording not found");
 		const { text, uncutText = text, provider = "local", model = null } = heard;
 		const replaced = store.transaction(() => {
 			store.updateTranscriptionStatus(id, "completed");
@@ -171,7 +177,7 @@ export class Retranscription {
 	/** Words that somebody has tidied up. */
 	updateText(id: number, text: string, rawText: string): TranscriptionItem | null {
 		const { databaseManager: store } = this.needs;
-		const before = store.getTranscriptionById(id);
+		const before = this._find(id);
 		if (!before) return null;
 		const replaced = store.transaction(() => this._replaceWords(before, text, rawText, before.note_id));
 		this._followNote(replaced, id);

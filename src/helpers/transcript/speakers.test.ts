@@ -78,7 +78,9 @@ test("the lines of a recording are in its note, whether or not a window is left"
 	expect(noteChanges.brew).toHaveBeenCalledOnce();
 
 	opened.store.deleteNote(noteId);
-	expect(() => handOffCapturedLines(needs, { sessionId: "diar-2", lines, noteId, page: { send } })).toThrow();
+	expect(() => handOffCapturedLines(needs, { sessionId: "diar-2", lines, noteId, page: { send } })).toThrow(
+		"Note not found",
+	);
 	const segments = [{ id: "segment-0" }, { id: "own" }];
 	expect(send.mock.calls[0]).toMatchObject([
 		"meeting-diarization-complete",

@@ -11,6 +11,7 @@ import {
 	pasteError,
 	type RecordingError,
 } from "./recordingErrors.ts";
+import { getSpeakerDictationSupport } from "./speakerDictationSupport.ts";
 
 test.each([
 	["MacBook Pro Microphone", true],
@@ -110,4 +111,12 @@ test.each([
 	["your_openai_api_key_here", "custom", false],
 ])("%j is a key of %s: %s", (apiKey, provider, isValid) => {
 	expect(isValidApiKey(apiKey, provider)).toBe(isValid);
+});
+
+test.each([
+	["portal-helper", { supported: true }],
+	["browser-portal", { supported: false, reason: "renderer-only" }],
+	[undefined, { supported: false, reason: "unsupported" }],
+] as const)("telling speakers apart in a dictation, with system audio by %s", (strategy, support) => {
+	expect(getSpeakerDictationSupport(strategy)).toEqual(support);
 });
