@@ -104,6 +104,13 @@ test("selected lines are named and deleted by themselves; a failure keeps the se
 	expect(actions.selectedSegmentIds.size).toBe(0);
 });
 
+test("a line that has moved into a selected one's place isn't selected", async () => {
+	act(() => actions.handleToggleSelect("a"));
+	await draw({ segments: [{ ...segments[1]!, id: "a" }] });
+	await act(() => actions.handleDeleteSelected());
+	expect(persistSegments).not.toHaveBeenCalled();
+});
+
 test("another note begins without names and selection, and a late answer isn't taken for its own", async () => {
 	act(() => actions.handleToggleSelect("a"));
 	await draw({ noteId: 2 });

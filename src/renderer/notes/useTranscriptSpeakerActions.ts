@@ -44,7 +44,7 @@ export interface TranscriptSpeakerActions {
 }
 
 const noNames: Names = {};
-const noLines: ReadonlySet<string> = new Set();
+const noLines: ReadonlyMap<string, string | undefined> = new Map();
 const noSuggestion = { suggestedName: undefined, suggestedProfileId: undefined };
 const named = (speakerName: string): SpeakerPatch => ({
 	speakerName,
@@ -61,7 +61,7 @@ export function useTranscriptSpeakerActions({
 	persistSegments,
 }: UseTranscriptSpeakerActionsOptions): TranscriptSpeakerActions {
 	const [speakerMappings, setSpeakerMappings] = useState(noNames);
-	const [selectedSegmentIds, select] = useState(noLines);
+	const [selected, select] = useState(noLines);
 	const [shownNoteId, setShownNoteId] = useState(noteId);
 	if (shownNoteId !== noteId) {
 		setShownNoteId(noteId);
@@ -82,6 +82,12 @@ export function useTranscriptSpeakerActions({
 		};
 	}, [noteId]);
 
+	// Ids are places: once the transcript has changed, one may mean a line that nobody has selected.
+	const selectedSegmentIds = useMemo(() => {
+		const said = new Map(segments.map(({ id, text }) => [id, text]));
+		const isSame = (id: string, text?: string) => (said.get(id) ?? text) === text;
+		return new Set([...selected].flatMap(([id, text]) => (isSame(id, text) ? [id] : [])));
+	}, [segments, selected]);
 	const hasSelection = selectedSegmentIds.size > 0;
 	useEffect(() => {
 		if (!hasSelection) return;
@@ -123,9 +129,11 @@ export function useTranscriptSpeakerActions({
 		},
 		selectedSegmentIds,
 		handleToggleSelect: (id) =>
-			select((selected) => {
-				const toggled = new Set(selected);
-				if (!toggled.delete(id)) toggled.add(id);
+			select((before) => {
+				const toggled = new Map(before);
+				const text = segments.find((line) => line.id === id)?.text;
+				if (before.has(id) && before.get(id) === text) toggled.delete(id);
+				else toggled.set(id, text);
 				return toggled;
 			}),
 		handleClearSelection: () => select(noLines),
