@@ -1,9 +1,10 @@
 import type { BatchTranscriptionOptions } from "#types/meetings.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { normalizeProviderSttResult, type SttNormalizedResult } from "#utils/speech/normalizeSttResult.ts";
-import { localRoute } from "#utils/speech/speechChoice.ts";
+import { speechChoice } from "#utils/speech/speechChoice.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
 import type { ChunkResult } from "#utils/transcript/batchSegmentMerge.ts";
+import { captureSettings } from "#utils/transcript/captureSettings.ts";
 import { collapseRepeatedSegments } from "#utils/transcript/transcriptRepetition.ts";
 import type { Recognise, SpeechChoice } from "./recognise.ts";
 import type { SpeechSettings } from "./speechSettings.ts";
@@ -17,21 +18,13 @@ export interface ChunkWork {
 	signal?: AbortSignal;
 }
 
+/** As a retry of the whole recording would choose. */
 function choiceOf(options: BatchTranscriptionOptions): SpeechChoice | null {
-	const { provider, mode, localModel: model, language, initialPrompt } = options;
-	if (provider === "local") {
-		return { route: localRoute(options.localProvider), model, language, initialPrompt };
-	}
-	if (provider !== "cloud") return null;
-	if (mode === "orvasi") return { route: "account", language };
-	if (mode !== "byok") return null;
-	const service = {
-		cloudTranscriptionProvider: options.cloudProvider,
-		cloudTranscriptionModel: options.cloudModel,
-		cloudTranscriptionBaseUrl: options.cloudBaseUrl,
-	};
-	const isOpenRouter = options.cloudProvider === "openrouter";
-	return { route: "ownKey", service, language, ...(isOpenRouter && { initialPrompt }) };
+	const { provider, mode, cloudProvider, initialPrompt } = options;
+	const isLocal = provider === "local";
+	if (!isLocal && !mode) return null;
+	const takesPrompt = isLocal || (mode === "byok" && cloudProvider === "openrouter");
+	return { ...speechChoice(captureSettings(options)), ...(takesPrompt && { initialPrompt }) };
 }
 
 /** Recognises one piece of a long recording. Never fails: a piece that can't be recognised is an answer, too. */

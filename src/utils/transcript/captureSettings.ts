@@ -10,7 +10,7 @@ export const captureSettings = (
 	whisperModel: options.localModel,
 	parakeetModel: options.localModel,
 	cloudTranscriptionMode: options.mode,
-	cloudTranscriptionProvider: options.cloudProvider,
+	cloudTranscriptionProvider: options.mode === "byok" ? options.cloudProvider : undefined,
 	cloudTranscriptionModel: options.cloudModel,
 	cloudTranscriptionBaseUrl: options.cloudBaseUrl,
 	preferredLanguage: options.language,
