@@ -80,6 +80,8 @@ export async function startStandInStreaming(dialect: Dialect) {
 		sessions,
 		/** What is said once its user has ended, beside what a test says. */
 		lastWords: [] as string[],
+		/** When it said its last word. */
+		answeredAt: 0,
 		url: "",
 		end: () => {
 			for (const { socket } of sessions) socket.terminate();
@@ -133,6 +135,7 @@ export async function startStandInStreaming(dialect: Dialect) {
 			turns.reverse(); // their words may come in any order
 		}
 		for (const [turn, text] of turns) session.final(turn, text);
+		stand.answeredAt = Date.now();
 		if (speech.bye) session.say(speech.bye);
 		if (dialect !== "openai-realtime") session.socket.close(1000);
 	};

@@ -1,14 +1,12 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
-import { startStandInStreaming } from "./standInStreaming.ts";
+import { type StreamingDesk, startStreamingDesk } from "./streamingDesk.ts";
 import { until } from "./testDesktop.ts";
 
 const SENTENCE = "we need to buy new chairs for the office";
 
-let desk: DictationDesk;
-let stand: Awaited<ReturnType<typeof startStandInStreaming>>;
+let desk: StreamingDesk;
 /** Where whole recordings go under the same key. */
 const uploads: number[] = [];
 const uploadServer = createServer((request, response) => {
@@ -21,49 +19,33 @@ const uploadServer = createServer((request, response) => {
 });
 
 beforeAll(async () => {
-	stand = await startStandInStreaming("openai-realtime");
 	await new Promise<void>((resolve) => uploadServer.listen(0, "127.0.0.1", resolve));
-	const uploadBase = `http://127.0.0.1:${(uploadServer.address() as AddressInfo).port}`;
-	desk = await startDictationDesk();
-	const { app } = desk;
-	await app.main(({ made }, url) => {
-		Object.assign(made.dictationStreams["openai-realtime"]["service"], { url });
-	}, stand.url);
-	await app.page(
+	const base = `http://127.0.0.1:${(uploadServer.address() as AddressInfo).port}`;
+	desk = await startStreamingDesk();
+	await desk.app.page(
 		"mainWindow",
 		`const send = window.fetch;
-		window.fetch = (url, init) => send(String(url).replace("https://api.openai.com", "${uploadBase}"), init);
-		appBridge.saveOpenAIKey("sk-test")`,
+		window.fetch = (url, init) => send(String(url).replace("https://api.openai.com", "${base}"), init); 0`,
 	);
-	await desk.choose({
-		dictationDestination: "paste",
-		useLocalWhisper: "false",
-		cloudTranscriptionMode: "byok",
-		cloudTranscriptionProvider: "openai",
-		cloudTranscriptionModel: "gpt-4o-mini-transcribe",
-		transcriptionMode: "providers",
-		useCleanupModel: "false",
-	});
 }, 60_000);
 afterAll(async () => {
-	stand.end();
 	uploadServer.close();
 	await desk.end();
 });
 afterEach(() => {
-	stand.lastWords = [];
+	desk.service.lastWords = [];
 	uploads.length = 0;
 });
 
 const recordings = () => desk.app.main(({ made }) => made.databaseManager.getTranscriptions());
-const session = () => until(() => stand.sessions.findLast(({ sound }) => sound.length > 0));
+const session = () => until(() => desk.service.sessions.findLast(({ sound }) => sound.length > 0));
 const start = async () => {
 	await desk.pressHotkey();
 	await until(desk.isRecording, "recording");
 };
 
 test("streamed words arrive in the window that has the focus", async () => {
-	stand.lastWords = [SENTENCE];
+	desk.service.lastWords = [SENTENCE];
 	await desk.dictate(SENTENCE);
 	await until(desk.text.read);
 	expect(desk.text.read()).toBe(SENTENCE);
@@ -92,7 +74,7 @@ test("a line that is cut in mid-sentence costs no word", async () => {
 
 test("a cancelled dictation reaches no window and leaves nothing", async () => {
 	const [text, rows] = [desk.text.read(), await recordings()];
-	stand.lastWords = ["not wanted"];
+	desk.service.lastWords = ["not wanted"];
 	await start();
 	await desk.microphone.say("not wanted");
 	const { final, socket } = await session();

@@ -75,7 +75,7 @@ export class DictationStream {
 	/** The application ends. */
 	close(): void {
 		this.warm.empty();
-		void this.client?.disconnect(false);
+		void this.stop({ discard: true });
 	}
 
 	private withToken(options: SessionOptions): ConnectOptions {

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
-import { getStreamingProvider, getStreamingProviderName } from "./streamingProviders.ts";
+import type { SttConfig } from "#types/speech.ts";
+import { getStreamingProvider, getStreamingProviderName, shouldUseStreaming } from "./streamingProviders.ts";
 
 const members = {
 	deepgramStreamingSend: () => "deepgram",
@@ -20,4 +21,35 @@ test.each([
 	const choice = { context, streamingProvider, cloudTranscriptionModel };
 	expect(getStreamingProviderName(choice)).toBe(name);
 	expect(getStreamingProvider(bridge, choice).send?.(new Uint8Array())).toBe(receiver);
+});
+
+const ownKey = {
+	useLocalWhisper: false,
+	transcriptionMode: "providers" as const,
+	remoteTranscriptionUrl: "",
+	cloudTranscriptionProvider: "openai",
+	cloudTranscriptionModel: "gpt-4o-transcribe",
+	cloudTranscriptionMode: "byok" as const,
+	openaiApiKey: "sk",
+	isSignedIn: false,
+};
+const account = { cloudTranscriptionMode: "orvasi" as const, isSignedIn: true };
+const streams = { dictation: { mode: "streaming" } } as const;
+test.each<[string, Partial<Parameters<typeof shouldUseStreaming>[0]>, SttConfig | null, boolean]>([
+	["the user's own key", {}, null, true],
+	["no key", { openaiApiKey: " " }, null, false],
+	["an engine on this computer", { useLocalWhisper: true }, null, false],
+	["another provider with a model left over", { cloudTranscriptionProvider: "groq" }, null, false],
+	[
+		"a server of one's own",
+		{ transcriptionMode: "self-hosted", remoteTranscriptionUrl: "http://nas" },
+		null,
+		false,
+	],
+	["a model that hears recordings only", { cloudTranscriptionModel: "whisper-1" }, streams, false],
+	["a cloud that wants recordings", account, { dictation: { mode: "batch" } }, false],
+	["the account's cloud", { ...account, cloudTranscriptionModel: "" }, streams, true],
+	["nobody signed in", { ...account, isSignedIn: false }, streams, false],
+])("%s", (_case, settings, config, isStreamed) => {
+	expect(shouldUseStreaming({ ...ownKey, ...settings }, config)).toBe(isStreamed);
 });

@@ -1,0 +1,43 @@
+import { join } from "node:path";
+import { runnerImport } from "vite";
+
+export const name = "streaming";
+
+const ROUNDS = 9;
+const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+
+/** From the last word of a service that hears live to the text in the window, beside a paste by hand. */
+export async function run(print) {
+	const load = async (file) => {
+		const path = join(process.cwd(), "src/testing", file);
+		return (await runnerImport(path, { configFile: false, logLevel: "error" })).module;
+	};
+	const { startStreamingDesk } = await load("streamingDesk.ts");
+	const { until } = await load("testDesktop.ts");
+	const desk = await startStreamingDesk();
+	const { app, text, service } = desk;
+	const times = { ours: [], bare: [] };
+	try {
+		service.lastWords = ["yes please"];
+		await app.desktop.run("sh", "-c", "printf bare | xclip -selection clipboard > /dev/null 2>&1");
+		for (let round = 0; round <= ROUNDS; round++) {
+			const before = text.read() ? text.changedAt() : 0;
+			await desk.dictate("yes please");
+			await until(() => text.read() && text.changedAt() > before, "dictated text");
+			const ours = text.changedAt() - service.answeredAt;
+			await until(async () => !(await desk.isRecording()));
+			const pastedAt = Date.now();
+			await app.desktop.run("xdotool", "key", "ctrl+v");
+			await until(() => text.changedAt() > pastedAt, "pasted text");
+			if (round === 0) continue; // the first connection, the first paste
+			times.ours.push(ours);
+			times.bare.push(text.changedAt() - pastedAt);
+		}
+	} finally {
+		await desk.end();
+	}
+	const [ours, bare] = [median(times.ours), median(times.bare)];
+	print(
+		`from the service's last word to the text in the window: ${ours.toFixed(0)} ms, by hand ${bare.toFixed(0)} ms, ${(ours - bare).toFixed(0)} ms more (target: under 100 ms more)`,
+	);
+}
