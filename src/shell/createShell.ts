@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { Shell, ShellDialogs, ShellSession } from "#types/shell.ts";
 import { withoutSecrets } from "#utils/app/secretVariables.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { App } from "./app.ts";
 import { Browser } from "./browser/browser.ts";
@@ -23,6 +24,10 @@ import { createWindowCommands } from "./windows/windowCommands.ts";
 import { Windows } from "./windows/windows.ts";
 
 const APP_NAME = "Corvalen";
+/** Where a menu bar would be, below the title bar. */
+const MENU_PLACE = { x: 8, y: 44 };
+/** What a page tells arrives that much later, at most. */
+const MESSAGE_MS = 100;
 
 export interface ShellOptions {
 	platform: NodeJS.Platform;
@@ -174,6 +179,12 @@ export function createShell(options: ShellOptions): Shell {
 		windowOf: (page) => windows.of(page),
 		screen: () => desktop.screen,
 		pressKey: (window, press) => void services.menus.press(window, press),
+		pressMenuKey: (window, heldMs) => {
+			const { lastPressedAt = Number.NEGATIVE_INFINITY } = desktop.shortcuts;
+			const isPartOfHotkey = lastPressedAt > performance.now() - heldMs - MESSAGE_MS;
+			if (platform === "darwin" || isPartOfHotkey) return;
+			inBackground(log, "The application menu", services.menus.openApplicationMenu(window, MENU_PLACE));
+		},
 	});
 
 	answerFetches(messages);

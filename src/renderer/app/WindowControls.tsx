@@ -3,6 +3,7 @@ import { Copy, type LucideIcon, Minus, Square, X } from "lucide-react";
 import { useCallback, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { Tooltip } from "#renderer/ui/Tooltip.tsx";
 import { bridge } from "./bridge.ts";
 
 const POLL_MS = 1000;
@@ -22,9 +23,11 @@ export function WindowControls({ showMaximize = true }: { showMaximize?: boolean
 	}, [ask]);
 
 	const button = (label: string, icon: LucideIcon, press: () => unknown) => (
-		<button type="button" aria-label={label} title={label} onClick={() => press()}>
-			<Icon of={icon} size={icon === Copy || icon === Square ? "sm" : "md"} />
-		</button>
+		<Tooltip content={label} side="bottom">
+			<button type="button" aria-label={label} onClick={() => press()}>
+				<Icon of={icon} size={icon === Copy || icon === Square ? "sm" : "md"} />
+			</button>
+		</Tooltip>
 	);
 	return (
 		<div className="window-controls [-webkit-app-region:no-drag]">

@@ -7,6 +7,7 @@ import { ToastProvider } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { AppRouter } from "./AppRouter.tsx";
 import { ErrorBoundary } from "./ErrorBoundary.tsx";
 import { i18n, textsAreThere } from "./i18n.ts";
+import { TextMenu } from "./TextMenu.tsx";
 import { isControlPanel } from "./windowKind.ts";
 
 const recordError = (title: string, description: string) =>
@@ -21,6 +22,7 @@ export async function drawApp(): Promise<void> {
 					<SettingsProvider>
 						<ToastProvider isControlPanel={isControlPanel(location)} recordError={recordError}>
 							<AppRouter />
+							<TextMenu />
 						</ToastProvider>
 					</SettingsProvider>
 				</I18nextProvider>

@@ -8,20 +8,11 @@ type Send = (channel: string, ...args: unknown[]) => void;
 export function guardPage(transport: PageTransport): void {
 	const send: Send = (channel, ...args) => transport.send(channel, args);
 	guardKeys(send);
+	hearMenuKey(send);
 	guardLinks(send);
 	guardClosing();
-	addEventListener(
-		"contextmenu",
-		(event) => {
-			if (!isEditable(event.target)) preventUnseen(event);
-		},
-		true,
-	);
+	addEventListener("contextmenu", preventUnseen, true);
 }
-
-const isEditable = (target: EventTarget | null): boolean =>
-	target instanceof HTMLElement &&
-	(target.isContentEditable || target.matches("textarea, input:not([type=button], [type=checkbox])"));
 
 /** Keeps the browser out, while the page sees an event that nobody has touched. Answers whether the page took it. */
 function preventUnseen(event: Event): () => boolean {
@@ -46,6 +37,33 @@ function guardKeys(send: Send): void {
 			setTimeout(() => {
 				if (!isTaken()) send(SHELL_CHANNELS.key, { key, code, ctrlKey, altKey, shiftKey, metaKey });
 			});
+		},
+		true,
+	);
+}
+
+/** Alt, pressed and released alone, opens the application menu. */
+function hearMenuKey(send: Send): void {
+	let pressedAt: number | null = null;
+	const forget = () => {
+		pressedAt = null;
+	};
+	for (const event of ["pointerdown", "wheel", "blur"]) addEventListener(event, forget, true);
+	addEventListener(
+		"keydown",
+		({ code, repeat }) => {
+			if (!repeat) pressedAt = code === "AltLeft" ? performance.now() : null;
+		},
+		true,
+	);
+	addEventListener(
+		"keyup",
+		(event) => {
+			if (pressedAt === null) return;
+			const heldMs = performance.now() - pressedAt;
+			forget();
+			// A control that records keys takes this one, too.
+			setTimeout(() => !event.defaultPrevented && send(SHELL_CHANNELS.menuKey, heldMs));
 		},
 		true,
 	);

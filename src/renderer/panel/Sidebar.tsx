@@ -2,6 +2,7 @@ import "./sidebar.css";
 import { Settings } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
+import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
 import { panel, usePanel } from "./panelStore.ts";
@@ -34,7 +35,11 @@ export function Sidebar({ conditions, isHidden, children }: SidebarProps) {
 			))}
 			<span className="push" />
 			{children}
-			<Tooltip content={t("sidebar.settings")} side="right">
+			<Tooltip
+				content={t("sidebar.settings")}
+				shortcut={formatHotkeyLabel("CommandOrControl+,")}
+				side="right"
+			>
 				<button type="button" aria-label={t("sidebar.settings")} onClick={() => panel.openSettings()}>
 					<Icon of={Settings} size="lg" />
 				</button>

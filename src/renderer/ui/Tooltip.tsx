@@ -5,10 +5,12 @@ import type { ReactNode } from "react";
 interface TooltipProps {
 	children: ReactNode;
 	content: ReactNode;
-	side?: "top" | "right";
+	/** The same by keyboard: "Ctrl+N". */
+	shortcut?: string;
+	side?: "top" | "bottom" | "right";
 }
 /** Says what a control does, once the pointer rests on it or the keyboard has reached it. */
-export function Tooltip({ children, content, side = "top" }: TooltipProps) {
+export function Tooltip({ children, content, shortcut, side = "top" }: TooltipProps) {
 	return (
 		<Base.Root disableHoverablePopup>
 			{/* Around the control, since one that is off feels no pointer */}
@@ -17,6 +19,7 @@ export function Tooltip({ children, content, side = "top" }: TooltipProps) {
 				<Base.Positioner side={side} sideOffset={8} collisionPadding={4} className="z-(--z-tooltip)">
 					<Base.Popup role="tooltip" className="tooltip">
 						{content}
+						{shortcut && <span className="opacity-70">{shortcut}</span>}
 						<Base.Arrow className="arrow" />
 					</Base.Popup>
 				</Base.Positioner>

@@ -16,7 +16,8 @@ export interface Desktop {
 	/** Tells each new place of the pointer. The listener answers for how many milliseconds it can do without the next. */
 	followPointer(listener: (place: Point) => number): Remover;
 	input: ShellInput;
-	shortcuts: ShellShortcuts;
+	/** `lastPressedAt` by `performance.now()`, of any of them. */
+	shortcuts: ShellShortcuts & { readonly lastPressedAt?: number };
 	clipboard: ShellClipboard;
 	/** Null where windows can only be what the browser makes of them. */
 	nativeWindows: NativeWindows | null;

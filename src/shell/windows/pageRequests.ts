@@ -14,6 +14,8 @@ export function answerPages(parts: {
 	screen(): ShellScreen;
 	/** A key that a page left over may belong to the application menu. */
 	pressKey(window: ShellWindow, press: KeyPress): void;
+	/** Alt alone, held for so long. */
+	pressMenuKey(window: ShellWindow, heldMs: number): void;
 }): void {
 	const { messages, windowOf, screen } = parts;
 	const on = <A extends unknown[]>(channel: string, act: (window: Window, ...args: A) => void) =>
@@ -25,6 +27,9 @@ export function answerPages(parts: {
 	on(SHELL_CHANNELS.openWindow, ({ page }, url: string) => page.wantsWindow(url));
 	on(SHELL_CHANNELS.leave, ({ page }, url: string) => page.wantsToLeave(url));
 	on(SHELL_CHANNELS.key, (window, press: KeyPress) => parts.pressKey(window, press));
+	on(SHELL_CHANNELS.menuKey, (window, heldMs: number) => {
+		if (!window.isTransparent) parts.pressMenuKey(window, heldMs);
+	});
 	on(SHELL_CHANNELS.toggleMaximized, (window) => {
 		if (!window.isMaximizable) return;
 		if (window.isMaximized) window.unmaximize();

@@ -21,6 +21,8 @@ export const SHELL_CHANNELS = {
 	leave: "shell:leave",
 	/** (press): a key with a modifier that the page left over. */
 	key: "shell:key",
+	/** (milliseconds): Alt was held that long, and nothing else was pressed. */
+	menuKey: "shell:menu-key",
 	toggleMaximized: "shell:toggle-maximized",
 	/** (grip, x, y on the screen): the window follows the pointer until `dragEnd`. */
 	drag: "shell:drag",

@@ -17,6 +17,7 @@ const OUR_MODIFIERS = Modifier.shift | Modifier.control | Modifier.alt | Modifie
 
 /** Keys that act wherever the focus is. The X server frees them when this process ends. */
 export class X11Shortcuts implements ShellShortcuts {
+	lastPressedAt = Number.NEGATIVE_INFINITY;
 	private readonly shortcuts = new Set<Shortcut>();
 	/** What is held down now, by key. */
 	private readonly pressed = new Map<number, Shortcut>();
@@ -138,6 +139,7 @@ export class X11Shortcuts implements ShellShortcuts {
 			for (const shortcut of this.shortcuts)
 				if (shortcut.keycode === event.keycode && shortcut.modifiers === modifiers) {
 					this.pressed.set(event.keycode, shortcut);
+					this.lastPressedAt = performance.now();
 					shortcut.onPress();
 					return;
 				}
