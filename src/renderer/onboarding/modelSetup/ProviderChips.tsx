@@ -10,7 +10,7 @@ import {
 	listCatalogModels,
 	listCatalogProviders,
 } from "#utils/catalogue/catalogOptions.ts";
-import { USUAL_SPEECH_MODEL } from "#utils/catalogue/repairSpeechChoice.ts";
+import { firstSpeechModel } from "#utils/catalogue/repairSpeechChoice.ts";
 import type { EngineRole } from "#utils/onboarding/modelSetup.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 
@@ -27,9 +27,6 @@ export const providerDisplayName = (id: string): string => {
 	);
 };
 
-/** What a server of the user's own is asked for, until its owner knows better. */
-const USUAL_MODEL = { stt: USUAL_SPEECH_MODEL, llm: "" };
-
 /** A provider or a server of the user's own. Each keeps the model that was chosen there. */
 export function ProviderChips({
 	role,
@@ -41,8 +38,9 @@ export function ProviderChips({
 	const ids = listCatalogProviders(providersOf(role)).map(({ id }) => id);
 	const { provider: chosen } = draft;
 	const choose = (provider: string) => {
-		const first = modelsOf(role, provider)[0]?.id ?? (provider === "custom" ? USUAL_MODEL[role] : "");
-		onChange((latest) => ({ ...latest, provider, models: { [provider]: first, ...latest.models } }));
+		// A language model that nobody has chosen could cost more than it is worth.
+		const first = role === "stt" ? firstSpeechModel(modelRegistry.getTranscriptionProviders(), provider) : "";
+		onChange((latest) => ({ ...latest, provider, models: { [provider]: first ?? "", ...latest.models } }));
 	};
 	return (
 		<div className="flex flex-wrap gap-2" role="group" aria-label={t(`modelWizard.provider.${role}Title`)}>

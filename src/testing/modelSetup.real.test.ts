@@ -1,0 +1,117 @@
+import { createHash, randomBytes } from "node:crypto";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { ModelWizardOptions } from "#types/modelWizard.ts";
+import { type FileServer, startFileServer } from "./fileServer.ts";
+import { startApp, type TestApp } from "./testApp.ts";
+import { startDesktop, until } from "./testDesktop.ts";
+
+const body = randomBytes(3_000_000);
+let app: TestApp;
+let server: FileServer;
+beforeAll(async () => {
+	const desktop = await startDesktop();
+	server = await startFileServer({ body, pauseMs: 15 });
+	app = await startApp({ desktop, env: { START_MINIMIZED: "true" } });
+	await app.main(
+		({ made }, address, sizeBytes, sha256) => {
+			const speech = made.localModelCatalog.getWhisperModels().medium!;
+			Object.assign(speech, { downloadUrl: address, expectedSizeBytes: sizeBytes, sha256 });
+			for (const provider of made.localModelCatalog.getLocalProviders()) {
+				const model = provider.models.find(({ id }) => id === "gemma-3-1b-it-q4_k_m");
+				if (model)
+					Object.assign(provider, { baseUrl: address }) && Object.assign(model, { sizeBytes, sha256 });
+			}
+		},
+		server.address,
+		body.length,
+		createHash("sha256").update(body).digest("hex"),
+	);
+}, 60_000);
+afterAll(async () => {
+	server.close();
+	await app.quit();
+	await app.desktop.end();
+});
+beforeEach(() => open({ role: "both", source: "gate" }));
+
+const open = (options: ModelWizardOptions) =>
+	app.main(({ made }, options) => made.windowManager.showModelWizardWindow(options), options);
+const isOpen = () => app.main(({ made }) => made.windowManager.isModelWizardVisible());
+const page = <T>(expression: string) => app.page<T>("modelWizardWindow", expression);
+const shows = (text: string) =>
+	until(() => page(`document.body.innerText.includes(${JSON.stringify(text)})`), text);
+const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "5", ...keys);
+const type = (text: string) => app.desktop.run("xdotool", "type", "--delay", "5", text);
+const choices = () =>
+	page(`Object.fromEntries(Object.entries(localStorage).filter(([key]) =>
+		/^(useLocalWhisper|whisperModel|(cloud)?transcription.+|(textAgent|cleanup)(Mode|Provider|Model|CloudBaseUrl))$/i.test(key)))`);
+
+/** Goes there as somebody without a mouse does. */
+async function reach(name: string): Promise<void> {
+	const focused = `(({ id, ariaLabel, innerText }) =>
+		[ariaLabel, innerText, document.querySelector(\`label[for="\${id}"]\`)?.innerText])(document.activeElement)`;
+	for (let steps = 0; steps < 60; steps++) {
+		if ((await page<(string | null)[]>(focused)).some((text) => text?.trim() === name)) return;
+		await press("Tab");
+	}
+	throw new Error(`The Tab key never reaches "${name}"`);
+}
+const choose = async (name: string) => {
+	await reach(name);
+	await press("space");
+};
+
+test("one card installs all that dictation needs, also behind a closed window", async () => {
+	await choose("Next");
+	await choose("Low");
+	await shows("Downloading speech model…");
+	await press("alt+F4");
+	await until(async () => !(await isOpen()), "a window out of sight");
+	await open({ role: "stt", source: "engine" });
+	await shows("Downloading");
+	await choose("Back");
+	await choose("Next");
+	await shows("Downloading");
+	await until(async () => !(await isOpen()), "the end of the set-up");
+	const models = { whisperModel: "medium", textAgentModel: "gemma-3-1b-it-q4_k_m", cleanupProvider: "local" };
+	expect(await choices()).toMatchObject(models);
+	expect(server.requests).toHaveLength(2);
+});
+
+test("a server of one's own is in force from Next on, not before", async () => {
+	await open({ role: "llm", source: "engine" });
+	const before = await choices();
+	const fill = async (address: string) => {
+		await choose("Your own provider");
+		await choose("Next");
+		await choose("Custom");
+		await reach("Endpoint URL");
+		await type(address);
+	};
+	await fill("http://models.example.com/v1");
+	await press("Tab");
+	await shows("HTTPS required");
+	await press("alt+F4");
+	await until(async () => !(await isOpen()), "a window out of sight");
+	expect(await choices()).toEqual(before);
+
+	await open({ role: "llm", source: "engine" });
+	await fill("http://127.0.0.1:9/v1");
+	await choose("Add API key");
+	await type("own-key");
+	await press("Return");
+	await reach("Model");
+	await type("tidy-1");
+	expect(await choices()).toEqual(before);
+	await choose("Next");
+	await shows("You're all set");
+	const role = (name: string) => ({
+		[`${name}Provider`]: "custom",
+		[`${name}Model`]: "tidy-1",
+		[`${name}CloudBaseUrl`]: "http://127.0.0.1:9/v1",
+	});
+	expect(await choices()).toMatchObject({ ...role("textAgent"), ...role("cleanup") });
+	await choose("Finish");
+	await until(async () => !(await isOpen()), "the end of the set-up");
+	expect(await page("appBridge.getTextAgentCustomKey()")).toBe("own-key");
+});
