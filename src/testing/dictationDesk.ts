@@ -75,5 +75,6 @@ export async function startDictationDesk(
 			await desktop.end();
 		},
 	};
+	await desk.choose({ languageModelSkipped: true }); // words come as they were heard
 	return desk;
 }

@@ -58,6 +58,11 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		window.setBounds(SPLASH_WINDOW_SIZE);
 		window.center();
 	};
+	/** The model setup may have been opened while this window was loading, and would be covered. */
+	const comeForward = (window: ShellWindow) => {
+		const wizard = manager.modelWizardWindow;
+		(wizard?.isVisible ? wizard : window).focus();
+	};
 	/** The page's splash is over, or has taken too long. */
 	const exitSplashWindowMode = () => {
 		clearTimeout(splashTimer);
@@ -69,7 +74,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			setWorkspaceButtons(window, true);
 			window.setMinimumSize(CONTROL_PANEL_MINIMUM);
 			window.maximize();
-			if (window.isVisible && !window.isMinimized) window.focus(); // else the user has closed it meanwhile
+			if (window.isVisible && !window.isMinimized) comeForward(window); // else the user has closed it meanwhile
 		}
 		for (const send of waiting) send();
 	};
@@ -95,7 +100,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			if (isMac) shell.app.showDock();
 			window.show();
 			if (!splashWindowMode) window.maximize();
-			window.focus();
+			comeForward(window);
 		};
 		const fallback = setTimeout(() => {
 			if (!window.isVisible) appear();

@@ -12,11 +12,13 @@ export interface PopoverProps extends Place {
 	/** For callers that open and close it themselves. */
 	isOpen?: boolean;
 	onOpenChange?: (isOpen: boolean) => void;
+	/** Finds what has the focus at first; else it is the panel itself. */
+	findFirstFocus?: () => HTMLElement | null | undefined;
 	children: ReactNode | ((close: () => void) => ReactNode);
 }
 /** A floating panel beside its button. A press outside or Escape closes it. */
 export function Popover(props: PopoverProps) {
-	const { trigger, label, className, children } = props;
+	const { trigger, label, className, findFirstFocus, children } = props;
 	const panel = useRef<HTMLDivElement>(null);
 	const [isOpenHere, setIsOpenHere] = useState(false);
 	const setIsOpen = (next: boolean) => {
@@ -30,7 +32,7 @@ export function Popover(props: PopoverProps) {
 				<Base.Positioner {...placeBeside(props)}>
 					<Base.Popup
 						ref={panel}
-						initialFocus={panel} // its first button may be one that clears everything
+						initialFocus={() => findFirstFocus?.() ?? panel.current} // its first button may be one that clears everything
 						aria-label={label}
 						className={classes("menu scroll layer menu-scroll", className)}
 					>

@@ -25,12 +25,14 @@ interface ItemRowProps {
 	drag?: RowDrag;
 	/** Buttons that take the age's place under the pointer and on keyboard focus. */
 	actions?: ReactNode;
+	/** Why the row can't be opened. */
+	refusal?: string;
 	className?: string;
 }
 /** A row of a list on the desk: notes, conversations, sections of the settings. */
 export function ItemRow(props: ItemRowProps) {
 	const { title, onOpen, icon, marks, age, preview, current } = props;
-	const { depth, lead, drag, isDropTarget = drag?.isDropTarget, actions, className } = props;
+	const { depth, lead, drag, isDropTarget = drag?.isDropTarget, actions, refusal, className } = props;
 	return (
 		<div
 			className={classes("item", lead !== undefined && "tree", isDropTarget && "is-drop", className)}
@@ -43,9 +45,11 @@ export function ItemRow(props: ItemRowProps) {
 				type="button"
 				className="item-cover"
 				aria-label={title}
-				title={title}
+				title={refusal ?? title}
+				aria-description={refusal}
+				aria-disabled={refusal ? true : undefined}
 				aria-current={current}
-				onClick={onOpen}
+				onClick={refusal ? undefined : onOpen}
 			/>
 			{lead !== undefined && <span className="lead">{lead}</span>}
 			<span className="line">

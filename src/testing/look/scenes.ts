@@ -77,6 +77,32 @@ export const SCENES: Scene[] = [
 		resized: size,
 	},
 	{
+		name: "panel-engines",
+		...panel,
+		resized: size,
+		act: `(async () => {
+			const pause = () => new Promise((next) => setTimeout(next, 300));
+			const set = (key, newValue) => {
+				localStorage[key] = newValue;
+				dispatchEvent(new StorageEvent("storage", { key, newValue, storageArea: localStorage }));
+			};
+			const provider = { route: "ownProvider", provider: "openai", model: "openai/gpt-5-mini", cloudMode: "byok" };
+			const retired = { route: "onDevice", localModel: "gone" };
+			const turbo = { route: "onDevice", localModel: "turbo" };
+			set("modelPresets", JSON.stringify([
+				{ id: "office", name: "Office", stt: turbo, llm: provider },
+				{ id: "old", name: "From my old computer", stt: retired, llm: provider },
+			]));
+			set("whisperModel", "medium");
+			set("textAgentModel", "gemma-3-1b-it-q4_k_m");
+			document.querySelector(".statusbar button").click();
+			for (let turn = 0; turn < 20 && !document.querySelector(".menu .select"); turn++) await pause();
+			await pause();
+			document.querySelector(".menu .select").click();
+			await pause();
+		})()`,
+	},
+	{
 		name: "settings-preferences",
 		query: "panel=true",
 		open: async ({ made }) => {

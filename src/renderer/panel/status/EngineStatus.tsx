@@ -1,14 +1,20 @@
-import { Activity, Settings } from "lucide-react";
+import { Activity, Settings, WandSparkles } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
+import { ModelPresetMenu } from "#renderer/catalogue/ModelPresetMenu.tsx";
+import { getMissingWizardRoles, isLanguageModelMissing } from "#renderer/catalogue/modelGate.ts";
+import { presetLabel, useModelPresets } from "#renderer/catalogue/useModelPresets.ts";
+import { useDictationCaptureInFlight } from "#renderer/dictation/dictationCaptureStore.ts";
 import { panel } from "#renderer/panel/panelStore.ts";
 import { isViewAdmitted } from "#renderer/panel/views.ts";
+import { openModelSetup } from "#renderer/reasoning/openModelSetup.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
+import type { ModelWizardOptions } from "#types/modelWizard.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import type { ReadinessWords } from "#utils/speech/speechReadiness.ts";
 import { useSpeechReadiness } from "./useSpeechReadiness.ts";
@@ -29,6 +35,7 @@ export function EngineStatus() {
 	const engine = useSettingsStore(
 		useShallow((settings) => ({
 			isAssigned: isSttAssigned(settings),
+			isComplete: isSttAssigned(settings) && !isLanguageModelMissing(settings),
 			speech: speechModelName(settings),
 			speechPlace: settings.useLocalWhisper
 				? t("studio.engine.local")
@@ -42,12 +49,15 @@ export function EngineStatus() {
 		isViewAdmitted("dashboard", { isAdvanced, hasCalendar: false, isDevelopment: import.meta.env.DEV }),
 	);
 	const waiting = useSpeechReadiness();
-	const isReady = engine.isAssigned && waiting === null;
+	const { active } = useModelPresets();
+	const isRecording = useDictationCaptureInFlight();
+	const isReady = engine.isComplete && waiting === null;
 	const setUp = t("studio.engine.setupNeeded");
 	const none = t("studio.engine.notConfigured");
-	const ready = t(engine.isLocal ? "studio.engine.localReady" : "studio.engine.cloudReady", {
-		model: shortName(engine.speech),
-	});
+	const model = shortName(engine.speech);
+	const ready = active
+		? t("studio.engine.presetReady", { preset: presetLabel(active, t), model })
+		: t(engine.isLocal ? "studio.engine.localReady" : "studio.engine.cloudReady", { model });
 	return (
 		<Popover
 			label={t("studio.engine.activeModels")}
@@ -66,26 +76,31 @@ export function EngineStatus() {
 				<>
 					<div className="cluster justify-between px-1 pb-1">
 						<b>{t("studio.engine.activeModels")}</b>
-						<IconButton
-							icon={Settings}
-							label={t("studio.engine.modelSettings")}
-							onClick={openAfter(close, "modelSelection")}
-						/>
+						<Button size="sm" icon={WandSparkles} onClick={() => openAfter(close, getMissingWizardRoles())}>
+							{t("studio.engine.wizard")}
+						</Button>
 					</div>
+					<ModelPresetMenu
+						className="border-border border-y px-1 py-2"
+						captureInFlight={isRecording}
+						onApplied={close}
+						onNeedsDownload={() => openModelSetup()}
+						onNeedsKey={() => openModelSetup(getMissingWizardRoles())}
+					/>
 					<Model
 						caption={t("studio.engine.stt")}
 						name={engine.isAssigned ? engine.speech : none}
 						place={engine.speechPlace}
 						waiting={waiting}
 						settingsLabel={t("studio.engine.sttSettings")}
-						openSettings={openAfter(close, "speechToText")}
+						openSetup={() => openAfter(close, "stt")}
 					/>
 					<Model
 						caption={t("studio.engine.llm")}
 						name={engine.language ? shortName(engine.language) : none}
 						place={engine.languagePlace}
 						settingsLabel={t("studio.engine.llmSettings")}
-						openSettings={openAfter(close, "llms")}
+						openSetup={() => openAfter(close, "llm")}
 					/>
 					{hasHealthView && (
 						<Button
@@ -107,9 +122,9 @@ export function EngineStatus() {
 	);
 }
 
-const openAfter = (close: () => void, section: string) => () => {
+const openAfter = (close: () => void, role: ModelWizardOptions["role"]): void => {
 	close();
-	panel.openSettings(section);
+	openModelSetup(role);
 };
 
 interface ModelProps {
@@ -118,9 +133,9 @@ interface ModelProps {
 	place: string;
 	waiting?: ReadinessWords | null;
 	settingsLabel: string;
-	openSettings: () => void;
+	openSetup: () => void;
 }
-const Model = ({ caption, name, place, waiting, settingsLabel, openSettings }: ModelProps) => (
+const Model = ({ caption, name, place, waiting, settingsLabel, openSetup }: ModelProps) => (
 	<div className="group flex items-center gap-2 px-1 py-1.5">
 		<div className="min-w-0 grow">
 			<div className="muted small">{caption}</div>
@@ -136,7 +151,7 @@ const Model = ({ caption, name, place, waiting, settingsLabel, openSettings }: M
 			icon={Settings}
 			label={settingsLabel}
 			className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
-			onClick={openSettings}
+			onClick={openSetup}
 		/>
 	</div>
 );

@@ -1,0 +1,223 @@
+import "#renderer/ui/select.css";
+import { Check, ChevronDown, Download, KeyRound, Layers, Plus, Trash2 } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { reloadSecureApiKeys } from "#renderer/settings/sync.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { classes } from "#renderer/ui/classes.ts";
+import { Input } from "#renderer/ui/Field.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { List } from "#renderer/ui/List.tsx";
+import { Spinner } from "#renderer/ui/Marks.tsx";
+import { Popover } from "#renderer/ui/Popover.tsx";
+import { ItemRow } from "#renderer/ui/Rows.tsx";
+import {
+	createPresetId,
+	type ModelPreset,
+	type PresetReadiness,
+	usesMakersCloud,
+} from "#utils/catalogue/presets/modelPresets.ts";
+import { useLocalCatalogStore } from "./catalogueStores.ts";
+import {
+	applyPresetSettings,
+	captureCurrentPreset,
+	deleteUserPreset,
+	describePresetReadiness,
+	loadInstalledModels,
+	NO_MODELS,
+	saveUserPreset,
+} from "./presetSettings.ts";
+import { presetLabel, useModelPresets } from "./useModelPresets.ts";
+
+interface ModelPresetMenuProps {
+	/** While somebody speaks, the engines stay. */
+	captureInFlight?: boolean;
+	/** After each switch, the other two before it when the preset still needs something. */
+	onApplied?: (preset: ModelPreset) => void;
+	onNeedsDownload?: (preset: ModelPreset) => void;
+	onNeedsKey?: (preset: ModelPreset) => void;
+	className?: string;
+}
+/** Switches both engines at once. */
+export function ModelPresetMenu({ captureInFlight = false, className, ...on }: ModelPresetMenuProps) {
+	const { t } = useTranslation();
+	const { presets, active } = useModelPresets();
+	const { installed, isLoading } = useInstalled();
+	const readinessOf = (preset: ModelPreset) => describePresetReadiness(preset, installed);
+	const list = useRef<HTMLDivElement>(null);
+
+	const apply = (preset: ModelPreset) => {
+		const readiness = readinessOf(preset);
+		if (captureInFlight || readiness === "unavailable") return;
+		applyPresetSettings(preset);
+		if (readiness === "needsDownload") on.onNeedsDownload?.(preset);
+		if (readiness === "needsKey") on.onNeedsKey?.(preset);
+		on.onApplied?.(preset);
+	};
+	const remove = ({ id }: ModelPreset) => {
+		list.current?.querySelector<HTMLElement>(".item-cover")?.focus(); // the button that has it goes
+		deleteUserPreset(id);
+	};
+
+	return (
+		<div className={classes("flex flex-col gap-2", className)}>
+			<div className="flex items-center gap-2 text-sm">
+				<Icon of={Layers} size="sm" />
+				{t("presets.title")}
+				{isLoading && <Spinner className="ms-auto" />}
+			</div>
+			{captureInFlight && (
+				<p className="small text-warning" role="status">
+					{t("presets.busy")}
+				</p>
+			)}
+			<Popover
+				label={t("presets.title")}
+				className="select-list"
+				findFirstFocus={() => list.current?.querySelector<HTMLElement>("[aria-current], .item-cover")}
+				trigger={
+					<button
+						type="button"
+						className={classes("input select w-full", captureInFlight && "opacity-50")}
+						disabled={captureInFlight}
+					>
+						<span className="truncate">{active ? presetLabel(active, t) : t("presets.none")}</span>
+						{active && <ReadinessMark readiness={readinessOf(active)} />}
+						<Icon of={ChevronDown} size="sm" />
+					</button>
+				}
+			>
+				{(close) => (
+					<List ref={list} label={t("presets.title")}>
+						{presets.length === 0 && <p className="menu-label">{t("presets.empty")}</p>}
+						{presets.map((preset) => {
+							const readiness = readinessOf(preset);
+							return (
+								<ItemRow
+									key={preset.id}
+									title={presetLabel(preset, t)}
+									preview={enginesOf(preset)}
+									current={preset === active}
+									refusal={readiness === "unavailable" ? t("presets.readiness.unavailable") : undefined}
+									onOpen={() => {
+										close();
+										apply(preset);
+									}}
+									marks={
+										<>
+											{preset === active && <Icon of={Check} size="sm" />}
+											<ReadinessMark readiness={readiness} />
+										</>
+									}
+									actions={
+										!preset.builtin && (
+											<IconButton icon={Trash2} label={t("presets.delete")} onClick={() => remove(preset)} />
+										)
+									}
+								/>
+							);
+						})}
+					</List>
+				)}
+			</Popover>
+			<SavePreset taken={presets} />
+		</div>
+	);
+}
+
+/** What is on this computer, and which keys are there: another window may have changed both. */
+function useInstalled() {
+	const revision = useLocalCatalogStore((state) => state.revision);
+	const [installed, setInstalled] = useState(NO_MODELS);
+	const [isLoading, setIsLoading] = useState(true);
+	useEffect(() => {
+		let isOver = false;
+		setIsLoading(true);
+		void Promise.all([loadInstalledModels(), reloadSecureApiKeys()]).then(([found]) => {
+			if (isOver) return;
+			setInstalled(found);
+			setIsLoading(false);
+		});
+		return () => {
+			isOver = true;
+		};
+	}, [revision]);
+	return { installed, isLoading };
+}
+
+/** "turbo · gemma-3-4b-it-q4_k_m" */
+function enginesOf({ stt, llm }: ModelPreset): string {
+	const speech = stt.route === "onDevice" ? stt.localModel : stt.cloudModel || stt.cloudProvider;
+	return `${speech} · ${llm.model.split("/").at(-1) || llm.model}`;
+}
+
+function ReadinessMark({ readiness }: { readiness: PresetReadiness }) {
+	const { t } = useTranslation();
+	if (readiness !== "needsDownload" && readiness !== "needsKey") return null;
+	const needsKey = readiness === "needsKey";
+	const words = t(needsKey ? "modelErrors.missingKey" : "modelErrors.modelNotDownloaded");
+	return (
+		<span role="img" aria-label={words} title={words} className={needsKey ? "text-warning" : "text-muted"}>
+			<Icon of={needsKey ? KeyRound : Download} size="sm" />
+		</span>
+	);
+}
+
+function SavePreset({ taken }: { taken: readonly ModelPreset[] }) {
+	const { t } = useTranslation();
+	const [isNaming, setIsNaming] = useState(false);
+	const [typed, setTyped] = useState("");
+	const isCloud = useSettingsStore((settings) => usesMakersCloud(captureCurrentPreset(settings)));
+	const name = typed.trim();
+	const save = () => {
+		if (!name) return;
+		const id = createPresetId(name, taken);
+		saveUserPreset({ ...captureCurrentPreset(), id, name, createdAt: new Date().toISOString() });
+		useSettingsStore.getState().setActiveModelPresetId(id);
+		setTyped("");
+		setIsNaming(false);
+	};
+	if (!isNaming) {
+		return (
+			<Button
+				look="quiet"
+				size="sm"
+				icon={Plus}
+				className="justify-start"
+				disabled={isCloud}
+				onClick={() => setIsNaming(true)}
+			>
+				{t("presets.saveCurrent")}
+			</Button>
+		);
+	}
+	return (
+		<form
+			className="flex gap-2"
+			onSubmit={(event) => {
+				event.preventDefault();
+				save();
+			}}
+		>
+			<Input
+				size="sm"
+				className="min-w-0 grow"
+				autoFocus
+				value={typed}
+				placeholder={t("presets.namePlaceholder")}
+				aria-label={t("presets.namePlaceholder")}
+				onChange={(event) => setTyped(event.target.value)}
+				onKeyDown={(event) => {
+					if (event.key !== "Escape") return;
+					event.stopPropagation(); // what is around it stays open
+					setIsNaming(false);
+				}}
+			/>
+			<Button type="submit" size="sm" disabled={!name}>
+				{t("presets.saveAction")}
+			</Button>
+		</form>
+	);
+}

@@ -1,0 +1,104 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
+import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
+import { until } from "./testDesktop.ts";
+
+const SENTENCE = "we need to buy new chairs for the office";
+
+let desk: DictationDesk;
+beforeAll(async () => {
+	desk = await startDictationDesk();
+	await desk.choose({ dictationDestination: "paste" });
+}, 60_000);
+afterAll(() => desk.end());
+
+const returnToLetter = () =>
+	desk.app.desktop.run("xdotool", "search", "--name", "^Letter$", "windowactivate", "--sync");
+const inPanel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
+/** Presses what bears this text or name, once it is there. */
+const press = (name: string, window: keyof HeldWindows = "controlPanelWindow") =>
+	until(
+		() =>
+			desk.app.page<boolean>(
+				window,
+				`(() => {
+				const found = [...document.querySelectorAll("button")].find((button) =>
+					[button.textContent, button.ariaLabel].includes(${JSON.stringify(name)}));
+				found?.click();
+				return Boolean(found);
+			})()`,
+			),
+		name,
+	);
+const openPresets = async () => {
+	await until(() => inPanel("document.querySelector('.statusbar button') !== null"), "the status bar");
+	await inPanel("document.querySelector('.statusbar button').click()");
+	return until(() => inPanel<string>("document.querySelector('.menu .select')?.textContent"), "the presets");
+};
+
+test("a first dictation opens the set-up, and whoever skips it dictates", async () => {
+	await desk.app.page("mainWindow", "localStorage.removeItem('languageModelSkipped')");
+	await desk.pressHotkey();
+	const wizard = await until(
+		() =>
+			desk.app.main(({ made }) => {
+				const { modelWizardWindow: window } = made.windowManager;
+				return window?.isVisible && window.isFocused && window.page.url;
+			}),
+		"the set-up",
+	);
+	expect(wizard).toContain("role=llm&source=gate");
+	expect(await desk.microphone.isOpen()).toBe(false);
+
+	await until(() => inPanel("document.querySelector('.statusbar') !== null"), "the control panel behind it");
+	await new Promise((next) => setTimeout(next, 500)); // it would come forward now
+	expect(await desk.app.main(({ made }) => made.windowManager.modelWizardWindow?.isFocused)).toBe(true);
+	await press("Skip", "modelWizardWindow");
+	await until(() => desk.app.page("mainWindow", "localStorage.languageModelSkipped === 'true'"));
+	await returnToLetter();
+	await desk.dictate(SENTENCE);
+	expect(await until(desk.text.read)).toBe(SENTENCE);
+});
+
+test("a preset brings its provider back, and the server chosen meanwhile hears nothing", async () => {
+	const openai = { textAgentMode: "providers", textAgentProvider: "openai", textAgentModel: "gpt-5-mini" };
+	await desk.choose({ ...openai, textAgentCloudMode: "byok" });
+	await desk.app.page(
+		"mainWindow",
+		`window.asked = [];
+		const ask = window.fetch;
+		window.fetch = async (url, init) => {
+			const { host } = new URL(url, location);
+			if (host === location.host) return ask(url, init);
+			asked.push(host);
+			return Response.json({ output: [{ type: "message", content: [{ type: "output_text", text: "Chairs." }] }] });
+		};
+		appBridge.saveOpenAIKey("sk-openai").then(() => 0)`,
+	);
+	await desk.app.main(({ made }) => made.windowManager.createControlPanelWindow());
+	expect(await openPresets()).toBe("N/A");
+	await press("Save current as preset…");
+	await until(() => inPanel("document.activeElement.placeholder === 'Preset name'"), "the field");
+	await desk.app.desktop.run("xdotool", "type", "Office");
+	await desk.app.desktop.run("xdotool", "key", "Return");
+	await until(
+		async () => (await inPanel("document.querySelector('.menu .select').textContent")) === "Office",
+	);
+
+	const address = "http://127.0.0.1:9/v1";
+	await desk.choose({
+		textAgentMode: "self-hosted",
+		textAgentProvider: "custom",
+		textAgentCloudBaseUrl: address,
+		textAgentRemoteUrl: address,
+	});
+	await until(async () => (await inPanel("document.querySelector('.menu .select').textContent")) === "N/A");
+	await inPanel("document.querySelector('.menu .select').click()");
+	await press("Office");
+	expect(await openPresets()).toBe("Office");
+
+	await returnToLetter();
+	await desk.dictate(SENTENCE);
+	await until(() => desk.text.read().includes("Chairs."), "the tidy words");
+	expect(await desk.app.page("mainWindow", "asked")).toEqual(["api.openai.com"]);
+});
