@@ -22,13 +22,14 @@ import {
 	useActiveNoteId,
 	useNotes,
 } from "./notesStore.ts";
+import { useOpenNote } from "./openNote.ts";
 
 /** The list of notes and the open one. */
 export default function NotesView() {
 	const { t } = useTranslation();
 	const notes = useNotes();
 	const activeNoteId = useActiveNoteId();
-	const note = notes.find(({ id }) => id === activeNoteId);
+	const note = useOpenNote();
 	const waiting = useSpeechReadiness();
 	const [createdId, setCreatedId] = useState<number | null>(null);
 	const openNewNote = () =>
@@ -66,12 +67,7 @@ export default function NotesView() {
 						}
 					/>
 				) : (
-					<NotePage
-						key={activeNoteId}
-						noteId={activeNoteId}
-						listed={note}
-						takesFocus={activeNoteId === createdId}
-					/>
+					note && <NotePage key={note.id} note={note} takesFocus={note.id === createdId} />
 				)}
 			</main>
 		</>

@@ -119,6 +119,11 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 export const noteFollowers: Partial<NoteFollowers> = {};
 const notes = createNotesStore(bridge, noteFollowers);
 export const { openWorkspace, setActiveNoteId, setActiveWorkspaceId, restoreLastActiveNote } = notes;
+/** Hears of every other note that is opened, at once. */
+export const onNoteOpened = (listen: (noteId: number | null) => void): (() => void) =>
+	notes.store.subscribe(({ activeNoteId }, before) => {
+		if (activeNoteId !== before.activeNoteId) listen(activeNoteId);
+	});
 export const getActiveNoteIdValue = (): number | null => notes.store.getState().activeNoteId;
 export const getActiveWorkspaceIdValue = (): number | null => notes.store.getState().activeWorkspaceId;
 export const useNotes = (): NoteItem[] => useStore(notes.store, (state) => state.notes);

@@ -1,23 +1,116 @@
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import type { NoteItem } from "#types/store.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { deliverEdits } from "./editor/editorSession.ts";
+import { NoteDraft, type SaveState } from "./noteDraft.ts";
+import {
+	markNoteSaveFailed,
+	noteSaveStatusStore,
+	resetNoteSaveStatus,
+	setNoteSaving,
+} from "./noteSaveStatusStore.ts";
+import { getActiveNoteIdValue, onNoteOpened } from "./notesStore.ts";
 
 // The open note while it is edited. It follows `setActiveNoteId`, saves by itself, also when the window closes, and
 // takes in what others write to the note.
 
-/** With title and body as they are being typed, and its transcript; null while none is open. */
-export function useOpenNote(): NoteItem | null {
-	throw new Error("The open note isn't built yet");
+type OpenNoteBridge = Pick<AppBridge, "getNote" | "updateNote" | "onNoteUpdated" | "onNoteDeleted">;
+
+/** `deliver` makes editors hand over what they still hold. */
+export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
+	const store = createStore<{ note: NoteItem | null }>(() => ({ note: null }));
+	/** The open note's, and those of others until the store has their last words. */
+	const drafts = new Map<number, NoteDraft>();
+	let open: NoteDraft | null = null;
+	let latestOpening = 0;
+
+	const show = (draft: NoteDraft | null) => {
+		open = draft;
+		store.setState({ note: draft?.note ?? null });
+	};
+	const tidy = () => {
+		for (const [noteId, draft] of drafts) if (draft !== open && draft.isSettled) drafts.delete(noteId);
+	};
+	function dropPendingSaves(noteIds: readonly number[]): void {
+		for (const noteId of noteIds) {
+			const draft = drafts.get(noteId);
+			draft?.stop();
+			drafts.delete(noteId);
+			if (draft && draft === open) show(null);
+		}
+	}
+	const noteSave = (draft: NoteDraft, state: SaveState, error?: string) => {
+		const isFailing = noteSaveStatusStore.getState().failed;
+		if (state === "gone") dropPendingSaves([draft.note.id]);
+		if (state === "failed") {
+			logger.warn("Failed to save note", { error }, "notes");
+			markNoteSaveFailed();
+		} else if (state === "saving") {
+			if (draft === open && !isFailing) setNoteSaving(true);
+		} else if (draft === open || isFailing) setNoteSaving(false);
+	};
+	const draftOf = async (noteId: number): Promise<NoteDraft | null> => {
+		const kept = drafts.get(noteId);
+		if (kept) return kept;
+		const row = await main.getNote(noteId);
+		return row && !row.deleted_at
+			? new NoteDraft(row, { updateNote: main.updateNote, onSave: noteSave })
+			: null;
+	};
+	/** The last note stays until the next one is there, and what is typed meanwhile belongs to it. */
+	async function openNote(noteId: number | null): Promise<void> {
+		const opening = ++latestOpening;
+		const draft = noteId === null ? null : await draftOf(noteId);
+		if (opening !== latestOpening || draft === open) return;
+		void flushPendingSaves();
+		resetNoteSaveStatus();
+		if (draft) drafts.set(draft.note.id, draft);
+		show(draft);
+		tidy();
+	}
+	const edit = (change: { title?: string; content?: string }) => {
+		open?.edit(change);
+		show(open);
+	};
+	/** The last letters too. */
+	async function flushPendingSaves(): Promise<void> {
+		deliver();
+		await Promise.all(Array.from(drafts.values(), (draft) => draft.save()));
+	}
+
+	main.onNoteUpdated((row) => {
+		const draft = drafts.get(row.id);
+		draft?.receive(row);
+		if (draft === open) show(open);
+		else tidy();
+	});
+	main.onNoteDeleted(({ id }) => dropPendingSaves([id]));
+	return {
+		store,
+		openNote,
+		onTitleChange: (title: string) => edit({ title }),
+		onContentChange: (content: string) => edit({ content }),
+		flushPendingSaves,
+		dropPendingSaves,
+	};
 }
-export function onTitleChange(_title: string): void {
-	throw new Error("The open note isn't built yet");
-}
-export function onContentChange(_content: string): void {
-	throw new Error("The open note isn't built yet");
-}
-/** Before anything that reads the stored note, such as an export, and before a note is deleted: the last letters too. */
-export async function flushPendingSaves(): Promise<void> {
-	throw new Error("The open note isn't built yet");
-}
+
+// One for each window.
+const opened = createOpenNote(bridge, deliverEdits);
+const follow = (noteId: number | null) => inBackground(logger, "Opening a note", opened.openNote(noteId));
+onNoteOpened(follow);
+follow(getActiveNoteIdValue());
+// What is sent now leaves before the page is gone.
+window.addEventListener("pagehide", () => void opened.flushPendingSaves());
+
+/** With title and body as they are being typed; null while none is open. */
+export const useOpenNote = (): NoteItem | null => useStore(opened.store, ({ note }) => note);
+export const { onTitleChange, onContentChange } = opened;
+/** Before anything that reads the stored note, such as an export, and before a note is deleted. */
+export const flushPendingSaves = opened.flushPendingSaves;
 /** For notes that were deleted. */
-export function dropPendingSaves(_noteIds: readonly number[]): void {
-	throw new Error("The open note isn't built yet");
-}
+export const dropPendingSaves = opened.dropPendingSaves;

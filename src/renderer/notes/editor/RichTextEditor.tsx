@@ -1,12 +1,27 @@
-import type { Editor } from "@tiptap/react";
-import type { ReactNode, Ref } from "react";
+import "#renderer/notes/prose.css";
+import "./editor.css";
+import { type Editor, EditorContent, useEditor } from "@tiptap/react";
+import { BubbleMenu } from "@tiptap/react/menus";
+import {
+	type MouseEvent,
+	type ReactNode,
+	type Ref,
+	useEffect,
+	useEffectEvent,
+	useImperativeHandle,
+	useLayoutEffect,
+	useMemo,
+	useRef,
+	useState,
+} from "react";
+import { classes } from "#renderer/ui/classes.ts";
+import { BrewChipContext, type BrewChipHandlers } from "./BrewChipView.tsx";
+import { markdownClipboard } from "./clipboard.ts";
+import { editorKit } from "./editorKit.ts";
+import { EditorSession } from "./editorSession.ts";
+import { leaveToOthers } from "./leaveToOthers.ts";
 
-export interface BrewChipHandlers {
-	onOpen?: (brewId: number) => void;
-	/** Answers the id of the summary's recording. */
-	onPlayRecording?: (brewId: number) => Promise<number | null>;
-}
-export interface RichTextEditorProps {
+interface RichTextEditorProps {
 	/** Markdown. */
 	value: string;
 	/** Hears of an edit 150 ms after the last key, when the focus leaves, and before the editor goes. */
@@ -23,11 +38,62 @@ export interface RichTextEditorProps {
 	/** What stands in the bar beside a marked passage. */
 	selectionActions?: (editor: Editor) => ReactNode;
 }
+const noHandlers: BrewChipHandlers = {};
 
 /**
  * Markdown, edited as it reads. A text from outside may come at any time: it enters beside what is being typed. Another
  * note needs another editor (`key={note.id}`), or undoing would bring the first one's words into it.
  */
-export function RichTextEditor(_props: RichTextEditorProps): ReactNode {
-	throw new Error("The editor isn't built yet");
+export function RichTextEditor(props: RichTextEditorProps) {
+	const { value, placeholder, disabled = false, ariaLabel, editorRef, selectionActions } = props;
+	const { brewChipHandlers = noHandlers, enableBrewChips = true } = props;
+	const [extensions] = useState(() => editorKit({ placeholder, hasBrewChips: enableBrewChips }));
+	const editorProps = useMemo(
+		() => ({
+			...markdownClipboard,
+			handleDOMEvents: leaveToOthers,
+			attributes: { class: "prose", ...(ariaLabel && { "aria-label": ariaLabel, "aria-multiline": "true" }) },
+		}),
+		[ariaLabel],
+	);
+	const editor = useEditor({ extensions, editorProps, editable: !disabled, injectCSS: false });
+	const session = useRef<EditorSession>(null);
+	const change = useEffectEvent((markdown: string) => props.onChange?.(markdown));
+	const announce = useEffectEvent((ready: Editor | null) => props.onEditorReady?.(ready));
+	const firstValue = useEffectEvent(() => value);
+
+	useLayoutEffect(() => {
+		const opened = new EditorSession(editor, firstValue(), (markdown) => change(markdown));
+		session.current = opened;
+		announce(editor);
+		return () => {
+			opened.close();
+			announce(null);
+		};
+	}, [editor]);
+	useLayoutEffect(() => session.current?.take(value), [value]);
+	useEffect(() => editor.setEditable(!disabled, false), [editor, disabled]);
+	useImperativeHandle(editorRef, () => editor, [editor]);
+
+	const writeOn = (event: MouseEvent) => {
+		if (disabled || editor.isFocused || editor.view.dom.contains(event.target as Node)) return;
+		event.preventDefault();
+		editor.commands.focus("end");
+	};
+	return (
+		<BrewChipContext value={brewChipHandlers}>
+			<div
+				role="presentation"
+				className={classes("min-h-full", disabled && "pointer-events-none opacity-70")}
+				onMouseDown={writeOn}
+			>
+				<EditorContent editor={editor} />
+			</div>
+			{selectionActions && !disabled && (
+				<BubbleMenu editor={editor} className="z-(--z-menu) flex rounded-md bg-raised p-0.5 shadow-md">
+					{selectionActions(editor)}
+				</BubbleMenu>
+			)}
+		</BrewChipContext>
+	);
 }

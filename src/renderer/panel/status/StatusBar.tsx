@@ -2,6 +2,7 @@ import "./statusBar.css";
 import { ActivityQueue } from "#renderer/panel/title/ActivityQueue.tsx";
 import { DestinationMenu } from "./DestinationMenu.tsx";
 import { EngineStatus } from "./EngineStatus.tsx";
+import { SaveStatus } from "./SaveStatus.tsx";
 
 /** Which models work, where dictation goes, and what runs in the background. */
 export const StatusBar = () => (
@@ -10,5 +11,6 @@ export const StatusBar = () => (
 		<span className="sep" />
 		<DestinationMenu />
 		<ActivityQueue />
+		<SaveStatus />
 	</footer>
 );

@@ -1,0 +1,62 @@
+import { type Editor, useEditorState } from "@tiptap/react";
+import { Link } from "lucide-react";
+import { type KeyboardEvent, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Button } from "#renderer/ui/Button.tsx";
+import { Input } from "#renderer/ui/Field.tsx";
+import { Popover } from "#renderer/ui/Popover.tsx";
+import { ToolButton } from "#renderer/ui/Toolbar.tsx";
+
+/** "localhost:3000" has no scheme, "mailto:ann" has one. */
+const hasScheme = (address: string) => /^(?:[a-z][a-z+-]*:(?!\d)|tel:)/i.test(address);
+
+export function LinkTool({ editor }: { editor: Editor }) {
+	const { t } = useTranslation();
+	const isLink = useEditorState({ editor, selector: () => !editor.isDestroyed && editor.isActive("link") });
+	const [isOpen, setIsOpen] = useState(false);
+	const [address, setAddress] = useState("");
+	const field = useRef<HTMLInputElement>(null);
+	const wanted = address.trim();
+	const toggle = (next: boolean) => {
+		if (next) setAddress(editor.getAttributes("link").href ?? "");
+		setIsOpen(next);
+	};
+	const apply = () => {
+		const link = editor.chain().focus().extendMarkRange("link");
+		if (wanted) link.setLink({ href: hasScheme(wanted) ? wanted : `https://${wanted}` }).run();
+		else link.unsetLink().run();
+		setIsOpen(false);
+	};
+	const press = (event: KeyboardEvent) => {
+		if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
+		event.preventDefault();
+		event.stopPropagation();
+		if (event.key === "Enter") return apply();
+		setIsOpen(false);
+		editor.commands.focus();
+	};
+	return (
+		<Popover
+			label={t("notes.editor.toolbar.link")}
+			isOpen={isOpen}
+			onOpenChange={toggle}
+			className="flex gap-1 p-1"
+			trigger={<ToolButton icon={Link} label={t("notes.editor.toolbar.link")} aria-pressed={isLink} />}
+		>
+			<Input
+				ref={field}
+				size="sm"
+				type="url"
+				className="w-64"
+				placeholder="https://"
+				aria-label={t("notes.editor.toolbar.linkUrl")}
+				value={address}
+				onChange={(event) => setAddress(event.target.value)}
+				onKeyDown={press}
+			/>
+			<Button size="sm" onClick={apply}>
+				{t(wanted ? "notes.editor.toolbar.linkApply" : "notes.editor.toolbar.linkRemove")}
+			</Button>
+		</Popover>
+	);
+}

@@ -1,0 +1,43 @@
+import { Node } from "@tiptap/core";
+import { ReactNodeViewRenderer } from "@tiptap/react";
+import { BrewChipView } from "./BrewChipView.tsx";
+
+const text = (name: string) => ({
+	default: "",
+	parseHTML: (element: HTMLElement) => element.getAttribute(name) ?? "",
+	renderHTML: () => ({}),
+});
+
+/** The line of a note that stands for one of its summaries. */
+export const BrewChip = Node.create({
+	name: "brewChip",
+	group: "block",
+	atom: true,
+	selectable: true,
+	draggable: false,
+	addAttributes: () => ({
+		brewId: {
+			default: null,
+			parseHTML: (element) => Number(element.getAttribute("data-brew-id")),
+			renderHTML: () => ({}),
+		},
+		title: text("data-title"),
+		createdAt: text("data-created-at"),
+	}),
+	parseHTML: () => [{ tag: 'div[data-type="brewChip"]' }],
+	renderHTML: ({ node: { attrs } }) => [
+		"div",
+		{
+			"data-type": "brewChip",
+			"data-brew-id": attrs.brewId,
+			"data-title": attrs.title,
+			"data-created-at": attrs.createdAt,
+		},
+	],
+	// What is pressed in it is no press on the text.
+	addNodeView: () =>
+		ReactNodeViewRenderer(BrewChipView, {
+			stopEvent: ({ event }) =>
+				event.target instanceof Element && event.target.closest("button, audio") !== null,
+		}),
+});

@@ -1,0 +1,90 @@
+import type { Node, Schema } from "@tiptap/pm/model";
+import MarkdownIt, { type Token } from "markdown-it";
+import cjkFriendly from "markdown-it-cjk-friendly";
+import { MarkdownParser } from "prosemirror-markdown";
+import {
+	registerBrewChipRule,
+	registerHeadingRule,
+	registerHighlightRule,
+	registerTaskRule,
+} from "./rules.ts";
+
+/** Links that were defined somewhere in a text. */
+export interface ReadingContext {
+	references?: Record<string, unknown>;
+}
+export interface Reading {
+	tokens: Token[];
+	doc: Node;
+}
+
+/** Tables and pictures stay text: the editor has no block for them. */
+export function createReader(schema: Schema): (markdown: string, context: ReadingContext) => Reading {
+	const hasChips = Boolean(schema.nodes.brewChip);
+	const md = new MarkdownIt({ html: false, linkify: true }).disable(["table", "image"]).use(cjkFriendly);
+	md.linkify.set({ fuzzyLink: false, fuzzyEmail: false });
+	md.normalizeLinkText = (text) => text; // an address keeps its letters
+	registerHighlightRule(md);
+	if (hasChips) registerBrewChipRule(md);
+	registerTaskRule(md);
+	registerHeadingRule(md);
+	let tokens: Token[] = []; // the parser keeps them to itself
+	const parse = md.parse.bind(md);
+	md.parse = (text, env) => (tokens = parse(text, env));
+
+	const listAttrs = (token: Token, all: Token[], index: number) => ({
+		marker: token.markup,
+		tight: isTight(all, index),
+	});
+	const parser = new MarkdownParser(schema, md, {
+		paragraph: { block: "paragraph" },
+		blockquote: { block: "blockquote" },
+		heading: {
+			block: "heading",
+			getAttrs: ({ tag }) => {
+				const depth = Number(tag.slice(1));
+				return { level: Math.min(3, depth), depth: depth > 3 ? depth : null };
+			},
+		},
+		bullet_list: { block: "bulletList", getAttrs: listAttrs },
+		task_list: { block: "taskList", getAttrs: listAttrs },
+		ordered_list: {
+			block: "orderedList",
+			getAttrs: (token, all, index) => ({
+				...listAttrs(token, all, index),
+				start: Number(token.attrGet("start") ?? 1),
+			}),
+		},
+		list_item: { block: "listItem" },
+		task_item: { block: "taskItem", getAttrs: ({ meta }) => meta },
+		code_block: { block: "codeBlock", noCloseToken: true },
+		fence: { block: "codeBlock", getAttrs: ({ info }) => ({ language: info || null }), noCloseToken: true },
+		hr: { node: "horizontalRule" },
+		hardbreak: { node: "hardBreak" },
+		softbreak: { node: "hardBreak" },
+		...(hasChips && { brew_chip: { node: "brewChip", getAttrs: ({ meta }: Token) => meta } }),
+		em: { mark: "italic" },
+		strong: { mark: "bold" },
+		s: { mark: "strike" },
+		highlight: { mark: "highlight" },
+		code_inline: { mark: "code", noCloseToken: true },
+		link: {
+			mark: "link",
+			getAttrs: (token) => ({ href: token.attrGet("href"), title: token.attrGet("title") || null }),
+		},
+	});
+	return (markdown, context) => {
+		const doc = parser.parse(markdown, context);
+		return { tokens, doc };
+	};
+}
+
+/** Without empty lines between its items. */
+function isTight(tokens: Token[], index: number): boolean {
+	const level = tokens[index]?.level ?? 0;
+	for (let next = index + 1; ; next++) {
+		const token = tokens[next];
+		if (!token || token.level <= level) return true;
+		if (token.type === "paragraph_open" && token.level === level + 2) return token.hidden;
+	}
+}

@@ -1,0 +1,198 @@
+import type { Node, Schema } from "@tiptap/pm/model";
+import { createReader, type ReadingContext } from "./createReader.ts";
+import { withoutMarks, withTightMarks } from "./looseMarks.ts";
+import { patchSpelling } from "./patchSpelling.ts";
+import { readingOf } from "./readingOf.ts";
+import { type Piece, splitBlocks, withoutLastLines } from "./splitBlocks.ts";
+import { ESCAPES, type Escapes, writeMarkdown } from "./writeMarkdown.ts";
+
+/** How a block or an item of a list stands in the text. */
+interface Spelling {
+	node: Node;
+	index: number;
+	text: string;
+	/** What stands between it and the one before it. */
+	gap: string;
+	before: Spelling | null;
+	after?: Spelling;
+	/** Written here from nothing, so that it needn't be kept. */
+	isOurs?: boolean;
+}
+const MARK = /^( {0,3})(?:([-+*])|(\d{1,9})([.)]))(?=\s|$)/;
+const OTHER_MARK: Record<string, string> = { "-": "*", "*": "-", "+": "-", ".": ")", ")": "." };
+const isList = (node: Node) => node.type.name.endsWith("List");
+
+/**
+ * One note's Markdown as a document and back. What wasn't edited keeps its spelling, letter by letter: an edit makes new
+ * nodes only on its own way, so the lines of all others are found by their node.
+ */
+export class NoteText {
+	private readonly reader: ReturnType<typeof createReader>;
+	private readonly spellings = new WeakMap<Node, Spelling>();
+	private first: Spelling | undefined;
+	/** As last read: undoing an edit makes equal blocks, not the same ones. */
+	private blocks: Spelling[] = [];
+	private context: ReadingContext = {};
+	private head = "";
+	private tail = "";
+	private lineBreak = "\n";
+
+	constructor(private readonly schema: Schema) {
+		this.reader = createReader(schema);
+	}
+
+	read(markdown: string): Node {
+		this.context = {};
+		const reading = this.reader(markdown, this.context);
+		const { head, pieces, tail } = splitBlocks(markdown, reading);
+		this.head = head;
+		this.tail = tail;
+		this.lineBreak = /\r?\n/.exec(markdown)?.[0] ?? "\n";
+		this.blocks = this.remember(pieces);
+		this.first = this.blocks[0];
+		for (const { items } of pieces) this.remember(items);
+		return pieces.length > 0
+			? reading.doc.type.create(
+					null,
+					pieces.map(({ node }) => node),
+				)
+			: reading.doc;
+	}
+	private remember(pieces: Piece[]): Spelling[] {
+		let before: Spelling | null = null;
+		return pieces.map(({ node, text, gap }, index) => {
+			const spelling: Spelling = { node, index, text, gap, before };
+			if (before) before.after = spelling;
+			this.spellings.set(node, spelling);
+			before = spelling;
+			return spelling;
+		});
+	}
+
+	write(doc: Node): string {
+		let text = this.head;
+		let last: Spelling | null = null;
+		for (const node of doc.children) {
+			const place: Spelling = this.place(node, last);
+			if (last) last.after = place;
+			else this.first = place;
+			text += place.gap + place.text;
+			last = place;
+		}
+		return text.trim() ? withoutLastLines(text) + this.tail : "";
+	}
+
+	/** As it stood, unless it would run together with its new neighbour. */
+	private place(node: Node, last: Spelling | null): Spelling {
+		const known = this.find(node, last);
+		if (known && known.before === last) return known;
+		const there = last ? last.after : this.first;
+		const replaced = there?.node.type === node.type ? there : undefined;
+		const emptyLine = this.lineBreak.repeat(2);
+		const kept = known?.text ?? this.patch(node, replaced);
+		const text = kept ?? this.spell(node);
+		let place = { text, gap: last ? known?.gap || replaced?.gap || emptyLine : "" };
+		if (last && !this.areApart(last, place, node)) {
+			place = { text, gap: emptyLine };
+			if (!this.areApart(last, place, node)) place.text = this.spell(node, otherMark(last, node));
+		}
+		if (known && place.text === known.text && place.gap === known.gap) return known;
+		const spelling = { node, index: 0, ...place, before: last, isOurs: kept !== place.text };
+		if (!known) this.spellings.set(node, spelling);
+		return spelling;
+	}
+	private areApart(last: Spelling, { text, gap }: Pick<Spelling, "text" | "gap">, node: Node): boolean {
+		const hasEmptyLine = gap.split("\n").length > 2;
+		if (hasEmptyLine && !/^\s/.test(text) && !(isList(node) && isList(last.node))) return true;
+		const joined = last.text + (hasEmptyLine ? "\n\n" : gap) + text;
+		const readings = (blocks: Node[]) => blocks.map(readingOf).join();
+		return (
+			readings(this.blocksOf(joined)) === readings([last.text, text].flatMap((part) => this.blocksOf(part)))
+		);
+	}
+	private find(node: Node, last: Spelling | null): Spelling | undefined {
+		const known = this.spellings.get(node);
+		if (known) return known;
+		const equal = this.blocks.filter((block) => block.node.eq(node));
+		const found = equal.find(({ before }) => before === last) ?? equal[0];
+		if (found) this.spellings.set(node, found);
+		return found;
+	}
+	/** Where letters were typed, the signs around them stay. */
+	private patch(node: Node, replaced: Spelling | undefined): string | undefined {
+		if (!replaced || replaced.isOurs) return undefined;
+		const guesses = patchSpelling(replaced.text, replaced.node.textContent, node.textContent);
+		return guesses.find((text) => this.says(text, node));
+	}
+	/** The plainest spelling that reads the same. A mark may go if there is none, a letter may not. */
+	private spell(node: Node, mark?: string): string {
+		if (node.type.name === "paragraph" && !node.textContent.trim()) return "";
+		const marked = mark ? node.type.create({ ...node.attrs, marker: mark }, node.content) : node;
+		const items = isList(node) && !mark ? this.spellItems(node) : null;
+		if (items !== null && this.says(items, node)) return items;
+		for (const wanted of [marked, withTightMarks(marked)]) {
+			for (const escapes of ESCAPES) {
+				const text = this.toText(wanted, escapes);
+				if (this.says(text, wanted)) return text;
+			}
+		}
+		const drops = [/^highlight$/, /^(?!code$)/, /./].map((names) =>
+			this.toText(
+				withoutMarks(marked, ({ type }) => names.test(type.name)),
+				"all",
+			),
+		);
+		const letters = lettersOf([node]);
+		return drops.find((text) => lettersOf(this.blocksOf(text)) === letters) ?? drops.at(-1) ?? "";
+	}
+	private toText(node: Node, escapes: Escapes): string {
+		const text = writeMarkdown(this.schema.topNodeType.create(null, node), escapes);
+		return text.replaceAll("\n", this.lineBreak);
+	}
+	private says(text: string, node: Node): boolean {
+		const [only, ...more] = this.blocksOf(text);
+		return more.length === 0 && only !== undefined && isSame(only, node);
+	}
+	private blocksOf(text: string): Node[] {
+		const references = { ...this.context.references };
+		return splitBlocks(text, this.reader(text, { references })).pieces.map(({ node }) => node);
+	}
+
+	/** Only the edited items of a list get a new spelling. */
+	private spellItems(list: Node): string | null {
+		if (!list.children.some((item) => this.spellings.has(item))) return null;
+		const standard = this.lineBreak.repeat(list.attrs.tight === false ? 2 : 1);
+		let text = "";
+		let last: Spelling | null = null;
+		for (const [index, item] of list.children.entries()) {
+			const known = this.spellings.get(item);
+			const replaced = following(last);
+			const start: number = (list.attrs.start ?? 1) + index;
+			const words: string =
+				(known && renumbered(known, index, start)) ??
+				this.spell(list.type.create({ ...list.attrs, start }, item));
+			const gap: string = known?.gap || replaced?.gap || standard;
+			text += index > 0 ? gap + words : words;
+			last = known ?? { node: item, index, text: words, gap, before: last, after: replaced?.after };
+		}
+		return text;
+	}
+}
+
+/** Two equal lists in a row would be one, if their items began alike. */
+function otherMark(last: Spelling, node: Node): string | undefined {
+	const [, , bullet, , dot] = MARK.exec(last.text) ?? [];
+	return isList(node) ? OTHER_MARK[bullet ?? dot ?? ""] : undefined;
+}
+const numberOf = (item: Spelling) => MARK.exec(item.text)?.[3];
+/** None when the number grows wider: its item needs another indent then. */
+function renumbered(item: Spelling, index: number, wanted: number): string | undefined {
+	const number = numberOf(item);
+	const isCounted = !item.before || numberOf(item.before) !== number; // some write "1." before every item
+	if (number === undefined || item.index === index || !isCounted) return item.text;
+	return number.length === String(wanted).length ? item.text.replace(number, String(wanted)) : undefined;
+}
+const following = (spelling: Spelling | null): Spelling | undefined => spelling?.after;
+const isSame = (one: Node, other: Node) => readingOf(one) === readingOf(other);
+const lettersOf = (blocks: readonly Node[]) =>
+	blocks.map((block) => block.textContent.replace(/\s+/g, "")).join("");

@@ -1,0 +1,42 @@
+import type { Node } from "@tiptap/pm/model";
+
+/** Of what a text says: its letters, its structure and its marks, but not how they are spelled. */
+export const readingOf = (node: Node): string => JSON.stringify(outline(node));
+
+function outline(node: Node): unknown {
+	const attrs = { ...node.attrs, start: node.attrs.start ?? 1, marker: undefined, tight: undefined };
+	const inside = node.isTextblock
+		? node.type.spec.code
+			? node.textContent
+			: inlineOutline(node)
+		: node.children.map(outline);
+	return [node.type.name, attrs, inside];
+}
+
+/** Marks of blanks can't be seen, and blanks at the ends of lines can't be written. */
+function inlineOutline(block: Node): string {
+	const lineBreak = block.type.name === "heading" ? " " : "\n";
+	let words = "";
+	let last = "";
+	for (const child of block.children) {
+		const marks = child.marks.map(nameOf).sort().join();
+		for (const letter of child.text ?? lineBreak) {
+			if (letter.trim() && marks !== last) {
+				words += `\u0001${marks}\u0002`;
+				last = marks;
+			}
+			words += letter;
+		}
+	}
+	return words.trim().replace(/[ \t]*\n[ \t]*/g, "\n");
+}
+const nameOf = ({ type, attrs }: Node["marks"][number]): string =>
+	type.name === "link" ? `link ${sameAddress(attrs.href)} ${attrs.title ?? ""}` : type.name;
+
+function sameAddress(href: string): string {
+	try {
+		return encodeURI(decodeURI(href));
+	} catch {
+		return href; // a lone "%"
+	}
+}

@@ -1,0 +1,184 @@
+import type { Mark, Node } from "@tiptap/pm/model";
+import { MarkdownSerializer, MarkdownSerializerState } from "prosemirror-markdown";
+import { formatBrewChipMarkdown } from "#utils/brews/brewChipMarkdown.ts";
+import { HIGHLIGHT_DELIMITER } from "#utils/notes/findHighlightRun.ts";
+
+/** How much is escaped: nothing, what would begin a block, or whatever has a meaning somewhere. */
+export const ESCAPES = ["none", "blocks", "all"] as const;
+export type Escapes = (typeof ESCAPES)[number];
+
+/** What the library's state has and its types leave out. */
+interface Hidden {
+	out: string;
+	inTightList: boolean;
+	flushClose(lines?: number): void;
+}
+const State = MarkdownSerializerState as unknown as new (
+	nodes: MarkdownSerializer["nodes"],
+	marks: MarkdownSerializer["marks"],
+	options: MarkdownSerializerState["options"],
+) => MarkdownSerializerState & Hidden;
+
+class Writing extends State {
+	/** An address that stands for itself. */
+	isPlainLink = false;
+
+	constructor(readonly escapes: Escapes) {
+		super(nodes as MarkdownSerializer["nodes"], marks, { hardBreakNodeName: "hardBreak" });
+	}
+	override esc(text: string, isBlockStart?: boolean): string {
+		const line = this.out.slice(this.out.lastIndexOf("\n") + 1);
+		const isLineStart = isBlockStart || /^(?:[>\s]|[-+*] |\d+[.)] |\[[ x]\] )*$/.test(line);
+		const escaped = this.escapes === "all" ? text.replace(/[\\`*_~[\]=<&!]|:(?=\/\/)/g, "\\$&") : text;
+		if (!isLineStart) return escaped;
+		return this.escapes === "none" ? escaped.trimStart() : escapeLineStart(escaped.trimStart());
+	}
+}
+const escapeLineStart = (line: string): string =>
+	line
+		.replace(/^([-+*]|#{1,6})(?=\s|$)/, "\\$1")
+		.replace(/^[>|]/, "\\$&")
+		.replace(/^(\d+)([.)])(?=\s|$)/, "$1\\$2")
+		.replace(/^(?:=+|-+|[-*_](?:\s*[-*_]){2,}|```|~~~)(?=\s*$|`|~)/, "\\$&");
+
+const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: number) => void> = {
+	paragraph(state, node) {
+		state.renderInline(node);
+		state.closeBlock(node);
+	},
+	heading(state, node) {
+		const { level, depth } = node.attrs;
+		state.write(`${"#".repeat(level === 3 && depth ? depth : level)} `);
+		state.renderInline(node, false);
+		// "#" at the end would belong to the mark
+		if (/#\s*$/.test(node.textContent)) state.out = state.out.replace(/(\s)(#+)\s*$/, "$1\\$2");
+		state.closeBlock(node);
+	},
+	blockquote(state, node) {
+		state.wrapBlock("> ", null, node, () => state.renderContent(node));
+	},
+	codeBlock(state, node) {
+		const language: string = node.attrs.language ?? "";
+		const sign = language.includes("`") ? "~" : "`";
+		const fence = sign.repeat(Math.max(3, ...runsOf(sign, node.textContent).map((run) => run + 1)));
+		state.write(`${fence}${language}\n`);
+		state.text(node.textContent, false);
+		state.write("\n");
+		state.write(fence);
+		state.closeBlock(node);
+	},
+	horizontalRule(state, node) {
+		state.write("---");
+		state.closeBlock(node);
+	},
+	bulletList: (state, node) => writeList(state, node, () => `${node.attrs.marker || "-"} `, 2),
+	taskList: (state, node) =>
+		writeList(
+			state,
+			node,
+			(index) => `${node.attrs.marker || "-"} [${node.child(index).attrs.checked ? "x" : " "}] `,
+			2,
+		),
+	orderedList: (state, node) =>
+		writeList(state, node, (index) => `${(node.attrs.start ?? 1) + index}${node.attrs.marker || "."} `),
+	brewChip(state, node) {
+		state.write(formatBrewChipMarkdown(node.attrs));
+		state.closeBlock(node);
+	},
+	hardBreak(state, _node, parent, index) {
+		if (parent.type.name === "heading") return state.write(" ");
+		const hasWords = (at: number) => Boolean(parent.maybeChild(at)?.text?.trim());
+		const places = Array.from({ length: parent.childCount }, (_, at) => at);
+		const isInside =
+			places.some((at) => at < index && hasWords(at)) && places.some((at) => at > index && hasWords(at));
+		// At the edge of a paragraph a break can't be written, and an empty line would end the paragraph.
+		if (isInside) state.write(hasWords(index - 1) ? "\n" : "\\\n");
+	},
+	text(state, node) {
+		state.text(node.text ?? "", !state.isPlainLink);
+	},
+};
+
+/** `indent` is as wide as the mark, unless a box belongs to it. */
+function writeList(state: Writing, list: Node, mark: (index: number) => string, indent?: number): void {
+	const isTight = list.attrs.tight !== false;
+	// An empty item directly under a line would make a heading of it, and only "1." may follow text without an empty line.
+	const canFollow = list.firstChild?.textContent && (list.attrs.start ?? 1) === 1;
+	if (state.inTightList && canFollow) state.flushClose(1);
+	list.forEach((item, _offset, index) => {
+		if (index > 0 && isTight) state.flushClose(1);
+		const outer = state.inTightList;
+		state.inTightList = isTight;
+		const label = mark(index);
+		// An item that begins with another block has an empty paragraph before it; reading puts it back.
+		const first = item.childCount > 1 && item.firstChild?.childCount === 0 ? 1 : 0;
+		state.wrapBlock(" ".repeat(indent ?? label.length), label, list, () => {
+			for (let at = first; at < item.childCount; at++) state.render(item.child(at), item, at);
+		});
+		state.inTightList = outer;
+	});
+}
+
+const runsOf = (sign: "`" | "~", text: string): number[] =>
+	(text.match(sign === "`" ? /`+/g : /~+/g) ?? []).map((run) => run.length);
+/** Code is fenced by a run of ticks that doesn't occur in it. */
+function codeFence(text: string): { ticks: string; pad: string } {
+	const runs = new Set(runsOf("`", text));
+	let length = 1;
+	while (runs.has(length)) length++;
+	return { ticks: "`".repeat(length), pad: /^`|`$|^ .*[^ ].* $/.test(text) ? " " : "" };
+}
+
+const emphasis = (sign: string) => ({
+	open: sign,
+	close: sign,
+	mixable: true,
+	expelEnclosingWhitespace: true,
+});
+const marks: MarkdownSerializer["marks"] = {
+	bold: emphasis("**"),
+	italic: emphasis("*"),
+	strike: emphasis("~~"),
+	highlight: emphasis(HIGHLIGHT_DELIMITER),
+	link: {
+		mixable: true,
+		open(state, mark, parent, index) {
+			const writing = state as Writing;
+			writing.isPlainLink = isPlainLink(mark, parent, index);
+			if (!writing.isPlainLink) return "[";
+			return writing.escapes === "all" ? "<" : "";
+		},
+		close(state, { attrs: { href, title } }) {
+			const writing = state as Writing;
+			const wasPlain = writing.isPlainLink;
+			writing.isPlainLink = false;
+			if (wasPlain) return writing.escapes === "all" ? ">" : "";
+			const plain = href.replace(/&(?=#?\w+;)/g, "\\&");
+			const address = /[\s()<>]/.test(href) ? `<${plain.replace(/[<>]/g, "\\$&")}>` : plain;
+			return `](${address}${title ? ` "${title.replace(/["\\]/g, "\\$&")}"` : ""})`;
+		},
+	},
+	code: {
+		escape: false,
+		open(_state, _mark, parent, index) {
+			const { ticks, pad } = codeFence(parent.child(index).text ?? "");
+			return ticks + pad;
+		},
+		close(_state, _mark, parent, index) {
+			const { ticks, pad } = codeFence(parent.child(index - 1).text ?? "");
+			return pad + ticks;
+		},
+	},
+};
+function isPlainLink(link: Mark, parent: Node, index: number): boolean {
+	const { text = "" } = parent.child(index);
+	const next = parent.maybeChild(index + 1);
+	const isWhole = !next || !link.isInSet(next.marks);
+	return isWhole && !link.attrs.title && text === link.attrs.href && /^\w+:\S+$/.test(text);
+}
+
+export function writeMarkdown(doc: Node, escapes: Escapes): string {
+	const state = new Writing(escapes);
+	state.renderContent(doc);
+	return state.out;
+}

@@ -1,0 +1,104 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import type { NoteItem } from "#types/store.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { EditedText, mergeBody, mergeTitle } from "#utils/notes/editedText.ts";
+
+const SAVE_DELAY_MS = 1000;
+/** Who never pauses is saved as well. */
+const LONGEST_DELAY_MS = 5000;
+const FIRST_RETRY_MS = 2000;
+const LONGEST_RETRY_MS = 60_000;
+
+/** After "failed" it tries again by itself; "gone" says that there is no such note any more. */
+export type SaveState = "saving" | "saved" | "failed" | "gone";
+interface DraftNeeds {
+	updateNote: AppBridge["updateNote"];
+	onSave(draft: NoteDraft, state: SaveState, error?: string): void;
+}
+
+/** A note's title and body from the first letter typed until the store has the last one. */
+export class NoteDraft {
+	private readonly title: EditedText;
+	private readonly content: EditedText;
+	private timer: ReturnType<typeof setTimeout> | undefined;
+	private deadline = 0;
+	private retryDelay = FIRST_RETRY_MS;
+	private readonly requests = new Set<Promise<void>>();
+
+	constructor(
+		private row: NoteItem,
+		private readonly needs: DraftNeeds,
+	) {
+		this.title = new EditedText(row.title, mergeTitle);
+		this.content = new EditedText(row.content, mergeBody);
+	}
+
+	/** As it reads now. */
+	get note(): NoteItem {
+		return { ...this.row, title: this.title.now, content: this.content.now };
+	}
+	get isSettled(): boolean {
+		return this.title.isSettled && this.content.isSettled;
+	}
+	private get isUnsaved(): boolean {
+		return this.title.isUnsaved || this.content.isUnsaved;
+	}
+
+	receive(row: NoteItem): void {
+		this.row = row;
+		this.title.receive(row.title);
+		this.content.receive(row.content);
+		this.schedule();
+	}
+	edit(change: { title?: string; content?: string }): void {
+		this.title.now = change.title ?? this.title.now;
+		this.content.now = change.content ?? this.content.now;
+		this.schedule();
+	}
+	private schedule(): void {
+		clearTimeout(this.timer);
+		this.timer = undefined;
+		if (!this.isUnsaved) {
+			this.deadline = 0;
+			return;
+		}
+		const now = Date.now();
+		this.deadline ||= now + LONGEST_DELAY_MS;
+		this.timer = setTimeout(() => void this.save(), Math.min(SAVE_DELAY_MS, this.deadline - now));
+	}
+
+	/** Now, and answers when everything under way has been answered. */
+	async save(): Promise<void> {
+		clearTimeout(this.timer);
+		this.timer = undefined;
+		this.deadline = 0;
+		if (this.isUnsaved) {
+			const request = this.send();
+			this.requests.add(request);
+			void request.then(() => this.requests.delete(request));
+		}
+		await Promise.all(this.requests);
+	}
+	/** Only what was changed here: another window may have renamed the note a moment ago. */
+	private async send(): Promise<void> {
+		const title = this.title.isUnsaved ? this.title.send() : undefined;
+		const content = this.content.isUnsaved ? this.content.send() : undefined;
+		this.needs.onSave(this, "saving");
+		const updates = { ...(title !== undefined && { title }), ...(content !== undefined && { content }) };
+		const answer = await settle(this.needs.updateNote(this.row.id, updates));
+		if (answer.success) {
+			this.retryDelay = FIRST_RETRY_MS;
+			return this.needs.onSave(this, "saved");
+		}
+		if (answer.error === "Note not found") return this.needs.onSave(this, "gone");
+		if (title !== undefined) this.title.takeBack(title);
+		if (content !== undefined) this.content.takeBack(content);
+		this.timer ??= setTimeout(() => void this.save(), this.retryDelay);
+		this.needs.onSave(this, "failed", answer.error);
+		this.retryDelay = Math.min(this.retryDelay * 2, LONGEST_RETRY_MS);
+	}
+	/** For a note that was deleted. */
+	stop(): void {
+		clearTimeout(this.timer);
+	}
+}

@@ -1,0 +1,39 @@
+import { CircleAlert } from "lucide-react";
+import { useEffect } from "react";
+import { useTranslation } from "react-i18next";
+import { useNoteSaveStatus } from "#renderer/notes/noteSaveStatusStore.ts";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+
+/** Whether the last words are stored. */
+export function SaveStatus() {
+	const { t } = useTranslation();
+	const { toast } = useToast();
+	const { saving, savedAt, failed } = useNoteSaveStatus();
+	useEffect(() => {
+		if (!failed) return;
+		toast({
+			title: t("notes.editor.saveFailed"),
+			description: t("notes.editor.saveFailedBody"),
+			variant: "destructive",
+			duration: 8000,
+		});
+	}, [failed, toast, t]);
+	return (
+		<span role="status" className="ms-auto flex items-center gap-1.5 px-2 whitespace-nowrap">
+			{saving && (
+				<>
+					<span className="spinner size-3!" aria-hidden="true" />
+					{t("notes.editor.saving")}
+				</>
+			)}
+			{failed && (
+				<span className="flex items-center gap-1.5 text-destructive">
+					<Icon of={CircleAlert} size="sm" />
+					{t("statusBar.saveFailed")}
+				</span>
+			)}
+			{!saving && !failed && savedAt !== null && t("statusBar.saved")}
+		</span>
+	);
+}

@@ -1,0 +1,94 @@
+import { expect, test } from "vitest";
+import { EditedText, mergeBody } from "./editedText.ts";
+import { findHighlightRun } from "./findHighlightRun.ts";
+import { mergePendingEdit, mergePendingTitle } from "./mergePendingEdit.ts";
+import { planEditorSync } from "./planEditorSync.ts";
+
+const chip = "[brew:7|Plan|2026-01-31 10:00:00]\n";
+
+test.each([
+	["Text", "Text\n\n", { kind: "noop" }],
+	["Text\n\n", "Text", { kind: "noop" }],
+	[null, " \n", { kind: "noop" }],
+	["", "Text", { kind: "append", markdown: "Text" }],
+	["Text\n\n", `Text\n\n${chip}`, { kind: "append", markdown: `\n\n${chip}` }],
+	["Text", "Text and more", { kind: "replace" }],
+	["Text", "Other\n\nText", { kind: "replace" }],
+])("from %j to %j", (previous, next, plan) => {
+	expect(planEditorSync(previous, next)).toEqual(plan);
+});
+
+test.each([
+	["==x==", 0, "x"],
+	["a ==b c== d", 2, "b c"],
+	["==x==y==", 0, "x"],
+	["a == b == c", 2, undefined],
+	["====", 0, undefined],
+	["===x===", 0, undefined],
+	["===x===", 1, undefined],
+	["==x ==", 0, undefined],
+	["==a\nb==", 0, undefined],
+	["==open", 0, undefined],
+	["==x==", -1, undefined],
+])("the highlight of %j at %i holds %j", (text, pos, content) => {
+	const run = findHighlightRun(text, pos, text.length);
+	expect(run ? text.slice(run.contentStart, run.contentEnd) : undefined).toBe(content);
+});
+
+const typed = { base: "One", local: "One two", incoming: "One" };
+test.each([
+	["the echo of the own save", { incoming: "One t", ownWrite: "One t" }, "One two", "own_write"],
+	["nothing new outside", {}, "One two", "unchanged"],
+	["nothing typed here", { local: "One", incoming: "Other" }, "Other", "local_clean"],
+	["rewritten outside", { incoming: "Other" }, "One two", "not_append"],
+	["continued on the same line", { incoming: "One three" }, "One two", "not_block"],
+	["there already", { local: `One two\n\n${chip}`, incoming: `One\n\n${chip}` }, null, "already_present"],
+	["a new block", { base: "One\n\n\n", incoming: `One\n\n${chip}` }, `One two\n\n${chip}`, "appended"],
+	["a new block after CRLF", { incoming: "One\r\n\r\nNew" }, "One two\r\n\r\nNew", "appended"],
+	["the first block", { base: null, incoming: chip }, `One two\n\n${chip}`, "appended"],
+])("%s", (_case, change, content, reason) => {
+	const input = { ...typed, ...change };
+	expect(mergePendingEdit(input)).toEqual({ content: content ?? input.local, reason });
+});
+
+test("a title that was retyped stays", () => {
+	expect(mergePendingTitle("Old", "Old", "New")).toBe("New");
+	expect(mergePendingTitle("Old", "Mine", "New")).toBe("Mine");
+});
+
+type Step = ["typed" | "told" | "refused", string] | ["saved"];
+test.each<[string, Step[], string, { isUnsaved: boolean }]>([
+	["news from before the own save", [["typed", "AB"], ["saved"], ["told", "A"]], "AB", { isUnsaved: false }],
+	[
+		"the echo of the first of two saves",
+		[["typed", "A\n\nhelo"], ["saved"], ["typed", "A"], ["saved"], ["told", "A\n\nhelo"]],
+		"A",
+		{ isUnsaved: false },
+	],
+	[
+		"typed and taken back while rewritten",
+		[
+			["typed", "AB"],
+			["typed", "A"],
+			["told", "C"],
+		],
+		"C",
+		{ isUnsaved: false },
+	],
+	[
+		"a block that the own save overwrote",
+		[["typed", "AB"], ["saved"], ["told", "A\n\nC"]],
+		"AB\n\nC",
+		{ isUnsaved: true },
+	],
+	["a refused save", [["typed", "AB"], ["saved"], ["refused", "AB"]], "AB", { isUnsaved: true }],
+])("%s", (_case, steps, now, { isUnsaved }) => {
+	const text = new EditedText("A", mergeBody);
+	for (const [step, value = ""] of steps) {
+		if (step === "typed") text.now = value;
+		else if (step === "saved") text.send();
+		else if (step === "told") text.receive(value);
+		else text.takeBack(value);
+	}
+	expect([text.now, text.isUnsaved]).toEqual([now, isUnsaved]);
+});
