@@ -11,23 +11,26 @@ const cleanup = {
 	status: 401,
 } as const;
 const rejected = "The provider rejected your API key. Check it, or pick another model.";
-test.each<[string, Partial<RecordingError>, string, string]>([
+test.each<[string, Partial<RecordingError>, string, string, string | undefined]>([
 	[
 		"a cleanup whose words are on a row",
 		{ transcriptionId: 1 },
 		`The words could not be tidied up: ${rejected}`,
-		"Bad key\nWhat was heard is kept with your recording.",
+		"What was heard is kept with your recording.",
+		"Bad key",
 	],
 	[
 		"one whose words are nowhere else",
 		{ lostText: "uh hi" },
 		`The words could not be tidied up: ${rejected}`,
 		"uh hi",
+		"Bad key",
 	],
 	[
 		"a reason that nobody knows",
 		{ status: 400, rawMessage: "Odd" },
 		"The words could not be tidied up",
+		"",
 		"Odd",
 	],
 	[
@@ -35,8 +38,9 @@ test.each<[string, Partial<RecordingError>, string, string]>([
 		{ title: "dictation.failed", role: "stt", description: "Install FFmpeg.", transcriptionId: 1 },
 		"The words could not be recognised",
 		"Install FFmpeg. Your recording is kept.",
+		undefined,
 	],
-])("%s", (_case, change, title, description) => {
+])("%s", (_case, change, title, description, detail) => {
 	const notice = errorNotice({ ...cleanup, ...change }, standInBridge(), () => {});
-	expect(notice).toMatchObject({ title, description });
+	expect(notice).toMatchObject({ title, description, detail });
 });

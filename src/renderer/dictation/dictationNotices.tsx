@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { transcribeAgain } from "#renderer/dictation/routes/transcribeAgain.ts";
-import { buildModelErrorToast } from "#renderer/reasoning/modelErrorToast.tsx";
+import { buildModelErrorToast, modelNotice } from "#renderer/reasoning/modelErrorToast.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import {
@@ -85,15 +85,15 @@ export function errorNotice(error: RecordingError, bridge: AppBridge, show: Show
 	const { role = "stt", status, rawMessage: message, lostText } = error;
 	const given = getRecordingErrorDescription(error, findText);
 	const advice = given ? null : buildModelErrorToast({ code, status, message }, role, { context: title });
-	const reason = advice ? advice.description : role === "llm" && message;
-	const description = [given || lostText || reason];
+	const description = [given || lostText];
 	if (canRetry && !isNoSpeech) {
 		description.push(role === "llm" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept"));
 	}
 	const retryButton = canRetry && <RetryButton retry={() => retry(transcriptionId, bridge, show)} />;
 	return {
 		title: advice?.title ?? title,
-		description: description.filter(Boolean).join(given ? " " : "\n"), // a provider's words may end anywhere
+		description: description.filter(Boolean).join(given ? " " : "\n"),
+		detail: given ? undefined : (advice?.detail ?? message),
 		variant: isNoSpeech || code === INTERRUPTED_CODE ? "default" : "destructive",
 		duration: canRetry || isNoSpeech ? 10_000 : code === "AUTH_EXPIRED" ? 8000 : undefined,
 		action: advice?.action ? (
@@ -130,8 +130,7 @@ export async function retry(id: number, bridge: AppBridge, show: ShowToast): Pro
 		const text = "transcription" in answer ? answer.transcription?.text : "";
 		show({ ...(text ? lateNotice(text, bridge, title) : { title }), variant: "success" });
 	} else {
-		const title = i18n.t("controlPanel.history.retryError");
-		show({ title, description: answer?.error, variant: "destructive" });
+		show(modelNotice(i18n.t("controlPanel.history.retryError"), answer.error, "stt"));
 	}
 	return answer.success;
 }

@@ -9,7 +9,11 @@ test.each([
 	["done, with gaps", { notice: "transcription_incomplete" }, "The gaps are marked in the note transcript."],
 	["done, with a reason to keep the note", { notice: "no_old_text" }, "The previous transcription was empty"],
 	["done, with an unknown reason", { notice: "title" }, "could not be updated automatically"],
-	["failed", { status: "failed", error_message: "401" }, "Failed to re-transcribe 401"],
+	[
+		"failed",
+		{ status: "failed", error_message: 'API error: 401 {"error":"no"}' },
+		"Failed to re-transcribe: The provider rejected your API key.",
+	],
 	["cancelled", { status: "failed", error_message: "Cancelled" }, "silence"],
 	["running", { status: "processing" }, "silence"],
 	["of another kind", { kind: "retry" }, "silence"],
@@ -28,7 +32,7 @@ test("a failed download goes by its name", () => {
 test("a failed summary says why", () => {
 	const tooLarge = { errorCode: "brew_too_large", errorParams: { required: 7, max: 5 } } as const;
 	expect(brewNotice({ status: "error", ...tooLarge })?.description).toContain("(7 passes needed, limit 5)");
-	expect(brewNotice({ status: "error", message: "No answer" })?.description).toBe("No answer");
+	expect(brewNotice({ status: "error", message: "No answer" })?.detail).toBe("No answer");
 	expect(brewNotice({ status: "error", message: "" })?.title).toBe("Enhancement error");
 	expect(brewNotice({ status: "success" })).toBeNull();
 });

@@ -1,4 +1,5 @@
 import { i18n } from "#renderer/app/i18n.ts";
+import { modelNotice } from "#renderer/reasoning/modelErrorToast.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { AutoBrewStatus } from "#types/brews.ts";
 import type { DownloadJob } from "#types/downloads.ts";
@@ -22,8 +23,7 @@ export function transcriptionNotice(
 	if (kind !== "retranscribe") return null;
 	if (status === "failed") {
 		if (error === "Cancelled") return null;
-		const title = i18n.t("controlPanel.history.retryError");
-		return { title, description: error ?? undefined, variant: "destructive" };
+		return modelNotice(i18n.t("controlPanel.history.retryError"), error, "stt");
 	}
 	if (status !== "completed") return null;
 	if (!notice) return { title: i18n.t("controlPanel.history.retrySuccess") };
@@ -59,15 +59,14 @@ export function downloadNotice(job: Pick<DownloadJob, "kind" | "modelId" | "stat
 	} satisfies ToastOptions;
 }
 
-export function brewNotice(brew: Pick<AutoBrewStatus, "status" | "message" | "errorCode" | "errorParams">) {
+export function brewNotice(
+	brew: Pick<AutoBrewStatus, "status" | "message" | "errorCode" | "errorParams">,
+): ToastOptions | null {
 	const { status, message, errorCode, errorParams } = brew;
 	if (status !== "error") return null;
 	const text = errorCode && BREW_ERRORS[errorCode];
-	return {
-		title: i18n.t("notes.enhance.title"),
-		description: text
-			? i18n.t(text, { ...errorParams })
-			: message || i18n.t("notes.veskTasks.errors.actionFailed"),
-		variant: "destructive",
-	} satisfies ToastOptions;
+	const title = i18n.t("notes.enhance.title");
+	if (!text && message) return modelNotice(title, message, "llm");
+	const description = text ? i18n.t(text, { ...errorParams }) : i18n.t("notes.veskTasks.errors.actionFailed");
+	return { title, description, variant: "destructive" };
 }

@@ -6,7 +6,7 @@ test("a rejected key says what failed and leads to the setup, a time-out doesn't
 	const rejected = { status: 401, message: "Bad key" };
 	expect(buildModelErrorToast(rejected, "llm", { context: "Dictation failed" })).toMatchObject({
 		title: "Dictation failed: The provider rejected your API key. Check it, or pick another model.",
-		description: "Bad key",
+		detail: "Bad key",
 		duration: 10_000,
 		action: { type: expect.any(Function) as unknown },
 	});

@@ -19,7 +19,7 @@ export function buildModelErrorToast(
 	const advice = i18n.t(`modelErrors.${kind}`);
 	return {
 		title: context ? i18n.t("modelErrors.withContext", { replace: { context, advice } }) : advice,
-		description: detail || undefined,
+		detail: detail || undefined,
 		variant: "destructive",
 		duration: canFixInSetup ? 10_000 : 6000,
 		action: canFixInSetup && (
@@ -29,6 +29,18 @@ export function buildModelErrorToast(
 		),
 	};
 }
+
+/** Of any failed work of a model: what helps comes first, what a program or server said itself is folded below. */
+export const modelNotice = (
+	context: string,
+	message: string | null | undefined,
+	role: "stt" | "llm",
+): ToastOptions =>
+	buildModelErrorToast({ message }, role, { context }) ?? {
+		title: context,
+		detail: message ?? undefined,
+		variant: "destructive",
+	};
 
 /** The same in one line, for places that show text alone. */
 export function buildModelErrorMessage(error: ModelErrorInput, { withDetail = true } = {}): string | null {

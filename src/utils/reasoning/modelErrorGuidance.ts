@@ -10,6 +10,7 @@ export type ModelErrorKind =
 	| "modelNotDownloaded"
 	| "contextOverflow"
 	| "localEngineFailed"
+	| "localEngineRefused"
 	| "overloaded"
 	| "timeout"
 	| "network";
@@ -78,6 +79,8 @@ const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pi
 		(status) => status === 404,
 		/model[^.\r\n]{0,60}?\b(?:not found|does not exist|not available|not supported|deprecated|decommissioned|no longer)|no such model|unknown model|invalid model|model_not_found|no endpoints found/i,
 	],
+	// One that answers is still running.
+	["localEngineRefused", () => false, /(?:llama|whisper)[- ]?server returned status 5\d\d\b(?!.*memory)/i],
 	[
 		"localEngineFailed",
 		() => false,
