@@ -191,12 +191,15 @@ export class ParakeetManager {
 		else
 			await fetchSpeechAsset(info, { path: archive, spaceFactor: SPACE_FACTOR, purpose: PURPOSE }, ...task);
 		onInstalling();
-		await installModel(archive, path, info)
+		const [, signal] = task;
+		await installModel(archive, path, info, signal)
 			.catch((error: unknown) => {
+				signal.throwIfAborted();
 				this.log.warn("Unpacking a model failed; trying once more", errorMessage(error), scope);
-				return installModel(archive, path, info);
+				return installModel(archive, path, info, signal);
 			})
 			.catch(async (error: unknown) => {
+				signal.throwIfAborted(); // the archive stays for the next time
 				if (isReused) await rm(archive, { force: true }); // it is damaged, and would fail for ever
 				const failure = new Error(`Model installation failed: ${errorMessage(error)}`);
 				throw Object.assign(failure, { code: "EXTRACTION_FAILED" });

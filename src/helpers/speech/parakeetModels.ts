@@ -54,9 +54,14 @@ export async function deleteModelFolders(modelsDir: string): Promise<SpeechModel
 }
 
 /** Unpacks an archive beside the model's place, which gets nothing but a whole model. */
-export function installModel(archive: string, path: string, info: ParakeetModelInfo): Promise<void> {
+export function installModel(
+	archive: string,
+	path: string,
+	info: ParakeetModelInfo,
+	signal: AbortSignal,
+): Promise<void> {
 	const scratch = join(path, "..", `${SCRATCH_PREFIX}${path.split(/[/\\]/).at(-1)}`);
-	return withUnpacked(archive, scratch, async (unpacked) => {
+	const install = async (unpacked: string) => {
 		const found = join(unpacked, await findModelFolder(unpacked, info.extractDir));
 		const missing = missingIn(found);
 		if (missing.length > 0) {
@@ -64,7 +69,8 @@ export function installModel(archive: string, path: string, info: ParakeetModelI
 		}
 		await rm(path, { recursive: true, force: true });
 		await rename(found, path);
-	});
+	};
+	return withUnpacked(archive, scratch, install, { signal });
 }
 
 async function findModelFolder(unpacked: string, expected: string): Promise<string> {

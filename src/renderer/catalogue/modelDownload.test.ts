@@ -108,7 +108,7 @@ test("a language model that another window fetches is waited for", async () => {
 	await end("llm:gemma", { success: true });
 	await downloaded;
 	expect(onArrived).toHaveBeenCalledExactlyOnceWith("gemma");
-	expect(store.getState()).toEqual({ requested: null, cancelling: null, failure: null });
+	expect(store.getState()).toMatchObject({ requested: null, failure: null });
 });
 
 test("after a cancel the next download has the field to itself, and lists hear of every end", async () => {
@@ -129,10 +129,10 @@ test("after a cancel the next download has the field to itself, and lists hear o
 		requested: null,
 		failure: { modelId: "small", error: "HTTP 503" },
 	});
-	expect(ended).toHaveBeenCalledTimes(1);
+	expect(ended).toHaveBeenCalledTimes(2);
 	receive("whisper:turbo", 10);
 	receive("whisper:turbo", 100, "completed");
 	receive("llm:gemma", 10);
 	receive("llm:gemma", 100, "completed");
-	expect(ended).toHaveBeenCalledTimes(2);
+	expect(ended).toHaveBeenCalledTimes(3);
 });

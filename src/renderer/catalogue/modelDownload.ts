@@ -8,6 +8,8 @@ import { downloadJobId, type ModelRequests, type ModelType, requestModel } from 
 export interface ModelDownloadState {
 	/** What this window has asked for, until its screens know that it is there. */
 	requested: string | null;
+	/** Others that have just ended, until the screens know what became of them. */
+	ended: readonly string[];
 	/** Told to stop. */
 	cancelling: string | null;
 	/** Until something else is asked for. */
@@ -19,7 +21,12 @@ type ModelBridge = ModelRequests &
 
 /** The files of one kind of models. A window asks for one at a time. */
 export function createModelDownload(main: ModelBridge, downloads: DownloadJobs, type: ModelType) {
-	const store = createStore<ModelDownloadState>(() => ({ requested: null, cancelling: null, failure: null }));
+	const store = createStore<ModelDownloadState>(() => ({
+		requested: null,
+		ended: [],
+		cancelling: null,
+		failure: null,
+	}));
 	const { setState, getState } = store;
 	const listeners = new Set<() => unknown>();
 	const tellEnded = () => Promise.allSettled([...listeners].map(async (listener) => listener()));
@@ -27,10 +34,14 @@ export function createModelDownload(main: ModelBridge, downloads: DownloadJobs, 
 	let current: object | null = null;
 
 	downloads.store.subscribe(({ jobs }, { jobs: before }) => {
-		const isGone = (id: string) => id.startsWith(`${type}:`) && !jobs.has(id);
-		const { requested } = getState();
-		const own = requested && downloadJobId(type, requested); // told of when its request has ended
-		if ([...before.keys()].some((id) => id !== own && isGone(id))) void tellEnded();
+		const ended = [...before.values()].flatMap(({ id, modelId }) =>
+			id.startsWith(`${type}:`) && !jobs.has(id) && modelId && modelId !== getState().requested
+				? [modelId]
+				: [],
+		);
+		if (ended.length === 0) return;
+		setState({ ended });
+		void tellEnded().then(() => setState({ ended: [] }));
 	});
 
 	return {
@@ -41,9 +52,10 @@ export function createModelDownload(main: ModelBridge, downloads: DownloadJobs, 
 			current = run;
 			setState({ requested: modelId, failure: null });
 			const { success, error = "", code } = await requestModel(main, downloads, type, modelId);
-			if (current !== run) return;
-			if (success) onArrived?.(modelId);
-			else if (!isStoppedByUser(error)) setState({ failure: { of: "download", modelId, error, code } });
+			if (current === run) {
+				if (success) onArrived?.(modelId);
+				else if (!isStoppedByUser(error)) setState({ failure: { of: "download", modelId, error, code } });
+			}
 			await tellEnded(); // else they would call it missing for a moment
 			if (current === run) setState({ requested: null });
 		},

@@ -33,7 +33,7 @@ export function useModelDownload({ modelType, ...callbacks }: ModelDownloadOptio
 	const { t } = useTranslation();
 	const { toast } = useToast();
 	const model = kinds[modelType];
-	const { requested, cancelling, failure } = useStore(model.store);
+	const { requested, ended, cancelling, failure } = useStore(model.store);
 	const running = useDownloadJobs().filter(({ id }) => id.startsWith(`${modelType}:`));
 
 	const tellEnded = useEffectEvent(() => callbacks.onDownloadComplete?.());
@@ -69,7 +69,7 @@ export function useModelDownload({ modelType, ...callbacks }: ModelDownloadOptio
 		errorOf: (modelId: string) => (failure?.modelId === modelId && errorText) || undefined,
 		isDownloading: downloadingModel !== null,
 		isDownloadingModel: (modelId: string): boolean =>
-			modelId === requested || running.some((other) => other.modelId === modelId),
+			modelId === requested || ended.includes(modelId) || running.some((other) => other.modelId === modelId),
 		/** The file has arrived and is being unpacked. */
 		isInstalling: modelType === "parakeet" && Boolean(totalBytes && receivedBytes >= totalBytes),
 		isCancelling: cancelling !== null,

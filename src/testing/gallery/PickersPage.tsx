@@ -123,7 +123,7 @@ const Downloads = () => (
 			progress={{ percentage: 0, downloadedBytes: 1.234e9, totalBytes: 0 }}
 		/>
 		<DownloadProgressBanner
-			modelName="Parakeet TDT 0.6B"
+			modelName="Parakeet"
 			progress={{ percentage: 100, downloadedBytes: 1, totalBytes: 1 }}
 			isInstalling
 		/>

@@ -1,54 +1,18 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { sharedApp, type TestApp } from "#testing/testApp.ts";
 import { until } from "#testing/testDesktop.ts";
-import { buildGallery } from "./buildGallery.ts";
+import { openGallery } from "./openGallery.ts";
 
-const GALLERY = "https://app.invalid/gallery.html";
 let app: TestApp;
+let gallery: Awaited<ReturnType<typeof openGallery>>;
 beforeAll(async () => {
 	app = await sharedApp();
-	await buildGallery();
-	// It takes the focus when it opens.
-	await until(() => app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null"));
-	await app.main(async ({ shell }, url) => {
-		const window = shell.windows.create({ width: 1200, height: 900 });
-		window.show();
-		await window.page.load(url);
-	}, GALLERY);
-	await until(async () => {
-		await app.main(
-			({ shell }, url) =>
-				shell.windows
-					.all()
-					.find((one) => one.page.url === url)
-					?.focus(),
-			GALLERY,
-		);
-		return page("document.querySelector('main') !== null && document.hasFocus()");
-	});
+	gallery = await openGallery(app);
 }, 60_000);
-afterAll(() =>
-	app.main(
-		({ shell }, url) =>
-			shell.windows
-				.all()
-				.find((one) => one.page.url === url)
-				?.destroy(),
-		GALLERY,
-	),
-);
+afterAll(() => gallery.close());
 beforeEach(() => page("document.activeElement.blur()"));
 
-const page = <T>(expression: string): Promise<T> =>
-	app.main(
-		({ shell }, url, code) =>
-			shell.windows
-				.all()
-				.find((one) => one.page.url === url)
-				?.page.run(code),
-		GALLERY,
-		expression,
-	) as Promise<T>;
+const page = <T>(expression: string) => gallery.page<T>(expression);
 const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "60", ...keys);
 /** The text of the first element that is seen. */
 const shown = (selector: string) =>

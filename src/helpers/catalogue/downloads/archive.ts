@@ -14,6 +14,8 @@ const EXPAND_ARCHIVE =
 interface Tools {
 	run?: RunTool;
 	platform?: NodeJS.Platform;
+	/** Ends the program. */
+	signal?: AbortSignal;
 }
 type Attempt = readonly [program: string, args: string[], env?: NodeJS.ProcessEnv];
 
@@ -21,7 +23,7 @@ type Attempt = readonly [program: string, args: string[], env?: NodeJS.ProcessEn
 export async function extractArchive(
 	archivePath: string,
 	folder: string,
-	{ run = runTool, platform = process.platform }: Tools = {},
+	{ run = runTool, platform = process.platform, signal }: Tools = {},
 ): Promise<void> {
 	const ending = Object.keys(TAR_OPTIONS).find((name) => archivePath.endsWith(name));
 	const attempts = ending
@@ -30,7 +32,7 @@ export async function extractArchive(
 	let failure = "";
 	for (const [program, args, env] of attempts) {
 		try {
-			await readTool(run, program, args, { timeoutMs: null, env });
+			await readTool(run, program, args, { timeoutMs: null, env, signal });
 			return;
 		} catch (error) {
 			failure = errorMessage(error).trim();

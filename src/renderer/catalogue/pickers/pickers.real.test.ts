@@ -1,0 +1,130 @@
+import { execFileSync } from "node:child_process";
+import { createHash, randomBytes } from "node:crypto";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { startFileServer } from "#testing/fileServer.ts";
+import { openGallery } from "#testing/gallery/openGallery.ts";
+import { writeParakeetModel } from "#testing/standInParakeet.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import { sharedApp, type TestApp } from "#testing/testApp.ts";
+import { until } from "#testing/testDesktop.ts";
+
+let app: TestApp;
+let gallery: Awaited<ReturnType<typeof openGallery>>;
+beforeAll(async () => {
+	app = await sharedApp();
+	gallery = await openGallery(app, "?pickers");
+}, 60_000);
+afterAll(() => gallery.close());
+
+const press = (name: string) =>
+	gallery.page(`document.querySelector('button[aria-label="${name}"]').click()`);
+const has = (name: string) =>
+	until(() => gallery.page(`document.querySelector('button[aria-label="${name}"]') !== null`), name);
+const says = (text: string) =>
+	until(() => gallery.page(`document.body.innerText.includes(${JSON.stringify(text)})`), text);
+const isChosen = (name: string) =>
+	gallery.page(`document.querySelector('.item-cover[aria-label="${name}"]')?.ariaPressed ?? null`);
+
+/** The first two language models come from a loopback address, as long as the test lasts. */
+async function offerModels(address: string, sizeBytes: number, sha256: string) {
+	const swap = (offer: [string, number, string] | null) =>
+		app.main(({ made }, given) => {
+			const [provider] = made.localModelCatalog.getLocalProviders();
+			const former = globalThis as typeof globalThis & { former?: object[] };
+			const [one, other] = provider!.models;
+			const held = [provider!, one!, other!];
+			if (given) {
+				former.former = held.map((row) => ({ ...row }));
+				Object.assign(provider!, { baseUrl: given[0] });
+				for (const model of [one!, other!]) Object.assign(model, { sizeBytes: given[1], sha256: given[2] });
+			} else for (const [index, row] of held.entries()) Object.assign(row, former.former?.[index]);
+			return [one!, other!].map(({ id, name }) => ({ id, name }));
+		}, offer);
+	onTestFinished(async () => void (await swap(null)));
+	return (await swap([address, sizeBytes, sha256])) as [
+		{ id: string; name: string },
+		{ id: string; name: string },
+	];
+}
+
+test("two windows fetch a model each: both are seen, one is stopped, and nothing is lost", async () => {
+	const body = randomBytes(6_000_000);
+	let finish = () => {};
+	const half = body.length / 2;
+	const server = await startFileServer({ body, etag: '"1"', silentAfter: half, pauseMs: 10 }, (response) => {
+		response.writeHead(200, { "content-length": body.length }).write(body.subarray(0, half));
+		finish = () => response.end(body.subarray(half));
+	});
+	onTestFinished(() => server.close());
+	const sha256 = createHash("sha256").update(body).digest("hex");
+	const [own, other] = await offerModels(server.address, body.length, sha256);
+	onTestFinished(async () => {
+		for (const { id } of [own, other]) await app.page("controlPanelWindow", `appBridge.modelDelete("${id}")`);
+	});
+	await press(`Download ${own.name}`);
+	await has(`Cancel ${own.name}`);
+	await says(`Downloading ${own.name}`);
+	await app.page("controlPanelWindow", `void appBridge.modelDownload("${other.id}"); 0`);
+	await has(`Cancel ${other.name}`);
+	const shown = `[...document.querySelectorAll(".banner")].find((one) => one.textContent.includes("${own.name}"))`;
+	await until(() => gallery.page(`/[1-9]%/.test(${shown}.textContent)`), "progress");
+	await press(`Cancel ${own.name}`);
+	await has(`Download ${own.name}`);
+	await says("The download has been cancelled.");
+	finish();
+	await has(`Delete ${other.name}`);
+
+	server.replies = [{ status: 503 }];
+	await press(`Download ${own.name}`);
+	await says("Please try again later.");
+	server.replies = [{ body, etag: '"1"' }];
+	await press(`Download ${own.name}`);
+	await has(`Delete ${own.name}`);
+	expect([await isChosen(own.name), await isChosen(other.name)]).toEqual(["true", "false"]);
+	expect(server.requests.at(-1)?.range).toBeDefined();
+
+	await press(`Delete ${own.name}`);
+	await until(() =>
+		gallery.page("document.querySelector('[role=alertdialog] .btn-danger')?.click() === undefined"),
+	);
+	await has(`Download ${own.name}`);
+	expect(await isChosen(own.name)).toBeNull();
+}, 60_000);
+
+test("a speech model that comes packed is seen to be installed, and can be stopped then too", async () => {
+	const folder = temporaryFolder();
+	const id = "parakeet-tdt-0.6b-v3";
+	const offer = (change: object) =>
+		app.main(
+			({ made }, model, next) => {
+				const info = made.localModelCatalog.getParakeetModels()[model]!;
+				const former = { ...info };
+				Object.assign(info, next);
+				return former;
+			},
+			id,
+			change,
+		);
+	const info = await offer({});
+	onTestFinished(async () => void (await offer(info)));
+	writeParakeetModel(join(folder, info.extractDir));
+	writeFileSync(join(folder, info.extractDir, "weights"), randomBytes(16_000_000));
+	execFileSync("tar", ["-cjf", join(folder, "model"), "-C", folder, info.extractDir]);
+	const server = await startFileServer({ body: readFileSync(join(folder, "model")) });
+	onTestFinished(() => server.close());
+	await offer({ downloadUrl: server.address, expectedSizeBytes: 100 });
+
+	const start = `[...document.querySelectorAll("[data-value=nvidia]")].find((one) => one.textContent === "NVIDIA").click()`;
+	await gallery.page(start);
+	await has(`Download ${info.name}`);
+	await press(`Download ${info.name}`);
+	await says(`Installing ${info.name}`);
+	await press(`Cancel ${info.name}`);
+	await has(`Download ${info.name}`);
+	await press(`Download ${info.name}`);
+	await has(`Delete ${info.name}`);
+	expect(await isChosen(info.name)).toBe("true");
+	await app.page("controlPanelWindow", `appBridge.deleteParakeetModel("${id}")`);
+}, 60_000);
