@@ -7,19 +7,25 @@ interface SilentContextOptions extends AudioContextOptions {
 	sinkId: { type: "none" };
 }
 
-/** Hears the capture's microphone until that closes. Null when it has closed already. */
+/** Takes a tenth of a second and more, in which a short word is over: whoever can't miss it opens one ahead. */
+export async function openAudioContext(options: AudioContextOptions = {}): Promise<AudioContext> {
+	const silent: SilentContextOptions = { ...options, sinkId: { type: "none" } }; // a cold output device takes a second
+	const context = new AudioContext(silent);
+	await context.audioWorklet.addModule(getWorkletBlobUrl());
+	return context;
+}
+
+/** Hears the capture's microphone until that closes, and the context with it. Null when it has closed already. */
 export async function openCaptureNode(
 	capture: Capture,
 	stream: MediaStream,
 	processor: "pcm-streaming-processor" | "speech-gate-processor",
-	options: AudioContextOptions = {},
+	opened: Promise<AudioContext>,
 ): Promise<AudioWorkletNode | null> {
-	// Opening a cold output device would take more than a second, in which a short word is over.
-	const silent: SilentContextOptions = { ...options, sinkId: { type: "none" } };
-	const context = new AudioContext(silent);
+	const context = await opened;
 	capture.hold(() => void context.close().catch(() => {})); // the microphone's own end may close it first
-	await context.audioWorklet.addModule(getWorkletBlobUrl());
 	if (capture.isReleased) return null;
+	void context.resume().catch(() => {}); // it may have waited for this; its end may come first
 	const node = new AudioWorkletNode(context, processor, MONO_WORKLET_OPTIONS);
 	// The browser keeps every such node as long as the page lives, and would keep the capture and its sound with it.
 	capture.hold(() => void (node.port.onmessage = null));

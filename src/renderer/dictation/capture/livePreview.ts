@@ -4,7 +4,7 @@ import { logger } from "#renderer/app/logger.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Capture } from "./capture.ts";
-import { openCaptureNode } from "./captureNode.ts";
+import { openAudioContext, openCaptureNode } from "./captureNode.ts";
 
 const PREVIEW_SAMPLE_RATE = 16_000;
 
@@ -17,8 +17,8 @@ export function startLivePreview(
 ): void {
 	const isNvidia = settings.localTranscriptionProvider === "nvidia";
 	const start = async () => {
-		const sampleRate = PREVIEW_SAMPLE_RATE;
-		const node = await openCaptureNode(capture, stream, "pcm-streaming-processor", { sampleRate });
+		const context = openAudioContext({ sampleRate: PREVIEW_SAMPLE_RATE });
+		const node = await openCaptureNode(capture, stream, "pcm-streaming-processor", context);
 		if (!node) return;
 		node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer | "flushed">) => {
 			if (data !== "flushed") bridge.sendDictationPreviewAudio(new Uint8Array(data));

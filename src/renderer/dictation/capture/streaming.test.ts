@@ -35,6 +35,8 @@ beforeEach(() => {
 		class {
 			audioWorklet = { addModule: async () => {} };
 			createMediaStreamSource = () => ({ connect: () => {} });
+			suspend = async () => {};
+			resume = async () => {};
 			close = async () => {};
 		},
 	);

@@ -16,7 +16,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { resolveStreamingTranscript } from "#utils/speech/streamingTranscript.ts";
 import type { Capture } from "./capture.ts";
-import { openCaptureNode } from "./captureNode.ts";
+import { openAudioContext, openCaptureNode } from "./captureNode.ts";
 
 const SAMPLE_RATE = 16_000;
 const FLUSH_LIMIT_MS = 250;
@@ -69,7 +69,12 @@ export class StreamingCapture {
 	}
 
 	/** Resolves once the service is being told what is said, whether it listens already or not. */
-	async listen(capture: Capture, stream: MediaStream, options: StreamingSessionOptions): Promise<void> {
+	async listen(
+		capture: Capture,
+		stream: MediaStream,
+		context: Promise<AudioContext>,
+		options: StreamingSessionOptions,
+	): Promise<void> {
 		// Asked first: sound that comes while the connection is made counts, too.
 		void settle(this.service.start(options)).then((answer) => !answer.success && this.fail(answer));
 		const { stopRecorder } = capture;
@@ -77,7 +82,7 @@ export class StreamingCapture {
 			void this.finish(); // the service needn't wait for the recorder
 			stopRecorder();
 		};
-		await this.hear(capture, stream).catch((error: unknown) =>
+		await this.hear(capture, stream, context).catch((error: unknown) =>
 			this.fail({ success: false, error: errorMessage(error) }),
 		);
 		capture.hold(() => {
@@ -86,9 +91,8 @@ export class StreamingCapture {
 			return this.flush(); // before its microphone closes
 		});
 	}
-	private async hear(capture: Capture, stream: MediaStream): Promise<void> {
-		const options = { sampleRate: SAMPLE_RATE };
-		this.node = await openCaptureNode(capture, stream, "pcm-streaming-processor", options);
+	private async hear(capture: Capture, stream: MediaStream, context: Promise<AudioContext>): Promise<void> {
+		this.node = await openCaptureNode(capture, stream, "pcm-streaming-processor", context);
 		if (!this.node) return;
 		this.node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer | "flushed">) => {
 			if (data === "flushed") this.onFlushed();
@@ -142,9 +146,10 @@ export class StreamingCapture {
 	}
 }
 
-/** Whether dictations are heard while they are spoken, by whom, and a connection that waits for the next one. */
+/** Whether dictations are heard while they are spoken, by whom, and what waits for the next one. */
 export class StreamingDictation {
 	private config: SttConfig | null = null;
+	private context: Promise<AudioContext> | null = null;
 
 	constructor(
 		private readonly bridge: AppBridge,
@@ -152,13 +157,20 @@ export class StreamingDictation {
 		private readonly onTrouble: (error: RecordingError, capture: Capture) => void,
 	) {}
 
-	/** So that the next dictation needs no handshake. */
+	/** So that the next dictation loses no time, and its service no word. */
 	async warmUp(): Promise<void> {
 		if (!this.config) {
 			const [answer] = await Promise.all([settle(this.bridge.getSttConfig()), reloadSecureApiKeys()]);
 			this.config = answer?.success ? answer : null;
 		}
 		if (!shouldUseStreaming(this.settings(), this.config)) return;
+		try {
+			this.context ??= openAudioContext({ sampleRate: SAMPLE_RATE });
+			await (await this.context).suspend();
+		} catch (error) {
+			this.context = null; // the next dictation tries again
+			throw error;
+		}
 		const answer = await settle(this.find().service.warmup(this.options()));
 		if (!answer.success) logger.debug("Streaming warmup failed", answer, "streaming");
 	}
@@ -168,7 +180,9 @@ export class StreamingDictation {
 		if (!shouldUseStreaming(this.settings(), this.config)) return;
 		const { service, name } = this.find();
 		capture.live = new StreamingCapture(service, name, (error) => this.onTrouble(error, capture));
-		await capture.live.listen(capture, stream, this.options());
+		const context = this.context ?? openAudioContext({ sampleRate: SAMPLE_RATE });
+		this.context = null; // it ends with the capture
+		await capture.live.listen(capture, stream, context, this.options());
 	}
 
 	private find() {
