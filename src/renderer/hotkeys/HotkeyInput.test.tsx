@@ -18,7 +18,7 @@ async function draw(isForDictation: boolean) {
 	vi.resetModules();
 	const { HotkeyInput } = await import("./HotkeyInput.tsx");
 	const onChange = vi.fn<(hotkey: string) => void>();
-	const validate = (hotkey: string) => (hotkey === "F8" ? "Taken" : null);
+	const validate = (hotkey: string) => (hotkey === "F8" || hotkey === "Enter" ? "Taken" : null);
 	const place = document.body.appendChild(document.createElement("div"));
 	const root = createRoot(place);
 	act(() => root.render(<HotkeyInput value="Control+Shift+R" {...{ onChange, validate, isForDictation }} />));
@@ -41,6 +41,8 @@ test.each([
 		expect(button.textContent).toContain("Ctrl+Shift+R");
 		act(() => button.focus());
 		press("Tab");
+		press("Enter");
+		expect(place.querySelector('[role="alert"]')).toBeNull();
 		press("F8");
 		expect(place.querySelector('[role="alert"]')?.textContent).toBe("Taken");
 		expect(button.textContent).toContain("Listening");

@@ -18,6 +18,7 @@ import { KeyCapture } from "./keyCapture.ts";
 import { Refusal } from "./Refusal.tsx";
 
 const MESSAGE_MS = 4000;
+const PRESSING = ["Enter", "NumpadEnter", "Space"];
 const MOUSE_BUTTONS: Record<number, HotkeyString> = { 3: "MouseButton4", 4: "MouseButton5" };
 
 interface HotkeyInputProps {
@@ -55,6 +56,7 @@ export function HotkeyInput(props: HotkeyInputProps) {
 	const button = useRef<HTMLButtonElement>(null);
 	const [capture] = useState(() => new KeyCapture(platform));
 	const accepted = useRef<HotkeyString | null>(null);
+	const hasHeard = useRef(false);
 	const [isCapturing, setIsCapturing] = useState(false);
 	const [labels, setLabels] = useState<string[]>([]);
 	/** A new object each time: the same refusal again stands as long as the first. */
@@ -91,6 +93,7 @@ export function HotkeyInput(props: HotkeyInputProps) {
 
 	const start = () => {
 		capture.reset();
+		hasHeard.current = false;
 		setMessage(null);
 		setIsCapturing(true);
 		setListening(true, null);
@@ -110,6 +113,10 @@ export function HotkeyInput(props: HotkeyInputProps) {
 			return;
 		event.preventDefault();
 		event.stopPropagation();
+		const isFirst = !hasHeard.current;
+		hasHeard.current = true;
+		// It listens already, which whoever presses a button by its keys can't know.
+		if (isFirst && PRESSING.includes(event.code)) return;
 		submit(listen(event));
 	};
 	const hearMouse = (event: MouseEvent) => {

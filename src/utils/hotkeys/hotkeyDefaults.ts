@@ -30,7 +30,7 @@ const SINGLE_KEYS = ["F8", "F9", "F10", "Pause", "ScrollLock"];
 const COMBINATIONS: Record<Platform, string[]> = {
 	darwin: ["Control+Alt", "Alt+Command", "Command+Shift+F8"],
 	win32: ["Control+Super", "Control+Alt", "Control+Shift+K"],
-	linux: ["Control+Super", "Control+Shift+K", "Super+Shift+R"],
+	linux: ["Control+Shift+K", "Super+Shift+R"], // X11 can't hold modifiers alone
 };
 /** Three keys to try in place of one that was refused. */
 export function getSuggestions(refused: HotkeyString, platform: string): HotkeyString[] {

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -131,10 +131,18 @@ function Shortcut(props: ShortcutProps) {
 		if (answer.success) onChosen("");
 		else setRefusal(t("hooks.hotkeyRegistration.errors.failedToRegister"));
 	};
+	const place = useRef<HTMLDivElement>(null);
+	const shown = useRef(value);
+	useEffect(() => {
+		if (shown.current === value) return;
+		shown.current = value;
+		// What was pressed for it is gone: the keyboard goes on from here, not from the top.
+		if (document.activeElement === document.body) place.current?.focus();
+	}, [value]);
 	const text = `settingsPage.general.${slot}` as const;
 	return (
 		<SettingGroup title={t(`${text}.title`)} description={t(`${text}.description`)}>
-			<div className="setting block!">
+			<div ref={place} tabIndex={-1} className="setting block! outline-none">
 				<HotkeyInput
 					value={value || null}
 					onChange={choose}
