@@ -26,6 +26,12 @@ test("the panel begins as small as its splash and grows once, when the splash is
 	expect(panel.isMaximized).toBe(false);
 });
 
+test("on a small display the panel may be as small as that", async () => {
+	const { manager, panel } = await openPanel({ displays: [display({ width: 960, height: 540 })] });
+	manager.exitSplashWindowMode();
+	expect(panel.minimumSize).toEqual({ width: 960, height: 540 });
+});
+
 test("a panel that is asked for twice at once isn't shown before it is drawn", async () => {
 	const { manager, shell } = testWindowManager();
 	const finishLoading = shell.windows.holdLoads();

@@ -1,7 +1,7 @@
 import type { BridgeEvents } from "#bridge/appBridge.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
-import type { Rect, ShellWindow } from "#types/shell.ts";
+import type { Rect, ShellWindow, Size } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { ControlPanelSurface } from "#utils/windows/decideNotificationDelivery.ts";
 import { meetingModeBounds } from "#utils/windows/placement.ts";
@@ -23,6 +23,11 @@ interface ControlPanelNeeds {
 	refreshAppMenu(): void;
 }
 export type ControlPanel = ReturnType<typeof controlPanel>;
+
+const smallestWithin = ({ width, height }: Size): Size => ({
+	width: Math.min(width, CONTROL_PANEL_MINIMUM.width),
+	height: Math.min(height, CONTROL_PANEL_MINIMUM.height),
+});
 
 /** The main window: made once, then shown and hidden until the application quits. */
 export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPanelNeeds) => {
@@ -72,12 +77,14 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		if (window && splashWindowMode) {
 			splashWindowMode = false;
 			setWorkspaceButtons(window, true);
-			window.setMinimumSize(CONTROL_PANEL_MINIMUM);
+			window.setMinimumSize(smallestSize(window.bounds));
 			window.maximize();
 			if (window.isVisible && !window.isMinimized) comeForward(window); // else the user has closed it meanwhile
 		}
 		for (const send of waiting) send();
 	};
+	/** Scaled, a small display has less room than the window would like to have. */
+	const smallestSize = (bounds: Rect) => smallestWithin(shell.screen.matching(bounds).workArea);
 	const setWorkspaceButtons = (window: ShellWindow, on: boolean) => {
 		window.setResizable(on);
 		window.setMinimizable(on);
@@ -204,17 +211,14 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			preMeeting ??= { bounds: window.bounds, isMaximized: window.isMaximized };
 			const bounds = meetingModeBounds(shell.screen.primary().workArea);
 			window.unmaximize();
-			window.setMinimumSize({
-				width: Math.min(bounds.width, CONTROL_PANEL_MINIMUM.width),
-				height: Math.min(bounds.height, CONTROL_PANEL_MINIMUM.height),
-			});
+			window.setMinimumSize(smallestWithin(bounds));
 			window.setBounds(bounds);
 			window.focus();
 		},
 		restoreControlPanelFromMeetingMode(): void {
 			const window = manager.controlPanelWindow;
 			if (!window) return;
-			window.setMinimumSize(CONTROL_PANEL_MINIMUM);
+			window.setMinimumSize(smallestSize(window.bounds));
 			window.setBounds(preMeeting?.bounds ?? CONTROL_PANEL_SIZE);
 			if (!preMeeting) window.center();
 			else if (preMeeting.isMaximized) window.maximize();

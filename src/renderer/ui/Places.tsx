@@ -16,7 +16,7 @@ interface EmptyStateProps {
 /** Says what will be here and how to begin. */
 export function EmptyState({ icon, title, description, action, className }: EmptyStateProps) {
 	return (
-		<div className={classes("empty", className)}>
+		<div className={classes("empty scroll", className)}>
 			{icon ? <Icon of={icon} /> : <Mark size={28} />}
 			<b>{title}</b>
 			{description && <span>{description}</span>}
