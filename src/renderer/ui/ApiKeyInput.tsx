@@ -119,10 +119,10 @@ export function ApiKeyInput(props: ApiKeyInputProps) {
 					onClick={() => setTyped(apiKey)}
 				>
 					<Icon of={KeyRound} size="sm" />
-					<span className={classes("truncate", apiKey ? "font-mono" : "text-faint")}>
+					<span aria-hidden="true" className={classes("truncate", apiKey ? "font-mono" : "text-faint")}>
 						{apiKey ? maskApiKey(apiKey) : placeholder}
 					</span>
-					<span className="ms-auto text-sm text-faint">
+					<span aria-hidden="true" className="ms-auto text-sm text-faint">
 						{t(apiKey ? "apiKeyInput.editButton" : "apiKeyInput.addButton")}
 					</span>
 				</button>

@@ -42,7 +42,7 @@ export function LocalModelPicker(props: LocalModelPickerProps) {
 				providerId={selectedProvider}
 				onMissing={() => props.onModelSelect("")}
 				heading={
-					<h3 className={classes("font-semibold", isBlue && "text-sm")}>{t("common.availableModels")}</h3>
+					<h2 className={classes("font-semibold", isBlue && "text-sm")}>{t("common.availableModels")}</h2>
 				}
 			/>
 		</div>

@@ -108,12 +108,12 @@ type PartProps = ModelProviderPanelProps & { isCustom: boolean };
 function Part({ title, children }: { title: string; children: ReactNode }) {
 	const id = useId();
 	return (
-		<section aria-labelledby={id} className="panel grid min-w-0 gap-2.5 px-4 pt-3 pb-4">
+		<div role="group" aria-labelledby={id} className="panel grid min-w-0 gap-2.5 px-4 pt-3 pb-4">
 			<h3 id={id} className="font-semibold">
 				{title}
 			</h3>
 			{children}
-		</section>
+		</div>
 	);
 }
 
