@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { assembleChunkedTranscript, type ChunkOutcome } from "./chunkedTranscript.ts";
 import { resolveMaxOutputTokens } from "./openRouterSttBody.ts";
 import { buildMultipartBody } from "./speechForm.ts";
@@ -27,6 +28,13 @@ const server = (remoteTranscriptionUrl: string, cloudTranscriptionProvider = "cu
 	cloudTranscriptionProvider,
 	remoteTranscriptionUrl,
 });
+const outcomeOf = (work: () => string): string => {
+	try {
+		return work();
+	} catch (error) {
+		return errorMessage(error);
+	}
+};
 const INSECURE = "The address of the transcription server must use HTTPS unless it is on the local network.";
 const NO_ADDRESS = "No transcription endpoint configured.";
 test.each<[string, SpeechServiceSettings, string]>([
@@ -63,8 +71,7 @@ test.each<[string, SpeechServiceSettings, string]>([
 		const { url, headers } = speechTarget(speechProvider(settings), settings, keys);
 		return [url, headers.Authorization?.replace("Bearer ", "")].filter(Boolean).join(" ");
 	};
-	if (expected.startsWith("http")) expect(find()).toBe(expected);
-	else expect(find).toThrow(expected);
+	expect(outcomeOf(find)).toBe(expected);
 });
 
 test("a file's name can't add anything to the form", () => {

@@ -50,8 +50,7 @@ export function recoverTruncatedSttJson(value: unknown): SttJsonStatus | null {
 /** It may end within an escape, or between the two halves of a character. */
 function decodeCutString(body: string): string | null {
 	let text = body.replace(
-		// biome-ignore lint/suspicious/noControlCharactersInRegex: models leave them as they are
-		/[\u0000-\u001f]/g,
+		/\p{Cc}/gu,
 		(control) => `\\u${control.charCodeAt(0).toString(16).padStart(4, "0")}`,
 	);
 	for (let tries = 0; tries < 3; tries++) {

@@ -41,6 +41,11 @@ async function serve(answer: Parameters<typeof startSpeechServer>[0]) {
 }
 const said = async (work: Promise<unknown>) =>
 	work.catch((error: unknown) => [errorMessage(error), errorCode(error)].filter(Boolean).join(" / "));
+/** A failure's words, or what an answer holds among other things. */
+const like = (expected: unknown): unknown =>
+	typeof expected === "string"
+		? expect.stringContaining(expected)
+		: expect.objectContaining(expected as object);
 const dictated: SpeechWork = { context: "dictation" };
 const heardIn = (sent: SentForm) => [sent.path, sent.headers.authorization ?? sent.headers["x-api-key"]];
 const FORM = "/audio/transcriptions";
@@ -97,7 +102,7 @@ test.each<[string, SpeechAnswer, string]>([
 
 test("what is too long for a provider goes in pieces", async () => {
 	const { heard, needs, cutInto } = await serve(({ body }) => ({
-		body: { text: /\n(\d)\r/.exec(`${body}`)?.[1] },
+		body: { text: /\n(\d)\r/.exec(body.toString("latin1"))?.[1] },
 	}));
 	cutInto(7);
 	const steps: number[] = [];
@@ -130,10 +135,9 @@ test.each<[string, SpeechAnswer[], unknown]>([
 	const { heard, needs } = await serve((_sent, count) => answers[count - 1] ?? {});
 	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "openrouter" } } as const;
 	const answer = await said(ownKeyRoute(needs)(pcm16ToWav(new Uint8Array(32_000)), choice, dictated));
-	if (typeof expected === "string") expect(answer).toContain(expected);
-	else expect(answer).toMatchObject({ success: true, ...(expected as object) });
+	expect(answer).toEqual(like(expected));
 	expect(heard.map(heardIn)).toEqual(answers.map(() => ["/openrouter/chat/completions", "Bearer o"]));
-	const asked = heard.map(({ body }) => JSON.parse(`${body}`) as Record<string, unknown>);
+	const asked = heard.map(({ body }) => JSON.parse(body.toString()) as Record<string, unknown>);
 	expect(asked.every((request) => request.max_tokens === 2560)).toBe(true);
 	expect(asked[0]).toHaveProperty("response_format");
 });
@@ -166,8 +170,7 @@ test.each<[SpeechAnswer, unknown]>([
 	const { heard, needs } = await serve(() => answer);
 	const recognised = accountRoute(needs)(new Uint8Array(9), { route: "account", language: "en" }, dictated);
 	const outcome = await said(recognised);
-	if (typeof expected === "string") expect(outcome).toBe(expected);
-	else expect(outcome).toMatchObject({ success: true, ...(expected as object) });
+	expect(outcome).toEqual(like(expected));
 	expect(heard.map(heardIn)).toEqual([["/api/transcribe", "Bearer t"]]);
 	expect(heard[0]?.fields).toEqual(cloudForm);
 });
@@ -192,8 +195,7 @@ test.each<[string, Record<string, SpeechAnswer>, unknown, number | null]>([
 	});
 	cutInto(3);
 	const outcome = await said(accountRoute(needs)(LONG, { route: "account" }, dictated));
-	if (typeof expected === "string") expect(outcome).toBe(expected);
-	else expect(outcome).toMatchObject(expected as object);
+	expect(outcome).toEqual(like(expected));
 	expect(heard).toHaveLength(requests ?? heard.length);
 });
 

@@ -1,11 +1,7 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { ServerFailure } from "#renderer/reasoning/askServer.ts";
-import type { SettingsValues } from "#renderer/settings/settingsState.ts";
-import type { LocalTranscriptionResult } from "#types/engines.ts";
-import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
-import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { DictationFailure, type DictationResult, isNoSpeechError } from "./dictationResult.ts";
 import { isCleanupFailure, makeResult, type ResultNeeds } from "./makeResult.ts";
 

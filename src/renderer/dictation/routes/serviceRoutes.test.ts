@@ -92,16 +92,19 @@ test.each([
 	expect(told).toMatchObject({ message: `API Error: ${status} no`, code, status });
 });
 
-test.each<[string | undefined, string]>([
-	["Heard here.", "Heard here."],
-	[undefined, "OpenAI API failed: API Error: 500 no. Local fallback also failed: No model."],
-])("where it may, the engine on this computer steps in: %s", async (text, expected) => {
-	const transcribeLocalWhisper = async () => ({ success: Boolean(text), text, message: "No model." });
+const BOTH_FAILED = "OpenAI API failed: API Error: 500 no. Local fallback also failed: No model.";
+test.each([
+	[
+		{ success: true, text: "Heard here." },
+		{ text: "Heard here.", source: "local-fallback" },
+	],
+	[{ success: false, message: "No model." }, { message: BOTH_FAILED }],
+])("where it may, the engine on this computer steps in and answers %j", async (reply, expected) => {
+	const transcribeLocalWhisper = async () => reply;
 	const { audio, answer } = listen({ ...groq, allowLocalFallback: true }, { transcribeLocalWhisper });
 	answer("no", { status: 500 });
-	const outcome = audio.processWithOpenAIAPI(recording);
-	if (text) expect(await outcome).toMatchObject({ text, source: "local-fallback" });
-	else expect(await failure(outcome)).toMatchObject({ message: expected });
+	const outcome = await audio.processWithOpenAIAPI(recording).catch((error: unknown) => error);
+	expect(outcome).toMatchObject(expected);
 });
 
 const event = (fields: object) => `data: ${JSON.stringify(fields)}\n\n`;
