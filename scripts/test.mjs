@@ -1,4 +1,5 @@
-// npm test: everything a fresh clone needs, then all checks and tests; ends with the sum of both test runs.
+// npm test [-- FILE …]: everything a fresh clone needs, then all checks and tests, or the tests of these files or folders
+// alone; ends with the sum of both test runs.
 import { spawnSync } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -9,6 +10,7 @@ import { ensureEngine, prepare, root, say } from "./setup.mjs";
 await Promise.all([ensureTestPrograms("The tests use real programs."), prepare()]);
 await ensureEngine();
 
+const files = process.argv.slice(2);
 const reports = mkdtempSync(join(tmpdir(), "corvalen-test-"));
 const failed = [];
 const step = (name, command, args) => {
@@ -25,12 +27,15 @@ const tests = (kind, projects) =>
 		"--reporter=default",
 		"--reporter=json",
 		`--outputFile.json=${join(reports, `${kind}.json`)}`,
+		...(files.length > 0 ? ["--passWithNoTests", ...files] : []), // they belong to one of both runs
 	]);
 
-step("format", "npx", ["biome", "check"]);
-step("lint", "npm", ["run", "--silent", "lint"]);
-step("types", "npm", ["run", "--silent", "types"]);
-step("unused code", "npx", ["knip"]);
+if (files.length === 0) {
+	step("format", "npx", ["biome", "check"]);
+	step("lint", "npm", ["run", "--silent", "lint"]);
+	step("types", "npm", ["run", "--silent", "types"]);
+	step("unused code", "npx", ["knip"]);
+}
 tests("fast", "fast-*");
 tests("real", "real");
 
@@ -45,6 +50,7 @@ for (const kind of ["fast", "real"]) {
 	}
 }
 rmSync(reports, { recursive: true });
+if (sum.passed + sum.failed === 0) failed.push(`no tests found in ${files.join(", ")}`);
 if (failed.length > 0) say(`\nFailed: ${failed.join(", ")}`);
 say(`\n${sum.passed} passed, ${sum.failed} failed`);
 process.exit(failed.length > 0 || sum.failed > 0 ? 1 : 0);

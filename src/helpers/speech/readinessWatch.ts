@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { installCommand } from "#helpers/app/processes/installCommand.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { ShellApp } from "#types/shell.ts";
 import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
@@ -15,10 +16,6 @@ import type { WhisperManager } from "./whisperManager.ts";
 const POLL_MS = 1000;
 /** Whisper's is the one that the set-up fetches. */
 const DEFAULT_MODELS = { whisper: "base", parakeet: DEFAULT_PARAKEET };
-const FFMPEG_CURES: Partial<Record<NodeJS.Platform, string>> = {
-	darwin: "brew install ffmpeg",
-	win32: "winget install ffmpeg",
-};
 
 export interface ReadinessNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	app: Pick<ShellApp, "appPath">;
@@ -76,7 +73,7 @@ export class ReadinessWatch {
 			cures: {
 				engine: join(app.appPath, "resources", "bin", program),
 				model: manager.getModelPath(model),
-				ffmpeg: FFMPEG_CURES[process.platform] ?? "sudo apt install ffmpeg",
+				ffmpeg: installCommand("ffmpeg", { dnf: "ffmpeg-free" }),
 			},
 			setup: setup && model !== DEFAULT_MODELS.whisper ? { ...setup, model: "ready" } : setup,
 		});

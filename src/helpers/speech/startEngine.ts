@@ -24,7 +24,7 @@ export async function startEngine(
 		} catch (error) {
 			await engine.stop();
 			if (!(error instanceof PortTaken) || attempt === ATTEMPTS) throw error;
-			needs.log.warn(`${program.title} starts again on another port`, { port }, program.name);
+			needs.log.info(`${program.title} starts again on another port`, { port }, program.name);
 			port = await findRandomPort(...program.ports);
 		}
 	}

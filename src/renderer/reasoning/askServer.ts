@@ -2,7 +2,7 @@ import { i18n } from "#renderer/app/i18n.ts";
 import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { readErrorText } from "#utils/reasoning/providerWire.ts";
 
-/** Nobody who dictates waits longer; a summary takes its time. */
+/** For each try: a dictation asks up to four times, a summary takes its time and asks once. */
 const DICTATION_LIMIT_MS = 30_000;
 const LONG_LIMIT_MS = 300_000;
 

@@ -77,7 +77,7 @@ async function showByProgram(commands: CommandRunner, title: string, text: strin
 	const programs: [string, string[]][] = [
 		["zenity", ["--error", "--no-markup", `--title=${title}`, `--text=${text}`]],
 		["kdialog", [`--title=${title}`, "--error", text.replace(/^-/, " -")]],
-		["xmessage", ["-center", `${title}\n\n${text}`.replace(/^-/, " -")]],
+		["xmessage", ["-center", "-default", "okay", `${title}\n\n${text}`.replace(/^-/, " -")]],
 	];
 	for (const [program, args] of programs) {
 		const { code } = await commands.run(program, args);

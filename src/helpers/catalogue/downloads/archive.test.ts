@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { type RunTool, runTool } from "#shell/processes/runTool.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { findFile, findFiles, withUnpacked } from "./archive.ts";
 
@@ -42,6 +43,21 @@ test.each([
 	});
 	expect(readFileSync(join(place, "bin", "server"), "utf8")).toBe("run");
 	expect(existsSync(scratch)).toBe(false);
+});
+
+test.each([
+	["build.zip", "unzip"],
+	["build.tar.bz2", "bzip2"],
+])("%s without %s names what is missing", async (name, program) => {
+	const folder = temporaryFolder();
+	const archive = join(folder, name);
+	if (name.endsWith(".zip")) writeZip(ZIP)(archive);
+	else packTar("-cjf")(archive);
+	const tar = execFileSync("which", ["tar"], { encoding: "utf8" }).trim();
+	const run: RunTool = (tool, args, options) =>
+		runTool(tool === "tar" ? tar : tool, args, { ...options, env: { PATH: folder } });
+	const installing = withUnpacked(archive, join(folder, "temp-extract-1"), async () => {}, { run });
+	await expect(installing).rejects.toThrow(`It can only be unpacked with ${program}. This installs it: `);
 });
 
 test("an archive that reaches out of its folder is refused", async () => {

@@ -2,8 +2,10 @@ import type { Dirent } from "node:fs";
 import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { installCommand } from "#helpers/app/processes/installCommand.ts";
 import { type RunTool, readTool, runTool } from "#shell/processes/runTool.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 
 const MAX_DEPTH = 5;
 const TAR_OPTIONS: Record<string, string> = { ".tar.gz": "-xzf", ".tgz": "-xzf", ".tar.bz2": "-xjf" };
@@ -35,11 +37,21 @@ export async function extractArchive(
 			await readTool(run, program, args, { timeoutMs: null, env, signal });
 			return;
 		} catch (error) {
-			failure = errorMessage(error).trim();
+			failure = describeFailure(program, error);
 			debugLogger.info(`${program} could not unpack the archive`, { archivePath, failure }, "downloads");
 		}
 	}
 	throw new Error(`${ending ? "Extraction" : "Zip extraction"} failed: ${failure}`);
+}
+
+/** The archives of some speech models need a program that many machines lack. */
+function describeFailure(program: string, error: unknown): string {
+	const text = errorMessage(error).trim();
+	const missing =
+		errorCode(error) === "ENOENT" ? program : /(bzip2): (?:Cannot exec|not found)/.exec(text)?.[1];
+	if (!missing) return text;
+	const values = { program: missing, command: installCommand(missing) };
+	return i18nMain.t("statusBar.download.missingProgram", values);
 }
 
 function zipTools(archivePath: string, folder: string, platform: NodeJS.Platform): Attempt[] {

@@ -8,7 +8,7 @@ import { speakerLabels } from "#helpers/store/speakerLabels.ts";
 import type { Outcome } from "#types/result.ts";
 import type { ShellDialogs } from "#types/shell.ts";
 import type { NoteItem } from "#types/store.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { fileTitle } from "#utils/notes/fileTitle.ts";
 import { plainNoteText } from "#utils/notes/plainNoteText.ts";
 import { existingSegmentsFromNoteTranscript } from "#utils/transcript/storedTranscript.ts";
@@ -29,14 +29,14 @@ export interface NoteExportNeeds {
 /** Notes and transcripts as files, where the user wants them. */
 export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds) => {
 	/** The text is made first: the file holds the note as it was when the user asked. */
-	const save = async (
+	const save = (
 		failure: string,
 		noteId: number,
 		format: Format,
 		filters: typeof NOTE_FILTERS,
 		textOf: (note: NoteItem) => string | null,
-	): Promise<Outcome> => {
-		try {
+	): Promise<Outcome> =>
+		attempt(debugLogger, { failure, scope: "notes" }, async () => {
 			const note = databaseManager.getNote(noteId);
 			if (!note) return { success: false, error: "Note not found" };
 			const text = textOf(note);
@@ -46,11 +46,7 @@ export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds
 			// Whoever may read the file that it replaces may read this one.
 			replaceFile(path, text, { mode: statSync(path, { throwIfNoEntry: false })?.mode ?? 0o666 });
 			return { success: true };
-		} catch (error) {
-			debugLogger.error(failure, { error: errorMessage(error) }, "notes");
-			return { success: false, error: errorMessage(error) };
-		}
-	};
+		});
 
 	const transcriptText = (note: NoteItem, format: Format): string | null => {
 		const segments = existingSegmentsFromNoteTranscript(note.transcript);

@@ -8,7 +8,6 @@ import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { ShellSystem } from "#types/shell.ts";
 import type { AudioMetadata } from "#types/storeResults.ts";
 import { attempt } from "#utils/lib/attempt.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 export interface RecordedAudioNeeds {
 	databaseManager: DatabaseManager;
@@ -48,12 +47,14 @@ export const recordedAudioHandlers = (hub: RecordedAudioNeeds) => {
 		showAudioInFolder: async (id) => {
 			const path = audio.getAudioPath(id);
 			if (!path) return { success: false };
-			try {
-				await hub.system.reveal(path);
-				return { success: true };
-			} catch (error) {
-				return { success: false, error: errorMessage(error) };
-			}
+			return attempt(
+				debugLogger,
+				{ failure: "Failed to show a recording", scope: "audio-storage" },
+				async () => {
+					await hub.system.reveal(path);
+					return { success: true };
+				},
+			);
 		},
 		getAudioStorageUsage: () => audio.getStorageUsage(),
 
