@@ -99,7 +99,7 @@ test("a tier ends with its first failure, and quietly when somebody stops it els
 test("a language model that another window fetches is waited for", async () => {
 	const { main, downloads, receive, end } = open();
 	const { download, store } = createModelDownload(main, downloads, "llm");
-	const onArrived = vi.fn();
+	const onArrived = vi.fn<(modelId: string) => void>();
 	downloads.follow();
 	receive("llm:gemma", 10);
 	const downloaded = download("gemma", onArrived);
@@ -114,7 +114,7 @@ test("a language model that another window fetches is waited for", async () => {
 test("after a cancel the next download has the field to itself, and lists hear of every end", async () => {
 	const { main, downloads, receive, end, stopped } = open();
 	const { download, cancel, store, onEnded } = createModelDownload(main, downloads, "whisper");
-	const ended = vi.fn();
+	const ended = vi.fn<() => void>();
 	onEnded(ended);
 	downloads.follow();
 	const first = download("base");

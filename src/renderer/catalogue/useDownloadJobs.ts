@@ -8,7 +8,7 @@ export const downloadJobs = createDownloadJobs(bridge);
 
 /** All downloads that run, in the order in which they came. */
 export function useDownloadJobs(): readonly DownloadJob[] {
-	useEffect(downloadJobs.follow, []);
+	useEffect(() => downloadJobs.follow(), []);
 	const jobs = useStore(downloadJobs.store, (state) => state.jobs);
 	return useMemo(() => [...jobs.values()], [jobs]);
 }

@@ -38,20 +38,20 @@ export function useInstalledModels(
 	});
 	const reads = useRef({ begun: 0, shown: 0 });
 
-	const read = useCallback(async () => {
+	const read = useCallback(() => {
 		const turn = ++reads.current.begun;
 		const asked = now.current?.selected;
-		try {
-			const found = await readModels(type);
+		const show = (found: InstalledModel[]) => {
 			if (turn < reads.current.shown) return;
 			reads.current.shown = turn;
 			setModels(found);
 			// What has been chosen since then may have arrived after this list was made.
 			if (!asked || asked !== now.current?.selected) return;
 			if (!found.some(({ id, isDownloaded }) => id === asked && isDownloaded)) now.current.onMissing(found);
-		} catch (error) {
-			logger.error("Failed to load models", { type, error: errorMessage(error) }, "models");
-		}
+		};
+		return readModels(type).then(show, (error: unknown) =>
+			logger.error("Failed to load models", { type, error: errorMessage(error) }, "models"),
+		);
 	}, [type]);
 	// biome-ignore lint/correctness/useExhaustiveDependencies: another choice may name a file that has gone
 	useEffect(() => void read(), [read, selected]);

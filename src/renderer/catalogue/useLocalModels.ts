@@ -14,17 +14,17 @@ export function useLocalModels() {
 	const [error, setError] = useState<string | null>(null);
 	const [progress, setProgress] = useState<Record<string, LLMDownloadProgressEvent>>({});
 
-	const load = useCallback(async () => {
-		setIsLoading(true);
-		setError(null);
-		try {
-			setModels(await bridge.modelGetAll());
-		} catch (failure) {
-			logger.error("Failed to load models", { error: errorMessage(failure) }, "models");
-			setError("Failed to load models");
-		}
-		setIsLoading(false);
-	}, []);
+	const load = useCallback(
+		() =>
+			bridge
+				.modelGetAll()
+				.then(setModels, (failure: unknown) => {
+					logger.error("Failed to load models", { error: errorMessage(failure) }, "models");
+					setError("Failed to load models");
+				})
+				.finally(() => setIsLoading(false)),
+		[],
+	);
 	useEffect(() => {
 		void load();
 		return bridge.onModelDownloadProgress((_event, news) =>
@@ -37,7 +37,11 @@ export function useLocalModels() {
 
 	const change = async (work: Promise<Outcome>, failure: string) => {
 		const answer = await settle(work);
-		if (answer.success) return load();
+		if (answer.success) {
+			setIsLoading(true);
+			setError(null);
+			return load();
+		}
 		const text = `${failure}: ${answer.error}`;
 		setError(text);
 		throw new Error(text);

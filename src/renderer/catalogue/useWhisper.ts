@@ -6,18 +6,25 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 /** Whether the speech engine is there and works. */
 export function useWhisper() {
 	const [whisperInstalled, setWhisperInstalled] = useState(false);
-	const [checkingWhisper, setCheckingWhisper] = useState(false);
-	const checkWhisperInstallation = useCallback(async () => {
+	const [checkingWhisper, setCheckingWhisper] = useState(true);
+	const check = useCallback(
+		() =>
+			bridge
+				.checkWhisperInstallation()
+				.catch((error: unknown) => {
+					logger.error("Error checking whisper.cpp installation:", { error: errorMessage(error) }, "models");
+					return { installed: false, working: false };
+				})
+				.then(({ installed, working }) => {
+					setWhisperInstalled(installed && working);
+					setCheckingWhisper(false);
+				}),
+		[],
+	);
+	useEffect(() => void check(), [check]);
+	const checkWhisperInstallation = () => {
 		setCheckingWhisper(true);
-		try {
-			const { installed, working } = await bridge.checkWhisperInstallation();
-			setWhisperInstalled(installed && working);
-		} catch (error) {
-			logger.error("Error checking whisper.cpp installation:", { error: errorMessage(error) }, "models");
-			setWhisperInstalled(false);
-		}
-		setCheckingWhisper(false);
-	}, []);
-	useEffect(() => void checkWhisperInstallation(), [checkWhisperInstallation]);
+		return check();
+	};
 	return { whisperInstalled, checkingWhisper, checkWhisperInstallation };
 }

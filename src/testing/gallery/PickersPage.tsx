@@ -135,8 +135,21 @@ const Downloads = () => (
 );
 
 const tabs = [
-	...["openai", "anthropic", "gemini", "groq", "mistral", "qwen", "llama", "gemma"],
-	...["nvidia", "bedrock", "azure", "vertex", "openrouter", "custom", "local"],
+	"openai",
+	"anthropic",
+	"gemini",
+	"groq",
+	"mistral",
+	"qwen",
+	"llama",
+	"gemma",
+	"nvidia",
+	"bedrock",
+	"azure",
+	"vertex",
+	"openrouter",
+	"custom",
+	"local",
 ].map((id) => ({
 	id,
 	name: id,
@@ -230,7 +243,11 @@ function Panel(change: Partial<ModelProviderPanelProps> & { providerId: string }
 			onCustomEndpointUrlChange={nothing}
 			onFetchCustomModels={nothing}
 			modelOptions={
-				change.providerId === "custom" ? [] : isService ? options.map(({ size: _, ...one }) => one) : options
+				change.providerId === "custom"
+					? []
+					: isService
+						? options.map((one) => ({ ...one, size: undefined }))
+						: options
 			}
 			onModelSelect={setModel}
 			showCustomModelAlias={change.providerId === "custom"}

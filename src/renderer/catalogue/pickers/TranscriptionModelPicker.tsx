@@ -1,5 +1,5 @@
 import { Cloud, Laptop } from "lucide-react";
-import { useEffect, useEffectEvent, useMemo, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { PROVIDERS } from "#config/providers.ts";
 import { useCloudCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
@@ -125,15 +125,10 @@ function CloudSpeech(props: TranscriptionModelPickerProps) {
 	const { selectedCloudProvider: provider, selectedCloudModel: model, allowedProviders, modelsOnly } = props;
 	const { cloudTranscriptionBaseUrl: address = "", setCloudTranscriptionBaseUrl } = props;
 	const { t } = useTranslation();
-	const revision = useCloudCatalogStore((catalogue) => catalogue.revision);
-	// biome-ignore lint/correctness/useExhaustiveDependencies: the registry has new lists with each revision
-	const providers = useMemo(
-		() =>
-			props.streamingOnly
-				? modelRegistry.getStreamingTranscriptionProviders()
-				: modelRegistry.getTranscriptionProviders(),
-		[props.streamingOnly, revision],
-	);
+	const revision = useCloudCatalogStore((catalogue) => catalogue.revision); // the registry has new lists then
+	const providers = props.streamingOnly
+		? modelRegistry.getStreamingTranscriptionProviders()
+		: modelRegistry.getTranscriptionProviders();
 	const choose = (next: { provider?: string; model?: string }) => {
 		if (next.provider) props.onCloudProviderSelect(next.provider);
 		if (next.model) props.onCloudModelSelect(next.model);
@@ -144,7 +139,7 @@ function CloudSpeech(props: TranscriptionModelPickerProps) {
 	);
 	const admitted = allowedProviders?.join();
 	// biome-ignore lint/correctness/useExhaustiveDependencies: a choice may become impossible with each of them
-	useEffect(() => repair(), [provider, admitted, providers]);
+	useEffect(() => repair(), [provider, admitted, revision]);
 
 	const tabs = SPEECH_PROVIDERS.filter((id) =>
 		allowedProviders

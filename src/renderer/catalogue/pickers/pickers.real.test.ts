@@ -42,7 +42,7 @@ async function offerModels(address: string, sizeBytes: number, sha256: string) {
 			} else for (const [index, row] of held.entries()) Object.assign(row, former.former?.[index]);
 			return [one!, other!].map(({ id, name }) => ({ id, name }));
 		}, offer);
-	onTestFinished(async () => void (await swap(null)));
+	onTestFinished(() => swap(null).then(() => {}));
 	return (await swap([address, sizeBytes, sha256])) as [
 		{ id: string; name: string },
 		{ id: string; name: string },
@@ -108,7 +108,7 @@ test("a speech model that comes packed is seen to be installed, and can be stopp
 			change,
 		);
 	const info = await offer({});
-	onTestFinished(async () => void (await offer(info)));
+	onTestFinished(() => offer(info).then(() => {}));
 	writeParakeetModel(join(folder, info.extractDir));
 	writeFileSync(join(folder, info.extractDir, "weights"), randomBytes(16_000_000));
 	execFileSync("tar", ["-cjf", join(folder, "model"), "-C", folder, info.extractDir]);
