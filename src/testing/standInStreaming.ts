@@ -117,7 +117,7 @@ export async function startStandInStreaming(dialect: Dialect) {
 				session.sound = Buffer.concat([session.sound, sound]);
 			};
 			if (isBinary) return add(data as Buffer);
-			const { type, audio } = JSON.parse(String(data)) as { type: string; audio?: string };
+			const { type, audio } = JSON.parse((data as Buffer).toString()) as { type: string; audio?: string };
 			if (audio !== undefined) return add(Buffer.from(audio, "base64"));
 			session.messages.push(type);
 			for (const answer of speech.answerTo(type)) say(answer);

@@ -48,7 +48,7 @@ test("a protected socket goes through the proxy, with its login, and fails with 
 			});
 			socket.on("message", (data) => {
 				socket.terminate();
-				resolve(String(data));
+				resolve((data as Buffer).toString());
 			});
 			socket.on("error", ({ message }) => resolve(message));
 		});

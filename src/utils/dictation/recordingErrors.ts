@@ -53,7 +53,7 @@ export const pasteError = (error: string): RecordingError => ({
 });
 /** The recording goes on, and its words come at the end. */
 export const streamingError = ({ error, code, messageKey }: StreamingFailure): RecordingError => ({
-	code,
+	code: code ?? INTERRUPTED_CODE,
 	title: code === "NETWORK_ERROR" ? "streaming.errors.cloudUnreachable.title" : "dictation.streaming.title",
 	messageKey: messageKey ?? "dictation.streaming.goesOn",
 	rawMessage: error,

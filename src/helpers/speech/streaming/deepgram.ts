@@ -63,7 +63,7 @@ export const deepgram: SpeechService = {
 	answersWithinMs: 2500,
 	tokenMs: 270_000,
 	warm: { renewAfterMs: 240_000, isReopened: true },
-	open(_options, heard) {
+	open() {
 		const openedAt = Date.now();
 		let turn = 0;
 		return {

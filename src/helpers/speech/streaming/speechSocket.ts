@@ -94,7 +94,7 @@ export class SpeechSocket {
 			});
 			this.socket = socket;
 			socket.on("open", () => service.isReadyWhenOpen && this.listen());
-			socket.on("message", (data) => this.read(String(data)));
+			socket.on("message", (data) => this.read((data as Buffer).toString()));
 			socket.on("error", (error) => this.lose(error));
 			socket.on("close", (code) => this.onClose(code));
 		} catch (error) {

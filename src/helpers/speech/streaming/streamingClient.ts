@@ -1,7 +1,4 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { assemblyAi } from "./assemblyAi.ts";
-import { deepgram } from "./deepgram.ts";
-import { openAiRealtime } from "./openAiRealtime.ts";
 import type { SpeechService } from "./speechService.ts";
 import {
 	type ConnectOptions,

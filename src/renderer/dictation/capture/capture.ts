@@ -61,7 +61,7 @@ export class Capture {
 		return true;
 	}
 	/** What has to end with the recording, whichever way that comes. What opens too late ends at once. */
-	hold(release: () => void): void {
+	hold(release: () => void | Promise<void>): void {
 		this.held.add(release);
 		if (this.isReleased) this.release();
 	}
