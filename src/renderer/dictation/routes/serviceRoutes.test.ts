@@ -64,7 +64,7 @@ test.each<[string, Partial<SettingsValues>, object]>([
 	[
 		"an address in the clear",
 		{ cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: "http://stt.test" },
-		{ advice: "HTTPS required (HTTP allowed for local network only)" },
+		{ advice: "HTTPS required (HTTP allowed on the local network only)." },
 	],
 ])("with %s nothing leaves", async (_case, settings, details) => {
 	const { audio, asked } = listen(settings);
