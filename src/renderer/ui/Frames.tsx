@@ -30,6 +30,8 @@ export function Stepper({ label, steps, current }: StepperProps) {
 
 interface WizardFrameProps {
 	title: string;
+	/** Of a step whose title changes with what is chosen in it: it isn't another step then. */
+	name?: string;
 	description?: ReactNode;
 	/** The `Stepper`, or nothing. */
 	steps?: ReactNode;
@@ -39,12 +41,12 @@ interface WizardFrameProps {
 	next?: ReactNode;
 	className?: string;
 }
-/** One step of several: only its middle scrolls. Each new title takes the focus, so that it is read aloud. */
+/** One step of several: only its middle scrolls. The title of each new step takes the focus, so that it is read aloud. */
 export function WizardFrame(props: WizardFrameProps) {
-	const { title, description, steps, children, back, next, className } = props;
+	const { title, name = title, description, steps, children, back, next, className } = props;
 	const heading = useRef<HTMLHeadingElement>(null);
-	// biome-ignore lint/correctness/useExhaustiveDependencies: a new title is a new step
-	useEffect(() => heading.current?.focus({ preventScroll: true }), [title]);
+	// biome-ignore lint/correctness/useExhaustiveDependencies: a new name is a new step
+	useEffect(() => heading.current?.focus({ preventScroll: true }), [name]);
 	return (
 		<section className={classes("grid min-h-0 grid-rows-[minmax(0,1fr)_auto] bg-surface", className)}>
 			<div className="scroll px-8 py-6">

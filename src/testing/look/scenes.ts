@@ -40,6 +40,21 @@ const panel: Omit<Scene, "name"> = {
 const size = { width: 1280, height: 800 };
 const splash = { size: { width: 520, height: 400 }, isFrozen: true };
 
+const wizard: Omit<Scene, "name"> = {
+	query: "model-wizard=true",
+	open: ({ made }) => made.windowManager.showModelWizardWindow({ role: "both", source: "onboarding" }),
+	shows: "h1",
+};
+/** One card after the other, each with "Next". */
+const choose = (...cards: number[]) => `(async () => {
+	for (const card of ${JSON.stringify(cards)}) {
+		await new Promise((next) => setTimeout(next, 200));
+		document.querySelectorAll(".item-cover")[card].click();
+		await new Promise((next) => setTimeout(next, 50));
+		document.querySelector("section > footer .btn-primary").click();
+	}
+})()`;
+
 export const SCENES: Scene[] = [
 	{
 		name: "panel-empty",
@@ -155,11 +170,11 @@ export const SCENES: Scene[] = [
 		open: ({ made }) => made.windowManager.showNotePickerWindow(),
 	},
 	{ name: "chat", query: "chat-popout=true", open: ({ made }) => made.windowManager.showChatPopout() },
-	{
-		name: "wizard",
-		query: "model-wizard=true",
-		open: ({ made }) => made.windowManager.showModelWizardWindow(),
-	},
+	{ name: "wizard", ...wizard },
+	{ name: "wizard-tiers", ...wizard, act: choose(0) },
+	{ name: "wizard-route", ...wizard, act: choose(1) },
+	{ name: "wizard-local", ...wizard, act: choose(1, 0) },
+	{ name: "wizard-provider", ...wizard, act: choose(1, 1), resized: { width: 640, height: 520 } },
 	{
 		name: "notices-meeting",
 		query: "meeting-notification=true",

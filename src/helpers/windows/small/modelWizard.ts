@@ -16,7 +16,7 @@ export const modelWizard = (ctx: WindowsContext, pages: Pages) => {
 		const window = shell.windows.create(config.MODEL_WIZARD_WINDOW_CONFIG);
 		// Its page may be installing models, one after another.
 		window.on("close", (event) => {
-			if (manager.isQuitting) return;
+			if (manager.isQuitting || window.page.isCrashed) return;
 			event.preventDefault();
 			wizard.hide();
 		});

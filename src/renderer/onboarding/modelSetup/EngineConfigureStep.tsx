@@ -1,7 +1,5 @@
-import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import type { EngineDraft } from "#utils/onboarding/engineForm.ts";
 import type { EngineRole } from "#utils/onboarding/modelSetup.ts";
-import { CustomServerForm } from "./CustomServerForm.tsx";
 import { LocalLanguageForm } from "./LocalLanguageForm.tsx";
 import { LocalSpeechForm } from "./LocalSpeechForm.tsx";
 import { ProviderForm } from "./ProviderForm.tsx";
@@ -18,8 +16,6 @@ export interface EngineFormProps extends StepFooter {
 /** What the chosen route asks of an engine. */
 export function EngineConfigureStep(props: EngineFormProps) {
 	const { role, draft } = props;
-	if (draft.route === "onDevice") {
-		return role === "stt" ? <LocalSpeechForm {...props} /> : <LocalLanguageForm {...props} />;
-	}
-	return isOwnServer(draft.provider) ? <CustomServerForm {...props} /> : <ProviderForm {...props} />;
+	if (draft.route !== "onDevice") return <ProviderForm {...props} />;
+	return role === "stt" ? <LocalSpeechForm {...props} /> : <LocalLanguageForm {...props} />;
 }

@@ -55,20 +55,21 @@ export default function ModelInstallWizard() {
 				<b className="truncate font-semibold">{t("modelWizard.title")}</b>
 				{!isMac && <WindowControls showMaximize={false} />}
 			</header>
-			{isReady ? (
-				<ModelSetupFlow
-					key={opening.count}
-					role={opening.role}
-					source={opening.source}
-					onResult={(result) => leave(bridge.finishModelWizard(result))}
-					onExit={() => leave(bridge.hideModelWizard())}
-					className="border-t border-border"
-				/>
-			) : (
-				<div className="grid place-items-center bg-surface" role="status" aria-label={t("common.loading")}>
-					<Spinner size="lg" className="text-primary" />
-				</div>
-			)}
+			<main className="grid min-h-0 border-t border-border bg-surface">
+				{isReady ? (
+					<ModelSetupFlow
+						key={opening.count}
+						role={opening.role}
+						source={opening.source}
+						onResult={(result) => leave(bridge.finishModelWizard(result))}
+						onExit={() => leave(bridge.hideModelWizard())}
+					/>
+				) : (
+					<div className="grid place-items-center" role="status" aria-label={t("common.loading")}>
+						<Spinner size="lg" className="text-primary" />
+					</div>
+				)}
+			</main>
 		</div>
 	);
 }

@@ -135,7 +135,9 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 						look="primary"
 						icon={isLast ? Check : undefined}
 						disabled={!canGoOn()}
-						title={page.step === "tiers" ? t("modelWizard.tiers.continueInBackground") : undefined}
+						title={
+							page.step === "tiers" && canGoOn() ? t("modelWizard.tiers.continueInBackground") : undefined
+						}
 						onClick={goOn}
 					>
 						{t(isLast ? "modelWizard.finish" : "common.next")}

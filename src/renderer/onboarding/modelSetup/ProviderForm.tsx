@@ -7,30 +7,39 @@ import { ProviderModels } from "#renderer/catalogue/pickers/ProviderModels.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import { modelOf } from "#utils/onboarding/engineForm.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 import { modelsOf, ProviderChips, providerDisplayName } from "./ProviderChips.tsx";
+import { ServerFields } from "./ServerFields.tsx";
 
+type FieldsProps = Pick<EngineFormProps, "role" | "draft" | "onChange">;
+
+/** A provider, or a server of the user's own. */
 export function ProviderForm({ role, draft, onChange, ...footer }: EngineFormProps) {
 	const { t } = useTranslation();
 	const { provider } = draft;
+	const isServer = isOwnServer(provider);
+	const Fields = isServer ? ServerFields : ProviderFields;
+	const title = () => {
+		if (isServer) return t("modelWizard.custom.title");
+		if (provider) return t("modelWizard.cloud.title", { provider: providerDisplayName(provider) });
+		return t(`modelWizard.provider.${role}Title`);
+	};
 	return (
 		<WizardFrame
-			title={
-				provider
-					? t("modelWizard.cloud.title", { provider: providerDisplayName(provider) })
-					: t(`modelWizard.provider.${role}Title`)
-			}
-			description={t("modelWizard.cloud.description")}
+			name="provider"
+			title={title()}
+			description={t(isServer ? "modelWizard.custom.description" : "modelWizard.cloud.description")}
 			{...footer}
 		>
 			<ProviderChips role={role} draft={draft} onChange={onChange} />
-			{provider && <ProviderFields key={provider} role={role} draft={draft} onChange={onChange} />}
+			{provider && <Fields key={provider} role={role} draft={draft} onChange={onChange} />}
 		</WizardFrame>
 	);
 }
 
-function ProviderFields({ role, draft, onChange }: Pick<EngineFormProps, "role" | "draft" | "onChange">) {
+function ProviderFields({ role, draft, onChange }: FieldsProps) {
 	const { t } = useTranslation();
 	const { provider } = draft;
 	const docs = findProvider(provider)?.pages?.docs;

@@ -99,9 +99,9 @@ export function TierCard(props: TierCardProps) {
 				/>
 			</dl>
 			{isWarning && (
-				<footer role="status">
+				<footer>
 					<Icon of={TriangleAlert} size="sm" className="text-warning" />
-					<span className="grow text-sm">
+					<span className="grow text-sm" role="status">
 						{t(`modelWizard.tiers.disclaimer.${impact === "hot" ? "hot" : "warm"}`)}
 					</span>
 					<Button size="sm" onClick={onChoose}>

@@ -2,11 +2,9 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
-import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { USUAL_SPEECH_MODEL } from "#utils/catalogue/repairSpeechChoice.ts";
 import { modelOf, refuseServer, withAddress } from "#utils/onboarding/engineForm.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
-import { ProviderChips } from "./ProviderChips.tsx";
 
 const EXAMPLE = "http://localhost:8080/v1";
 const MODEL_EXAMPLES = { stt: USUAL_SPEECH_MODEL, llm: "gpt-4o-mini" };
@@ -17,19 +15,18 @@ const REFUSALS = {
 } as const;
 
 /** A server that speaks OpenAI's language, at an address of the user's. */
-export function CustomServerForm({ role, draft, onChange, ...footer }: EngineFormProps) {
+export function ServerFields({
+	role,
+	draft,
+	onChange,
+}: Pick<EngineFormProps, "role" | "draft" | "onChange">) {
 	const { t } = useTranslation();
 	const { provider, server } = draft;
 	const [isTyping, setIsTyping] = useState(false);
 	const refusal = !isTyping && server.address.trim() ? refuseServer(server.address) : null;
 	const reason = refusal && refusal in REFUSALS ? REFUSALS[refusal as keyof typeof REFUSALS] : null;
 	return (
-		<WizardFrame
-			title={t("modelWizard.custom.title")}
-			description={t("modelWizard.custom.description")}
-			{...footer}
-		>
-			<ProviderChips role={role} draft={draft} onChange={onChange} />
+		<>
 			<Field label={t("modelWizard.custom.endpoint")} error={reason && t(reason)}>
 				{(control) => (
 					<Input
@@ -62,6 +59,6 @@ export function CustomServerForm({ role, draft, onChange, ...footer }: EngineFor
 					/>
 				)}
 			</Field>
-		</WizardFrame>
+		</>
 	);
 }
