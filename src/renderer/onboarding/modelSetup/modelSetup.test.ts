@@ -1,0 +1,79 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from "vitest";
+import { builtInCatalogue } from "#models/builtInCatalogue.ts";
+import { assignSpeech, type SpeechChoice } from "#renderer/catalogue/assignSpeech.ts";
+import { assignTextAgent, type TextAgentChoice } from "#renderer/catalogue/assignTextAgent.ts";
+import { captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
+import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { resolveModelTiers } from "#utils/catalogue/merge/modelTierMerge.ts";
+import { readDraft, writeDraft } from "./drafts.ts";
+import { runTierInstall, useTierInstallStatus } from "./tierInstallStatus.ts";
+
+const initial = useSettingsStore.getState();
+beforeEach(() => {
+	localStorage.clear();
+	useSettingsStore.setState(initial, true);
+});
+
+const address = "http://nas:1/v1";
+test.each<[string, SpeechChoice, TextAgentChoice]>([
+	[
+		"this computer",
+		{ route: "onDevice", localProvider: "nvidia", localModel: "parakeet-tdt-0.6b-v3" },
+		{ route: "onDevice", provider: "local", model: "qwen3-8b" },
+	],
+	[
+		"providers",
+		{ route: "ownProvider", cloudProvider: "groq", cloudModel: "whisper-large-v3" },
+		{ route: "ownProvider", provider: "bedrock", model: "nova" },
+	],
+	[
+		"servers of one's own",
+		{
+			route: "ownProvider",
+			cloudProvider: "custom",
+			cloudModel: "w",
+			cloudBaseUrl: address,
+			customApiKey: "s",
+		},
+		{
+			route: "ownProvider",
+			provider: "custom",
+			model: "m",
+			cloudBaseUrl: address,
+			remoteUrl: address,
+			customApiKey: "t",
+		},
+	],
+])("going through the set-up changes nothing by itself: %s", (_case, speech, language) => {
+	assignSpeech(speech);
+	assignTextAgent(language);
+	const inForce = () => ({
+		...captureCurrentPreset(),
+		keys: [getSettings().customTranscriptionApiKey, getSettings().textAgentCustomApiKey],
+	});
+	const before = inForce();
+	for (const role of ["stt", "llm"] as const) writeDraft(role, readDraft(role));
+	expect(inForce()).toEqual(before);
+});
+
+const [tier] = resolveModelTiers(builtInCatalogue.modelTiers, builtInCatalogue).tiers;
+test.each([
+	["it is in force", () => true, { status: "done", isInForce: true }, "medium"],
+	[
+		"engines chosen meanwhile stay",
+		() => {
+			assignSpeech({ route: "onDevice", localModel: "tiny" });
+			return true;
+		},
+		{ status: "done", isInForce: false },
+		"tiny",
+	],
+	["a failure changes nothing", () => false, { status: "failed", isInForce: false }, "base"],
+])("once a set-up's install has ended, %s", async (_case, install, status, whisperModel) => {
+	const ended = runTierInstall(tier!, async () => install());
+	expect(useTierInstallStatus.getState()).toMatchObject({ tier, status: "installing" });
+	await ended;
+	expect(useTierInstallStatus.getState()).toMatchObject(status);
+	expect(getSettings().whisperModel).toBe(whisperModel);
+});
