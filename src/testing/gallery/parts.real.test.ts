@@ -126,6 +126,11 @@ test("Escape keeps what is chosen in a field, and a secret that is not yet store
 	await press("Escape");
 	await until(() => page("document.activeElement.matches('button[aria-label=\"Add API key\"]')"));
 	expect(await values()).toEqual(["Ana", null]);
+	await press("Return");
+	await until(() => page("document.activeElement.matches('input[aria-label=None]')"));
+	await app.desktop.run("xdotool", "type", "0123456789");
+	await press("Tab", "Tab", "Tab"); // past the two buttons: whoever leaves has meant it
+	await until(() => page("document.body.textContent.includes('012...6789')"), "the key stored");
 });
 
 test("the overlay is light: nothing of the library for behaviour is loaded", async () => {

@@ -19,7 +19,9 @@ beforeAll(async () => {
 afterAll(() => gallery.close());
 
 const press = (name: string) =>
-	gallery.page(`document.querySelector('button[aria-label="${name}"]').click()`);
+	gallery.page(`(({ button }) => (button.focus(), button.click()))({
+		button: document.querySelector('button[aria-label="${name}"]'),
+	})`);
 const has = (name: string) =>
 	until(() => gallery.page(`document.querySelector('button[aria-label="${name}"]') !== null`), name);
 const says = (text: string) =>
@@ -84,6 +86,7 @@ test("two windows fetch a model each: both are seen, one is stopped, and nothing
 	await has(`Delete ${own.name}`);
 	expect([await isChosen(own.name), await isChosen(other.name)]).toEqual(["true", "false"]);
 	expect(server.requests.at(-1)?.range).toBeDefined();
+	expect(await gallery.page("document.activeElement.ariaLabel")).toBe(`Delete ${own.name}`);
 
 	await press(`Delete ${own.name}`);
 	await until(() =>
