@@ -115,3 +115,22 @@ test("a server of one's own is in force from Next on, not before", async () => {
 	await until(async () => !(await isOpen()), "the end of the set-up");
 	expect(await page("appBridge.getTextAgentCustomKey()")).toBe("own-key");
 });
+
+test("a provider needs its key, which is kept on leaving the field", async () => {
+	await open({ role: "llm", source: "engine" });
+	await choose("Your own provider");
+	await choose("Next");
+	await choose("OpenAI");
+	await choose("GPT-5 Mini");
+	const canGoOn = () =>
+		page<boolean>("document.querySelector('section > footer .btn-primary').disabled === false");
+	expect(await canGoOn()).toBe(false);
+	await choose("Add API key");
+	await type("sk-typed");
+	await reach("GPT-5 Mini");
+	await until(canGoOn, "the way on");
+	await choose("Next");
+	await shows("You're all set");
+	expect(await choices()).toMatchObject({ textAgentProvider: "openai", cleanupModel: "gpt-5-mini" });
+	expect(await page("appBridge.getOpenAIKey()")).toBe("sk-typed");
+});

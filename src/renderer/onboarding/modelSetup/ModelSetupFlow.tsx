@@ -114,7 +114,8 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 			}
 			case "configure":
 				return isDraftComplete(drafts[page.role], settings);
-			default:
+			case "mode":
+			case "confirm":
 				return true;
 		}
 	};

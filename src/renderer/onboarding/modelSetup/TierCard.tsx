@@ -58,7 +58,7 @@ export function TierCard(props: TierCardProps) {
 			isChosen={isSelected}
 			isDisabled={isDisabled}
 			onChoose={onChoose}
-			className={fit.verdict === "exceeds" && !isSelected ? "opacity-60" : undefined}
+			className={isDisabled || (fit.verdict === "exceeds" && !isSelected) ? "opacity-60" : undefined}
 		>
 			{tagline && <p className="text-sm text-muted">{tagline}</p>}
 			<div className="flex flex-wrap gap-x-5 gap-y-1 text-sm">
