@@ -13,7 +13,10 @@ beforeAll(async () => {
 afterAll(() => desk.end());
 
 const returnToLetter = () =>
-	desk.app.desktop.run("xdotool", "search", "--name", "^Letter$", "windowactivate", "--sync");
+	until(async () => {
+		await desk.app.desktop.run("xdotool", "search", "--name", "^Letter$", "windowactivate", "--sync");
+		return true; // it fails when another window closes meanwhile
+	}, "the letter");
 const inPanel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
 /** Presses what bears this text or name, once it is there. */
 const press = (name: string, window: keyof HeldWindows = "controlPanelWindow") =>
@@ -101,4 +104,35 @@ test("a preset brings its provider back, and the server chosen meanwhile hears n
 	await desk.dictate(SENTENCE);
 	await until(() => desk.text.read().includes("Chairs."), "the tidy words");
 	expect(await desk.app.page("mainWindow", "asked")).toEqual(["api.openai.com"]);
+});
+
+test("by keyboard: a preset whose models aren't here opens the set-up, and one's own is deleted", async () => {
+	const keys = (...names: string[]) => desk.app.desktop.run("xdotool", "key", "--delay", "80", ...names);
+	const focused = () => inPanel<string>("document.activeElement.ariaLabel");
+	const openList = async () => {
+		await desk.app.main(({ made }) => made.windowManager.createControlPanelWindow());
+		await until(() => inPanel("document.hasFocus()"), "the keyboard in the control panel");
+		if (!(await inPanel("document.querySelector('.menu .select') !== null"))) await openPresets();
+		await inPanel("document.querySelector('.menu .select').focus()");
+		await keys("Return");
+	};
+	await openList();
+	await until(async () => (await focused()) === "Office", "the one in force");
+	await keys("Up", "Return");
+	await until(() => desk.app.main(({ made }) => made.windowManager.isModelWizardVisible()), "the set-up");
+	expect(await inPanel("[localStorage.whisperModel, localStorage.cleanupModel]")).toEqual([
+		"large",
+		"gemma-3-12b-it-q4_k_m",
+	]);
+
+	await desk.app.main(({ made }) => made.windowManager.hideModelWizardWindow());
+	await openList();
+	await until(async () => (await focused()) === "High", "the new one");
+	await keys("Down", "Tab");
+	expect(await focused()).toBe("Delete preset");
+	await keys("Return");
+	await until(async () => (await inPanel("localStorage.modelPresets")) === "[]", "no preset of one's own");
+	expect(await focused()).toBe("Low");
+	await keys("Escape", "Escape");
+	expect(await inPanel("document.querySelector('.menu') === null")).toBe(true);
 });

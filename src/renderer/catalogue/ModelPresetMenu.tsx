@@ -47,6 +47,7 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 	const { installed, isLoading } = useInstalled();
 	const readinessOf = (preset: ModelPreset) => describePresetReadiness(preset, installed);
 	const list = useRef<HTMLDivElement>(null);
+	const findRow = (which = "") => list.current?.querySelector<HTMLElement>(`.item-cover${which}`);
 
 	const apply = (preset: ModelPreset) => {
 		const readiness = readinessOf(preset);
@@ -57,7 +58,7 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 		on.onApplied?.(preset);
 	};
 	const remove = ({ id }: ModelPreset) => {
-		list.current?.querySelector<HTMLElement>(".item-cover")?.focus(); // the button that has it goes
+		findRow()?.focus(); // the button that has it goes
 		deleteUserPreset(id);
 	};
 
@@ -76,7 +77,7 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 			<Popover
 				label={t("presets.title")}
 				className="select-list"
-				findFirstFocus={() => list.current?.querySelector<HTMLElement>("[aria-current], .item-cover")}
+				findFirstFocus={() => findRow("[aria-current=true]") ?? findRow()}
 				trigger={
 					<button
 						type="button"
