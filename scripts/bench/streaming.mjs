@@ -19,6 +19,7 @@ export async function run(print) {
 	const times = { ours: [], bare: [] };
 	try {
 		service.lastWords = ["yes please"];
+		service.faults.thinksMs = 300; // no real one is faster
 		await app.desktop.run("sh", "-c", "printf bare | xclip -selection clipboard > /dev/null 2>&1");
 		for (let round = 0; round <= ROUNDS; round++) {
 			const before = text.read() ? text.changedAt() : 0;

@@ -56,6 +56,8 @@ export interface StreamingFaults {
 	refusal?: number;
 	/** Until the handshake is answered. */
 	delayMs?: number;
+	/** Until it says its last words. */
+	thinksMs?: number;
 	/** Hears and never answers. */
 	isMute?: boolean;
 }
@@ -121,7 +123,7 @@ export async function startStandInStreaming(dialect: Dialect) {
 			if (audio !== undefined) return add(Buffer.from(audio, "base64"));
 			session.messages.push(type);
 			for (const answer of speech.answerTo(type)) say(answer);
-			if (type === speech.ending) finish(session);
+			if (type === speech.ending) setTimeout(() => finish(session), stand.faults.thinksMs ?? 0);
 		});
 	};
 	const finish = (session: HeardSession) => {

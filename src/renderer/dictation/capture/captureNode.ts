@@ -9,7 +9,11 @@ interface SilentContextOptions extends AudioContextOptions {
 
 /** Takes a tenth of a second and more, in which a short word is over: whoever can't miss it opens one ahead. */
 export async function openAudioContext(options: AudioContextOptions = {}): Promise<AudioContext> {
-	const silent: SilentContextOptions = { ...options, sinkId: { type: "none" } }; // a cold output device takes a second
+	const silent: SilentContextOptions = {
+		...options,
+		sinkId: { type: "none" }, // a cold output device takes a second
+		latencyHint: "playback", // smaller steps lose sound on a busy computer
+	};
 	const context = new AudioContext(silent);
 	await context.audioWorklet.addModule(getWorkletBlobUrl());
 	return context;
