@@ -2,6 +2,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import type { NoteItem } from "#types/store.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { EditedText, mergeBody, mergeTitle } from "#utils/notes/editedText.ts";
+import type { UnsavedNote } from "./unsavedNotes.ts";
 
 const SAVE_DELAY_MS = 1000;
 /** Who never pauses is saved as well. */
@@ -23,7 +24,8 @@ export class NoteDraft {
 	private timer: ReturnType<typeof setTimeout> | undefined;
 	private deadline = 0;
 	private retryDelay = FIRST_RETRY_MS;
-	private readonly requests = new Set<Promise<void>>();
+	private unanswered = 0;
+	private requests: Promise<unknown> = Promise.resolve();
 
 	constructor(
 		private row: NoteItem,
@@ -39,6 +41,9 @@ export class NoteDraft {
 	}
 	get isSettled(): boolean {
 		return this.title.isSettled && this.content.isSettled;
+	}
+	get isStored(): boolean {
+		return !this.isUnsaved && this.unanswered === 0;
 	}
 	private get isUnsaved(): boolean {
 		return this.title.isUnsaved || this.content.isUnsaved;
@@ -72,12 +77,8 @@ export class NoteDraft {
 		clearTimeout(this.timer);
 		this.timer = undefined;
 		this.deadline = 0;
-		if (this.isUnsaved) {
-			const request = this.send();
-			this.requests.add(request);
-			void request.then(() => this.requests.delete(request));
-		}
-		await Promise.all(this.requests);
+		if (this.isUnsaved) this.requests = Promise.all([this.requests, this.send()]);
+		await this.requests;
 	}
 	/** Only what was changed here: another window may have renamed the note a moment ago. */
 	private async send(): Promise<void> {
@@ -85,7 +86,9 @@ export class NoteDraft {
 		const content = this.content.isUnsaved ? this.content.send() : undefined;
 		this.needs.onSave(this, "saving");
 		const updates = { ...(title !== undefined && { title }), ...(content !== undefined && { content }) };
+		this.unanswered++;
 		const answer = await settle(this.needs.updateNote(this.row.id, updates));
+		this.unanswered--;
 		if (answer.success) {
 			this.retryDelay = FIRST_RETRY_MS;
 			return this.needs.onSave(this, "saved");
@@ -96,6 +99,14 @@ export class NoteDraft {
 		this.timer ??= setTimeout(() => void this.save(), this.retryDelay);
 		this.needs.onSave(this, "failed", answer.error);
 		this.retryDelay = Math.min(this.retryDelay * 2, LONGEST_RETRY_MS);
+	}
+	get unsaved(): UnsavedNote {
+		return { title: this.title.unsaved, content: this.content.unsaved };
+	}
+	resume({ title, content }: UnsavedNote): void {
+		this.title.resume(title);
+		this.content.resume(content);
+		this.schedule();
 	}
 	/** For a note that was deleted. */
 	stop(): void {

@@ -14,6 +14,7 @@ import {
 	setNoteSaving,
 } from "./noteSaveStatusStore.ts";
 import { getActiveNoteIdValue, onNoteOpened } from "./notesStore.ts";
+import { findUnsavedNote, forgetUnsavedNote, keepUnsavedNote, unsavedNoteIds } from "./unsavedNotes.ts";
 
 // The open note while it is edited. It follows `setActiveNoteId`, saves by itself, also when the window closes, and
 // takes in what others write to the note.
@@ -39,28 +40,53 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		for (const noteId of noteIds) {
 			const draft = drafts.get(noteId);
 			draft?.stop();
+			forgetUnsavedNote(noteId);
 			drafts.delete(noteId);
 			if (draft && draft === open) show(null);
 		}
 	}
 	const noteSave = (draft: NoteDraft, state: SaveState, error?: string) => {
 		const isFailing = noteSaveStatusStore.getState().failed;
-		if (state === "gone") dropPendingSaves([draft.note.id]);
-		if (state === "failed") {
-			logger.warn("Failed to save note", { error }, "notes");
-			markNoteSaveFailed();
-		} else if (state === "saving") {
-			if (draft === open && !isFailing) setNoteSaving(true);
-		} else if (draft === open || isFailing) setNoteSaving(false);
+		switch (state) {
+			case "saving":
+				if (draft === open && !isFailing) setNoteSaving(true);
+				break;
+			case "saved":
+				if (draft === open || isFailing) setNoteSaving(false);
+				keepUnsaved(draft);
+				break;
+			case "failed":
+				logger.warn("Failed to save note", { error }, "notes");
+				markNoteSaveFailed();
+				break;
+			case "gone":
+				resetNoteSaveStatus();
+				dropPendingSaves([draft.note.id]);
+		}
+	};
+	const keepUnsaved = (draft: NoteDraft) => {
+		const noteId = draft.note.id;
+		if (draft.isStored) forgetUnsavedNote(noteId);
+		else keepUnsavedNote(noteId, draft.unsaved);
 	};
 	const draftOf = async (noteId: number): Promise<NoteDraft | null> => {
+		const row = drafts.has(noteId) ? null : await main.getNote(noteId);
 		const kept = drafts.get(noteId);
-		if (kept) return kept;
-		const row = await main.getNote(noteId);
-		return row && !row.deleted_at
-			? new NoteDraft(row, { updateNote: main.updateNote, onSave: noteSave })
-			: null;
+		if (kept || !row || row.deleted_at) return kept ?? null;
+		const draft = new NoteDraft(row, { updateNote: main.updateNote, onSave: noteSave });
+		drafts.set(noteId, draft);
+		const unsaved = findUnsavedNote(noteId);
+		if (unsaved) draft.resume(unsaved);
+		return draft;
 	};
+	/** What a crash has left. */
+	async function resumeNotes(): Promise<void> {
+		for (const noteId of unsavedNoteIds()) {
+			const draft = await draftOf(noteId);
+			if (!draft?.isStored) void draft?.save();
+			if (!draft || draft.isStored) forgetUnsavedNote(noteId);
+		}
+	}
 	/** The last note stays until the next one is there, and what is typed meanwhile belongs to it. */
 	async function openNote(noteId: number | null): Promise<void> {
 		const opening = ++latestOpening;
@@ -68,12 +94,13 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		if (opening !== latestOpening || draft === open) return;
 		void flushPendingSaves();
 		resetNoteSaveStatus();
-		if (draft) drafts.set(draft.note.id, draft);
 		show(draft);
 		tidy();
 	}
 	const edit = (change: { title?: string; content?: string }) => {
-		open?.edit(change);
+		if (!open) return;
+		open.edit(change);
+		keepUnsaved(open);
 		show(open);
 	};
 	/** The last letters too. */
@@ -92,6 +119,7 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 	return {
 		store,
 		openNote,
+		resumeNotes,
 		onTitleChange: (title: string) => edit({ title }),
 		onContentChange: (content: string) => edit({ content }),
 		flushPendingSaves,
@@ -104,6 +132,7 @@ const opened = createOpenNote(bridge, deliverEdits);
 const follow = (noteId: number | null) => inBackground(logger, "Opening a note", opened.openNote(noteId));
 onNoteOpened(follow);
 follow(getActiveNoteIdValue());
+inBackground(logger, "Saving what a crash has left", opened.resumeNotes);
 // What is sent now leaves before the page is gone.
 window.addEventListener("pagehide", () => void opened.flushPendingSaves());
 

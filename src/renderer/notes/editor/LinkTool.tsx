@@ -41,6 +41,7 @@ export function LinkTool({ editor }: { editor: Editor }) {
 			isOpen={isOpen}
 			onOpenChange={toggle}
 			className="flex gap-1 p-1"
+			findFirstFocus={() => field.current}
 			trigger={<ToolButton icon={Link} label={t("notes.editor.toolbar.link")} aria-pressed={isLink} />}
 		>
 			<Input

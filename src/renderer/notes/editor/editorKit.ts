@@ -1,4 +1,4 @@
-import { type AnyExtension, Extension } from "@tiptap/core";
+import { type AnyExtension, Extension, InputRule } from "@tiptap/core";
 import { Code } from "@tiptap/extension-code";
 import { TaskItem, TaskList } from "@tiptap/extension-list";
 import { Placeholder } from "@tiptap/extensions";
@@ -19,6 +19,21 @@ const Spelling = Extension.create({
 			},
 		},
 	],
+});
+
+/** "- [ ] " is how a checklist is written; the kit's own rule knows only "[ ] ". */
+const Task = TaskItem.extend({
+	addInputRules() {
+		const inList = new InputRule({
+			find: /^\[([ x]?)\] $/,
+			handler({ state, range, match, chain }) {
+				if (state.selection.$from.node(-1).type.name !== "listItem") return null;
+				const checked = match[1] === "x";
+				chain().deleteRange(range).toggleTaskList().updateAttributes("taskItem", { checked }).run();
+			},
+		});
+		return [inList, ...(this.parent?.() ?? [])];
+	},
 });
 
 export interface EditorKitOptions {
@@ -42,7 +57,7 @@ export const editorKit = ({ placeholder, hasBrewChips }: EditorKitOptions): AnyE
 	Code.extend({ excludes: "", priority: 10 }), // the kit's own lets no other mark stand beside it
 	Highlight,
 	TaskList.configure({ HTMLAttributes: { class: "tasks" } }),
-	TaskItem.configure({ nested: true, a11y: { checkboxLabel: (item) => item.firstChild?.textContent ?? "" } }),
+	Task.configure({ nested: true, a11y: { checkboxLabel: (item) => item.firstChild?.textContent ?? "" } }),
 	Spelling,
 	...(hasBrewChips ? [BrewChip] : []),
 	...(placeholder ? [Placeholder.configure({ placeholder })] : []),
