@@ -126,6 +126,8 @@ export interface NoteItem {
 	sync_status: SyncStatus;
 	deleted_at: string | null;
 }
+/** An hour of transcript is as long as a small book: lists do without. */
+export type ListedNote = Omit<NoteItem, "transcript">;
 
 /** What windows may change of a note. */
 export type NoteUpdates = Partial<

@@ -1,7 +1,7 @@
 import { as, domain, event, request } from "#bridge/define.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { Outcome, Saved } from "#types/result.ts";
-import type { NoteItem, NoteType, NoteUpdates, SpeakerMapping } from "#types/store.ts";
+import type { ListedNote, NoteItem, NoteType, NoteUpdates, SpeakerMapping } from "#types/store.ts";
 import type { NestResult, NoteDeleteResult, NoteUpdateResult, SubnoteInput } from "#types/storeResults.ts";
 import type { StoredSegment, TranscriptSegment } from "#types/transcript.ts";
 
@@ -23,7 +23,7 @@ export const notes = domain({
 	getNote: request("db-get-note", as<(id: number) => NoteItem | null>()),
 	getNotes: request(
 		"db-get-notes",
-		as<(noteType?: NoteType | null, limit?: number, folderId?: number | null) => NoteItem[]>(),
+		as<(noteType?: NoteType | null, limit?: number, folderId?: number | null) => ListedNote[]>(),
 	),
 	/** A changed transcript schedules a brew, which saving a running recording again and again must not. */
 	updateNote: request(
@@ -34,7 +34,7 @@ export const notes = domain({
 	/** Without a parent the note becomes a note of its own. */
 	setNoteParent: request("db-set-note-parent", as<(noteId: number, parentId: number | null) => NestResult>()),
 	createSubnote: request("db-create-subnote", as<(parentId: number, input: SubnoteInput) => NestResult>()),
-	getRecentNotesForPicker: request("get-recent-notes-for-picker", as<(limit?: number) => NoteItem[]>()),
+	getRecentNotesForPicker: request("get-recent-notes-for-picker", as<(limit?: number) => ListedNote[]>()),
 	appendDictationToNote: request(
 		"dictation-append-to-note",
 		as<(noteId: number, text: string) => NoteUpdateResult>(),
@@ -48,7 +48,11 @@ export const notes = domain({
 		as<(noteId: number, segments: StoredSegment[]) => NoteUpdateResult>(),
 	),
 	requestAutoBrew: request("request-auto-brew", as<(noteId: number) => AutoBrewRunResult>()),
-	searchNotes: request("db-search-notes", as<(query: string, limit?: number) => NoteItem[]>()),
+	/** Without a folder in all of them. */
+	searchNotes: request(
+		"db-search-notes",
+		as<(query: string, limit?: number, folderId?: number | null) => ListedNote[]>(),
+	),
 	semanticSearchNotes: request(
 		"db-semantic-search-notes",
 		as<(query: string, limit?: number) => NoteItem[]>(),

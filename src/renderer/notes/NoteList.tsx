@@ -13,22 +13,22 @@ import { FoldMark, List, useListSearch } from "#renderer/ui/List.tsx";
 import { Badge } from "#renderer/ui/Marks.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
 import { Skeleton } from "#renderer/ui/Skeleton.tsx";
-import type { NoteItem } from "#types/store.ts";
+import type { ListedNote } from "#types/store.ts";
 import { notePreview } from "#utils/notes/notePreview.ts";
 import { buildNoteTree, flattenVisible } from "#utils/notes/noteTree.ts";
 import { noteAge } from "./noteAge.ts";
 import { createNoteSearch } from "./noteSearch.ts";
-import { setActiveNoteId, useHaveNotesLoaded } from "./notesStore.ts";
+import { setActiveNoteId, useNotesState } from "./notesStore.ts";
 
 interface NoteListProps {
-	notes: NoteItem[];
+	notes: ListedNote[];
 	activeNoteId: number | null;
 	onCreate: () => void;
 }
 export function NoteList({ notes, activeNoteId, onCreate }: NoteListProps) {
 	const { t, i18n } = useTranslation();
 	const monthAndDay = new Intl.DateTimeFormat(i18n.language, { month: "short", day: "numeric" });
-	const hasLoaded = useHaveNotesLoaded();
+	const hasLoaded = useNotesState() !== "loading";
 	const [store] = useState(() => createNoteSearch(bridge));
 	const { query, found, hasFailed, search } = useStore(store);
 	const [folded, setFolded] = useState<ReadonlySet<number>>(new Set());

@@ -1,11 +1,11 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import type { AppBridge } from "#bridge/appBridge.ts";
-import type { NoteItem } from "#types/store.ts";
+import type { ListedNote } from "#types/store.ts";
 
 export interface NoteSearchState {
 	query: string;
 	/** Null while nothing is searched for. */
-	found: NoteItem[] | null;
+	found: ListedNote[] | null;
 	hasFailed: boolean;
 	search(query: string): Promise<void>;
 }

@@ -34,9 +34,9 @@ export const notesHandlers = (hub: NotesNeeds) => {
 
 	return {
 		getNote: store.getNote,
-		getNotes: store.getNotes,
-		searchNotes: store.searchNotes,
-		getRecentNotesForPicker: (limit = 20) => store.getNotes("personal", limit),
+		getNotes: store.getListedNotes,
+		searchNotes: store.searchListedNotes,
+		getRecentNotesForPicker: (limit = 20) => store.getListedNotes("personal", limit),
 		updateNoteCloudId: store.updateNoteCloudId,
 		getSpeakerMappings: store.getSpeakerMappings,
 		setSpeakerMapping: store.setSpeakerMapping,

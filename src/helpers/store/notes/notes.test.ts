@@ -146,6 +146,15 @@ test.each([
 	expect(ids(store.searchNotes(query))?.sort()).toEqual(expected);
 });
 
+test("a word that thousands of notes have finds the latest ones, in one folder as well, and lists get no transcripts", () => {
+	const { store, query } = openTestStore();
+	query(`WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 2500)
+		INSERT INTO notes (content, folder_id, updated_at, transcript) SELECT 'Plan', 1 + n % 2, 2100000 - abs(n - 1000), 'words' FROM number`);
+	expect(ids(store.searchNotes("pl", 3))).toEqual([1000, 999, 1001]);
+	expect(ids(store.searchNotes("pl", 2, 2))).toEqual([999, 1001]);
+	expect(store.searchListedNotes("pl", 1)[0]).not.toHaveProperty("transcript");
+});
+
 test("the agent searches notes, brews and transcripts within its scope", () => {
 	const { store } = openTestStore();
 	for (const folder of [1, 1, 2]) {

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { MirroredPreferences } from "#helpers/store/preferences.ts";
 import { bindable, type StoreContext } from "#helpers/store/storeContext.ts";
-import type { NoteItem, NoteType } from "#types/store.ts";
+import type { ListedNote, NoteItem, NoteType } from "#types/store.ts";
 import type { NoteDeleteResult, NoteUpdateResult } from "#types/storeResults.ts";
 import type { StoredSegment } from "#types/transcript.ts";
 import { descendantsOf, type TreeNote } from "#utils/notes/noteTree.ts";
@@ -11,6 +11,7 @@ import {
 	legacyPlainTextSegments,
 	serializeTranscriptSegments,
 } from "#utils/transcript/storedTranscript.ts";
+import { LISTED_COLUMNS } from "./listedColumns.ts";
 
 const writableColumns = [
 	"title",
@@ -71,6 +72,21 @@ export const notesStore = (
 			return find(id) as NoteItem;
 		});
 	};
+
+	const latestBy =
+		<T>(columns: string) =>
+		(noteType: NoteType | null = null, limit: number = 100, folderId: number | null = null): T[] => {
+			const wanted = [
+				...(noteType ? [{ condition: "AND note_type = ?", value: noteType }] : []),
+				...(folderId ? [{ condition: "AND folder_id = ?", value: folderId }] : []),
+			];
+			const conditions = wanted.map(({ condition }) => condition).join(" ");
+			return ctx
+				.sql<T>(
+					`SELECT ${columns} FROM notes n WHERE deleted_at IS NULL ${conditions} ORDER BY updated_at DESC LIMIT ?`,
+				)
+				.all(...wanted.map(({ value }) => value), limit);
+		};
 
 	const updateNote = ctx.attempt(
 		"Error updating note",
@@ -141,22 +157,9 @@ export const notesStore = (
 		/** Finds deleted notes too. */
 		getNote: ctx.attempt("Error getting note", "notes", (id: number) => find(id)),
 
-		getNotes: ctx.attempt(
-			"Error getting notes",
-			"notes",
-			(noteType: NoteType | null = null, limit: number = 100, folderId: number | null = null) => {
-				const wanted = [
-					...(noteType ? [{ condition: "AND note_type = ?", value: noteType }] : []),
-					...(folderId ? [{ condition: "AND folder_id = ?", value: folderId }] : []),
-				];
-				const conditions = wanted.map(({ condition }) => condition).join(" ");
-				return ctx
-					.sql<NoteItem>(
-						`SELECT * FROM notes WHERE deleted_at IS NULL ${conditions} ORDER BY updated_at DESC LIMIT ?`,
-					)
-					.all(...wanted.map(({ value }) => value), limit);
-			},
-		),
+		getNotes: ctx.attempt("Error getting notes", "notes", latestBy<NoteItem>("n.*")),
+		/** The same for lists. */
+		getListedNotes: ctx.attempt("Error getting notes", "notes", latestBy<ListedNote>(LISTED_COLUMNS)),
 
 		/** For work over all notes, which must neither hold them all in memory nor keep everybody waiting. */
 		getNotesAfter: ctx.attempt("Error getting notes", "notes", (afterId: number, limit: number = 500) =>

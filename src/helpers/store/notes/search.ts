@@ -1,6 +1,7 @@
 import type { StoreContext } from "#helpers/store/storeContext.ts";
-import type { NoteItem } from "#types/store.ts";
+import type { ListedNote, NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
+import { LISTED_COLUMNS } from "./listedColumns.ts";
 
 interface AgentSearch {
 	/** An expression of the full-text index. */
@@ -14,34 +15,50 @@ interface AgentSearch {
 
 export type SearchStore = ReturnType<typeof searchStore>;
 
+/** From here on no note is the best match: ranking 100,000 of them would take half a second. */
+const TOO_MANY_TO_RANK = 2000;
+
 export const searchStore = (ctx: StoreContext) => {
-	const searchIndex = (match: string, limit: number) =>
-		ctx
-			.sql<NoteItem>(
-				`SELECT n.* FROM notes_fts f JOIN notes n ON n.id = f.rowid
-				WHERE notes_fts MATCH ? AND n.deleted_at IS NULL ORDER BY f.rank LIMIT ?`,
+	const searchIndex = <T>(columns: string, match: string, limit: number, folderId: number | null): T[] => {
+		const isCommon = ctx
+			.sql("SELECT 1 FROM notes_fts WHERE notes_fts MATCH ? LIMIT 1 OFFSET ?")
+			.get(match, TOO_MANY_TO_RANK);
+		const scope = `n.deleted_at IS NULL ${folderId ? "AND n.folder_id = :folderId" : ""}`;
+		return ctx
+			.sql<T>(
+				isCommon
+					? `SELECT ${columns} FROM notes n WHERE ${scope}
+						AND n.id IN (SELECT rowid FROM notes_fts WHERE notes_fts MATCH :match)
+						ORDER BY n.updated_at DESC LIMIT :limit`
+					: `SELECT ${columns} FROM notes_fts f JOIN notes n ON n.id = f.rowid
+						WHERE notes_fts MATCH :match AND ${scope} ORDER BY f.rank LIMIT :limit`,
 			)
-			.all(match, limit);
+			.all({ match, limit, ...(folderId && { folderId }) });
+	};
+	const searchBy =
+		<T>(columns: string) =>
+		(query: string | null, limit: number = 50, folderId: number | null = null): T[] => {
+			const words = String(query ?? "")
+				.replace(/[^\p{L}\p{M}\p{N}_]+/gu, " ") // the index's own grammar knows no other blank, like that of Japanese keyboards
+				.trim();
+			if (!words) return [];
+			try {
+				return searchIndex(columns, `${words}*`, limit, folderId);
+			} catch (error) {
+				if (errorCode(error) !== "SQLITE_ERROR") throw error;
+				// AND, OR and NOT are operators: while people type, one may stand alone. Quoted, they are words.
+				return searchIndex(columns, `${words.replace(/\S+/g, '"$&"')}*`, limit, folderId);
+			}
+		};
 
 	return {
-		/** Whole notes, the best match first. All words must occur, the last one may be unfinished. */
-		searchNotes: ctx.attempt(
-			"Error searching notes",
-			"database",
-			(query: string | null, limit: number = 50): NoteItem[] => {
-				const words = String(query ?? "")
-					.replace(/[^\p{L}\p{M}\p{N}_]+/gu, " ") // the index's own grammar knows no other blank, like that of Japanese keyboards
-					.trim();
-				if (!words) return [];
-				try {
-					return searchIndex(`${words}*`, limit);
-				} catch (error) {
-					if (errorCode(error) !== "SQLITE_ERROR") throw error;
-					// AND, OR and NOT are operators: while people type, one may stand alone. Quoted, they are words.
-					return searchIndex(`${words.replace(/\S+/g, '"$&"')}*`, limit);
-				}
-			},
-		),
+		/**
+		 * Whole notes, the best match first; words that very many have find the latest ones. All words must occur, the last
+		 * one may be unfinished.
+		 */
+		searchNotes: ctx.attempt("Error searching notes", "database", searchBy<NoteItem>("n.*")),
+		/** The same for lists. */
+		searchListedNotes: ctx.attempt("Error searching notes", "database", searchBy<ListedNote>(LISTED_COLUMNS)),
 
 		/** Ids from three sources for the notes agent, which ranks them itself. */
 		searchNotesForAgent: ctx.attempt("Error in agent note search", "database", (search: AgentSearch) => {

@@ -32,7 +32,10 @@ export function createIndexes(db: Database): void {
 	}
 }
 
-/** The index holds no text of its own, so each change must hand it the old values exactly as it was given them. */
+/**
+ * The index holds no text of its own, so each change must hand it the old values exactly as it was given them. It keeps
+ * the first letters of all words apart: whoever begins to type has typed just these.
+ */
 export function createSearchIndex(db: Database): void {
 	const remove =
 		"INSERT INTO notes_fts (notes_fts, rowid, title, content, enhanced_content) " +
@@ -42,7 +45,7 @@ export function createSearchIndex(db: Database): void {
 		"VALUES (new.id, new.title, new.content, new.enhanced_content);";
 	db.exec(`
 		CREATE VIRTUAL TABLE IF NOT EXISTS notes_fts
-			USING fts5(title, content, enhanced_content, content='notes', content_rowid='id');
+			USING fts5(title, content, enhanced_content, content='notes', content_rowid='id', prefix='1 2');
 		CREATE TRIGGER IF NOT EXISTS notes_fts_insert AFTER INSERT ON notes BEGIN ${add} END;
 		CREATE TRIGGER IF NOT EXISTS notes_fts_update AFTER UPDATE ON notes BEGIN ${remove} ${add} END;
 		CREATE TRIGGER IF NOT EXISTS notes_fts_delete AFTER DELETE ON notes BEGIN ${remove} END;

@@ -139,6 +139,22 @@ test("a file of an early release gets its new shape, keeps its rows and is mende
 	expect(again.store.searchContacts()).toHaveLength(1);
 });
 
+test("the search index of an older file is made anew, and finds words by their first letters", () => {
+	const file = temporaryStoreFile();
+	const { store, query } = openTestStore({ file });
+	store.saveNote("Title", "body");
+	query("DROP TABLE notes_fts");
+	query(
+		"CREATE VIRTUAL TABLE notes_fts USING fts5(title, content, enhanced_content, content='notes', content_rowid='id')",
+	);
+	query("INSERT OR REPLACE INTO app_meta VALUES ('notes_fts_rebuild_v1', 'done')");
+	store.db?.close();
+	const renewed = openTestStore({ file });
+	expect(renewed.store.searchNotes("b")).toHaveLength(1);
+	renewed.store.updateNote(1, { content: "else" });
+	renewed.query("INSERT INTO notes_fts (notes_fts, rank) VALUES ('integrity-check', 1)");
+});
+
 test("an index that was filled again at every start is healed", () => {
 	const file = temporaryStoreFile();
 	const { store, query } = openTestStore({ file });

@@ -16,6 +16,7 @@ type Step = (db: Database, once: Once, log: StoreLog) => void;
 const steps: Record<string, Step> = {
 	tables: createTables,
 	indexes: createIndexes,
+	"search index without first letters": dropOlderSearchIndex,
 	"search index": createSearchIndex,
 	"search index filled": fillSearchIndex,
 	folders: seedFolders,
@@ -71,7 +72,18 @@ const hasNotes = (db: Database) => db.prepare("SELECT 1 FROM notes LIMIT 1").get
  */
 function fillSearchIndex(db: Database, once: Once): void {
 	if (!hasNotes(db)) return;
-	once("notes_fts_rebuild_v1", () => db.exec("INSERT INTO notes_fts (notes_fts) VALUES ('rebuild')"));
+	once(SEARCH_INDEX_FILLED_MARKER, () => db.exec("INSERT INTO notes_fts (notes_fts) VALUES ('rebuild')"));
+}
+const SEARCH_INDEX_FILLED_MARKER = "notes_fts_rebuild_v1";
+
+/** The steps behind this one make it anew and fill it. */
+function dropOlderSearchIndex(db: Database): void {
+	const isOlder = db
+		.prepare("SELECT 1 FROM sqlite_master WHERE name = 'notes_fts' AND sql NOT LIKE '%prefix%'")
+		.get();
+	if (!isOlder) return;
+	db.exec("DROP TABLE notes_fts");
+	db.prepare("DELETE FROM app_meta WHERE key = ?").run(SEARCH_INDEX_FILLED_MARKER);
 }
 
 /** Set by the first brew of a new file as well. */

@@ -1,0 +1,7 @@
+import { contentTables } from "#helpers/store/schema/contentTables.ts";
+
+/** Of `notes n`, without the transcripts: reading fifty of an hour each takes longer than all the rest of a list. */
+export const LISTED_COLUMNS = Object.keys(contentTables.notes!.columns)
+	.filter((column) => column !== "transcript")
+	.map((column) => `n.${column}`)
+	.join(", ");
