@@ -131,21 +131,17 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 /** What is on this computer, and which keys are there: another window may have changed both. */
 function useInstalled() {
 	const revision = useLocalCatalogStore((state) => state.revision);
-	const [installed, setInstalled] = useState(NO_MODELS);
-	const [isLoading, setIsLoading] = useState(true);
+	const [found, setFound] = useState({ installed: NO_MODELS, revision: -1 });
 	useEffect(() => {
 		let isOver = false;
-		setIsLoading(true);
-		void Promise.all([loadInstalledModels(), reloadSecureApiKeys()]).then(([found]) => {
-			if (isOver) return;
-			setInstalled(found);
-			setIsLoading(false);
+		void Promise.all([loadInstalledModels(), reloadSecureApiKeys()]).then(([installed]) => {
+			if (!isOver) setFound({ installed, revision });
 		});
 		return () => {
 			isOver = true;
 		};
 	}, [revision]);
-	return { installed, isLoading };
+	return { installed: found.installed, isLoading: found.revision !== revision };
 }
 
 /** "turbo · gemma-3-4b-it-q4_k_m" */

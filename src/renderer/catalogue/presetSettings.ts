@@ -1,5 +1,4 @@
 import { KEYED_PROVIDERS, keySettingOf } from "#config/providers.ts";
-import { bridge } from "#renderer/app/bridge.ts";
 import { selectResolvedLLMConfig } from "#renderer/settings/roles.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
@@ -15,11 +14,11 @@ import {
 	type PresetReadiness,
 	tierToPreset,
 } from "#utils/catalogue/presets/modelPresets.ts";
-import { settle } from "#utils/lib/settle.ts";
 import { assignSpeech } from "./assignSpeech.ts";
 import { assignTextAgent } from "./assignTextAgent.ts";
 import { syncModelsIncompleteFlag } from "./modelGate.ts";
 import { modelRegistry } from "./modelRegistry.ts";
+import { readModels } from "./useInstalledModels.ts";
 
 /** The engines that work together now. */
 export const captureCurrentPreset = (settings: SettingsValues = getSettings()): ModelPresetConfig => ({
@@ -56,19 +55,12 @@ export const NO_MODELS: InstalledModels = { whisper: new Set(), parakeet: new Se
 
 /** A list that can't be read counts as empty: a needless offer costs a click, a missing model a dictation. */
 export async function loadInstalledModels(): Promise<InstalledModels> {
-	const [whisper, parakeet, llm] = await Promise.all([
-		settle(bridge.listWhisperModels()),
-		settle(bridge.listParakeetModels()),
-		settle(bridge.modelGetAll()),
-	]);
-	const speech = (answer: typeof whisper) =>
-		answer.success ? answer.models.filter(({ downloaded }) => downloaded).map(({ model }) => model) : [];
-	const language = Array.isArray(llm) ? llm.filter(({ isDownloaded }) => isDownloaded) : [];
-	return {
-		whisper: new Set(speech(whisper)),
-		parakeet: new Set(speech(parakeet)),
-		llm: new Set(language.map(({ id }) => id)),
+	const read = async (kind: PresetModelKind) => {
+		const models = await readModels(kind).catch(() => []);
+		return new Set(models.filter(({ isDownloaded }) => isDownloaded).map(({ id }) => id));
 	};
+	const [whisper, parakeet, llm] = await Promise.all([read("whisper"), read("parakeet"), read("llm")]);
+	return { whisper, parakeet, llm };
 }
 
 export function describePresetReadiness(

@@ -8,7 +8,7 @@ export interface InstalledModel {
 	id: string;
 	isDownloaded: boolean;
 }
-async function readModels(type: ModelType): Promise<InstalledModel[]> {
+export async function readModels(type: ModelType): Promise<InstalledModel[]> {
 	if (type === "llm") {
 		return (await bridge.modelGetAll()).map(({ id, isDownloaded }) => ({ id, isDownloaded }));
 	}

@@ -25,7 +25,7 @@ test.each<[EngineRoute, string[], unknown]>([
 ])("the route %s among %j", (route, providers, expected) => {
 	const fields = routeFields(route, ...providers);
 	expect(fields && [fields.mode, fields.provider, fields.cloudMode]).toEqual(expected);
-	if (fields) expect(routeOfFields(fields)).toBe(route);
+	expect(fields && routeOfFields(fields)).toBe(expected && route);
 });
 
 const local = {
