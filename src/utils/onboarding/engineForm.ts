@@ -1,6 +1,6 @@
 import { findProvider, type KeyedProvider, type KeySetting, keySettingOf } from "#config/providers.ts";
+import { isSameServer } from "#utils/catalogue/ownServer.ts";
 import { type EngineRoute, isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
-import { normalizeBaseUrl } from "#utils/reasoning/baseUrl.ts";
 import { type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
 
 export type LocalEngine = "whisper" | "parakeet" | "llm";
@@ -39,14 +39,10 @@ export function refuseServer(address: string): RouteRefusal | null {
 	return typeof route === "string" ? route : null;
 }
 
-const originOf = (address: string): string => {
-	const base = normalizeBaseUrl(address);
-	return URL.canParse(base) ? new URL(base).origin : base;
-};
 /** The stored key comes back with its address, and a key typed since then stays. */
 export function withAddress(draft: EngineDraft, address: string): EngineDraft {
 	const { server, storedServer: stored } = draft;
-	const isStored = originOf(address) === originOf(stored.address);
+	const isStored = isSameServer(address, stored.address);
 	const isKeyOwn = server.key !== "" && server.key !== stored.key;
 	return { ...draft, server: { address, key: isKeyOwn ? server.key : isStored ? stored.key : "" } };
 }
