@@ -2,7 +2,7 @@ import "./menu.css";
 import { ContextMenu as BaseContextMenu } from "@base-ui/react/context-menu";
 import { Menu as Base } from "@base-ui/react/menu";
 import { ChevronRight, type LucideIcon } from "lucide-react";
-import type { ReactNode } from "react";
+import type { ReactElement, ReactNode } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
 import { EntryLine, type EntryProps } from "./MenuEntry.tsx";
@@ -10,19 +10,49 @@ import type { PopoverProps } from "./Popover.tsx";
 import { placeBeside } from "./place.ts";
 
 interface MenuProps extends Omit<PopoverProps, "children"> {
-	/** Entries, headings and lines. What people type into belongs in a `Popover`. */
+	/** Entries, headings and lines, and the fields of `MenuFields.tsx`. */
 	children: ReactNode;
+	/** The pointer then takes no focus from what is being typed. */
+	hasFields?: boolean;
 }
-export function Menu({ trigger, isOpen, onOpenChange, ...list }: MenuProps) {
+export function Menu({ trigger, isOpen, onOpenChange, hasFields, ...list }: MenuProps) {
 	return (
-		<Base.Root open={isOpen} onOpenChange={onOpenChange} modal={false}>
+		<Base.Root open={isOpen} onOpenChange={onOpenChange} modal={false} highlightItemOnHover={!hasFields}>
 			<Base.Trigger render={trigger} />
 			<MenuList {...list} />
 		</Base.Root>
 	);
 }
 
-type MenuListProps = Omit<MenuProps, "trigger" | "isOpen" | "onOpenChange">;
+/** Joins a `SharedMenu` with its buttons. */
+export type SharedMenuHandle<T> = ReturnType<typeof Base.createHandle<T>>;
+export const createSharedMenu = Base.createHandle;
+
+interface SharedMenuProps<T> extends Omit<MenuProps, "trigger" | "isOpen" | "children"> {
+	handle: SharedMenuHandle<T>;
+	/** Gets what belongs to the button that opened it. */
+	children: (about: T) => ReactNode;
+}
+/** One menu for all rows of a list. */
+export function SharedMenu<T>({ handle, onOpenChange, hasFields, children, ...list }: SharedMenuProps<T>) {
+	return (
+		<Base.Root handle={handle} onOpenChange={onOpenChange} modal={false} highlightItemOnHover={!hasFields}>
+			{({ payload }) => <MenuList {...list}>{payload !== undefined && children(payload)}</MenuList>}
+		</Base.Root>
+	);
+}
+interface SharedMenuButtonProps<T> {
+	handle: SharedMenuHandle<T>;
+	about: T;
+	/** For `handle.open`. */
+	id?: string;
+	button: ReactElement;
+}
+export function SharedMenuButton<T>({ about, button, ...trigger }: SharedMenuButtonProps<T>) {
+	return <Base.Trigger {...trigger} payload={about} render={button} />;
+}
+
+type MenuListProps = Omit<MenuProps, "trigger" | "isOpen" | "onOpenChange" | "hasFields">;
 function MenuList({ label, className, children, ...place }: MenuListProps) {
 	return (
 		<Base.Portal>
@@ -72,12 +102,13 @@ export function MenuItem({ staysOpen = false, ...entry }: EntryProps & { staysOp
 interface SubMenuProps {
 	label: string;
 	icon?: LucideIcon;
+	hasFields?: boolean;
 	children: ReactNode;
 }
 /** Opens beside its entry, by click, by the pointer resting on it or by the right arrow. */
-export function SubMenu({ label, icon, children }: SubMenuProps) {
+export function SubMenu({ label, icon, hasFields, children }: SubMenuProps) {
 	return (
-		<Base.SubmenuRoot>
+		<Base.SubmenuRoot highlightItemOnHover={!hasFields}>
 			<Base.SubmenuTrigger className="menu-item">
 				<EntryLine icon={icon} end={<Icon of={ChevronRight} size="sm" />}>
 					{label}

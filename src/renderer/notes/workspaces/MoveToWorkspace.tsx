@@ -1,0 +1,63 @@
+import { Folder, Plus } from "lucide-react";
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { logger } from "#renderer/app/logger.ts";
+import { MenuItem, MenuLabel, MenuLine } from "#renderer/ui/Menu.tsx";
+import { MenuNameField, MenuSearch } from "#renderer/ui/MenuFields.tsx";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { useWorkspaceManagement } from "./useWorkspaceManagement.ts";
+
+const SEARCH_THRESHOLD = 5;
+
+interface MoveToWorkspaceProps {
+	noteId: number;
+	/** Marked, and no target. */
+	currentWorkspaceId: number | null;
+	/** Stands at each target: why a move there does more than move. */
+	hint?: string;
+}
+/** Entries for a menu with `hasFields`: where a note may go. */
+export function MoveToWorkspace({ noteId, currentWorkspaceId, hint }: MoveToWorkspaceProps) {
+	const { t } = useTranslation();
+	const { workspaces, moveNote, createWorkspaceAndMove } = useWorkspaceManagement();
+	const [search, setSearch] = useState("");
+	const [isNaming, setIsNaming] = useState(false);
+	const wanted = search.toLowerCase();
+	const found = workspaces.filter(({ name }) => name.toLowerCase().includes(wanted));
+	const move = (work: Promise<unknown>) => inBackground(logger, "Moving a note", work);
+	const create = (name: string | null) => {
+		setIsNaming(false);
+		if (name) move(createWorkspaceAndMove(noteId, name));
+	};
+	return (
+		<>
+			{workspaces.length > SEARCH_THRESHOLD && (
+				<>
+					<MenuSearch placeholder={t("notes.context.searchWorkspaces")} value={search} onChange={setSearch} />
+					<MenuLine />
+				</>
+			)}
+			{found.map(({ id, name }) => (
+				<MenuItem
+					key={id}
+					icon={Folder}
+					isChecked={id === currentWorkspaceId}
+					isDisabled={id === currentWorkspaceId}
+					end={hint}
+					onSelect={() => move(moveNote(noteId, id))}
+				>
+					{name}
+				</MenuItem>
+			))}
+			{found.length === 0 && <MenuLabel>{t("notes.context.noResults")}</MenuLabel>}
+			<MenuLine />
+			{isNaming ? (
+				<MenuNameField label={t("notes.workspaces.workspaceName")} onDone={create} />
+			) : (
+				<MenuItem icon={Plus} staysOpen onSelect={() => setIsNaming(true)}>
+					{t("notes.context.newWorkspace")}
+				</MenuItem>
+			)}
+		</>
+	);
+}

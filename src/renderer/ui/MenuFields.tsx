@@ -1,0 +1,61 @@
+import { type KeyboardEvent, type ReactNode, useRef } from "react";
+import { Input, SearchField, type SearchFieldProps } from "./Field.tsx";
+
+// Fields between the entries of a `Menu` with `hasFields`. A menu reads letters as the beginning of an entry's name, so
+// keys that belong to a field stay there.
+
+/** Narrows the entries below it. Down leads into them. */
+export function MenuSearch(props: SearchFieldProps) {
+	const keepLetters = (event: KeyboardEvent) => {
+		if (!["ArrowDown", "ArrowUp", "Tab", "Escape"].includes(event.key)) event.stopPropagation();
+	};
+	return (
+		<div className="p-1" onKeyDown={keepLetters}>
+			<SearchField {...props} />
+		</div>
+	);
+}
+
+interface MenuNameFieldProps {
+	label: string;
+	/** Selected at first, so that typing replaces it. */
+	initial?: string;
+	icon?: ReactNode;
+	/** Called once: with the trimmed text after Enter, with null after Escape. */
+	onDone: (name: string | null) => void;
+	/** When something else gets the focus; without it nothing happens then. */
+	onLeave?: (name: string) => void;
+}
+/** An entry that has turned into a field for a name. */
+export function MenuNameField({ label, initial = "", icon, onDone, onLeave }: MenuNameFieldProps) {
+	const isDone = useRef(false);
+	const end = (act: () => void) => {
+		if (isDone.current) return; // a field that vanishes loses the focus as well
+		isDone.current = true;
+		act();
+	};
+	const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+		event.stopPropagation();
+		if (event.nativeEvent.isComposing || !["Enter", "Escape"].includes(event.key)) return;
+		const { value } = event.currentTarget;
+		event.preventDefault();
+		event.currentTarget.closest<HTMLElement>('[role="menu"]')?.focus(); // its keys go on working
+		end(() => onDone(event.key === "Enter" ? value.trim() : null));
+	};
+	return (
+		<div className="p-1">
+			<Input
+				size="sm"
+				before={icon}
+				aria-label={label}
+				placeholder={label}
+				defaultValue={initial}
+				// biome-ignore lint/a11y/noAutofocus: people have just asked for it
+				autoFocus
+				onFocus={(event) => event.currentTarget.select()}
+				onKeyDown={onKeyDown}
+				onBlur={(event) => onLeave && end(() => onLeave(event.target.value.trim()))}
+			/>
+		</div>
+	);
+}
