@@ -2,6 +2,7 @@ import { deriveEngineRoute, deriveRouteProvider } from "#renderer/catalogue/appl
 import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
+import { findLastServer } from "#renderer/catalogue/ownServerKey.ts";
 import { selectResolvedLLMConfig } from "#renderer/settings/roles.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
@@ -39,7 +40,7 @@ export function readDraft(role: EngineRole, settings: SettingsValues = getSettin
 		provider,
 		models: provider ? { [provider]: model } : {},
 		server,
-		storedServer: server,
+		storedServer: findLastServer(role === "stt" ? "speech" : "textAgent"),
 	};
 }
 
