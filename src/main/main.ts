@@ -44,6 +44,7 @@ const shell = createShell({
 	...(devServer && { devServer }),
 	log: debugLogger,
 	exitProcess: process.exit,
+	cancelText: async () => (await import("#helpers/app/i18nMain.ts")).i18nMain.t("common.cancel"),
 	onWindowsLost: () => inBackground(debugLogger, "Starting again", startAgain),
 });
 debugLogger.attachShell(shell.app);

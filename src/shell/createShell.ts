@@ -48,6 +48,8 @@ export interface ShellOptions {
 	devServer?: string;
 	log: Log;
 	exitProcess(code: number): void;
+	/** The button that leaves a question, in the user's language. */
+	cancelText?(): Promise<string>;
 	/** The browser that draws them keeps failing: no window can be shown any more. */
 	onWindowsLost(): void;
 }
@@ -154,7 +156,8 @@ export function createShell(options: ShellOptions): Shell {
 		onPage: (page) => app.events.emit("page-created", page),
 		onFocus: (window) => app.events.emit("window-focus", window),
 		onAllClosed: () => app.allWindowsClosed(),
-		askUser: (question) => askUser(services.dialogs, question),
+		askUser: async (question) =>
+			askUser(services.dialogs, question, (await options.cancelText?.()) ?? "Cancel"),
 		log,
 	});
 
@@ -220,7 +223,8 @@ export function createShell(options: ShellOptions): Shell {
 async function askUser(
 	dialogs: ShellDialogs,
 	{ type, message }: { type: string; message: string },
+	cancelText: string,
 ): Promise<boolean> {
-	const buttons = type === "alert" ? ["OK"] : ["OK", "Cancel"];
+	const buttons = type === "alert" ? ["OK"] : ["OK", cancelText];
 	return (await dialogs.message({ title: APP_NAME, message, buttons, cancelId: buttons.length - 1 })) === 0;
 }

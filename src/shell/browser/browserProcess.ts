@@ -104,7 +104,12 @@ async function tryProgram(
 	const child = spawn(
 		program,
 		browserArguments(options.profile, options.switches, process.getuid?.() === 0),
-		{ stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"], env: options.environment },
+		{
+			stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+			env: options.environment,
+			// A signal to our whole group is for us: pages still have to save. Without us the browser ends by itself.
+			detached: process.platform !== "win32",
+		},
 	);
 	const [, , stderr, toBrowser, fromBrowser] = child.stdio;
 	let said = "";
