@@ -189,9 +189,11 @@ export const managers = new Recipe()
 	.add("folderChanges", (made) => new FolderChanges(made))
 	.add("recordingChanges", (made) => new RecordingChanges({ ...made, ...made.broadcasting }))
 
-	.add("downloadRegistry", ({ broadcasting }, { running }) => {
+	.add("downloadRegistry", ({ broadcasting, windowManager }, { running }) => {
 		const tell = (job: DownloadJob) => broadcasting.broadcastToWindows("download-job-updated", job);
-		return running.own(new DownloadRegistry(tell), { stop: (downloads) => downloads.cancelAll() });
+		const registry = new DownloadRegistry(tell);
+		windowManager.isDownloading = () => registry.list().length > 0;
+		return running.own(registry, { stop: (downloads) => downloads.cancelAll() });
 	})
 	.add("sidecarPidFile", (_, { shell }) => new SidecarPidFile(shell.app.dataPath))
 	.add("ffmpeg", (_, { shell }) => new FFmpegUtils(shell.app))

@@ -18,8 +18,9 @@ beforeAll(async () => {
 			Object.assign(speech, { downloadUrl: address, expectedSizeBytes: sizeBytes, sha256 });
 			for (const provider of made.localModelCatalog.getLocalProviders()) {
 				const model = provider.models.find(({ id }) => id === "gemma-3-1b-it-q4_k_m");
-				if (model)
-					Object.assign(provider, { baseUrl: address }) && Object.assign(model, { sizeBytes, sha256 });
+				if (!model) continue;
+				Object.assign(provider, { baseUrl: address });
+				Object.assign(model, { sizeBytes, sha256 });
 			}
 		},
 		server.address,
@@ -43,8 +44,11 @@ const shows = (text: string) =>
 const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "5", ...keys);
 const type = (text: string) => app.desktop.run("xdotool", "type", "--delay", "5", text);
 const choices = () =>
-	page(`Object.fromEntries(Object.entries(localStorage).filter(([key]) =>
-		/^(useLocalWhisper|whisperModel|(cloud)?transcription.+|(textAgent|cleanup)(Mode|Provider|Model|CloudBaseUrl))$/i.test(key)))`);
+	app.page(
+		"mainWindow",
+		`Object.fromEntries(Object.entries(localStorage).filter(([key]) =>
+		/^(useLocalWhisper|whisperModel|(cloud)?transcription.+|(textAgent|cleanup)(Mode|Provider|Model|CloudBaseUrl))$/i.test(key)))`,
+	);
 
 /** Goes there as somebody without a mouse does. */
 async function reach(name: string): Promise<void> {

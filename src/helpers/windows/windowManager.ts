@@ -73,6 +73,7 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 
 	// Set by start-up as soon as these exist.
 	hasTrayIcon = (): boolean => false;
+	isDownloading = (): boolean => false;
 	meetingDetectionEngine: WindowManagerFields["meetingDetectionEngine"] = null;
 	textEditMonitor: WindowManagerFields["textEditMonitor"] = null;
 	pushDictationTarget:

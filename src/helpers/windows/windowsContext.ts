@@ -38,6 +38,8 @@ export interface WindowManagerFields extends HeldWindows {
 	isQuitting: boolean;
 	/** Without a tray icon, a hidden control panel could not be found again. */
 	hasTrayIcon: () => boolean;
+	/** A window may have the next model in mind already. */
+	isDownloading: () => boolean;
 	meetingDetectionEngine: {
 		setUserRecording(isRecording: boolean): void;
 		setMeetingModeActive(isActive: boolean): void;

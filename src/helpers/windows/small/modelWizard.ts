@@ -14,9 +14,9 @@ export const modelWizard = (ctx: WindowsContext, pages: Pages) => {
 	let query: Record<string, string> = {};
 	const create = () => {
 		const window = shell.windows.create(config.MODEL_WIZARD_WINDOW_CONFIG);
-		// Its page may be installing models, one after another.
+		// Its page installs models one after another, also out of sight.
 		window.on("close", (event) => {
-			if (manager.isQuitting || window.page.isCrashed) return;
+			if (!manager.isDownloading() || manager.isQuitting || window.page.isCrashed) return;
 			event.preventDefault();
 			wizard.hide();
 		});

@@ -86,12 +86,13 @@ test("the note picker opens above the overlay with the focus, unless it is close
 	expect(manager.notePickerWindow?.bounds).toEqual({ x: 522, y: 288, width: 300, height: 400 });
 });
 
-test("the wizard keeps its page, also when it is closed or opened for another purpose, over the control panel", async () => {
+test("the wizard keeps its page when it is opened for another purpose, or closed during a download", async () => {
 	const { manager } = opened;
 	await manager.showModelWizardWindow();
 	const wizard = manager.modelWizardWindow as FakeWindow;
 	await manager.createControlPanelWindow();
 	manager.controlPanelWindow?.setBounds({ x: 100, y: 100, width: 1280, height: 800 });
+	manager.isDownloading = () => true;
 	wizard.close();
 	expect(wizard.isVisible).toBe(false);
 	await manager.showModelWizardWindow({ role: "stt" });
