@@ -262,9 +262,8 @@ test("what finds no room on the disk is told, and stored with its failure once t
 	expect(opened.rows).toMatchObject([
 		{ status: "failed", errorMessage: "Local Whisper failed: FFmpeg is missing." },
 	]);
-	expect(told().sort()).toEqual([
-		"The words could not be recognised: FFmpeg is missing.",
-		"Your dictation can’t be stored: The disk /home is full. Make room there: until then the recording stays in memory.",
+	expect(told()).toEqual([
+		"The words could not be recognised: FFmpeg is missing.\nYour dictation can’t be stored. The disk /home is full. Make room there: until then the recording stays in memory.",
 	]);
 	hasRoom = true;
 	await vi.advanceTimersByTimeAsync(10_000);

@@ -7,6 +7,7 @@ import { playStartCue, playStopCue } from "#renderer/dictation/capture/dictation
 import { addNotification } from "#renderer/notices/notificationStore.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
+import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
 import { interruptedError, isPasteError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -68,23 +69,38 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		if (!paused.delete(capture)) return;
 		tell("Media could not be resumed", bridge.resumeMediaPlayback());
 	};
-	const tellOf = (error: RecordingError) => {
+	const tellOf = (error: RecordingError, alsoNotStored?: ToastOptions) => {
 		const notice = errorNotice(error, bridge, show);
-		show({ ...notice, isRecorded: true });
+		const { title: loss, description: cure, duration } = alsoNotStored ?? {};
+		const both = {
+			description: [notice.description, `${loss}. ${cure}`].filter(Boolean).join("\n"),
+			duration,
+		};
+		show({ ...notice, ...(alsoNotStored && both), isRecorded: true });
 		const { variant, title = "" } = notice;
 		const description = (!error.lostText && notice.description) || ""; // who keeps no dictations keeps none here
 		const { transcriptionId } = error;
 		const type = variant === "destructive" ? "error" : "info";
 		addNotification({ type, title, description, ...(transcriptionId && { transcriptionId }) });
 	};
+	/** A dictation that has just found no room. Its failure comes in the same moment, and one notice tells both. */
+	let unstored: { error?: RecordingError } | null = null;
 	const onError = (error: RecordingError, capture: Capture) => {
 		// A failed paste comes after the preview has shown the text, an old failure after the next preview has opened.
 		if (!isPasteError(error) && capture === audio.current) hidePreview();
-		tellOf(error);
+		if (unstored && !isPasteError(error) && !error.transcriptionId) unstored.error = error;
+		else tellOf(error);
 	};
 	const onWaiting = async (stored: Promise<number | null>) => {
-		const disk = await bridge.getFullDisk().catch(() => null); // it can't be stored, whatever the reason
-		show(notStoredNotice(disk));
+		const found: typeof unstored = {};
+		unstored = found;
+		const [disk] = await Promise.all([
+			bridge.getFullDisk().catch(() => null), // it can't be stored, whatever the reason
+			new Promise((next) => setTimeout(next)),
+		]);
+		if (unstored === found) unstored = null;
+		if (found.error) tellOf(found.error, notStoredNotice(disk));
+		else show(notStoredNotice(disk));
 		const transcriptionId = await stored;
 		if (transcriptionId !== null) tellOf({ title: "dictation.failed", transcriptionId });
 	};
