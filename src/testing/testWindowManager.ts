@@ -5,8 +5,9 @@ import { fakeShell } from "./fakeShell.ts";
 /** The real window and hotkey managers on a desktop in memory. F8 dictates. */
 export function testWindowManager({
 	platform = "linux",
+	environment = {},
 	...desktop
-}: Parameters<typeof fakeShell>[0] & { platform?: string } = {}) {
+}: Parameters<typeof fakeShell>[0] & { platform?: string; environment?: NodeJS.ProcessEnv } = {}) {
 	const shell = fakeShell(desktop);
 	const clock = { now: 0 };
 	/** Warnings and errors. */
@@ -30,7 +31,7 @@ export function testWindowManager({
 		installAppMenu() {},
 		flushPendingSupabaseCallback() {},
 		platform,
-		environment: {},
+		environment,
 		devServer: { getAppFilePath: () => null, waitForDevServer: async () => true },
 		log,
 		now: () => clock.now,

@@ -2,6 +2,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { DevServerManager } from "#helpers/app/devServerManager.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { createDictationActivation } from "#helpers/hotkeys/createDictationActivation.ts";
+import { isWayland } from "#helpers/hotkeys/desktopSession.ts";
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import type { HotkeyString, HotkeyUpdateResult } from "#types/hotkeys.ts";
 import type { NotificationPreferences } from "#types/notices.ts";
@@ -101,6 +102,7 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 		const ctx: WindowsContext = {
 			shell,
 			platform,
+			isWayland: platform === "linux" && isWayland(environment),
 			config: createWindowConfig(platform, environment),
 			devServer: parts.devServer ?? DevServerManager,
 			log,

@@ -52,6 +52,7 @@ export interface WindowManagerFields extends HeldWindows {
 export interface WindowsContext {
 	readonly shell: WindowsShell;
 	readonly platform: string;
+	readonly isWayland: boolean;
 	readonly config: WindowConfig;
 	readonly devServer: Pick<typeof DevServerManager, "getAppFilePath" | "waitForDevServer">;
 	readonly log: Pick<Log, "debug" | "info" | "warn" | "error">;

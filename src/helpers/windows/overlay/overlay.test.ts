@@ -49,6 +49,20 @@ test("an overlay that never reports to be ready is shown after a while, a hidden
 	expect(manager.isDictationPanelVisible()).toBe(false);
 });
 
+test.each([
+	["wayland", [{ inside: true }, { inside: false }, { inside: true }]],
+	["x11", [{ inside: true }]],
+])("on %s, a pointer that rests on the pill for long: %j", async (session, told) => {
+	const { manager, shell, overlay } = await openOverlay({ environment: { XDG_SESSION_TYPE: session } });
+	const { x, y } = overlay.bounds;
+	manager.setOverlayHitRect({ x: 44, y: 44, width: 56, height: 56, viewWidth: 144, viewHeight: 144 });
+	shell.screen.pointer = { x: x + 60, y: y + 60 };
+	vi.advanceTimersByTime(5000);
+	shell.screen.pointer = { x: x + 61, y: y + 60 };
+	vi.advanceTimersByTime(1000);
+	expect(overlay.page.sentOn("overlay-pointer")).toEqual(told);
+});
+
 test("the page hears once that the pointer came onto the pill, and once that it left", async () => {
 	const { manager, shell, overlay } = await openOverlay();
 	const { x, y } = overlay.bounds;

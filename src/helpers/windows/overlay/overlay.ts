@@ -54,6 +54,7 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 			return window?.isVisible ? hitRectOnScreen(window.bounds, hitReport, anchor) : null;
 		},
 		(inside) => sendEvent(manager.mainWindow?.page, "overlay-pointer", { inside }),
+		ctx.isWayland,
 	);
 
 	const markOverlayInteraction = () => {
