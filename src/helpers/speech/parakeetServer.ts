@@ -13,7 +13,7 @@ import { SingleStart } from "./singleStart.ts";
 import { startEngine } from "./startEngine.ts";
 
 const PORTS = [6006, 6029] as const;
-const START_LIMIT_MS = 60_000;
+const START_LIMIT_MS = 300_000; // as long as the program lives
 const PIECE_BYTES = 15 * SPEECH_SAMPLE_RATE * 2;
 /** Given less than a frame, the engine ends. */
 const SHORTEST_SAMPLES = SPEECH_SAMPLE_RATE / 10;

@@ -43,6 +43,9 @@ import { fetchSpeechAsset, SpeechDownloads, type TellProgress } from "./speechDo
 import { type WhisperInferenceOptions, WhisperServerManager } from "./whisperServer.ts";
 
 const FFMPEG_ANSWER_TTL_MS = 30_000;
+/** A large model is slower than speech, and a server that says nothing for five minutes counts as stuck. */
+const LONG_SECONDS = 180;
+const PIECE_SECONDS = 120;
 const SPACE_FACTOR = 1.2;
 const VAD_MODEL = join("whisper-vad", "ggml-silero-v5.1.2.bin");
 const BINARY_NOT_FOUND = "whisper-server binary not found";
@@ -118,7 +121,7 @@ export class WhisperManager {
 		const { signal, onProgress } = options;
 		// Before its turn: a slow conversion keeps nobody else waiting.
 		const wav = await this.needs.ffmpeg.toSpeechWav(toAudioBytes(audio), signal);
-		const pieces = splitLongSpeech(wav);
+		const pieces = splitLongSpeech(wav, LONG_SECONDS, PIECE_SECONDS);
 		const results = [];
 		for (const { start, wav: piece } of pieces) {
 			const reply = await this.serverManager.runExclusive(() => this._transcribePiece(piece, model, options));

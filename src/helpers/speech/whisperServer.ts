@@ -23,7 +23,8 @@ import { SingleStart } from "./singleStart.ts";
 import { startEngine } from "./startEngine.ts";
 
 const PORTS = [8178, 8199] as const;
-const START_LIMIT_MS = 30_000;
+/** A large model on a slow disk; a program that ends sooner is not waited for. */
+const START_LIMIT_MS = 300_000;
 const HEALTH_CHECK_INTERVAL_MS = 5000;
 const HEALTH_CHECK_TIMEOUT_MS = 2000;
 const REQUEST_IDLE_LIMIT_MS = 300_000;

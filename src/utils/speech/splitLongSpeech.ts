@@ -1,7 +1,5 @@
 import { pcm16ToWav, readSpeechPcm, SPEECH_SAMPLE_RATE } from "./wav.ts";
 
-/** Up to this length a recording is recognised in one piece. */
-const LONG_SECONDS = 600;
 const PIECE_SECONDS = 300;
 /** How far from the wanted place a pause is looked for. */
 const SEARCH_SECONDS = 15;
@@ -15,17 +13,21 @@ interface SpeechPiece {
 }
 
 /**
- * Cuts a long recording at the quietest place near every five minutes: an engine says nothing until a piece is done,
- * and whoever dictates meanwhile waits for one piece, not for a whole meeting.
+ * Cuts a recording that is longer than `longSeconds` at the quietest place near the end of each piece: an engine says
+ * nothing until a piece is done, and whoever dictates meanwhile waits for one piece, not for a whole meeting.
  */
-export function splitLongSpeech(wav: Uint8Array, longSeconds = LONG_SECONDS): SpeechPiece[] {
+export function splitLongSpeech(
+	wav: Uint8Array,
+	longSeconds: number,
+	pieceSeconds = PIECE_SECONDS,
+): SpeechPiece[] {
 	const pcm = readSpeechPcm(wav);
 	if (!pcm || pcm.length <= longSeconds * BYTES_PER_SECOND) return [{ start: 0, wav }];
 	const pieces: SpeechPiece[] = [];
 	let from = 0;
 	while (from < pcm.length) {
-		const isLast = pcm.length - from < PIECE_SECONDS * 1.5 * BYTES_PER_SECOND;
-		const to = isLast ? pcm.length : findPause(pcm, from + PIECE_SECONDS * BYTES_PER_SECOND);
+		const isLast = pcm.length - from < pieceSeconds * 1.5 * BYTES_PER_SECOND;
+		const to = isLast ? pcm.length : findPause(pcm, from + pieceSeconds * BYTES_PER_SECOND);
 		pieces.push({ start: from / BYTES_PER_SECOND, wav: pcm16ToWav(pcm.subarray(from, to)) });
 		from = to;
 	}

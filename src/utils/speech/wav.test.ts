@@ -74,11 +74,12 @@ test("a long recording is cut where somebody pauses", () => {
 	const speech = new Int16Array(minutes * 60 * 16_000).fill(1000);
 	speech.fill(0, 304 * 16_000, 305 * 16_000);
 	const wav = pcm16ToWav(new Uint8Array(speech.buffer));
-	const pieces = splitLongSpeech(wav);
+	const pieces = splitLongSpeech(wav, 600);
 	expect(pieces.map(({ start }) => Math.floor(start))).toEqual([0, 304, 589]); // no pause: the earliest place
+	expect(splitLongSpeech(wav, 180, 120)).toHaveLength(8);
 	expect(pieces.reduce((sum, piece) => sum + (wavDurationSeconds(piece.wav) ?? 0), 0)).toBeCloseTo(
 		minutes * 60,
 	);
 	const short = pcm16ToWav(Buffer.alloc(600 * 32_000));
-	expect(splitLongSpeech(short)[0]?.wav).toBe(short);
+	expect(splitLongSpeech(short, 600)[0]?.wav).toBe(short);
 });
