@@ -46,7 +46,7 @@ function begin(): Start {
 	const made = {} as Managers;
 	const shell = {
 		...fakeShell({ dataPath: mkdtempSync(join(tmpdir(), "start-")) }),
-		session: { setContentSecurityPolicy: () => calls.push("policy") },
+		session: { setContentSecurityPolicy: () => calls.push("policy"), serveMedia() {} },
 	};
 	const links = new DeepLinks("corvalen", made);
 	links.open("corvalen://x/invitations/abc");

@@ -10,6 +10,8 @@ import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sideca
 import { mcpServerKey } from "#helpers/chat/localMcpServer.ts";
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
+import { ensureYdotool } from "#helpers/insertion/ensureYdotool.ts";
+import { openRecordings } from "#helpers/store/openRecordings.ts";
 import { askForRescue, tellRescued } from "#helpers/store/rescue/askForRescue.ts";
 import { DamagedStore } from "#helpers/store/rescue/damagedStore.ts";
 import { rescueStore } from "#helpers/store/rescue/rescueStore.ts";
@@ -46,6 +48,7 @@ export async function startApp(start: Start): Promise<void> {
 	inBackground(debugLogger, "Fetching the cloud models", made.catalogueSync.syncCloudCatalogAndBroadcast());
 
 	prepareWebSession(shell);
+	shell.session.serveMedia("recordings", openRecordings(made.audioStorageManager));
 	guardNavigation(shell.app, made.windowManager);
 	await openWindows(start, compositor);
 	await registerStoredHotkeys(made.hotkeyManager, made.environmentManager, made.slotActions);
@@ -57,6 +60,7 @@ export async function startApp(start: Start): Promise<void> {
 	prewarmEngines(made);
 	inBackground(debugLogger, "The Markdown copies", made.noteFiles.followSetting());
 	await made.trayManager.createTray();
+	inBackground(debugLogger, "Looking at ydotool", ensureYdotool(shell.dialogs));
 	made.windowManager.refreshAppMenu(); // by now the hotkeys have taken their keys
 	made.updateManager.checkForUpdatesOnStartup();
 	wireKeys(start);

@@ -251,6 +251,14 @@ export interface ShellSession {
 	clearCookies(): Promise<void>;
 	/** Clears the storage that all windows share. */
 	clearStorage(): Promise<void>;
+	/** Answers `/folder/name` in all windows, as much of it at a time as a player wants. */
+	serveMedia(folder: string, open: (name: string) => Promise<PageMedia | null>): void;
+}
+export interface PageMedia {
+	type: string;
+	size: number;
+	/** `end` is the first byte behind it. */
+	read(start: number, end: number): Promise<Uint8Array>;
 }
 
 // ---- dialogs, menus, tray, notifications

@@ -1,6 +1,7 @@
-import type { ShellSession } from "#types/shell.ts";
+import type { PageMedia, ShellSession } from "#types/shell.ts";
 import type { Browser } from "./browser.ts";
-import { PAGE_ORIGIN, type PageResponse, type ServePage } from "./pageFiles.ts";
+import { PAGE_ORIGIN, type PageRequest, type PageResponse, type ServePage } from "./pageFiles.ts";
+import { answerMedia } from "./pageMedia.ts";
 
 type Headers = Record<string, string>;
 interface PausedRequest {
@@ -34,6 +35,7 @@ const GRANTED = [
 /** What all pages share: where they come from, the headers they get and send, their cookies and storage. */
 export class WebSession implements ShellSession {
 	private policy = "";
+	private readonly media = new Map<string, (name: string) => Promise<PageMedia | null>>();
 
 	constructor(
 		private readonly browser: Browser,
@@ -68,6 +70,10 @@ export class WebSession implements ShellSession {
 		this.policy = policy;
 	}
 
+	serveMedia(folder: string, open: (name: string) => Promise<PageMedia | null>): void {
+		this.media.set(folder, open);
+	}
+
 	async cookies(url: string): Promise<{ name: string; value: string }[]> {
 		const { hostname, pathname, protocol } = new URL(url);
 		const { cookies } = await this.browser.call<{ cookies: Cookie[] }>("Storage.getCookies");
@@ -99,7 +105,7 @@ export class WebSession implements ShellSession {
 			await reply("Fetch.failRequest", { errorReason: "Aborted" });
 		} else if (isOurs) {
 			try {
-				await reply("Fetch.fulfillRequest", this.response(await this.serve(request)));
+				await reply("Fetch.fulfillRequest", this.response(await this.respond(request)));
 			} catch (error) {
 				this.onFault(error);
 				await reply("Fetch.failRequest", { errorReason: "ConnectionRefused" });
@@ -107,6 +113,14 @@ export class WebSession implements ShellSession {
 		} else {
 			await reply("Fetch.continueRequest", {});
 		}
+	}
+
+	private async respond(request: PageRequest): Promise<PageResponse> {
+		const [, folder = "", name = ""] = new URL(request.url).pathname.split("/");
+		const open = this.media.get(folder);
+		if (!open) return this.serve(request);
+		const { Range, range = Range } = request.headers;
+		return answerMedia(await open(name), range);
 	}
 
 	private response({ status, headers, body }: PageResponse): object {
