@@ -96,7 +96,7 @@ test("a server of one's own is in force from Next on, not before", async () => {
 	await press("Tab");
 	await shows("HTTPS required");
 	await press("alt+F4");
-	await until(async () => !(await isOpen()), "a window out of sight");
+	await until(() => app.main(({ made }) => made.windowManager.modelWizardWindow === null), "a closed window");
 	expect(await choices()).toEqual(before);
 
 	await open({ role: "llm", source: "engine" });
