@@ -26,6 +26,7 @@ const PROGRAMS = {
 	xterm: "xterm",
 	"xfce4-panel": "xfce4-panel",
 	gsettings: "libglib2.0-bin",
+	"/usr/libexec/at-spi-bus-launcher": "at-spi2-core",
 	"/usr/share/glib-2.0/schemas/org.gnome.settings-daemon.plugins.media-keys.gschema.xml":
 		"gnome-settings-daemon-common",
 	gcc: "gcc",

@@ -4,6 +4,8 @@
 // keyboard of the kernel, which Wayland can't tell from a real one; with --portal the desktop presses them, once the
 // user has allowed it. Then a token is printed, to be given back with --restore-token. Status 0: pressed. 3: the user
 // said no. 5: this way isn't there.
+// With --media-play-pause it presses that key instead.
+#include <X11/XF86keysym.h>
 #include <X11/XKBlib.h>
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
@@ -32,6 +34,7 @@ struct key {
 };
 static const struct key control = {KEY_LEFTCTRL, XK_Control_L}, shift = {KEY_LEFTSHIFT, XK_Shift_L};
 static const struct key insert = {KEY_INSERT, XK_Insert}, letter = {KEY_V, XK_v};
+static const struct key play = {KEY_PLAYPAUSE, XF86XK_AudioPlay};
 static const struct key *chord[3];
 static int length;
 
@@ -198,7 +201,7 @@ int main(int count, char **arguments)
 {
 	Window window = None;
 	const char *token = NULL;
-	int uses_kernel = 0, uses_desktop = 0, is_terminal = 0, is_insert = 0;
+	int uses_kernel = 0, uses_desktop = 0, is_terminal = 0, is_insert = 0, is_media = 0;
 	for (int at = 1; at < count; at++) {
 		const char *argument = arguments[at];
 		if (!strcmp(argument, "--window") && at + 1 < count)
@@ -207,6 +210,8 @@ int main(int count, char **arguments)
 			is_insert = 1;
 		else if (!strcmp(argument, "--terminal"))
 			is_terminal = 1;
+		else if (!strcmp(argument, "--media-play-pause"))
+			is_media = 1;
 		else if (!strcmp(argument, "--uinput"))
 			uses_kernel = 1;
 		else if (!strcmp(argument, "--portal"))
@@ -215,6 +220,10 @@ int main(int count, char **arguments)
 			token = arguments[++at];
 		else
 			return fail("unknown argument");
+	}
+	if (is_media) {
+		chord[length++] = &play;
+		return getenv("WAYLAND_DISPLAY") ? press_in_kernel() : press_in_x(None);
 	}
 	if (!is_insert)
 		chord[length++] = &control;

@@ -24,6 +24,8 @@ import { LinuxKeyManager } from "#helpers/hotkeys/listeners/linuxKeyManager.ts";
 import { WindowsKeyManager } from "#helpers/hotkeys/listeners/windowsKeyManager.ts";
 import { createSlotActions } from "#helpers/hotkeys/slotActions.ts";
 import { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
+import { CorrectionLearning } from "#helpers/insertion/correctionLearning.ts";
+import { MediaPlayer } from "#helpers/insertion/media/mediaPlayer.ts";
 import { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
 import { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
 import { pushDictationTarget, selectMicrophone } from "#helpers/ipc/app/settingFanoutHandlers.ts";
@@ -68,6 +70,7 @@ import { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
 import { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { DownloadJob } from "#types/downloads.ts";
+import { getLinuxSessionInfo } from "#utils/insertion/linuxSession.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { type MadeBy, Recipe } from "./recipe.ts";
 
@@ -311,11 +314,17 @@ export const managers = new Recipe()
 			{ stop: (updates) => updates.cleanup() },
 		),
 	)
-	.add("textEditMonitor", ({ windowManager }) => {
-		const monitor = new TextEditMonitor();
+	.add("textEditMonitor", ({ windowManager }, { shell, running }) => {
+		const monitor = new TextEditMonitor(shell.app);
 		windowManager.textEditMonitor = monitor;
-		return monitor;
+		return running.own(monitor, { stop: () => monitor.stopMonitoring() });
 	})
+	.add("correctionLearning", (made, { running }) =>
+		running.own(new CorrectionLearning({ ...made, ...made.broadcasting }), {
+			stop: (learning) => learning.stop(),
+		}),
+	)
+	.add("mediaPlayer", (_, { shell }) => new MediaPlayer(shell.app))
 	.add("globeKeyManager", (_, { shell, running }) =>
 		running.own(new GlobeKeyManager(shell.app), { stop: (keys) => keys.stop() }),
 	)
@@ -348,7 +357,7 @@ export const managers = new Recipe()
 				getOAuthRedirectUrl: () => `${protocol}://auth/callback`,
 				// Nobody can tell yet: the windows hear what the system's name says.
 				getSystemAudioAccess: null,
-				getYdotoolStatus: null,
+				linuxSession: getLinuxSessionInfo(process.env),
 			}),
 	)
 	.add("cliBridge", (made, { running }) =>

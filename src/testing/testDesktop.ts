@@ -55,7 +55,7 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 	const spawnHere = (program: string, args: string[], hasReport = false): ChildProcess => {
 		// A test run that is killed takes its programs with it.
 		const child = spawn("setpriv", ["--pdeathsig", "TERM", program, ...args], {
-			env,
+			env: { ...env, DISPLAY: env.DISPLAY || undefined }, // services of the bus end at once for an empty name
 			stdio: ["ignore", "ignore", "ignore", hasReport ? "pipe" : "ignore"],
 		});
 		running.add(

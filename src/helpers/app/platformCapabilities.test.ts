@@ -58,13 +58,13 @@ test.each<[string, string, CapabilityNeeds, object]>([
 	[
 		"missing paste tools under Wayland",
 		"linux",
-		{ clipboardManager: pasteTools(false), getYdotoolStatus: () => ({ isLinux: true, isWayland: true }) },
+		{ clipboardManager: pasteTools(false), linuxSession: { isWayland: true } },
 		{ permissions: { showPasteToolsDiagnostics: true, showWaylandPasteSetup: true } },
 	],
 	[
 		"X11 with all tools",
 		"linux",
-		{ clipboardManager: pasteTools(true), getYdotoolStatus: () => ({ isLinux: true, isWayland: false }) },
+		{ clipboardManager: pasteTools(true), linuxSession: { isWayland: false } },
 		{ permissions: { showPasteToolsDiagnostics: false, showWaylandPasteSetup: false } },
 	],
 	[

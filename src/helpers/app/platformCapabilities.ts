@@ -14,7 +14,7 @@ interface HotkeyHolders {
 export interface CapabilityNeeds extends HotkeyHolders {
 	clipboardManager?: { checkPasteTools(): PasteToolsResult | Promise<PasteToolsResult> } | null;
 	getSystemAudioAccess?: (() => Promise<SystemAudioAccessResult>) | null;
-	getYdotoolStatus?: (() => { isLinux: boolean; isWayland: boolean }) | null;
+	linuxSession?: { isWayland: boolean } | null;
 }
 
 export function getHotkeyModeInfo(
@@ -40,7 +40,6 @@ export async function buildPlatformCapabilities(
 	const { showSystemAudioGrant, strategy } = await askSystemAudio(needs, guess);
 	const isLinux = guess.platform === "linux";
 	const pasteTools = isLinux ? await needs.clipboardManager?.checkPasteTools() : null;
-	const ydotool = isLinux ? needs.getYdotoolStatus?.() : null;
 	return {
 		...guess,
 		hotkeys: { ...guess.hotkeys, ...getHotkeyModeInfo(needs, platform) },
@@ -48,7 +47,7 @@ export async function buildPlatformCapabilities(
 			...guess.permissions,
 			showSystemAudioGrant,
 			showPasteToolsDiagnostics: pasteTools?.available === false,
-			showWaylandPasteSetup: Boolean(ydotool?.isLinux && ydotool.isWayland),
+			showWaylandPasteSetup: isLinux && needs.linuxSession?.isWayland === true,
 		},
 		audio: { systemAudioStrategy: strategy },
 	};

@@ -16,6 +16,7 @@ import { chatPopoutHandlers } from "#helpers/ipc/chat/chatPopoutHandlers.ts";
 import { conversationsHandlers } from "#helpers/ipc/chat/conversationsHandlers.ts";
 import { dictationHandlers } from "#helpers/ipc/dictation/dictationHandlers.ts";
 import { dictationPreviewHandlers } from "#helpers/ipc/dictation/dictationPreviewHandlers.ts";
+import { mediaHandlers } from "#helpers/ipc/dictation/mediaHandlers.ts";
 import { recordingHandlers } from "#helpers/ipc/dictation/recordingHandlers.ts";
 import { spokenRecordingsHandlers } from "#helpers/ipc/dictation/spokenRecordingsHandlers.ts";
 import { dictationKeyHandlers, hotkeysHandlers } from "#helpers/ipc/hotkeys/hotkeysHandlers.ts";
@@ -81,6 +82,7 @@ const HANDLERS = [
 	streamingHandlers,
 	dictationPreviewHandlers,
 	dictationHandlers,
+	mediaHandlers,
 	spokenRecordingsHandlers,
 	recordingHandlers,
 	keysHandlers,

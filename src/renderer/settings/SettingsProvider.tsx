@@ -5,7 +5,8 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { initializeSettings } from "./initializeSettings.ts";
 import { keepMainInformed } from "./mainPreferences.ts";
 import type { SettingsState } from "./settingsState.ts";
-import { getSettings, useSettingsStore } from "./settingsStore.ts";
+import { useSettingsStore } from "./settingsStore.ts";
+import { keep } from "./sync.ts";
 
 const SettingsContext = createContext<SettingsState | null>(null);
 
@@ -16,7 +17,7 @@ export function SettingsProvider({ children }: { children: ReactNode }) {
 			logger.warn("Failed to initialize settings store", { error: errorMessage(error) }, "settings"),
 		);
 		const stopWords = bridge.onDictionaryUpdated((words) => {
-			if (Array.isArray(words)) getSettings().setCustomDictionary(words);
+			if (Array.isArray(words)) keep("customDictionary", words);
 		});
 		const stopTelling = keepMainInformed();
 		return () => {

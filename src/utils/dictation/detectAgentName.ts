@@ -1,22 +1,7 @@
+import { editDistance } from "#utils/lib/editDistance.ts";
+
 /** Short names are too near to ordinary words, and with two wrong letters "Corvalen" is "covalent". */
 const countAllowedEdits = (length: number): number => (length < 6 ? 0 : 1);
-
-function editDistance(one: string, other: string): number {
-	let previous = Array.from({ length: other.length + 1 }, (_, index) => index);
-	for (let row = 1; row <= one.length; row++) {
-		const current = [row];
-		for (let column = 1; column <= other.length; column++) {
-			const isSame = one[row - 1] === other[column - 1];
-			current[column] = Math.min(
-				previous[column]! + 1,
-				current[column - 1]! + 1,
-				previous[column - 1]! + (isSame ? 0 : 1),
-			);
-		}
-		previous = current;
-	}
-	return previous[other.length]!;
-}
 
 const escapePattern = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 

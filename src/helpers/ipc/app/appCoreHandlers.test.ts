@@ -88,7 +88,7 @@ function appHub() {
 		linuxKeyManager: null,
 		clipboardManager: null,
 		getSystemAudioAccess: null,
-		getYdotoolStatus: null,
+		linuxSession: null,
 		system,
 		environmentManager,
 		bundleMigration: new BundleMigration(dataPath),

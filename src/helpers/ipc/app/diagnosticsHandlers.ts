@@ -6,6 +6,7 @@ import { resolveAppChannel } from "#helpers/app/appChannel.ts";
 import { setDebugLogging } from "#helpers/app/configuration/debugSwitch.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { openSystemSettings } from "#helpers/app/systemSettings.ts";
+import { getYdotoolStatus } from "#helpers/insertion/ensureYdotool.ts";
 import type { Result } from "#types/result.ts";
 import type { ShellApp, ShellSystem } from "#types/shell.ts";
 import { attempt } from "#utils/lib/attempt.ts";
@@ -43,6 +44,8 @@ export const diagnosticsHandlers = ({ app, system }: DiagnosticsNeeds) => {
 				? open("third-party notices", notices)
 				: { success: false, error: "NOTICES.md not found" };
 		},
+
+		getYdotoolStatus: () => getYdotoolStatus(),
 
 		requestMicrophoneAccess: async () =>
 			isMac ? { granted: await system.askMicrophone() } : { granted: true, status: "granted" },

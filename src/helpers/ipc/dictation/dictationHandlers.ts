@@ -1,6 +1,7 @@
 import type { dictation } from "#bridge/contract/dictation.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
+import type { CorrectionLearning } from "#helpers/insertion/correctionLearning.ts";
 import { handFocusBack } from "#helpers/insertion/handFocusBack.ts";
 import type { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
@@ -8,21 +9,27 @@ import type { ShellSystem } from "#types/shell.ts";
 
 export interface DictationNeeds {
 	clipboardManager: ClipboardManager;
-	textEditMonitor: TextEditMonitor;
+	textEditMonitor: Pick<TextEditMonitor, "lastTargetPid" | "activateTargetPid">;
+	correctionLearning: Pick<CorrectionLearning, "setEnabled" | "follow" | "undo">;
 	windowManager: Pick<HeldWindows, "mainWindow">;
 	system: Pick<ShellSystem, "trustedForAccessibility">;
 	platform?: string;
 }
 
-/** The way of a finished text into other applications. What else stands in this table belongs to overlay and dictionary. */
+/** The way of a finished text into other applications, and back from them what was misheard. */
 export const dictationHandlers = (hub: DictationNeeds) => {
-	const { clipboardManager, textEditMonitor, windowManager, platform = process.platform } = hub;
+	const { clipboardManager, textEditMonitor, correctionLearning, windowManager } = hub;
+	const { platform = process.platform } = hub;
 	return {
 		pasteText: fromPage(async (page, text, options) => {
+			const { lastTargetPid } = textEditMonitor; // the next dictation may come before the paste is done
 			await handFocusBack({ overlay: windowManager.mainWindow, textEditMonitor, platform });
 			await clipboardManager.pasteText(text, { ...options, senderPage: page });
+			correctionLearning.follow(text, lastTargetPid);
 		}),
 		checkPasteTools: () => clipboardManager.checkPasteTools(),
+		setAutoLearnEnabled: (isOn) => correctionLearning.setEnabled(Boolean(isOn)),
+		undoLearnedCorrections: (words) => correctionLearning.undo(words),
 		readClipboard: () => clipboardManager.readClipboard(),
 		writeClipboard: fromPage((page, text) => clipboardManager.writeClipboard(text, page)),
 		checkAccessibilityPermission: (silent) => clipboardManager.checkAccessibilityPermissions(silent),

@@ -1,0 +1,80 @@
+import { EventEmitter } from "node:events";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { openTestStore } from "#testing/openTestStore.ts";
+import { CorrectionLearning } from "./correctionLearning.ts";
+import type { TextEditMonitor } from "./textEditMonitor.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function startLearning() {
+	const { store } = openTestStore();
+	store.setDictionary(["Cardamom"]);
+	const told: unknown[] = [];
+	const startMonitoring = vi.fn();
+	const monitor = Object.assign(new EventEmitter(), { startMonitoring }) as unknown as TextEditMonitor;
+	const learning = new CorrectionLearning({
+		textEditMonitor: monitor,
+		databaseManager: store,
+		windowManager: { showDictationPanel: () => told.push("overlay shown") },
+		broadcastToWindows: (channel, ...values) => told.push([channel, ...values]),
+	});
+	const edit = (newFieldValue: string) =>
+		monitor.emit("text-edited", { originalText: "buy some tumeric now", newFieldValue });
+	return { learning, store, told, edit, startMonitoring };
+}
+
+test("a correction is learned once the user pauses, from what then stands there", () => {
+	const { store, told, edit } = startLearning();
+	edit("buy some turm now");
+	vi.advanceTimersByTime(1400);
+	edit("buy some turmeric now");
+	vi.advanceTimersByTime(1400);
+	expect(told).toEqual([]);
+	vi.advanceTimersByTime(100);
+	const dictionary = ["Cardamom", "turmeric"];
+	expect(told).toEqual([
+		["dictionary-updated", dictionary],
+		"overlay shown",
+		["corrections-learned", ["turmeric"]],
+	]);
+	expect(store.getDictionary()).toEqual(dictionary);
+});
+
+test("nothing is watched or learned while the user doesn't want it", () => {
+	const { learning, told, edit, startMonitoring } = startLearning();
+	edit("buy some turmeric now");
+	learning.setEnabled(false);
+	edit("buy some turmeric now");
+	learning.follow("text", null);
+	vi.advanceTimersByTime(5000);
+	learning.setEnabled(true);
+	learning.follow("more text", 7);
+	vi.advanceTimersByTime(5000);
+	expect(told).toEqual([]);
+	expect(startMonitoring.mock.calls).toEqual([["more text", undefined, { targetPid: 7 }]]);
+});
+
+test.each([
+	[["CARDAMOM", 7], true, []],
+	[["unknown"], true, ["Cardamom"]],
+	[[" "], false, ["Cardamom"]],
+	["Cardamom", false, ["Cardamom"]],
+])("undoing %j answers %s", (words, success, left) => {
+	const { learning, store, told } = startLearning();
+	expect(learning.undo(words)).toMatchObject({ success });
+	expect(told).toEqual(success ? [["dictionary-updated", left]] : []);
+	expect(store.getDictionary()).toEqual(left);
+});
+
+test("a dictionary that can't be read is not replaced", () => {
+	const { learning, store, told, edit } = startLearning();
+	const read = vi.spyOn(store, "getDictionary").mockImplementation(() => {
+		throw new Error("locked");
+	});
+	edit("buy some turmeric now");
+	vi.advanceTimersByTime(1500);
+	expect(learning.undo(["Cardamom"])).toEqual({ success: false, error: "locked" });
+	read.mockRestore();
+	expect([told, store.getDictionary()]).toEqual([[], ["Cardamom"]]);
+});

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { extractCorrections } from "./correctionLearner.ts";
+
+const LETTER = "Hi all,\nfix the turmeric order\nThanks, and see you at the market tomorrow morning";
+
+test.each([
+	["one word", "move it to the stagging server", "move it to the staging server", ["staging"]],
+	["two of four", "buy fenel and tumeric", "buy fennel and turmeric", ["fennel", "turmeric"]],
+	["two of three are a rewrite", "fenel and tumeric", "fennel and turmeric", []],
+	["the only word is one, too", "stagging", "staging", []],
+	["two words made one", "the photo synthesis step", "the photosynthesis step", ["photosynthesis"]],
+	["three in a row are no pairs", "buy fenel tumeric sinamon now", "buy fennel turmeric cinnamon now", []],
+	["known already", "add the cardamon seeds", "add the Cardamom seeds", []],
+	["another case", "visit paris soon", "visit Paris soon", []],
+	["a number", "release it in 2023", "release it in 2024", ["2024"]],
+	["another word was meant", "paint the wall blue", "paint the wall green", []],
+	["half of its letters", "ok so go", "ok so gone", ["gone"]],
+	["too short", "we go too", "we do too", []],
+	["more was written", "book a room for Thursday", "book a room for Thursday at ten", []],
+	["learned once", "the tumeric and a tumeric", "the turmeric and a Turmeric", ["turmeric"]],
+	["within a letter", "fix the tumeric order", LETTER, ["turmeric"]],
+	["a letter that holds it unchanged", "fix the turmeric order", LETTER, []],
+	["another letter", "please call the plumber now", LETTER, []],
+	["punctuation around it", "send the e-mal, please", "send the “e-mail”, please", ["e-mail"]],
+	["nothing left", "move it", "", []],
+])("%s", (_case, pasted, field, expected) => {
+	expect(extractCorrections(pasted, field, ["CARDAMOM"])).toEqual(expected);
+});
