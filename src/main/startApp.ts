@@ -12,7 +12,6 @@ import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
 import { ensureYdotool } from "#helpers/insertion/ensureYdotool.ts";
 import { openRecordings } from "#helpers/store/openRecordings.ts";
-import { ensureYdotool } from "#helpers/insertion/ensureYdotool.ts";
 import { askForRescue, tellRescued } from "#helpers/store/rescue/askForRescue.ts";
 import { DamagedStore } from "#helpers/store/rescue/damagedStore.ts";
 import { rescueStore } from "#helpers/store/rescue/rescueStore.ts";
