@@ -20,8 +20,8 @@ import { existingSegmentsFromNoteTranscript } from "#utils/transcript/storedTran
 import { EditorToolbar } from "./editor/EditorToolbar.tsx";
 import { RichTextEditor } from "./editor/RichTextEditor.tsx";
 import { NoteTitle } from "./NoteTitle.tsx";
-import { NoteTranscript } from "./NoteTranscript.tsx";
 import { flushPendingSaves, onContentChange, onTitleChange } from "./openNote.ts";
+import { TranscriptTab } from "./transcript/TranscriptTab.tsx";
 
 interface NotePageProps {
 	note: NoteItem;
@@ -73,9 +73,9 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 				</div>
 			</header>
 			{pane === "notes" && <EditorToolbar editor={editor} className="note-tools" />}
-			<article className="page-body scroll">
-				{pane === "transcript" && <NoteTranscript segments={segments} />}
-				{pane === "notes" && (
+			{pane === "transcript" && <TranscriptTab note={note} />}
+			{pane === "notes" && (
+				<article className="page-body scroll">
 					<RichTextEditor
 						value={note.content}
 						onChange={onContentChange}
@@ -83,8 +83,8 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 						ariaLabel={t("notes.editor.notesBody")}
 						onEditorReady={setEditor}
 					/>
-				)}
-			</article>
+				</article>
+			)}
 		</div>
 	);
 }

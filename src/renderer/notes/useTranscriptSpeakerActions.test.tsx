@@ -68,6 +68,7 @@ test("a name that can't be stored changes no line", async () => {
 	setSpeakerMapping.mockResolvedValue({ success: false, error: "disk full" });
 	await act(() => expect(actions.handleMapSpeaker("speaker_0", "Ada")).rejects.toThrow("disk full"));
 	expect(persistSegments).not.toHaveBeenCalled();
+	expect(actions.knownSpeakers.map(({ display_name }) => display_name)).toEqual(["bo"]);
 });
 
 test("while the note is recorded, the recording takes the name", async () => {

@@ -109,9 +109,14 @@ export function useTranscriptSpeakerActions({
 	const isSelected = ({ id }: TranscriptSegment) => selectedSegmentIds.has(id);
 
 	const handleMapSpeaker = async (speaker: string, displayName: string) => {
-		setSpeakerMappings((names) => ({ ...names, [speaker]: displayName }));
+		const { [speaker]: before = "" } = speakerMappings;
+		const call = (name: string) => setSpeakerMappings((names) => ({ ...names, [speaker]: name }));
+		call(displayName);
 		const saved = await settle(bridge.setSpeakerMapping(noteId, speaker, displayName));
-		if (!saved.success) throw new Error(saved.error);
+		if (!saved.success) {
+			call(before);
+			throw new Error(saved.error);
+		}
 		if (isRecording) return onLiveSpeakerLock?.(speaker, displayName);
 		const lock = (line: TranscriptSegment) => lockTranscriptSpeaker(line, named(displayName));
 		await persist(segments.map((line) => (line.speaker === speaker ? lock(line) : line)));

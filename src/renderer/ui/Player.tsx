@@ -1,62 +1,70 @@
 import { Pause, Play } from "lucide-react";
-import { useRef, useState } from "react";
+import { type Ref, useImperativeHandle, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { formatClock } from "#utils/lib/formatClock.ts";
 import { classes } from "./classes.ts";
 import { IconButton } from "./IconButton.tsx";
 import { Slider } from "./Slider.tsx";
 
-const clock = (seconds: number): string => {
-	const whole = Math.floor(seconds);
-	const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
-	const end = String(whole % 60).padStart(2, "0");
-	return hours > 0 ? `${hours}:${String(minutes).padStart(2, "0")}:${end}` : `${minutes}:${end}`;
-};
-
+export interface PlayerHandle {
+	/** Plays from there, in seconds. */
+	seek: (seconds: number) => void;
+}
 interface PlayerProps {
 	src: string;
-	/** In seconds. Sound that was stored while it was spoken doesn't say its length itself. */
-	duration: number;
+	/** In seconds. Without it the beginning is fetched at once, else nothing is before somebody listens. */
+	duration?: number;
 	onFail?: () => void;
+	ref?: Ref<PlayerHandle>;
 	className?: string;
 }
-export function Player({ src, duration, onFail, className }: PlayerProps) {
+export function Player({ src, duration, onFail, ref, className }: PlayerProps) {
 	const { t } = useTranslation();
 	const sound = useRef<HTMLAudioElement>(null);
 	const [isPlaying, setIsPlaying] = useState(false);
 	const [time, setTime] = useState(0);
-	const toggle = () => {
-		if (isPlaying) sound.current?.pause();
-		else sound.current?.play().catch(() => onFail?.());
-	};
+	const [heardDuration, setHeardDuration] = useState(0);
+	const length = duration ?? heardDuration;
+	const play = () => void sound.current?.play().catch(() => {}); // what can't be played at all fails below
 	const seek = (seconds: number) => {
 		setTime(seconds);
 		if (sound.current) sound.current.currentTime = seconds;
 	};
+	useImperativeHandle(ref, () => ({
+		seek: (seconds) => {
+			seek(Math.max(0, seconds));
+			play();
+		},
+	}));
 	return (
 		<div className={classes("flex min-w-0 items-center gap-2 text-sm tabular-nums text-muted", className)}>
 			{/* biome-ignore lint/a11y/useMediaCaption: its words stand beside it */}
 			<audio
 				ref={sound}
 				src={src}
-				preload="none"
+				preload={duration === undefined ? "metadata" : "none"}
 				onPlay={() => setIsPlaying(true)}
 				onPause={() => setIsPlaying(false)}
 				onTimeUpdate={(event) => setTime(event.currentTarget.currentTime)}
+				onDurationChange={({ currentTarget: { duration } }) =>
+					setHeardDuration(Number.isFinite(duration) ? duration : 0)
+				}
+				onError={onFail}
 			/>
 			<IconButton
 				icon={isPlaying ? Pause : Play}
 				label={t(isPlaying ? "notes.playback.pause" : "notes.playback.play")}
-				onClick={toggle}
+				onClick={() => (isPlaying ? sound.current?.pause() : play())}
 			/>
-			<span>{clock(time)}</span>
+			<span>{formatClock(time)}</span>
 			<Slider
 				label={t("notes.playback.scrub")}
-				value={Math.min(time, duration)}
-				max={duration}
+				value={Math.min(time, length)}
+				max={length}
 				onChange={seek}
-				say={clock}
+				say={formatClock}
 			/>
-			<span>{clock(duration)}</span>
+			<span>{formatClock(length)}</span>
 		</div>
 	);
 }

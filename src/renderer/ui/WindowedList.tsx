@@ -1,5 +1,5 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
-import { type ReactNode, useEffect, useRef } from "react";
+import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { classes } from "./classes.ts";
 
 interface WindowedListProps<T> {
@@ -10,13 +10,21 @@ interface WindowedListProps<T> {
 	rowHeight: number;
 	/** Brought into view whenever it changes: the sentence that is being played, the one that was found. */
 	current?: number;
-	children: (item: T, index: number) => ReactNode;
+	/**
+	 * One row is a stop for the Tab key, the one that had the focus last: the buttons of all others need the tab index -1.
+	 * The arrow keys go from row to row.
+	 */
+	children: (item: T, index: number, isStop: boolean) => ReactNode;
+	/** Scrolls along, below the last row. */
+	end?: ReactNode;
 	className?: string;
 }
 /** Scrolls through any number of rows, and draws only those in sight. It needs a height of its own. */
 export function WindowedList<T>(props: WindowedListProps<T>) {
-	const { label, items, keyOf, rowHeight, current, children, className } = props;
+	const { label, items, keyOf, rowHeight, current, children, end, className } = props;
 	const box = useRef<HTMLDivElement>(null);
+	const [lastStop, setStop] = useState(0);
+	const stop = Math.min(lastStop, items.length - 1);
 	// oxlint-disable-next-line react/incompatible-library -- no compiler memoizes our components
 	const rows = useVirtualizer({
 		count: items.length,
@@ -24,15 +32,35 @@ export function WindowedList<T>(props: WindowedListProps<T>) {
 		estimateSize: () => rowHeight,
 		getItemKey: (index) => keyOf(items[index]!),
 		overscan: 8,
+		// Out of sight it is still there: the focus may be in it.
+		rangeExtractor: (range) => {
+			const inSight = defaultRangeExtractor(range);
+			return stop < 0 || inSight.includes(stop) ? inSight : [...inSight, stop].sort((a, b) => a - b);
+		},
 	});
 	useEffect(() => {
 		if (current !== undefined && current >= 0) rows.scrollToIndex(current, { align: "auto" });
 	}, [current, rows]);
 	const drawn = rows.getVirtualItems();
+	const goByArrow = (event: KeyboardEvent<HTMLOListElement>) => {
+		const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+		const row = rowOf(event);
+		if (!step || !row) return;
+		event.preventDefault();
+		const next = event.currentTarget.querySelector(`[data-index="${Number(row.dataset.index) + step}"]`);
+		const place = buttonsOf(row).indexOf(event.target as HTMLElement);
+		const buttons = buttonsOf(next);
+		(buttons[place] ?? buttons.at(-1))?.focus();
+	};
 	return (
 		// biome-ignore lint/a11y/noNoninteractiveTabindex: who has no pointer scrolls it with the keys
 		<div ref={box} className={classes("scroll", className)} role="region" aria-label={label} tabIndex={0}>
-			<ol className="relative" style={{ height: rows.getTotalSize() }}>
+			<ol
+				className="relative"
+				style={{ height: rows.getTotalSize() }}
+				onFocus={(event) => setStop(Number(rowOf(event)?.dataset.index ?? lastStop))}
+				onKeyDown={goByArrow}
+			>
 				{drawn.map(({ key, index, start }) => (
 					<li
 						key={key}
@@ -43,10 +71,16 @@ export function WindowedList<T>(props: WindowedListProps<T>) {
 						className="absolute inset-x-0 top-0"
 						style={{ translate: `0 ${start}px` }}
 					>
-						{children(items[index]!, index)}
+						{children(items[index]!, index, index === stop)}
 					</li>
 				))}
 			</ol>
+			{end}
 		</div>
 	);
 }
+
+/** None for what floats above the list, though its events come here as well. */
+const rowOf = ({ target, currentTarget }: { target: EventTarget; currentTarget: Element }) =>
+	currentTarget.contains(target as Node) ? (target as Element).closest<HTMLElement>("li") : null;
+const buttonsOf = (row: Element | null) => [...(row?.querySelectorAll<HTMLElement>("button") ?? [])];

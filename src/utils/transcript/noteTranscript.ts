@@ -144,6 +144,13 @@ export function resolveNoteTranscriptSlices(
 		return { segmented: false, segmentCount: 0, slices, orphanRanges: [] };
 	}
 	const segments = parseTranscriptSegments(stored);
+	return { segmented: true, segmentCount: segments.length, ...sliceTranscript(segments, recordings) };
+}
+
+function sliceTranscript(
+	segments: readonly TranscriptSegment[],
+	recordings: readonly SlicedRecording[],
+): Pick<NoteTranscriptSlices, "slices" | "orphanRanges"> {
 	const positionsOf = new Map<number | undefined, number[]>();
 	for (const [position, { transcriptionId }] of segments.entries()) {
 		const own = positionsOf.get(transcriptionId);
@@ -173,12 +180,21 @@ export function resolveNoteTranscriptSlices(
 		return { transcriptionId: id, matched: true, matchedBy: "text", ranges: [range] };
 	});
 	const orphans = [...segments.keys()].filter((position) => !claimed.has(position));
-	return {
-		segmented: true,
-		segmentCount: segments.length,
-		slices,
-		orphanRanges: indicesToRanges(orphans),
-	};
+	return { slices, orphanRanges: indicesToRanges(orphans) };
+}
+
+/** Says of each line which recording it is from, also where only its words tell. */
+export function withRecordingIds(
+	lines: readonly TranscriptSegment[],
+	recordings: readonly SlicedRecording[],
+): TranscriptSegment[] {
+	const named = [...lines];
+	for (const { transcriptionId, ranges = [] } of sliceTranscript(lines, recordings).slices) {
+		for (const { start, end } of ranges) {
+			for (let place = start; place < end; place++) named[place] = { ...named[place]!, transcriptionId };
+		}
+	}
+	return named;
 }
 
 /** The distinct speakers, in order of appearance. */

@@ -6,7 +6,7 @@ import {
 } from "./storedTranscript.ts";
 
 const owner = (text: string) => [
-	{ id: "legacy-0", text, source: "mic", speaker: "you", speakerIsPlaceholder: false },
+	{ id: "stored-0", text, source: "mic", speaker: "you", speakerIsPlaceholder: false },
 ];
 
 test.each([

@@ -56,7 +56,7 @@ export const serializeTranscriptSegments = (segments: readonly StoredSegment[]):
 export function legacyPlainTextSegments(transcript: string | null | undefined): TranscriptSegment[] {
 	const paragraphs = (transcript ?? "").split(/\n\s*\n/).map((text) => text.trim());
 	return paragraphs.filter(Boolean).map((text, position) => ({
-		id: `legacy-${position}`,
+		id: `stored-${position}`,
 		text,
 		source: "mic",
 		...ownerSpeakerPatch(),

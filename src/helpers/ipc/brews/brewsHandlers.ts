@@ -9,6 +9,10 @@ import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts";
+import {
+	existingSegmentsFromNoteTranscript,
+	serializeTranscriptSegments,
+} from "#utils/transcript/storedTranscript.ts";
 
 export interface BrewsNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
 	databaseManager: DatabaseManager;
@@ -87,7 +91,9 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 				const note = store.getNote(noteId);
 				if (!note) return { success: false, error: "note_not_found" };
 				const recordings = store.getTranscriptionsForNote(noteId);
-				const transcript = note.transcript ?? "";
+				// Plain text is what the owner has dictated, and belongs to recordings as lines do.
+				const lines = existingSegmentsFromNoteTranscript(note.transcript);
+				const transcript = serializeTranscriptSegments(lines);
 				return { success: true, transcript, ...resolveNoteTranscriptSlices(transcript, recordings) };
 			} catch (error) {
 				return failed("Finding the recordings in a transcript failed", error, { noteId });

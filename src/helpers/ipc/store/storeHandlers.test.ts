@@ -199,6 +199,8 @@ test("a recording that moves takes its words along, and both notes follow", asyn
 	const [source, target] = [save("Call"), save("Archive")];
 	const { id } = hub.databaseManager.saveTranscription("Hello there", null, { noteId: source });
 	hub.databaseManager.updateNote(source, { transcript: "Hello there" });
+	const { slices } = brewsHandlers(hub).getNoteTranscriptSlices(source) as { slices: unknown };
+	expect(slices).toMatchObject([{ transcriptionId: id, ranges: [{ start: 0, end: 1 }] }]);
 	const moved = await follow(() => brewsHandlers(hub).moveTranscriptionToNote(id, target));
 	expect(moved.atOnce).toEqual([`brew ${source} in 25000`, `brew ${target} in 25000`]);
 	expect(moved.afterwards).toEqual([

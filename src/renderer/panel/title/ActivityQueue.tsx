@@ -5,6 +5,7 @@ import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
 import { useDownloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
 import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
+import { jobProgress, useActiveTranscriptionJobs } from "#renderer/notes/recordings/transcriptionJobStore.ts";
 import { downloadName } from "#renderer/notices/workNotices.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Progress, Spinner } from "#renderer/ui/Marks.tsx";
@@ -15,16 +16,16 @@ import type { Outcome } from "#types/result.ts";
 import type { TranscriptionJob } from "#types/store.ts";
 import { downloadFraction, formatDownloadCounter } from "#utils/catalogue/downloadProgress.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { createActivityQueue, fractionOf, overallFraction } from "./activityQueue.ts";
+import { brewProgress, createActivityQueue, overallFraction } from "./activityQueue.ts";
 
 const queue = createActivityQueue(bridge);
 
 /** Nothing while nothing runs. */
 export function ActivityQueue() {
 	const { t } = useTranslation();
-	const activity = useStore(queue.store);
+	const brews = useStore(queue.store, (state) => state.brews);
+	const jobs = useActiveTranscriptionJobs();
 	useEffect(() => queue.listen(), []);
-	const { jobs, brews } = activity;
 	const downloads = useDownloadJobs();
 	const groups = [
 		{
@@ -50,7 +51,7 @@ export function ActivityQueue() {
 	const hasHeadings = shown.length > 1;
 	const count = downloads.length + jobs.length + brews.length;
 	const label = t(hasHeadings ? "statusBar.queueTasks" : first.state, { count });
-	const fraction = overallFraction(activity, downloads);
+	const fraction = overallFraction(jobs, brews, downloads);
 	return (
 		<>
 			<span className="sep" />
@@ -105,7 +106,7 @@ function DownloadRow({ job }: { job: DownloadJob }) {
 function TranscriptionRow({ job }: { job: TranscriptionJob }) {
 	const { t } = useTranslation();
 	const title = useNoteTitle(job.note_id) ?? t("statusBar.queueUntitled");
-	const done = fractionOf.job(job);
+	const done = jobProgress(job);
 	const isLabelling = job.kind === "diarize";
 	const isRunning = job.status === "processing";
 	const counted =
@@ -141,7 +142,7 @@ function BrewRow({ brew }: { brew: AutoBrewStatus }) {
 			title={title}
 			tip={actionName}
 			state={isRunning ? counted : t("statusBar.queueQueued")}
-			fraction={isRunning ? fractionOf.brew(brew) : undefined}
+			fraction={isRunning ? brewProgress(brew) : undefined}
 		/>
 	);
 }

@@ -1,14 +1,15 @@
 import { expect, test } from "vitest";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
+import { transcriptionJobStore } from "#renderer/notes/recordings/transcriptionJobStore.ts";
 import type { TranscriptionJob } from "#types/store.ts";
-import { createActivityQueue, fractionOf, overallFraction } from "./activityQueue.ts";
+import { brewProgress, createActivityQueue, overallFraction } from "./activityQueue.ts";
 
 const job = (change: Partial<TranscriptionJob>) =>
 	({ id: 1, status: "processing", progress_current: 0, progress_total: 0, ...change }) as TranscriptionJob;
 
 test("jobs come, move on and go", () => {
 	let tell = (_job: TranscriptionJob) => {};
-	const { store, listen } = createActivityQueue(
+	const { listen } = createActivityQueue(
 		standInBridge({
 			onTranscriptionJobUpdated: (callback) => {
 				tell = callback;
@@ -16,14 +17,16 @@ test("jobs come, move on and go", () => {
 			},
 		}),
 	);
+	const jobs = () => transcriptionJobStore.getState().jobs;
 	listen();
 	tell(job({ id: 2, status: "queued" }));
 	tell(job({ progress_current: 1, progress_total: 4 }));
-	expect(store.getState().jobs.map(({ id }) => id)).toEqual([1, 2]);
-	expect(overallFraction(store.getState(), [])).toBe(0.125);
+	tell(job({ status: "queued" })); // late
+	expect(jobs().map(({ id, status }) => `${id} ${status}`)).toEqual(["1 processing", "2 queued"]);
+	expect(overallFraction(jobs(), [], [])).toBe(0.125);
 	tell(job({ status: "completed" }));
-	expect(store.getState().jobs.map(({ id }) => id)).toEqual([2]);
-	expect(overallFraction(store.getState(), [])).toBeNull();
+	expect(jobs().map(({ id }) => id)).toEqual([2]);
+	expect(overallFraction(jobs(), [], [])).toBeNull();
 });
 
 test.each([
@@ -32,5 +35,5 @@ test.each([
 	[{ chunkIndex: 1, chunkTotal: 1 }, null],
 	[{}, null],
 ])("a summary at %o has done %s of its parts", (chunks, done) => {
-	expect(fractionOf.brew({ noteId: 1, status: "processing", ...chunks })).toBe(done);
+	expect(brewProgress({ noteId: 1, status: "processing", ...chunks })).toBe(done);
 });

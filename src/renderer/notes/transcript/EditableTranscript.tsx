@@ -1,0 +1,81 @@
+import { type KeyboardEvent, type ReactNode, useMemo } from "react";
+import { useTranslation } from "react-i18next";
+import { logger } from "#renderer/app/logger.ts";
+import { useTranscriptSpeakerActions } from "#renderer/notes/useTranscriptSpeakerActions.ts";
+import { classes } from "#renderer/ui/classes.ts";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { TranscriptSegment } from "#types/transcript.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Person } from "#utils/transcript/findNames.ts";
+import { SpeakerSelectionBar } from "./SpeakerSelectionBar.tsx";
+import { TranscriptConversationView } from "./TranscriptConversationView.tsx";
+import type { NoteLines } from "./useNoteLines.ts";
+
+interface EditableTranscriptProps {
+	noteId: number;
+	/** All lines of the note: what is written replaces the transcript. */
+	note: NoteLines;
+	/** Those to be seen. */
+	shown: readonly TranscriptSegment[];
+	attendees?: readonly Person[];
+	onSeekToElapsed?: (seconds: number) => void;
+	end?: ReactNode;
+	className?: string;
+	/** The room around the lines, which scrolls along. On their left it is at least 1.5 rem wide, for what selects them. */
+	listClassName: string;
+}
+const nobody: readonly Person[] = [];
+
+/** Lines whose speakers can be named, and that can be deleted. It needs a height of its own. */
+export function EditableTranscript(props: EditableTranscriptProps) {
+	const { noteId, note, shown, attendees = nobody, onSeekToElapsed, end, className, listClassName } = props;
+	const { t } = useTranslation();
+	const { toast } = useToast();
+	const speakers = useTranscriptSpeakerActions({ noteId, segments: note.lines, persistSegments: note.save });
+	const { knownSpeakers, selectedSegmentIds } = speakers;
+	const people = useMemo(
+		() => ({ attendees, speakers: knownSpeakers.map(({ display_name: name }) => ({ name })) }),
+		[attendees, knownSpeakers],
+	);
+	const save = async (work: Promise<void>) => {
+		try {
+			await work;
+		} catch (error) {
+			logger.warn("A transcript could not be changed", { error: errorMessage(error) }, "notes");
+			toast({ title: t("notes.editor.saveFailed"), variant: "destructive" });
+		}
+	};
+	const clearByEscape = (event: KeyboardEvent<HTMLElement>) => {
+		const isHere = event.currentTarget.contains(event.target as Node);
+		if (event.key !== "Escape" || !isHere || selectedSegmentIds.size === 0) return;
+		event.stopPropagation(); // the next one closes what is around it
+		speakers.handleClearSelection();
+	};
+	return (
+		// biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of what stands in it
+		<div className={classes("flex min-h-0 flex-col", className)} onKeyDown={clearByEscape}>
+			<TranscriptConversationView
+				segments={shown}
+				people={people}
+				speakerMappings={speakers.speakerMappings}
+				selectedSegmentIds={selectedSegmentIds}
+				onToggleSelect={speakers.handleToggleSelect}
+				onMapSpeaker={(speaker, name) => void save(speakers.handleMapSpeaker(speaker, name))}
+				onConfirmSuggestion={(speaker, name) => void save(speakers.handleConfirmSuggestion(speaker, name))}
+				onDismissSuggestion={(speaker) => void save(speakers.handleDismissSuggestion(speaker))}
+				onSeekToElapsed={onSeekToElapsed}
+				end={end}
+				className={classes("min-h-0 grow", listClassName)}
+			/>
+			{selectedSegmentIds.size > 0 && (
+				<SpeakerSelectionBar
+					count={selectedSegmentIds.size}
+					people={people}
+					onClear={speakers.handleClearSelection}
+					onAssignName={(name) => void save(speakers.handleBulkAssignName(name))}
+					onDeleteSelected={() => void save(speakers.handleDeleteSelected())}
+				/>
+			)}
+		</div>
+	);
+}

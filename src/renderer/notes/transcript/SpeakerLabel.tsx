@@ -1,0 +1,92 @@
+import { Check, Mic, MonitorSpeaker, X } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { classes } from "#renderer/ui/classes.ts";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
+import type { CaptureSource, TranscriptSegment } from "#types/transcript.ts";
+import { isOwnerSpeaker } from "#utils/transcript/speakerIdentity.ts";
+import { speakerLabelState, speakerNumber } from "#utils/transcript/speakerLooks.ts";
+import { type People, SpeakerNamePicker } from "./SpeakerNamePicker.tsx";
+
+export interface SpeakerEdits {
+	people: People;
+	onMapSpeaker: (speaker: string, name: string) => void;
+	onConfirmSuggestion: (speaker: string, name: string) => void;
+	onDismissSuggestion: (speaker: string) => void;
+}
+interface SpeakerLabelProps extends SpeakerEdits {
+	/** The first line of a turn. */
+	line: TranscriptSegment;
+	/** What people call the speaker of this id. */
+	mappedName: string | undefined;
+	tabIndex: number;
+}
+/** Who speaks. A press names the speaker; a guess is accepted or dismissed first. */
+export function SpeakerLabel({ line, mappedName, tabIndex, people, ...edits }: SpeakerLabelProps) {
+	const { t } = useTranslation();
+	const { speaker, suggestedName, source } = line;
+	if (!speaker) return <LiveSourceIcon source={source} />;
+	if (suggestedName && !mappedName) {
+		return (
+			<>
+				<span className="speaker italic">{suggestedName}?</span>
+				<span className="guess flex">
+					<IconButton
+						icon={Check}
+						label={t("notes.speaker.acceptSuggestion")}
+						tabIndex={tabIndex}
+						className="size-5!"
+						onClick={() => edits.onConfirmSuggestion(speaker, suggestedName)}
+					/>
+					<IconButton
+						icon={X}
+						label={t("notes.speaker.dismissSuggestion")}
+						tabIndex={tabIndex}
+						className="size-5!"
+						onClick={() => edits.onDismissSuggestion(speaker)}
+					/>
+				</span>
+			</>
+		);
+	}
+	const name = mappedName || line.speakerName;
+	const state = speakerLabelState(line, mappedName);
+	const unnamed = isOwnerSpeaker(line)
+		? t("notes.speaker.you")
+		: t("notes.speaker.label", { n: speakerNumber(speaker) });
+	return (
+		<SpeakerNamePicker
+			people={people}
+			onSelectName={(chosen) => edits.onMapSpeaker(speaker, chosen)}
+			trigger={
+				<button
+					type="button"
+					tabIndex={tabIndex}
+					title={state ? t(`notes.speaker.state.${state}`) : undefined}
+					className={classes(
+						"speaker",
+						!name && !isOwnerSpeaker(line) && "unnamed",
+						state === "provisional" && "italic",
+					)}
+				>
+					<span className="truncate">{name || unnamed}</span>
+				</button>
+			}
+		/>
+	);
+}
+
+const SOURCES = {
+	mic: { icon: Mic, label: "notes.speaker.channelMic" },
+	system: { icon: MonitorSpeaker, label: "notes.speaker.channelSystem" },
+} as const;
+/** Where a line was heard, as long as nobody knows who speaks. */
+function LiveSourceIcon({ source }: { source: CaptureSource }) {
+	const { t } = useTranslation();
+	const { icon, label } = SOURCES[source];
+	return (
+		<span role="img" aria-label={t(label)} title={t(label)} className="text-muted">
+			<Icon of={icon} size="sm" />
+		</span>
+	);
+}

@@ -1,0 +1,59 @@
+import { UserPen, X } from "lucide-react";
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Button } from "#renderer/ui/Button.tsx";
+import { FloatingBar } from "#renderer/ui/FloatingBar.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { type People, SpeakerNamePicker } from "./SpeakerNamePicker.tsx";
+
+interface SpeakerSelectionBarProps {
+	count: number;
+	people: People;
+	onClear: () => void;
+	onAssignName: (name: string) => void;
+	onDeleteSelected: () => void;
+}
+/** What can be done with the selected lines. */
+export function SpeakerSelectionBar(props: SpeakerSelectionBarProps) {
+	const { count, people, onClear, onAssignName, onDeleteSelected } = props;
+	const { t } = useTranslation();
+	/** The number of lines that were asked about: with another one it is another question. */
+	const [askedAbout, setAskedAbout] = useState<number>();
+	if (askedAbout === count) {
+		return (
+			<FloatingBar className="mx-auto my-2 w-fit" label={t("notes.speaker.deleteLinesConfirm", { count })}>
+				<Button size="sm" autoFocus onClick={() => setAskedAbout(undefined)}>
+					{t("notes.speaker.cancel")}
+				</Button>
+				<Button
+					size="sm"
+					look="danger"
+					onClick={() => {
+						setAskedAbout(undefined);
+						onDeleteSelected();
+					}}
+				>
+					{t("notes.speaker.deleteLines")}
+				</Button>
+			</FloatingBar>
+		);
+	}
+	return (
+		<FloatingBar className="mx-auto my-2 w-fit" label={t("notes.speaker.selected", { n: count })}>
+			<SpeakerNamePicker
+				side="top"
+				people={people}
+				onSelectName={onAssignName}
+				trigger={
+					<Button size="sm" icon={UserPen}>
+						{t("notes.speaker.assignTo")}
+					</Button>
+				}
+			/>
+			<Button size="sm" look="quiet-danger" onClick={() => setAskedAbout(count)}>
+				{t("notes.speaker.deleteLines")}
+			</Button>
+			<IconButton icon={X} label={t("notes.speaker.deselectAll")} onClick={onClear} />
+		</FloatingBar>
+	);
+}

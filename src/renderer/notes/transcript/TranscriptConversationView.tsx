@@ -1,0 +1,114 @@
+import "./transcript.css";
+import { type CSSProperties, type ReactNode, useMemo } from "react";
+import { useTranslation } from "react-i18next";
+import { Checkbox } from "#renderer/ui/Checkbox.tsx";
+import { classes } from "#renderer/ui/classes.ts";
+import { WindowedList } from "#renderer/ui/WindowedList.tsx";
+import type { TranscriptSegment } from "#types/transcript.ts";
+import { formatClock } from "#utils/lib/formatClock.ts";
+import { speakerColors, speakerGroupKey } from "#utils/transcript/speakerLooks.ts";
+import { type SpeakerEdits, SpeakerLabel } from "./SpeakerLabel.tsx";
+
+const LINE_PX = 40;
+
+export interface TranscriptConversationViewProps extends SpeakerEdits {
+	segments: readonly TranscriptSegment[];
+	/** What people call the speakers, by speaker id. */
+	speakerMappings: Readonly<Record<string, string>>;
+	selectedSegmentIds: ReadonlySet<string>;
+	onToggleSelect: (segmentId: string) => void;
+	/** In seconds since the first line. Without sound, times are only shown. */
+	onSeekToElapsed?: (seconds: number) => void;
+	/** Scrolls along, below the last line. */
+	end?: ReactNode;
+	className?: string;
+}
+/** Who said what, and when. It needs a height of its own, and draws only the lines in sight. */
+export function TranscriptConversationView(props: TranscriptConversationViewProps) {
+	const { segments, speakerMappings, selectedSegmentIds, onToggleSelect, onSeekToElapsed } = props;
+	const { t } = useTranslation();
+	const you = t("notes.speaker.you");
+	const colorOf = useMemo(
+		() => speakerColors(segments, speakerMappings, you),
+		[segments, speakerMappings, you],
+	);
+	const start = useMemo(
+		() => segments.find(({ timestamp }) => timestamp !== undefined)?.timestamp,
+		[segments],
+	);
+	return (
+		<WindowedList
+			label={t("notes.editor.transcriptBody")}
+			items={segments}
+			keyOf={({ id }) => id}
+			rowHeight={LINE_PX}
+			end={props.end}
+			className={classes("transcript", props.className)}
+		>
+			{(line, index, isStop) => {
+				const before = segments[index - 1];
+				const isTurn = !before || speakerGroupKey(before) !== speakerGroupKey(line);
+				const color = colorOf(line);
+				const tabIndex = isStop ? 0 : -1;
+				const isSelected = selectedSegmentIds.has(line.id);
+				const elapsed =
+					line.timestamp === undefined || start === undefined
+						? null
+						: Math.max(0, (line.timestamp - start) / 1000);
+				return (
+					<div
+						className={classes("line", isTurn && "turn", !before && "top", isSelected && "is-selected")}
+						style={color ? ({ "--speaker": `var(--color-speaker-${color})` } as CSSProperties) : undefined}
+					>
+						<Checkbox
+							isRound
+							checked={isSelected}
+							onChange={() => onToggleSelect(line.id)}
+							aria-label={line.text}
+							tabIndex={tabIndex}
+						/>
+						<Elapsed seconds={elapsed} seek={onSeekToElapsed} tabIndex={tabIndex} />
+						<div className="said">
+							{isTurn && (
+								<div className="who">
+									<SpeakerLabel
+										{...props}
+										line={line}
+										mappedName={speakerMappings[line.speaker ?? ""]}
+										tabIndex={tabIndex}
+									/>
+								</div>
+							)}
+							{line.text}
+						</div>
+					</div>
+				);
+			}}
+		</WindowedList>
+	);
+}
+
+interface ElapsedProps {
+	seconds: number | null;
+	seek?: (seconds: number) => void;
+	tabIndex: number;
+}
+function Elapsed({ seconds, seek, tabIndex }: ElapsedProps) {
+	const { t } = useTranslation();
+	if (seconds === null) return <span />;
+	const shown = formatClock(Math.round(seconds));
+	if (!seek) return <span className="time">{shown}</span>;
+	const label = t("notes.playback.playFromHere");
+	return (
+		<button
+			type="button"
+			className="time"
+			title={label}
+			aria-label={`${label}: ${shown}`}
+			tabIndex={tabIndex}
+			onClick={() => seek(seconds)}
+		>
+			{shown}
+		</button>
+	);
+}

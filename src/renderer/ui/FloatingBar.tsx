@@ -1,0 +1,25 @@
+import type { ReactNode } from "react";
+import { classes } from "./classes.ts";
+
+interface FloatingBarProps {
+	/** How many are selected, or a question. */
+	label: string;
+	children: ReactNode;
+	className?: string;
+}
+/** What can be done with a selection. Its buttons wrap below the words where there is no room. */
+export function FloatingBar({ label, children, className }: FloatingBarProps) {
+	return (
+		<div
+			className={classes(
+				"flex flex-wrap items-center gap-1.5 rounded-lg bg-raised py-1.5 ps-3.5 pe-1.5 shadow-md",
+				className,
+			)}
+		>
+			<span className="num me-auto" aria-live="polite">
+				{label}
+			</span>
+			{children}
+		</div>
+	);
+}

@@ -1,0 +1,52 @@
+import type { TranscriptSegment } from "#types/transcript.ts";
+import { OWNER_SPEAKER_ID } from "./speakerIdentity.ts";
+import { isTranscriptSpeakerLocked } from "./transcriptSpeakerState.ts";
+
+const SPEAKER_COLOR_SLOTS = 8;
+
+/** What people call the speakers of a note, by speaker id. */
+type Names = Readonly<Record<string, string>>;
+const mappedName = ({ speaker }: TranscriptSegment, names: Names) => (speaker && names[speaker]) || undefined;
+
+/** Equal for all lines that one speaker says without a break. */
+export const speakerGroupKey = ({ speaker, source }: TranscriptSegment): string => speaker ?? source;
+
+/** Two ids with one name are one person. */
+function speakerColorKey(line: TranscriptSegment, names: Names): string {
+	const name = mappedName(line, names) ?? line.speakerName;
+	if (name) return `name:${name.toLowerCase()}`;
+	return line.speaker ? `id:${line.speaker}` : `src:${line.source}`;
+}
+
+/** `you` is the word for the owner in the interface's language, which people also type as a name. */
+function isOwnerLine(line: TranscriptSegment, names: Names, you: string): boolean {
+	const mapped = mappedName(line, names);
+	if (mapped) return mapped.trim().toLowerCase() === you.toLowerCase();
+	return line.speaker === OWNER_SPEAKER_ID || (!line.speakerName && line.source === "mic");
+}
+
+/** Gives each speaker a colour from 1 to 8, in order of appearance; the owner has the interface's own, which is null. */
+export function speakerColors(lines: readonly TranscriptSegment[], names: Names, you: string) {
+	const slots = new Map<string, number>();
+	for (const line of lines) {
+		if (line.speaker === OWNER_SPEAKER_ID || (line.source === "mic" && !line.speaker)) continue;
+		const key = speakerColorKey(line, names);
+		if (!slots.has(key)) slots.set(key, slots.size % SPEAKER_COLOR_SLOTS);
+	}
+	return (line: TranscriptSegment): number | null =>
+		line.speaker && !isOwnerLine(line, names, you)
+			? (slots.get(speakerColorKey(line, names)) ?? 0) + 1
+			: null;
+}
+
+/** People count from one. */
+export const speakerNumber = (speaker: string): number => Number(/speaker_(\d+)/.exec(speaker)?.[1] ?? 0) + 1;
+
+/** How sure a name is. */
+export function speakerLabelState(line: TranscriptSegment, mapped?: string) {
+	if (line.speakerLocked || isTranscriptSpeakerLocked(line)) return "locked";
+	if (line.speakerStatus) return line.speakerStatus;
+	if (line.suggestedName && !mapped) return "suggested";
+	if (line.speakerName || mapped) return "confirmed";
+	return line.speakerIsPlaceholder ? "provisional" : null;
+}
