@@ -123,7 +123,9 @@ export class AudioManager implements LocalRouteNeeds {
 		const isWanted = () => this.settings().dataRetentionEnabled && !isGivenUp();
 		const spoken = new SpokenSound(this.bridge, capture.target.noteId, isWanted);
 		capture.spoken = spoken;
-		capture.hold(() => isGivenUp() && spoken.discard());
+		capture.hold(() => {
+			if (isGivenUp()) spoken.discard();
+		});
 	}
 
 	/** The text follows. A capture that hasn't started yet is given up. */

@@ -21,7 +21,7 @@ export async function openAudioContext(options: AudioContextOptions = {}): Promi
 
 /** Hears the capture's microphone until that closes, and the context with it. Null when it has closed already. */
 export async function openCaptureNode(
-	capture: Capture,
+	capture: Pick<Capture, "hold" | "isReleased">,
 	stream: MediaStream,
 	processor: "pcm-streaming-processor" | "speech-gate-processor",
 	opened: Promise<AudioContext>,
@@ -35,4 +35,13 @@ export async function openCaptureNode(
 	capture.hold(() => void (node.port.onmessage = null));
 	context.createMediaStreamSource(stream).connect(node);
 	return node;
+}
+
+/** Has the processor post its last, half-filled frame. A busy page may get it late, but not for ever. */
+export function flushCaptureNode({ port }: AudioWorkletNode, limitMs: number): Promise<void> {
+	return new Promise((resolve) => {
+		port.addEventListener("message", ({ data }) => data === "flushed" && resolve());
+		setTimeout(resolve, limitMs);
+		port.postMessage("stop");
+	});
 }

@@ -12,11 +12,14 @@ const rows = new Map<number, TranscriptionOutcome>();
 let stop: AppBridge["dictationRealtimeStop"];
 let start: AppBridge["dictationRealtimeStart"];
 let upload: () => Promise<Response>;
+/** Reached the audio thread; all if nothing is said. */
+let heardSeconds: number | undefined;
 let hear: { partial(text: string): void; final(text: string): void; error(text: string): void };
 
 beforeEach(() => {
 	vi.useFakeTimers({ toFake: ["performance"] });
 	told.length = 0;
+	heardSeconds = undefined;
 	rows.clear();
 	useSettingsStore.setState({
 		useLocalWhisper: false,
@@ -46,6 +49,7 @@ beforeEach(() => {
 			port = {
 				onmessage: (_message: { data: unknown }) => {},
 				postMessage() {
+					this.onmessage({ data: new ArrayBuffer(32_000 * (heardSeconds ?? 0)) });
 					this.onmessage({ data: "flushed" });
 				},
 			};
@@ -62,6 +66,7 @@ afterEach(() => {
 
 /** Answers what was delivered and what became of the row, after a dictation of so many seconds. */
 async function dictate(seconds: number, during = () => {}) {
+	heardSeconds ??= seconds;
 	const members = {
 		createPendingTranscription: async () => {
 			rows.set(1, { status: "processing" });
@@ -107,6 +112,12 @@ test("what the service says last counts, and nothing is uploaded", async () => {
 	stop = async () => ({ success: true, text: "Buy two chairs." });
 	upload = () => Promise.reject(new Error("Nobody asked for it"));
 	expect(await dictate(1, () => hear.final("Buy two"))).toEqual({ text: "Buy two chairs.", ...completed });
+});
+
+test("what the browser has dropped is in the recording", async () => {
+	stop = async () => ({ success: true, text: "Every" });
+	heardSeconds = 2;
+	expect(await dictate(3)).toEqual({ text: "Every word", ...completed });
 });
 
 test.each([

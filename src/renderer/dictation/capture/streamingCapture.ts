@@ -19,7 +19,10 @@ import type { Capture } from "./capture.ts";
 import { openAudioContext, openCaptureNode } from "./captureNode.ts";
 
 const SAMPLE_RATE = 16_000;
+const BYTES_PER_MS = 32;
 const FLUSH_LIMIT_MS = 250;
+/** Browsers drop sound when a computer is very busy. Less than this is no word. */
+const MISSING_LIMIT_MS = 500;
 
 export interface HeardLive {
 	text: string;
@@ -42,6 +45,8 @@ export class StreamingCapture {
 	private partial = "";
 	private isWhole = true;
 	private node: AudioWorkletNode | null = null;
+	private listensSince = 0;
+	private sentMs = 0;
 	private onFlushed = () => {};
 	private flushing: Promise<void> | undefined;
 	private ending: Promise<HeardLive> | undefined;
@@ -94,9 +99,11 @@ export class StreamingCapture {
 	private async hear(capture: Capture, stream: MediaStream, context: Promise<AudioContext>): Promise<void> {
 		this.node = await openCaptureNode(capture, stream, "pcm-streaming-processor", context);
 		if (!this.node) return;
+		this.listensSince = performance.now();
 		this.node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer | "flushed">) => {
-			if (data === "flushed") this.onFlushed();
-			else this.service.send(new Uint8Array(data));
+			if (data === "flushed") return this.onFlushed();
+			this.sentMs += data.byteLength / BYTES_PER_MS;
+			this.service.send(new Uint8Array(data));
 		};
 	}
 
@@ -126,6 +133,8 @@ export class StreamingCapture {
 	private async end(): Promise<HeardLive> {
 		const startedAt = performance.now();
 		await this.flush();
+		const missingMs = Math.round(startedAt - this.listensSince - this.sentMs);
+		if (missingMs > MISSING_LIMIT_MS) this.isWhole = false;
 		this.service.finalize?.();
 		const reply = await settle(this.service.stop());
 		await this.subscriptions.dispose();
@@ -134,7 +143,7 @@ export class StreamingCapture {
 		const { text, source } = resolveStreamingTranscript({ accumulated, stopText, partial });
 		const isWhole = this.isWhole && reply.success && !reply.isCut;
 		const durationMs = Math.round(performance.now() - startedAt);
-		const details = { durationMs, source, isWhole, textLength: text.length };
+		const details = { durationMs, missingMs, source, isWhole, textLength: text.length };
 		logger.info("Streaming stop timing", details, "streaming");
 		const about = reply.success && "model" in reply ? reply : {};
 		return { ...about, text, isWhole, provider: this.name, durationMs };
