@@ -74,10 +74,12 @@ test("a narrow window shows a note alone, and the list comes back", async () => 
 		return panel("innerWidth < 1024");
 	});
 	await isAlone(true);
-	await press("ctrl+k");
+	await press("ctrl+shift+n"); // workspaces are named beside the list
 	await isAlone(false);
-	await until(() => panel("document.activeElement.matches('.side input')"));
-	await press("Return"); // the first note below the field
+	await until(() => panel("document.activeElement.matches('.menu input')"));
+	await press("Escape");
+	await press("Escape");
+	await click("Alone");
 	await isAlone(true);
 
 	await press("ctrl+0");

@@ -4,53 +4,69 @@ import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { useUnreadBrewCountSync } from "#renderer/brews/unreadBrewCountStore.ts";
 import { createNote } from "#renderer/panel/panelRequests.ts";
 import { panel, usePanel, useViewRequest } from "#renderer/panel/panelStore.ts";
 import { GpuBanner } from "#renderer/panel/status/GpuBanner.tsx";
 import { useSpeechReadiness } from "#renderer/panel/status/useSpeechReadiness.ts";
+import { isNarrowWindow } from "#renderer/panel/useIsNarrowWindow.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { NoteList } from "./NoteList.tsx";
+import { FoldedList } from "./list/FoldedList.tsx";
+import { listFolds, useListFolds } from "./list/listFolds.ts";
+import { NoteList } from "./list/NoteList.tsx";
 import { NotePage } from "./NotePage.tsx";
 import {
+	getActiveNoteIdValue,
 	getActiveWorkspaceIdValue,
 	openWorkspace,
 	restoreLastActiveNote,
 	setActiveNoteId,
 	useActiveNoteId,
-	useNotes,
+	useIsToBeWritten,
 } from "./notesStore.ts";
 import { useOpenNote } from "./openNote.ts";
+import { NewNoteDialog } from "./workspaces/NewNoteDialog.tsx";
+
+const loadNotes = () =>
+	inBackground(logger, "Loading the notes", async () => {
+		const workspaces = await bridge.getFolders();
+		const workspaceId = getActiveWorkspaceIdValue();
+		const isThere = workspaces.some(({ id }) => id === workspaceId);
+		const notes = await openWorkspace(isThere ? workspaceId : null);
+		if (!restoreLastActiveNote() && getActiveNoteIdValue() === null && !isNarrowWindow())
+			setActiveNoteId(notes[0]?.id ?? null);
+	});
 
 /** The list of notes and the open one. */
 export default function NotesView() {
 	const { t } = useTranslation();
-	const notes = useNotes();
 	const activeNoteId = useActiveNoteId();
 	const note = useOpenNote();
 	const waiting = useSpeechReadiness();
-	const [createdId, setCreatedId] = useState<number | null>(null);
+	const { isFolded } = useListFolds();
+	const isToBeWritten = useIsToBeWritten();
+	const [needsWorkspace, setNeedsWorkspace] = useState(false);
 	const openNewNote = () =>
 		inBackground(logger, "A new note", async () => {
+			const workspaces = await bridge.getFolders();
+			if (workspaces.length === 0) return setNeedsWorkspace(true);
 			const created = await createNote(bridge);
-			if (!created) return;
-			setCreatedId(created.id);
-			setActiveNoteId(created.id);
+			if (created) setActiveNoteId(created.id, { isToBeWritten: true });
 		});
-	useEffect(() => {
-		inBackground(logger, "Loading the notes", async () => {
-			await openWorkspace(getActiveWorkspaceIdValue());
-			restoreLastActiveNote();
-		});
-	}, []);
+	useEffect(loadNotes, []);
+	useUnreadBrewCountSync();
 	useViewRequest("new-note", openNewNote);
+	useViewRequest("toggle-list", listFolds.toggleList);
+	useViewRequest("toggle-focus", listFolds.toggleFocusMode);
 	useRecordingRequest();
 
 	return (
 		<>
-			<NoteList notes={notes} activeNoteId={activeNoteId} onCreate={openNewNote} />
+			{isFolded ? <FoldedList /> : <NoteList onCreate={openNewNote} onRetry={loadNotes} />}
+			{needsWorkspace && <NewNoteDialog onClose={() => setNeedsWorkspace(false)} onCreate={openNewNote} />}
 			<main className="sheet flex flex-col">
 				<GpuBanner />
 				{activeNoteId === null ? (
@@ -67,7 +83,9 @@ export default function NotesView() {
 						}
 					/>
 				) : (
-					note && <NotePage key={note.id} note={note} takesFocus={note.id === createdId} />
+					note && (
+						<NotePage key={note.id} note={note} takesFocus={isToBeWritten && note.id === activeNoteId} />
+					)
 				)}
 			</main>
 		</>

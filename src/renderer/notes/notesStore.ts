@@ -5,6 +5,8 @@ import { bridge } from "#renderer/app/bridge.ts";
 import type { ListedNote, NoteType } from "#types/store.ts";
 
 const LAST_NOTE = "lastActiveNoteId";
+/** As many notes as a list holds; older ones are searched for. */
+export const NOTES_PAGE = 50;
 
 interface NotesState {
 	/** The loaded page, newest first. */
@@ -13,6 +15,8 @@ interface NotesState {
 	/** The last attempt to read them. */
 	hasFailed: boolean;
 	activeNoteId: number | null;
+	/** The open note is to be written into: its text gets the focus. */
+	isToBeWritten: boolean;
 	/** Null shows every folder. */
 	activeWorkspaceId: number | null;
 }
@@ -24,7 +28,7 @@ export interface NoteFollowers {
 }
 
 export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollowers> = {}) {
-	let pageLimit = 50;
+	let pageLimit = NOTES_PAGE;
 	let latestLoad = 0;
 	let isSubscribed = false;
 	const store = createStore<NotesState>(() => ({
@@ -32,6 +36,7 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		hasLoaded: false,
 		hasFailed: false,
 		activeNoteId: null,
+		isToBeWritten: false,
 		activeWorkspaceId: null,
 	}));
 	const { getState, setState } = store;
@@ -49,7 +54,11 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 	};
 	const without = (id: number) => getState().notes.filter((note) => note.id !== id);
 
-	async function initializeNotes(noteType: NoteType | null, limit = 50, folderId: number | null = null) {
+	async function initializeNotes(
+		noteType: NoteType | null,
+		limit = NOTES_PAGE,
+		folderId: number | null = null,
+	) {
 		const load = ++latestLoad;
 		pageLimit = limit;
 		subscribe();
@@ -90,9 +99,9 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		localStorage.removeItem(LAST_NOTE);
 		setState({ activeNoteId: null });
 	}
-	function setActiveNoteId(noteId: number | null) {
+	function setActiveNoteId(noteId: number | null, { isToBeWritten = false } = {}) {
 		if (noteId === getState().activeNoteId) return;
-		setState({ activeNoteId: noteId });
+		setState({ activeNoteId: noteId, isToBeWritten });
 		if (noteId === null) localStorage.removeItem(LAST_NOTE);
 		else localStorage.setItem(LAST_NOTE, String(noteId));
 		followers.opened?.(noteId);
@@ -103,7 +112,7 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 	/** Null opens every folder. */
 	function openWorkspace(folderId: number | null) {
 		setActiveWorkspaceId(folderId);
-		return initializeNotes(null, 50, folderId);
+		return initializeNotes(null, NOTES_PAGE, folderId);
 	}
 	/** The same for people who chose it: a note that isn't in it gives way to the first one. */
 	async function showWorkspace(folderId: number | null): Promise<void> {
@@ -156,5 +165,6 @@ export const useNotesState = (): "loading" | "ready" | "failed" =>
 		return hasLoaded ? "ready" : "loading";
 	});
 export const useActiveNoteId = (): number | null => useStore(notes.store, (state) => state.activeNoteId);
+export const useIsToBeWritten = (): boolean => useStore(notes.store, (state) => state.isToBeWritten);
 export const useActiveWorkspaceId = (): number | null =>
 	useStore(notes.store, (state) => state.activeWorkspaceId);

@@ -3,9 +3,10 @@ import { lazy, Suspense, useEffect, useLayoutEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
-import { WorkspaceSwitcher } from "#renderer/notes/WorkspaceSwitcher.tsx";
+import { WorkspaceSwitcher } from "#renderer/notes/workspaces/WorkspaceSwitcher.tsx";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
 import { MicLevelMeter } from "#renderer/panel/status/MicLevelMeter.ts";
 import { StatusBar } from "#renderer/panel/status/StatusBar.tsx";
@@ -20,16 +21,20 @@ import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
 import { ManualUpdateDialog } from "#renderer/updates/ManualUpdateDialog.tsx";
 import { useIsUpdateRequired } from "#renderer/updates/useUpdater.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { PostMigrationDialog } from "./PostMigrationDialog.tsx";
-import { listenForRequests } from "./panelRequests.ts";
+import { listenForRequests, openNote } from "./panelRequests.ts";
 import { panel, usePanel } from "./panelStore.ts";
 import { Sidebar } from "./Sidebar.tsx";
 import { UpdateButton } from "./UpdateButton.tsx";
 import { useControlPanelNotices } from "./useControlPanelNotices.ts";
 import { useIsNarrowWindow } from "./useIsNarrowWindow.ts";
-import { openSearch, usePanelShortcuts } from "./usePanelShortcuts.ts";
+import { usePanelShortcuts } from "./usePanelShortcuts.ts";
 import { isViewAdmitted, VIEWS, type ViewConditions } from "./views.ts";
 
+const CommandSearch = lazy(() =>
+	import("#renderer/activity/CommandSearch.tsx").then((module) => ({ default: module.CommandSearch })),
+);
 const SettingsDialog = lazy(() => import("#renderer/settings/dialog/SettingsDialog.tsx"));
 
 export default function ControlPanelWindow() {
@@ -42,7 +47,7 @@ export default function ControlPanelWindow() {
 
 /** The main window: title bar, rail, one view at a time, status bar. */
 function ControlPanel() {
-	const { view, isSettingsOpen, settingsSection } = usePanel((state) => state);
+	const { view, isSearchOpen, isSettingsOpen, settingsSection } = usePanel((state) => state);
 	const isAdvanced = useSettingsStore((state) => state.advancedMode);
 	const hasCalendar = useSettingsStore((state) => state.gcalAccounts.length > 0);
 	const conditions: ViewConditions = { isAdvanced, hasCalendar, isDevelopment: import.meta.env.DEV };
@@ -61,12 +66,22 @@ function ControlPanel() {
 	useEffect(() => listenForRequests(bridge), []);
 	usePanelShortcuts({ isLocked });
 	// What was asked for meanwhile doesn't pop up when the lock ends.
-	useLayoutEffect(() => (isLocked ? panel.closeSettings : undefined), [isLocked]);
+	useLayoutEffect(() => {
+		if (!isLocked) return;
+		return () => {
+			panel.closeSearch();
+			panel.closeSettings();
+		};
+	}, [isLocked]);
 	const guide = useControlPanelNotices();
 
 	return (
 		<div className="window">
-			<TitleBar isNarrow={isNarrow} onSearch={openSearch} workspace={isInNotes && <WorkspaceSwitcher />} />
+			<TitleBar
+				isNarrow={isNarrow}
+				onSearch={panel.openSearch}
+				workspace={isInNotes && <WorkspaceSwitcher />}
+			/>
 			<div className={classes("stage", isInNotes ? listLayout(isNarrow) : isNarrow && WITHOUT_RAIL)}>
 				<Sidebar conditions={conditions} isHidden={isNarrow}>
 					<UpdateButton ask={dialogs.showConfirmDialog} openGuideIfNeeded={guide.openIfNeeded} />
@@ -82,6 +97,11 @@ function ControlPanel() {
 			<PostMigrationDialog />
 			<ManualUpdateDialog open={guide.dialogOpen} onOpenChange={guide.setDialogOpen} plan={guide.plan} />
 			<ForcedUpdateGate />
+			{isSearchOpen && !isLocked && (
+				<Suspense>
+					<CommandSearch onClose={panel.closeSearch} onNoteSelect={openFound} />
+				</Suspense>
+			)}
 			{isSettingsOpen && !isLocked && (
 				<Suspense>
 					<SettingsDialog section={settingsSection} onClose={panel.closeSettings} />
@@ -90,6 +110,13 @@ function ControlPanel() {
 		</div>
 	);
 }
+
+const openFound = (noteId: number, workspaceId: number | null) =>
+	inBackground(
+		logger,
+		"Opening a note that was found",
+		openNote(noteId, workspaceId, { isToBeWritten: true }),
+	);
 
 /** In a narrow window "with-list" leaves everything to the note. */
 const listLayout = (isNarrow: boolean) => (isNarrow ? "with-list" : "with-side");

@@ -14,6 +14,7 @@ import type { NoteItem } from "#types/store.ts";
 import { resolveRecordHotkeyTarget } from "#utils/hotkeys/resolveRecordHotkeyTarget.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
+import { findDefaultWorkspace } from "#utils/notes/workspaces.ts";
 import { panel } from "./panelStore.ts";
 
 type RequestsBridge = Pick<
@@ -31,10 +32,15 @@ type RequestsBridge = Pick<
 >;
 
 /** Opens a note in its workspace. */
-export async function openNote(noteId: number, folderId: number | null): Promise<void> {
+export async function openNote(
+	noteId: number,
+	folderId: number | null,
+	purpose?: { isToBeWritten: boolean },
+): Promise<void> {
 	panel.show("personal-notes");
-	if (folderId) await openWorkspace(folderId);
-	setActiveNoteId(noteId);
+	const opened = folderId ? openWorkspace(folderId) : null;
+	setActiveNoteId(noteId, purpose); // it needn't wait for the list
+	await opened;
 }
 
 /**
@@ -101,8 +107,7 @@ export async function createNote(
 	main: Pick<RequestsBridge, "getFolders" | "saveNote">,
 ): Promise<NoteItem | null> {
 	const folders = await main.getFolders();
-	const personal = folders.find(({ is_default, name }) => is_default === 1 && name === "Personal");
-	const folderId = getActiveWorkspaceIdValue() ?? (personal ?? folders[0])?.id ?? null;
+	const folderId = getActiveWorkspaceIdValue() ?? (findDefaultWorkspace(folders) ?? folders[0])?.id ?? null;
 	const title = i18n.t("notes.list.untitledNote");
 	const saved = await main.saveNote(title, "", "personal", null, null, folderId);
 	return saved?.success ? saved.note : null;

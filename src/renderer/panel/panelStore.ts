@@ -15,10 +15,11 @@ export interface RecordingRequest {
 	event: MeetingEvent | null;
 }
 /** What menus and keys ask of the view that they open. */
-export type ViewRequest = Exclude<AppMenuAction, "open-settings" | "import-audio">;
+export type ViewRequest = Exclude<AppMenuAction, "open-settings" | "import-audio" | "search">;
 
 interface PanelState {
 	view: ControlPanelView;
+	isSearchOpen: boolean;
 	isSettingsOpen: boolean;
 	/** Where the settings open; none for their first page. */
 	settingsSection: string | undefined;
@@ -29,6 +30,7 @@ interface PanelState {
 /** What the frame shows. A reload of the window starts it afresh. */
 const store = createStore<PanelState>(() => ({
 	view: "personal-notes",
+	isSearchOpen: false,
 	isSettingsOpen: false,
 	settingsSection: undefined,
 	recordingRequest: null,
@@ -38,6 +40,8 @@ export const usePanel = <T>(select: (state: PanelState) => T): T => useStore(sto
 export const panel = {
 	currentView: (): ControlPanelView => store.getState().view,
 	show: (view: ControlPanelView) => store.setState({ view }),
+	openSearch: () => store.setState({ isSearchOpen: true }),
+	closeSearch: () => store.setState({ isSearchOpen: false }),
 	openSettings: (settingsSection?: string) => store.setState({ isSettingsOpen: true, settingsSection }),
 	closeSettings: () => store.setState({ isSettingsOpen: false, settingsSection: undefined }),
 	requestRecording: (recordingRequest: RecordingRequest | null) => store.setState({ recordingRequest }),

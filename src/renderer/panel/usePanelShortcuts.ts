@@ -8,21 +8,18 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import { panel } from "./panelStore.ts";
 import { showNoteList } from "./showNoteList.ts";
 
-/** The field above the list of notes. */
-export const openSearch = () =>
-	inBackground(logger, "Opening the search", async () => {
-		panel.show("personal-notes");
-		await showNoteList();
-		panel.ask("search");
-	});
-
 const act = (action: AppMenuAction) => {
 	if (action === "import-audio") return;
 	if (action === "open-settings") return panel.openSettings();
-	if (action === "search") return openSearch();
-	if (action !== "new-note" && getActiveNoteIdValue() === null) return; // there is nothing to export
+	if (action === "search") return panel.openSearch();
+	const isExport = action === "export-note" || action === "export-transcript";
+	if (isExport && getActiveNoteIdValue() === null) return; // there is nothing to export
 	panel.show("personal-notes");
-	panel.ask(action);
+	if (action !== "new-folder") return panel.ask(action);
+	inBackground(logger, "Showing the workspaces", async () => {
+		await showNoteList(); // beside a note in a narrow window there is no room for them
+		panel.ask(action);
+	});
 };
 
 /** Keys and menu entries that work in every view, but not while a dialog that can't be closed lies over them. */

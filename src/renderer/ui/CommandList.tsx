@@ -1,14 +1,18 @@
+import "./close.css";
 import "./menu.css";
 import { Autocomplete as Base } from "@base-ui/react/autocomplete";
-import { type LucideIcon, Search } from "lucide-react";
+import { type LucideIcon, Search, X } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
+import { classes } from "./classes.ts";
 import { FrameDialog } from "./Dialog.tsx";
 import { Icon } from "./Icon.tsx";
 
 export interface Command {
 	id: string;
 	title: string;
+	/** The title only says that there is none. */
+	isUnnamed?: boolean;
 	icon?: LucideIcon;
 	detail?: string;
 	/** An age or a key. */
@@ -17,13 +21,15 @@ export interface Command {
 }
 export interface CommandGroup {
 	title: string;
+	icon?: LucideIcon;
 	items: Command[];
 }
 interface CommandListProps {
 	isOpen: boolean;
 	onClose: () => void;
-	/** Names the dialog, and stands in the empty field. */
+	/** Names the dialog, and stands in the empty field unless that has its own words. */
 	label: string;
+	placeholder?: string;
 	query: string;
 	onQuery: (query: string) => void;
 	/** What fits the query: the caller finds it. */
@@ -34,7 +40,7 @@ interface CommandListProps {
 }
 /** One field over everything: arrows choose, Enter acts, Escape leaves. The focus stays where people type. */
 export function CommandList(props: CommandListProps) {
-	const { isOpen, onClose, label, query, onQuery, groups, message, footer } = props;
+	const { isOpen, onClose, label, placeholder = label, query, onQuery, groups, message, footer } = props;
 	const { t } = useTranslation();
 	const choose = (command: Command) => {
 		onClose();
@@ -56,31 +62,40 @@ export function CommandList(props: CommandListProps) {
 				itemToStringValue={(command: Command) => command.title}
 				mode="none"
 				autoHighlight="always"
+				loopFocus={false}
 				keepHighlight
 			>
 				<div className="flex shrink-0 items-center gap-3 border-b border-border px-4">
 					<Icon of={Search} />
 					<Base.Input
 						aria-label={label}
-						placeholder={label}
+						placeholder={placeholder}
 						className="h-13 min-w-0 flex-1 text-lg outline-0"
 					/>
+					<Base.Clear className="chip-x" aria-label={t("settingsPage.modelCardList.clearSearch")}>
+						<Icon of={X} size="sm" />
+					</Base.Clear>
 				</div>
 				<Base.List className="scroll max-h-[60vh] min-h-0 p-1.5 empty:hidden">
 					{(group: CommandGroup) => (
 						<Base.Group key={group.title} items={group.items}>
-							<Base.GroupLabel className="menu-label">{group.title}</Base.GroupLabel>
+							<Base.GroupLabel className="menu-label flex items-center gap-2">
+								{group.icon && <Icon of={group.icon} size="sm" />}
+								{group.title}
+							</Base.GroupLabel>
 							<Base.Collection>
 								{(command: Command) => (
 									<Base.Item
 										key={command.id}
 										value={command}
-										className="menu-item"
+										className="menu-item data-highlighted:bg-primary-soft! data-highlighted:[&>.icon]:text-primary!"
 										onClick={() => choose(command)}
 									>
 										{command.icon && <Icon of={command.icon} />}
 										<span className="min-w-0">
-											<span className="truncate block">{command.title}</span>
+											<span className={classes("truncate block", command.isUnnamed && "text-muted italic")}>
+												{command.title}
+											</span>
 											{command.detail && (
 												<span className="truncate block text-sm text-muted">{command.detail}</span>
 											)}

@@ -1,5 +1,12 @@
 import { ChevronDown, ChevronRight } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from "react";
+import {
+	type KeyboardEvent,
+	type MouseEventHandler,
+	type ReactNode,
+	type RefObject,
+	useEffect,
+	useRef,
+} from "react";
 import { useTranslation } from "react-i18next";
 import { Icon } from "./Icon.tsx";
 
@@ -14,9 +21,10 @@ interface ListProps {
 	/** `ItemRow`s; in a tree with a `FoldMark` as `lead`. */
 	children: ReactNode;
 	className?: string;
+	onContextMenuCapture?: MouseEventHandler;
 }
 /** Arrows, Home and End walk through the rows, beside Tab. In a tree the right arrow unfolds a row and the left one folds it. */
-export function List({ label, open, ref, children, className }: ListProps) {
+export function List({ label, open, ref, children, ...rest }: ListProps) {
 	const own = useRef<HTMLDivElement>(null);
 	const box = ref ?? own;
 	useEffect(() => {
@@ -24,7 +32,7 @@ export function List({ label, open, ref, children, className }: ListProps) {
 			box.current?.querySelector(`${ROW}[aria-current]`)?.scrollIntoView({ block: "nearest" });
 	}, [open, box]);
 	return (
-		<div ref={box} role="group" aria-label={label} className={className} onKeyDown={walk}>
+		<div {...rest} ref={box} role="group" aria-label={label} onKeyDown={walk}>
 			{children}
 		</div>
 	);

@@ -71,10 +71,11 @@ interface ContextMenuProps {
 	/** The place that is pressed with the right button, or with the menu key while it has the focus. */
 	children: ReactNode;
 	className?: string;
+	hasFields?: boolean;
 }
-export function ContextMenu({ label, entries, children, className }: ContextMenuProps) {
+export function ContextMenu({ label, entries, children, className, hasFields }: ContextMenuProps) {
 	return (
-		<BaseContextMenu.Root>
+		<BaseContextMenu.Root highlightItemOnHover={!hasFields}>
 			<BaseContextMenu.Trigger className={className}>{children}</BaseContextMenu.Trigger>
 			<MenuList label={label} gap={0}>
 				{entries}

@@ -22,7 +22,12 @@ export function EntryLine({ children, icon, end, isChecked }: Omit<EntryProps, "
 		<>
 			{icon && <Icon of={icon} />}
 			<span className="truncate">{children}</span>
-			{(end || isChecked) && <span className="end">{isChecked ? <Icon of={Check} size="sm" /> : end}</span>}
+			{(end || isChecked) && (
+				<span className="end">
+					{end}
+					{isChecked && <Icon of={Check} size="sm" />}
+				</span>
+			)}
 		</>
 	);
 }

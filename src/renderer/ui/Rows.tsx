@@ -11,6 +11,8 @@ interface ItemRowProps {
 	title: string;
 	onOpen: () => void;
 	icon?: LucideIcon;
+	/** Small words before the title: where it belongs. */
+	place?: string;
 	/** Small marks behind the title. */
 	marks?: ReactNode;
 	age?: string;
@@ -31,11 +33,17 @@ interface ItemRowProps {
 }
 /** A row of a list on the desk: notes, conversations, sections of the settings. */
 export function ItemRow(props: ItemRowProps) {
-	const { title, onOpen, icon, marks, age, preview, current } = props;
+	const { title, onOpen, icon, place, marks, age, preview, current } = props;
 	const { depth, lead, drag, isDropTarget = drag?.isDropTarget, actions, refusal, className } = props;
 	return (
 		<div
-			className={classes("item", lead !== undefined && "tree", isDropTarget && "is-drop", className)}
+			className={classes(
+				"item",
+				lead !== undefined && "tree",
+				drag?.isDragged && "is-dragged",
+				isDropTarget && "is-drop",
+				className,
+			)}
 			aria-current={current}
 			{...drag?.events}
 			style={depth ? ({ "--depth": depth } as CSSProperties) : undefined}
@@ -54,6 +62,7 @@ export function ItemRow(props: ItemRowProps) {
 			{lead !== undefined && <span className="lead">{lead}</span>}
 			<span className="line">
 				{icon && <Icon of={icon} />}
+				{place && <span className="max-w-2/5 shrink-0 truncate text-muted">{place}</span>}
 				<span className="title" aria-hidden="true">
 					{title}
 				</span>

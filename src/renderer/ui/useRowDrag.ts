@@ -1,6 +1,7 @@
 import { type DragEvent, useState } from "react";
 
 export interface RowDrag {
+	isDragged: boolean;
 	isDropTarget: boolean;
 	events: {
 		draggable: true;
@@ -12,11 +13,15 @@ export interface RowDrag {
 	};
 }
 interface RowDragRules<K> {
+	/** What other programs are told that is dragged; its value is the row's key. */
+	type: string;
+	/** Goes along with the pointer. */
+	nameOf: (row: K) => string;
 	canDrop: (dragged: K, target: K) => boolean;
 	onDrop: (dragged: K, target: K) => void;
 }
 /** Rows that are dragged onto each other: gives each row, by its key, what `ItemRow` takes as `drag`. */
-export function useRowDrag<K>({ canDrop, onDrop }: RowDragRules<K>): (row: K) => RowDrag {
+export function useRowDrag<K>({ type, nameOf, canDrop, onDrop }: RowDragRules<K>): (row: K) => RowDrag {
 	const [dragged, setDragged] = useState<{ row: K } | null>(null);
 	const [target, setTarget] = useState<{ row: K } | null>(null);
 	const end = () => {
@@ -24,12 +29,14 @@ export function useRowDrag<K>({ canDrop, onDrop }: RowDragRules<K>): (row: K) =>
 		setTarget(null);
 	};
 	return (row) => ({
+		isDragged: dragged?.row === row,
 		isDropTarget: target?.row === row,
 		events: {
 			draggable: true,
 			onDragStart: (event) => {
 				event.dataTransfer.effectAllowed = "move";
-				event.dataTransfer.setData("application/x-row", ""); // some desktops drag nothing that is empty
+				event.dataTransfer.setData(type, String(row));
+				showAtPointer(event.dataTransfer, nameOf(row));
 				setDragged({ row });
 			},
 			onDragEnd: end,
@@ -48,4 +55,16 @@ export function useRowDrag<K>({ canDrop, onDrop }: RowDragRules<K>): (row: K) =>
 			},
 		},
 	});
+}
+
+const LONGEST_NAME = 24;
+
+/** The browser takes its picture of the label at the end of this turn. */
+function showAtPointer(transfer: DataTransfer, name: string): void {
+	const label = document.createElement("div");
+	label.className = "drag-label";
+	label.textContent = name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}…` : name;
+	document.body.append(label);
+	transfer.setDragImage(label, 0, 0);
+	requestAnimationFrame(() => label.remove());
 }

@@ -22,6 +22,8 @@ export function ListsPart() {
 	const [parents, setParents] = useState(new Map(tree.map(({ id, parent }) => [id, parent])));
 	const { list, onKeyDown } = useListSearch();
 	const dragOf = useRowDrag<number>({
+		type: "application/x-row",
+		nameOf: (row) => tree.find(({ id }) => id === row)!.title,
 		canDrop: (dragged, target) => dragged !== target && target === 1,
 		onDrop: (dragged, target) => setParents(new Map(parents).set(dragged, target)),
 	});

@@ -144,3 +144,9 @@ export function ancestorsOf<T extends TreeNote>(notes: readonly T[], id: AnyId):
 /** Depth first, each note once. */
 export const descendantsOf = <T extends TreeNote>(notes: readonly T[], id: AnyId): T[] =>
 	below(childrenOf(indexNotes(notes)), toId(id) ?? 0, new Set()).map(({ note }) => note);
+
+/** Under which notes of the list this one may be placed, in the order of the tree. */
+export const findNestTargets = <T extends TreeNote>(notes: readonly T[], note: T): FlatTreeRow<T>[] =>
+	flattenVisible(buildNoteTree(notes).roots).filter(
+		({ note: { id } }) => id !== toId(note.parent_note_id) && canNest(notes, note.id, id).ok,
+	);

@@ -43,7 +43,7 @@ export function MoveToWorkspace({ noteId, currentWorkspaceId, hint }: MoveToWork
 					icon={Folder}
 					isChecked={id === currentWorkspaceId}
 					isDisabled={id === currentWorkspaceId}
-					end={hint}
+					end={id === currentWorkspaceId ? undefined : hint}
 					onSelect={() => move(moveNote(noteId, id))}
 				>
 					{name}

@@ -1,0 +1,80 @@
+import { FileText, Folder, type LucideIcon, Upload, Users } from "lucide-react";
+import { useEffect, useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { createNoteSearch } from "#renderer/notes/noteSearch.ts";
+import { useRelativeAge } from "#renderer/notes/relativeAge.ts";
+import { CommandList } from "#renderer/ui/CommandList.tsx";
+import { KeyCaps } from "#renderer/ui/Marks.tsx";
+import type { ListedNote, NoteType, WorkspaceItem } from "#types/store.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { groupByWorkspace } from "#utils/notes/groupByWorkspace.ts";
+import { toNotePreviewText } from "#utils/notes/toNotePreviewText.ts";
+
+const icons: Record<NoteType, LucideIcon> = { personal: FileText, meeting: Users, upload: Upload };
+const PREVIEW_LENGTH = 90;
+
+interface CommandSearchProps {
+	onClose: () => void;
+	onNoteSelect: (noteId: number, workspaceId: number | null) => void;
+}
+/** Finds any note; before anything is typed it offers the latest ones. */
+export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
+	const { t } = useTranslation();
+	const ageOf = useRelativeAge();
+	const [store] = useState(() =>
+		createNoteSearch({ find: (text) => bridge.searchNotes(text), pauseMs: 200 }),
+	);
+	const { query, found, search } = useStore(store);
+	const [latest, setLatest] = useState<ListedNote[]>([]);
+	const [workspaces, setWorkspaces] = useState<WorkspaceItem[]>([]);
+	useEffect(() => {
+		inBackground(logger, "Reading the workspaces", async () => setWorkspaces(await bridge.getFolders()));
+		inBackground(logger, "Reading the latest notes", async () => setLatest(await bridge.getNotes()));
+	}, []);
+
+	const groups = useMemo(
+		() =>
+			groupByWorkspace(found ?? latest, workspaces).map(({ workspace, notes }) => ({
+				title: workspace?.name ?? t("commandSearch.sections.notes"),
+				icon: workspace ? Folder : FileText,
+				items: notes.map((note) => ({
+					id: String(note.id),
+					title: note.title || t("notes.list.untitled"),
+					isUnnamed: !note.title,
+					icon: icons[note.note_type] ?? FileText,
+					detail: toNotePreviewText(note.content).slice(0, PREVIEW_LENGTH),
+					end: ageOf(note.updated_at),
+					onChoose: () => onNoteSelect(note.id, note.folder_id),
+				})),
+			})),
+		[found, latest, workspaces, t, ageOf, onNoteSelect],
+	);
+	const hint = (keys: string[], name: "navigate" | "open" | "dismiss") => (
+		<span className="flex items-center gap-2">
+			<KeyCaps keys={keys} />
+			{t(`commandSearch.footer.${name}`)}
+		</span>
+	);
+	return (
+		<CommandList
+			isOpen
+			onClose={onClose}
+			label={t("commandSearch.title")}
+			placeholder={t("commandSearch.placeholder")}
+			query={query}
+			onQuery={search}
+			groups={groups}
+			message={query.trim() ? undefined : t("commandSearch.emptyState")}
+			footer={
+				<div className="flex gap-4">
+					{hint(["↑", "↓"], "navigate")}
+					{hint(["↵"], "open")}
+					{hint(["Esc"], "dismiss")}
+				</div>
+			}
+		/>
+	);
+}

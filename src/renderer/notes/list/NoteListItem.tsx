@@ -1,0 +1,77 @@
+import { Coffee, CornerDownRight, Ellipsis } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { useUnreadBrewCount } from "#renderer/brews/unreadBrewCountStore.ts";
+import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
+import { BareIconButton } from "#renderer/ui/Button.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { FoldMark } from "#renderer/ui/List.tsx";
+import { Badge, Dot } from "#renderer/ui/Marks.tsx";
+import { SharedMenuButton, type SharedMenuHandle } from "#renderer/ui/Menu.tsx";
+import { ItemRow } from "#renderer/ui/Rows.tsx";
+import { Tooltip } from "#renderer/ui/Tooltip.tsx";
+import type { RowDrag } from "#renderer/ui/useRowDrag.ts";
+import type { ListedNote } from "#types/store.ts";
+import type { FlatTreeRow } from "#utils/notes/noteTree.ts";
+import { toNotePreviewText } from "#utils/notes/toNotePreviewText.ts";
+import { listFolds } from "./listFolds.ts";
+
+interface NoteListItemProps extends FlatTreeRow<ListedNote> {
+	isActive: boolean;
+	isFolded: boolean;
+	age: string;
+	/** Where it belongs, for rows that don't stand below their parent. */
+	parentTitle?: string;
+	drag: RowDrag;
+	menu: SharedMenuHandle<ListedNote>;
+}
+export function NoteListItem(props: NoteListItemProps) {
+	const { note, depth, childCount, isActive, isFolded, age, parentTitle, drag, menu } = props;
+	const { t } = useTranslation();
+	const title = note.title || t("notes.list.untitled");
+	return (
+		<ItemRow
+			title={title}
+			place={parentTitle && `${parentTitle} ›`}
+			onOpen={() => setActiveNoteId(note.id)}
+			marks={
+				<>
+					<UnreadMark noteId={note.id} />
+					{childCount > 0 && <Badge>{childCount}</Badge>}
+				</>
+			}
+			age={age}
+			preview={toNotePreviewText(note.content)}
+			current={isActive}
+			depth={depth}
+			drag={drag}
+			lead={
+				childCount > 0 ? (
+					<FoldMark isFolded={isFolded} onFold={() => listFolds.toggleParent(note.id)} />
+				) : (
+					depth > 0 && <Icon of={CornerDownRight} size="sm" />
+				)
+			}
+			actions={
+				<SharedMenuButton
+					handle={menu}
+					about={note}
+					button={<BareIconButton icon={Ellipsis} label={t("common.actions")} />}
+				/>
+			}
+		/>
+	);
+}
+
+function UnreadMark({ noteId }: { noteId: number }) {
+	const { t } = useTranslation();
+	if (useUnreadBrewCount(noteId) === 0) return null;
+	const text = t("notes.list.unreadSummaries");
+	return (
+		<Tooltip content={text}>
+			<span role="status" aria-label={text} className="relative flex items-center gap-1 text-primary">
+				<Icon of={Coffee} size="sm" />
+				<Dot tone="primary" />
+			</span>
+		</Tooltip>
+	);
+}

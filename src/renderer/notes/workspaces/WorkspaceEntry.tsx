@@ -1,0 +1,90 @@
+import "./switcher.css";
+import { FolderOpen, type LucideIcon, Pencil, Trash2 } from "lucide-react";
+import type { KeyboardEvent, SyntheticEvent } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { fileManagerName } from "#renderer/notes/fileManagerName.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { BareIconButton } from "#renderer/ui/Button.tsx";
+import { MenuItem } from "#renderer/ui/Menu.tsx";
+import { Tooltip } from "#renderer/ui/Tooltip.tsx";
+import type { WorkspaceItem } from "#types/store.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+
+interface WorkspaceEntryProps {
+	workspace: WorkspaceItem;
+	count: number;
+	isActive: boolean;
+	onChoose: () => void;
+	onRename: () => void;
+	onDelete: () => void;
+}
+export function WorkspaceEntry(props: WorkspaceEntryProps) {
+	const { workspace, count, isActive, onChoose, onRename, onDelete } = props;
+	const { t } = useTranslation();
+	const hasFiles = useSettingsStore((state) => state.noteFilesEnabled);
+	const isOwn = !workspace.is_default;
+	const showFolder = () =>
+		inBackground(logger, "Showing a workspace's folder", bridge.showFolderInExplorer(workspace.name));
+	/** Keyboards have no way to the buttons, but these. */
+	const press = (event: KeyboardEvent) => {
+		const act = isOwn && { F2: onRename, Delete: onDelete }[event.key];
+		if (!act) return;
+		event.preventDefault();
+		act();
+	};
+	return (
+		<div className="contents" role="none" onKeyDown={press}>
+			<MenuItem
+				isChecked={isActive}
+				onSelect={onChoose}
+				end={
+					<span className="workspace-end">
+						<span className="count-of">{count || undefined}</span>
+						<span className="tools">
+							{hasFiles && (
+								<Tool
+									icon={FolderOpen}
+									label={t("notes.context.showInFileManager", { manager: fileManagerName() })}
+									act={showFolder}
+								/>
+							)}
+							{isOwn && <Tool icon={Pencil} label={t("notes.context.rename")} hotkey="F2" act={onRename} />}
+							{isOwn && (
+								<Tool icon={Trash2} label={t("notes.context.delete")} hotkey="Delete" act={onDelete} />
+							)}
+						</span>
+					</span>
+				}
+			>
+				{workspace.name}
+			</MenuItem>
+		</div>
+	);
+}
+
+interface ToolProps {
+	icon: LucideIcon;
+	label: string;
+	hotkey?: string;
+	act: () => void;
+}
+/** Pressing it doesn't press the entry around it. */
+function Tool({ icon, label, hotkey, act }: ToolProps) {
+	const keep = (event: SyntheticEvent) => event.stopPropagation();
+	return (
+		<Tooltip content={label} shortcut={hotkey}>
+			<BareIconButton
+				icon={icon}
+				label={label}
+				tabIndex={-1}
+				onMouseUp={keep}
+				onClick={(event) => {
+					keep(event);
+					act();
+				}}
+			/>
+		</Tooltip>
+	);
+}

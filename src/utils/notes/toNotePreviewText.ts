@@ -1,0 +1,16 @@
+import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
+import { plainNoteText } from "./plainNoteText.ts";
+
+/** More than any list shows of a note, marks included. */
+const LOOKED_AT = 1000;
+const TABLE_RULE = /^[|:\- \t]*-[|:\- \t]*\|[|:\- \t]*$/gm;
+
+/** The whole note in one line, as far as a line goes. The cells of a table follow each other. */
+export const toNotePreviewText = (markdown: string): string =>
+	plainNoteText(
+		stripBrewChipsFromContent(markdown.slice(0, LOOKED_AT))
+			.replace(TABLE_RULE, "")
+			.replace(/^\s*\|.*$/gm, (row) => row.replace(/\s*\|\s*/g, " ")),
+	)
+		.replace(/\s*\n\s*/g, " ")
+		.trim();
