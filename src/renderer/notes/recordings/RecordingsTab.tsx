@@ -1,19 +1,135 @@
+import { X } from "lucide-react";
+import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { useNoteLines } from "#renderer/notes/transcript/useNoteLines.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { FloatingBar } from "#renderer/ui/FloatingBar.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { Spinner } from "#renderer/ui/Marks.tsx";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
+import { noSelection, toggleSelected } from "#utils/notes/selectRange.ts";
+import { MoveRecordingsDialog } from "./MoveRecordingsDialog.tsx";
+import { RecordingCard } from "./RecordingCard.tsx";
+import { RecordingTranscriptDialog } from "./RecordingTranscriptDialog.tsx";
+import { useLatestTranscriptionJobs } from "./transcriptionJobStore.ts";
 
 export interface RecordingsTabProps {
 	note: Pick<NoteItem, "id" | "transcript">;
 	/** From `useNoteRecordings`, which the page needs as well to know whether there are any. */
 	recordings: readonly TranscriptionItem[] | null;
 }
+const DICTATION = "dictation";
+
 /** A note's recordings, and the words that were dictated into it without one. It scrolls with the page. */
-export function RecordingsTab({ recordings }: RecordingsTabProps) {
+export function RecordingsTab({ note, recordings }: RecordingsTabProps) {
 	const { t } = useTranslation();
 	return (
-		<section aria-label={t("notes.recordings.sectionTitle")}>
-			{recordings?.map(({ id, text }) => (
-				<p key={id}>{text}</p>
-			))}
+		<section aria-label={t("notes.recordings.sectionTitle")} className="grid gap-2.5">
+			<div className="section-head mb-0!">
+				<h3>{t("notes.recordings.sectionTitle")}</h3>
+			</div>
+			{recordings ? (
+				<Recordings key={note.id} note={note} recordings={recordings} />
+			) : (
+				<p className="cluster text-muted" role="status">
+					<Spinner />
+					{t("notes.recordings.loading")}
+				</p>
+			)}
 		</section>
+	);
+}
+
+type RecordingsProps = RecordingsTabProps & { recordings: readonly TranscriptionItem[] };
+function Recordings({ note, recordings }: RecordingsProps) {
+	const { t } = useTranslation();
+	const lines = useNoteLines(note, recordings);
+	const jobs = useLatestTranscriptionJobs();
+	const [selection, select] = useState(noSelection);
+	const [openId, setOpenId] = useState<number | typeof DICTATION>();
+	const [movingIds, setMovingIds] = useState<readonly number[]>([]);
+
+	const order = recordings.map(({ id }) => id);
+	const selectedIds = order.filter((id) => selection.ids.has(id));
+	const isSelecting = selectedIds.length > 0;
+	useEffect(() => {
+		if (!isSelecting) return;
+		const clearByEscape = ({ key }: KeyboardEvent) => key === "Escape" && select(noSelection);
+		window.addEventListener("keydown", clearByEscape);
+		return () => window.removeEventListener("keydown", clearByEscape);
+	}, [isSelecting]);
+
+	const dictated = useMemo(() => {
+		const known = new Set<number | undefined>(recordings.map(({ id }) => id));
+		return lines.lines.filter(({ transcriptionId }) => !known.has(transcriptionId));
+	}, [recordings, lines.lines]);
+	const opened = recordings.find(({ id }) => id === openId) ?? null;
+	const source =
+		openId === DICTATION
+			? { recording: null, lines: dictated }
+			: opened && {
+					recording: opened,
+					lines: lines.lines.filter(({ transcriptionId }) => transcriptionId === openId),
+				};
+	const running = recordings.filter(({ id }) => jobs.has(id)).length;
+	return (
+		<>
+			{recordings.length === 0 && dictated.length === 0 && (
+				<p className="text-muted">{t("notes.recordings.empty")}</p>
+			)}
+			{isSelecting && (
+				<FloatingBar
+					label={t("notes.recordings.bulk.selected", { count: selectedIds.length })}
+					className="sticky top-0 z-1 shadow-sm"
+				>
+					<Button size="sm" onClick={() => setMovingIds(selectedIds)}>
+						{t("notes.recordings.move")}
+					</Button>
+					<IconButton icon={X} label={t("notes.recordings.bulk.clear")} onClick={() => select(noSelection)} />
+				</FloatingBar>
+			)}
+			{running > 0 && (
+				<p className="banner banner-quiet" role="status">
+					<Spinner />
+					{t("notes.recordings.inProgress", { count: running })}
+				</p>
+			)}
+			{recordings.map((recording) => (
+				<RecordingCard
+					key={recording.id}
+					recording={recording}
+					job={jobs.get(recording.id)}
+					isSelected={selection.ids.has(recording.id)}
+					isSelecting={isSelecting}
+					onSelect={(isRange) => select((before) => toggleSelected(before, recording.id, order, isRange))}
+					onOpen={() => setOpenId(recording.id)}
+					onMove={() => setMovingIds([recording.id])}
+				/>
+			))}
+			{dictated.length > 0 && (
+				<article className="card recording gap-0.5! border-dashed! bg-transparent!">
+					<button
+						type="button"
+						className="item-cover"
+						aria-label={`${t("notes.recordings.openTranscript")}: ${t("notes.recordings.dictationRow.title")}`}
+						onClick={() => setOpenId(DICTATION)}
+					/>
+					<b className="font-semibold">{t("notes.recordings.dictationRow.title")}</b>
+					<span className="text-sm text-muted">{t("notes.recordings.dictationRow.description")}</span>
+				</article>
+			)}
+			<RecordingTranscriptDialog
+				noteId={note.id}
+				note={lines}
+				source={source}
+				onClose={() => setOpenId(undefined)}
+			/>
+			<MoveRecordingsDialog
+				noteId={note.id}
+				ids={movingIds}
+				onTried={() => select(noSelection)}
+				onClose={() => setMovingIds([])}
+			/>
+		</>
 	);
 }

@@ -1,0 +1,134 @@
+import "#renderer/ui/card.css";
+import "#renderer/ui/rows.css";
+import "./recordings.css";
+import { CircleAlert } from "lucide-react";
+import { useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { buildModelErrorMessage } from "#renderer/reasoning/modelErrorToast.tsx";
+import { Button } from "#renderer/ui/Button.tsx";
+import { Checkbox } from "#renderer/ui/Checkbox.tsx";
+import { classes } from "#renderer/ui/classes.ts";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { Badge, Progress, Spinner } from "#renderer/ui/Marks.tsx";
+import type { TranscriptionItem, TranscriptionJob } from "#types/store.ts";
+import { RecordingPlayer } from "./RecordingPlayer.tsx";
+import { jobProgress } from "./transcriptionJobStore.ts";
+import { useRecordingFacts } from "./useRecordingFacts.ts";
+import { useTranscriptionJobs } from "./useTranscriptionJobs.ts";
+
+interface RecordingCardProps {
+	recording: TranscriptionItem;
+	/** That transcribes it right now, or will. */
+	job: TranscriptionJob | undefined;
+	isSelected: boolean;
+	/** Others are selected: what selects this one is in sight, too. */
+	isSelecting: boolean;
+	onSelect: (isRange: boolean) => void;
+	onOpen: () => void;
+	onMove: () => void;
+}
+export function RecordingCard(props: RecordingCardProps) {
+	const { recording, job, isSelected, isSelecting, onSelect, onOpen, onMove } = props;
+	const { t } = useTranslation();
+	const { time, length, engine } = useRecordingFacts()(recording);
+	const hasShift = useRef(false);
+	const isPending = recording.status === "processing";
+	const state = job
+		? t(job.status === "queued" ? "notes.recordings.queued" : "notes.recordings.transcribing")
+		: isPending && t("notes.recordings.pending");
+	const hasFailed = recording.status === "failed" && !state;
+	const error = hasFailed ? recording.error_message : null;
+	const text = recording.text.trim();
+	const progress = job && jobProgress(job);
+	return (
+		<article className={classes("card recording", isSelected && "is-chosen")} aria-label={time}>
+			<button
+				type="button"
+				className="item-cover"
+				aria-label={`${t("notes.recordings.openTranscript")}: ${time}`}
+				onClick={onOpen}
+			/>
+			<header>
+				<Checkbox
+					className={isSelecting ? "is-offered" : undefined}
+					aria-label={t("notes.recordings.bulk.select")}
+					checked={isSelected}
+					onClickCapture={({ shiftKey }) => {
+						hasShift.current = shiftKey;
+					}}
+					onChange={() => onSelect(hasShift.current)}
+				/>
+				<b>{time}</b>
+				{length && <span className="num">{length}</span>}
+				<span className="truncate">{engine}</span>
+				{state && (
+					<span className="cluster ms-auto gap-1.5 text-primary" role="status">
+						<Spinner />
+						{state}
+					</span>
+				)}
+				{hasFailed && (
+					<span className="ms-auto">
+						<Badge tone="danger">
+							<Icon of={CircleAlert} size="sm" />
+							{t("notes.recordings.failed")}
+						</Badge>
+					</span>
+				)}
+			</header>
+			{error && (
+				<p className="line-clamp-2 text-sm wrap-anywhere text-destructive" title={error}>
+					{buildModelErrorMessage({ message: error }) ?? error}
+				</p>
+			)}
+			{state && <Progress label={state} percent={typeof progress === "number" ? progress * 100 : null} />}
+			{text && <p className="line-clamp-3 font-page text-[0.9375rem]/[1.4375rem] wrap-anywhere">{text}</p>}
+			<footer>
+				<RecordingPlayer recording={recording} className="min-w-40 grow" />
+				<JobButton recording={recording} job={job} />
+				{!isPending && !job && (
+					<Button size="sm" look="quiet" onClick={onMove}>
+						{t("notes.recordings.move")}
+					</Button>
+				)}
+			</footer>
+		</article>
+	);
+}
+
+/** Transcribes a recording anew, or gives that up. */
+function JobButton({ recording, job }: Pick<RecordingCardProps, "recording" | "job">) {
+	const { t } = useTranslation();
+	const jobs = useTranscriptionJobs();
+	/** Until it has ended, which may take a while after it was told to. */
+	const [cancelledId, setCancelledId] = useState<number>();
+	const [isAsking, setIsAsking] = useState(false);
+	if (!recording.has_audio || recording.status === "processing") return null;
+	if (job) {
+		const isCancelling = job.id === cancelledId;
+		const cancel = async () => {
+			setCancelledId(job.id);
+			if (!(await jobs.cancel(job.id))) setCancelledId(undefined);
+		};
+		return (
+			<Button size="sm" look="quiet" isBusy={isCancelling} onClick={() => void cancel()}>
+				{t(isCancelling ? "notes.recordings.cancelling" : "notes.recordings.cancel")}
+			</Button>
+		);
+	}
+	const retranscribe = async () => {
+		setIsAsking(true);
+		await jobs.retranscribe(recording.id);
+		setIsAsking(false);
+	};
+	return (
+		<Button
+			size="sm"
+			look={recording.status === "failed" ? "plain" : "quiet"}
+			isBusy={isAsking}
+			onClick={() => void retranscribe()}
+		>
+			{t("notes.recordings.retranscribe")}
+		</Button>
+	);
+}

@@ -1,0 +1,34 @@
+import { useMemo } from "react";
+import { useTranslation } from "react-i18next";
+import type { TranscriptionItem } from "#types/store.ts";
+import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
+
+/** Empty for what has no length; minutes go on beyond the hour. */
+export function formatRecordingDuration(ms: number | null): string {
+	if (!ms || ms <= 0) return "";
+	const seconds = Math.round(ms / 1000);
+	return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+}
+
+/** How a time of the store is shown; empty for what is none. */
+export function useRecordingTime(): (time: string) => string {
+	const { language } = useTranslation().i18n;
+	return useMemo(() => {
+		const style = { month: "short", day: "numeric", hour: "numeric", minute: "2-digit" } as const;
+		const format = new Intl.DateTimeFormat(language, style);
+		return (time) => {
+			const date = parseStoreTime(time);
+			return Number.isNaN(date.getTime()) ? "" : format.format(date);
+		};
+	}, [language]);
+}
+
+/** When it was made, how long it is and what has transcribed it, as far as that is known. */
+export function useRecordingFacts() {
+	const timeOf = useRecordingTime();
+	return ({ timestamp, audio_duration_ms, provider, model }: TranscriptionItem) => ({
+		time: timeOf(timestamp),
+		length: formatRecordingDuration(audio_duration_ms),
+		engine: [provider, model].filter(Boolean).join(" · "),
+	});
+}
