@@ -17,7 +17,6 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import { FoldedList } from "./list/FoldedList.tsx";
 import { listFolds, useListFolds } from "./list/listFolds.ts";
 import { NoteList } from "./list/NoteList.tsx";
-import { NotePage } from "./NotePage.tsx";
 import {
 	getActiveNoteIdValue,
 	getActiveWorkspaceIdValue,
@@ -28,6 +27,8 @@ import {
 	useIsToBeWritten,
 } from "./notesStore.ts";
 import { useOpenNote } from "./openNote.ts";
+import { NotePage } from "./page/NotePage.tsx";
+import { useDictationNotices } from "./page/useDictationNotices.ts";
 import { NewNoteDialog } from "./workspaces/NewNoteDialog.tsx";
 
 const loadNotes = () =>
@@ -62,6 +63,7 @@ export default function NotesView() {
 	useViewRequest("toggle-list", listFolds.toggleList);
 	useViewRequest("toggle-focus", listFolds.toggleFocusMode);
 	useRecordingRequest();
+	useDictationNotices();
 
 	return (
 		<>

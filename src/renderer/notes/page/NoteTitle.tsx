@@ -6,13 +6,16 @@ interface NoteTitleProps {
 	onChange: (title: string) => void;
 	/** Goes on to the text below. */
 	onEnter: () => void;
+	onFocus: () => void;
 }
-export function NoteTitle({ title, onChange, onEnter }: NoteTitleProps) {
+const oneLine = (text: string) => text.replace(/\r?\n/g, " ");
+
+export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps) {
 	const { t } = useTranslation();
 	const field = useRef<HTMLHeadingElement>(null);
 	// The page doesn't draw the text: that would move the caret with each letter.
 	useLayoutEffect(() => {
-		if (field.current && field.current.textContent !== title) field.current.textContent = title;
+		if (field.current && field.current.textContent !== title) replaceText(field.current, title);
 	}, [title]);
 	const press = (event: KeyboardEvent) => {
 		// An input method ends its word with Enter.
@@ -22,7 +25,7 @@ export function NoteTitle({ title, onChange, onEnter }: NoteTitleProps) {
 	};
 	const paste = (event: ClipboardEvent) => {
 		event.preventDefault();
-		const line = event.clipboardData.getData("text/plain").replace(/\r?\n/g, " ");
+		const line = oneLine(event.clipboardData.getData("text/plain"));
 		document.execCommand("insertText", false, line); // can be undone, unlike everything newer
 	};
 	return (
@@ -36,9 +39,18 @@ export function NoteTitle({ title, onChange, onEnter }: NoteTitleProps) {
 			data-placeholder={t("notes.editor.untitled")}
 			className="note-title"
 			spellCheck={false}
-			onInput={(event) => onChange(event.currentTarget.textContent ?? "")}
+			onInput={(event) => onChange(oneLine(event.currentTarget.textContent ?? ""))}
+			onFocus={onFocus}
 			onKeyDown={press}
 			onPaste={paste}
 		/>
 	);
+}
+
+/** Another window has renamed the note, perhaps while the caret stands here. */
+function replaceText(field: HTMLElement, text: string): void {
+	const selection = getSelection();
+	const caret = field.contains(selection?.anchorNode ?? null) ? (selection?.anchorOffset ?? 0) : null;
+	field.textContent = text;
+	if (caret !== null && field.firstChild) selection?.collapse(field.firstChild, Math.min(caret, text.length));
 }

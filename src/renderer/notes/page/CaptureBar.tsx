@@ -1,0 +1,72 @@
+import "./captureBar.css";
+import { Mic, Square } from "lucide-react";
+import { type ReactNode, useEffect, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Button } from "#renderer/ui/Button.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { LevelBars, Spinner } from "#renderer/ui/Marks.tsx";
+
+interface CaptureBarProps {
+	noteTitle: string;
+	isRecording: boolean;
+	isProcessing: boolean;
+	/** How far the transcription is. */
+	processingLabel?: string;
+	onStartRecording: () => void;
+	onStopRecording: () => void;
+}
+/** Records into the open note. */
+export function CaptureBar(props: CaptureBarProps) {
+	const { noteTitle, isRecording, isProcessing, processingLabel, onStartRecording, onStopRecording } = props;
+	const { t } = useTranslation();
+	const title = noteTitle.trim() || t("dashboard.untitledNote");
+	const words = (name: string, second?: string): ReactNode => (
+		<span className="grow">
+			<b>{name}</b>
+			{second && <small className="truncate">{second}</small>}
+		</span>
+	);
+	return (
+		<div className="capture">
+			{isRecording && (
+				<div className="record">
+					<span className="disc">
+						<LevelBars />
+					</span>
+					{words(t("notes.capture.recording"), title)}
+					<Elapsed />
+					<Button look="stop" size="sm" icon={Square} isIconSolid onClick={onStopRecording}>
+						{t("notes.editor.stop")}
+					</Button>
+				</div>
+			)}
+			{!isRecording && isProcessing && (
+				<div className="record" role="status">
+					<Spinner />
+					{words(processingLabel ?? t("notes.editor.processing"))}
+				</div>
+			)}
+			{!isRecording && !isProcessing && (
+				<button type="button" className="record" onClick={onStartRecording}>
+					<span className="disc">
+						<Icon of={Mic} size="lg" />
+					</span>
+					{words(t("notes.capture.recordInto"), title)}
+				</button>
+			)}
+		</div>
+	);
+}
+
+/** Counts from when it is first seen. */
+function Elapsed() {
+	const [start] = useState(Date.now);
+	const [now, setNow] = useState(start);
+	useEffect(() => {
+		const timer = setInterval(() => setNow(Date.now()), 1000);
+		return () => clearInterval(timer);
+	}, []);
+	const seconds = Math.round((now - start) / 1000);
+	const parts = [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, "0"));
+	return <span className="time">{parts.join(":")}</span>;
+}

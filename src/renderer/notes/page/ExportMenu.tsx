@@ -1,0 +1,63 @@
+import { Share2 } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { flushPendingSaves } from "#renderer/notes/openNote.ts";
+import { useViewRequest } from "#renderer/panel/panelStore.ts";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { Menu, MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { Outcome } from "#types/result.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { settle } from "#utils/lib/settle.ts";
+
+const NOTE_FORMATS = [
+	["md", "asMarkdown"],
+	["txt", "asPlainText"],
+] as const;
+const TRANSCRIPT_FORMATS = [
+	["txt", "asTranscriptText"],
+	["srt", "asSubtitles"],
+	["md", "asTranscriptMarkdown"],
+	["json", "asJson"],
+] as const;
+
+export function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTranscript: boolean }) {
+	const { t } = useTranslation();
+	const { toast } = useToast();
+	const save = (request: () => Promise<Outcome>) =>
+		inBackground(logger, "An export", async () => {
+			await flushPendingSaves(); // what is exported is the stored note
+			const saved = await settle(request());
+			if (saved.error)
+				toast({ title: t("notes.editor.export"), description: saved.error, variant: "destructive" });
+		});
+	const exportNote = (format: "md" | "txt") => save(() => bridge.exportNote(noteId, format));
+	const exportTranscript = (format: "txt" | "srt" | "md" | "json") =>
+		save(() => bridge.exportTranscript(noteId, format));
+	useViewRequest("export-note", () => exportNote("md"));
+	useViewRequest("export-transcript", () => exportTranscript("txt"));
+	return (
+		<Menu
+			label={t("notes.editor.export")}
+			align="end"
+			trigger={<IconButton icon={Share2} label={t("notes.editor.export")} />}
+		>
+			{NOTE_FORMATS.map(([format, text]) => (
+				<MenuItem key={format} onSelect={() => exportNote(format)}>
+					{t(`notes.editor.${text}`)}
+				</MenuItem>
+			))}
+			{hasTranscript && (
+				<>
+					<MenuLine />
+					{TRANSCRIPT_FORMATS.map(([format, text]) => (
+						<MenuItem key={format} onSelect={() => exportTranscript(format)}>
+							{t(`notes.editor.${text}`)}
+						</MenuItem>
+					))}
+				</>
+			)}
+		</Menu>
+	);
+}

@@ -1,0 +1,22 @@
+export type NoteEditorTab = "transcript" | "raw" | "recordings";
+
+interface TabFacts {
+	/** Something is being recorded into the note, or transcribed after that. */
+	isCapturing: boolean;
+	hasRecordings: boolean;
+}
+/** The tabs of a note in their order. One that stands alone needs no switcher. */
+export function noteTabs({ isCapturing, hasRecordings }: TabFacts): NoteEditorTab[] {
+	const tabs: [NoteEditorTab, boolean][] = [
+		["transcript", isCapturing],
+		["raw", true],
+		["recordings", hasRecordings],
+	];
+	return tabs.filter(([, isThere]) => isThere).map(([tab]) => tab);
+}
+
+/** The chosen one; what has gone gives way to the place where its words went. */
+export function shownTab(chosen: NoteEditorTab, tabs: readonly NoteEditorTab[]): NoteEditorTab {
+	if (tabs.includes(chosen)) return chosen;
+	return chosen === "transcript" && tabs.includes("recordings") ? "recordings" : "raw";
+}

@@ -1,0 +1,41 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { bridge } from "#renderer/app/bridge.ts";
+import { type NoteEditorTab, noteTabs, shownTab } from "./noteTabs.ts";
+
+/** The caret stands in the title or in the text. */
+const isWriting = () =>
+	document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable;
+
+/**
+ * Which page of a note is seen. It turns by itself to what has just been said, but never under the hands of somebody who
+ * writes, and not while nobody looks: then `hasNews` marks the tab.
+ */
+export function useNoteTabs(noteId: number, facts: { isCapturing: boolean; hasRecordings: boolean }) {
+	const { isCapturing } = facts;
+	const [chosen, setChosen] = useState<NoteEditorTab>("raw");
+	const [hasNews, setHasNews] = useState(false);
+	const tabs = noteTabs(facts);
+	const tab = shownTab(chosen, tabs);
+	const choose = (next: NoteEditorTab) => {
+		setChosen(next);
+		if (next === "recordings") setHasNews(false);
+	};
+	const turnToDictation = useEffectEvent(() => {
+		if (tab === "recordings") return;
+		if (isWriting() || !document.hasFocus()) setHasNews(true);
+		else choose("recordings");
+	});
+	useEffect(() => {
+		if (isCapturing && !isWriting()) setChosen("transcript");
+	}, [isCapturing]);
+	useEffect(
+		() =>
+			bridge.onDictationSpeakerComplete((dictated) => {
+				if (dictated.noteId === noteId) turnToDictation();
+			}),
+		[noteId],
+	);
+	/** For whoever begins to write: the page stays, whatever joins the tabs. */
+	const stay = () => setChosen(tab);
+	return { tabs, tab, choose, stay, hasNews };
+}
