@@ -1,12 +1,11 @@
-// What speech needs, prepared beside the running application. Its state is the record `SpeechSetup` of
-// src/types/speechReadiness.ts.
+// What speech needs, prepared beside the running application, which fetches the model itself. Its state is part of the
+// record `SpeechSetup` of src/types/speechReadiness.ts.
 import { spawn } from "node:child_process";
 import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { ENGINE, FFMPEG, HELPERS, missingPackages } from "./debian.mjs";
 import { isEngineBuilt, isEngineThere } from "./engine.mjs";
 import { areHelpersThere } from "./helpers.mjs";
-import { isModelThere, model, receivedOf } from "./model.mjs";
 import { root } from "./tools.mjs";
 
 export function writeState(file, state) {
@@ -16,12 +15,7 @@ export function writeState(file, state) {
 	renameSync(next, file);
 }
 
-export const currentState = () => ({
-	engine: isEngineThere() ? "ready" : "building",
-	model: isModelThere() ? "ready" : "fetching",
-	received: receivedOf(model.target),
-	total: model.size,
-});
+export const currentState = () => ({ engine: isEngineThere() ? "ready" : "building" });
 
 /** Debian packages that are still to be installed. Nobody needs a compiler for what is compiled. */
 export const packagesForSpeech = () =>
@@ -38,8 +32,7 @@ export function prepareSpeech() {
 	process.once("exit", () => rmSync(file, { force: true }));
 	const state = currentState();
 	writeState(file, state);
-	const isReady = state.engine === "ready" && state.model === "ready";
-	if (isReady && areHelpersThere() && packagesForSpeech().length === 0) return;
+	if (state.engine === "ready" && areHelpersThere() && packagesForSpeech().length === 0) return;
 	const program = join(root, "scripts", "setup", "speechProgram.mjs");
 	const child = spawn(process.execPath, [program, file], {
 		detached: true,

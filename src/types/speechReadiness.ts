@@ -1,6 +1,6 @@
 /**
- * What `npm start` still prepares beside the running application. It writes this record, as JSON, to the file that the
- * variable CORVALEN_SETUP_STATE names, each time by a new name, so that a reader never sees half of it.
+ * What comes by itself after `npm start`. Of the engine and its problem another process tells: it writes them, as JSON, to
+ * the file that the variable CORVALEN_SETUP_STATE names, each time by a new name, so that a reader never sees half of it.
  */
 export interface SpeechSetup {
 	engine: "ready" | "building" | "failed";

@@ -21,6 +21,11 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 			checkModelStatus: async (model) => ({ success: true, model, downloaded: found.downloaded }),
 			getModelPath: (model) => `/models/${model}.bin`,
 			startServer,
+			listWhisperModels: async () => ({ success: true, models: [], cache_dir: "/models" }),
+			downloadWhisperModel: (model, tell) => {
+				tell?.({ type: "progress", model, downloaded_bytes: 40, total_bytes: 100, percentage: 40 });
+				return new Promise(() => {});
+			},
 		},
 		parakeetManager: {
 			checkParakeetInstallation: async () => ({ installed: true, working: true }),
@@ -33,16 +38,16 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 		broadcastToWindows: (_channel, ...values) => void told.push(values[0] as SpeechReadiness),
 		env,
 	});
-	const pass = async (change: Partial<typeof found>, received = 0) => {
+	const pass = async (change: Partial<typeof found>) => {
 		Object.assign(found, change);
-		writeFileSync(file, JSON.stringify({ engine: "building", model: "fetching", received, total: 100 }));
+		writeFileSync(file, JSON.stringify({ engine: "building" }));
 		const before = told.length;
 		vi.advanceTimersByTime(1000);
 		await vi.waitFor(() => expect(told).toHaveLength(before + 1));
 		return told.at(-1);
 	};
 	expect(await pass({})).toEqual({ state: "building" });
-	expect(await pass({ installed: true }, 40)).toEqual({ state: "fetching", received: 40, total: 100 });
+	expect(await pass({ installed: true })).toEqual({ state: "fetching", received: 40, total: 100 });
 	expect(await watch.look({ engine: "whisper", model: "small" })).toMatchObject({
 		what: "model",
 		reason: "absent", // nobody fetches that one

@@ -8,20 +8,25 @@ import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { decideReadiness } from "#utils/speech/speechReadiness.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
+import { FIRST_MODEL, FirstModel } from "./firstModel.ts";
 import { DEFAULT_PARAKEET, type ParakeetManager } from "./parakeetManager.ts";
 import { parakeetProgram } from "./parakeetServer.ts";
 import type { SpeechSettings } from "./speechSettings.ts";
 import type { WhisperManager } from "./whisperManager.ts";
 
 const POLL_MS = 1000;
-/** Whisper's is the one that the set-up fetches. */
-const DEFAULT_MODELS = { whisper: "base", parakeet: DEFAULT_PARAKEET };
+const DEFAULT_MODELS = { whisper: FIRST_MODEL, parakeet: DEFAULT_PARAKEET };
 
 export interface ReadinessNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	app: Pick<ShellApp, "appPath">;
 	whisperManager: Pick<
 		WhisperManager,
-		"checkWhisperInstallation" | "checkModelStatus" | "getModelPath" | "startServer"
+		| "checkWhisperInstallation"
+		| "checkModelStatus"
+		| "getModelPath"
+		| "startServer"
+		| "listWhisperModels"
+		| "downloadWhisperModel"
 	>;
 	parakeetManager: Pick<
 		ParakeetManager,
@@ -43,12 +48,15 @@ export class ReadinessWatch {
 	private readonly env: NodeJS.ProcessEnv;
 	private readonly timer: NodeJS.Timeout | undefined;
 	private told: SpeechReadiness | null = null;
+	private readonly firstModel: FirstModel;
 
 	constructor(private readonly needs: ReadinessNeeds) {
 		this.env = needs.env ?? process.env;
+		this.firstModel = new FirstModel(needs.whisperManager);
 		if (!this.env.CORVALEN_SETUP_STATE) return; // nothing comes by itself: windows ask again when they are used
 		this.timer = setInterval(() => inBackground(debugLogger, "Watching the set-up", this._follow()), POLL_MS);
 		this.timer.unref();
+		inBackground(debugLogger, "Fetching the first speech model", this.firstModel.fetch());
 	}
 	stop(): void {
 		clearInterval(this.timer);
@@ -89,7 +97,9 @@ export class ReadinessWatch {
 		const file = this.env.CORVALEN_SETUP_STATE;
 		if (!file) return null;
 		try {
-			return JSON.parse(await readFile(file, "utf8")) as SpeechSetup;
+			const { engine, problem } = JSON.parse(await readFile(file, "utf8")) as SpeechSetup;
+			const { state } = this.firstModel;
+			return { ...state, engine, problem: problem ?? state.problem };
 		} catch {
 			return null; // it has told nothing yet
 		}

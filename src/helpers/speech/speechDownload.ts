@@ -1,5 +1,5 @@
 import type { DownloadRegistry, DownloadWork } from "#helpers/catalogue/downloadRegistry.ts";
-import { fetchAsset } from "#helpers/catalogue/downloads/fetchAsset.ts";
+import { type Asset, fetchAsset } from "#helpers/catalogue/downloads/fetchAsset.ts";
 import type { ParakeetModelInfo, WhisperModelInfo } from "#models/builtInCatalogue.ts";
 import type { WhisperDownloadProgressData } from "#types/downloads.ts";
 import type { CancelDownloadResult, SpeechModelResult } from "#types/engines.ts";
@@ -7,6 +7,8 @@ import type { CancelDownloadResult, SpeechModelResult } from "#types/engines.ts"
 /** To the window that asked. */
 export type TellProgress = (progress: WhisperDownloadProgressData) => void;
 type Engine = "whisper" | "parakeet";
+
+export class DownloadStopped extends Error {}
 
 /** The downloads of one engine's models. Several run side by side; the same one twice is one. */
 export class SpeechDownloads {
@@ -23,7 +25,7 @@ export class SpeechDownloads {
 		const job = { id: `${this.engine}:${model}`, kind: "speech", modelId: model } as const;
 		const guarded: typeof work = (report, signal) =>
 			work(report, signal).catch((error: unknown) => {
-				throw signal.aborted ? new Error("Download interrupted by user") : error;
+				throw signal.aborted ? new DownloadStopped("Download interrupted by user") : error;
 			});
 		const result = await this.registry.runDownload(job, guarded, (received, total) => {
 			const percentage = total > 0 ? Math.round((received / total) * 100) : 0;
@@ -50,7 +52,7 @@ export const sizeOf = ({ expectedSizeBytes, sizeMb }: WhisperModelInfo | Parakee
 
 export const fetchSpeechAsset = (
 	model: WhisperModelInfo | ParakeetModelInfo,
-	target: { path: string; spaceFactor: number; purpose: string },
+	target: Pick<Asset, "path" | "spaceFactor" | "purpose" | "sha1">,
 	...task: Parameters<DownloadWork<unknown>>
 ): Promise<string> => {
 	const { downloadUrl: url, sha256 } = model;

@@ -39,6 +39,7 @@ import {
 	getModelsDirForService,
 	toAudioBytes,
 } from "./modelFiles.ts";
+import { onceOnline } from "./onceOnline.ts";
 import { fetchSpeechAsset, SpeechDownloads, type TellProgress } from "./speechDownload.ts";
 import { type WhisperInferenceOptions, WhisperServerManager } from "./whisperServer.ts";
 
@@ -47,6 +48,11 @@ const FFMPEG_ANSWER_TTL_MS = 30_000;
 const LONG_SECONDS = 180;
 const PIECE_SECONDS = 120;
 const SPACE_FACTOR = 1.2;
+/** Of the model that comes by itself, as the list in the engine's sources has it. */
+const SHA1: Record<string, string> = {
+	"https://huggingface.co/ggerganov/whisper.cpp/resolve/main/ggml-base.bin":
+		"465707469ff3a37a2b9b8d8f89f2f99de7299dac",
+};
 const VAD_MODEL = join("whisper-vad", "ggml-silero-v5.1.2.bin");
 const BINARY_NOT_FOUND = "whisper-server binary not found";
 const scope = "whisper";
@@ -289,13 +295,22 @@ export class WhisperManager {
 		const models = names.map((name) => describeModelFile(name, this.getModelPath(name)));
 		return { models, cache_dir: this.modelsDir, success: true };
 	}
-	/** What an earlier download has left is used again. */
-	downloadWhisperModel(model: string, tell?: TellProgress): Promise<WhisperModelResult> {
-		const fetchModel: DownloadWork<WhisperModelResult> = async (...task) => {
+	/** What an earlier download has left is used again. Given `onOffline`, it waits for a network. */
+	downloadWhisperModel(
+		model: string,
+		tell?: TellProgress,
+		{ onOffline }: { onOffline?: () => void } = {},
+	): Promise<WhisperModelResult> {
+		const fetchModel: DownloadWork<WhisperModelResult> = async (report, signal) => {
 			const path = this.getModelPath(model);
 			const info = this.getWhisperModels()[model];
-			const target = { path, spaceFactor: SPACE_FACTOR, purpose: " to download model" };
-			if (info && !existsSync(path)) await fetchSpeechAsset(info, target, ...task);
+			const fetchAll = async () => {
+				if (!info || existsSync(path)) return; // without a network somebody may have put it there
+				const sha1 = SHA1[info.downloadUrl];
+				const target = { path, spaceFactor: SPACE_FACTOR, purpose: " to download model", sha1 };
+				await fetchSpeechAsset(info, target, report, signal);
+			};
+			await (onOffline ? onceOnline(fetchAll, onOffline, signal) : fetchAll());
 			return describeModelFile(model, path);
 		};
 		return this.downloads.run(model, fetchModel, tell);

@@ -21,8 +21,10 @@ export interface DownloadOptions {
 	/** An estimate: a file may be a tenth smaller, and larger. */
 	expectedSize?: number;
 	sha256?: string | null;
-	/** Hexadecimal. */
+	/** Hexadecimal, as is the next one. */
 	sha512?: string;
+	/** For files whose makers tell no better one. */
+	sha1?: string;
 }
 export interface DownloadTiming {
 	stallMs: number;
@@ -115,7 +117,7 @@ async function findVersion(
 }
 
 async function checkWhole(partPath: string, options: DownloadOptions): Promise<void> {
-	const { expectedSize = 0, sha256, sha512, signal } = options;
+	const { expectedSize = 0, sha256, sha512, sha1, signal } = options;
 	if (expectedSize > 0) await validateFileSize(partPath, expectedSize);
 	const file = await open(partPath, "r+");
 	try {
@@ -125,4 +127,5 @@ async function checkWhole(partPath: string, options: DownloadOptions): Promise<v
 	}
 	await verifySha256(partPath, sha256, signal);
 	if (sha512) await verifyDigest(partPath, { algorithm: "sha512", digest: sha512 }, signal);
+	if (sha1) await verifyDigest(partPath, { algorithm: "sha1", digest: sha1 }, signal);
 }

@@ -10,6 +10,7 @@ export interface Asset {
 	/** 0: not known. A file may be a tenth smaller. */
 	sizeBytes: number;
 	sha256?: string | null;
+	sha1?: string;
 	/** How many times its size has to be free: more for what is unpacked beside the archive. */
 	spaceFactor: number;
 	/** Of the complaint about a full disk: " to download model". */
@@ -18,12 +19,12 @@ export interface Asset {
 
 /** Completes once the whole, checked file stands at its path. Stopped or cut off, the next call goes on from there. */
 export async function fetchAsset(
-	{ url, path, sizeBytes, sha256, spaceFactor, purpose }: Asset,
+	{ url, path, sizeBytes, sha256, sha1, spaceFactor, purpose }: Asset,
 	onProgress: (receivedBytes: number, totalBytes: number) => void,
 	signal: AbortSignal,
 ): Promise<string> {
 	await mkdir(dirname(path), { recursive: true });
 	await cleanupStaleDownloads(dirname(path)); // before its space is counted
 	if (sizeBytes > 0) await requireSpace(path, sizeBytes * spaceFactor, { purpose });
-	return downloadFile(url, path, { expectedSize: sizeBytes, sha256, signal, onProgress });
+	return downloadFile(url, path, { expectedSize: sizeBytes, sha256, sha1, signal, onProgress });
 }

@@ -47,7 +47,7 @@ export async function verifySha256(
 
 export async function verifyDigest(
 	path: string,
-	{ algorithm, digest }: { algorithm: "sha256" | "sha512"; digest: string },
+	{ algorithm, digest }: { algorithm: "sha1" | "sha256" | "sha512"; digest: string },
 	signal?: AbortSignal,
 ): Promise<string> {
 	const hash = createHash(algorithm);
