@@ -20,6 +20,8 @@ export interface DictationDesk {
 	/** Starts the application again after it was ended, by quitting if nothing else is given. */
 	restart(end?: () => Promise<unknown>): Promise<void>;
 	choose(settings: Record<string, unknown>): Promise<unknown>;
+	/** Gives the keyboard back to the text, when a dictation has opened the model setup with the control panel behind it. */
+	returnToText(): Promise<unknown>;
 	end(): Promise<void>;
 }
 
@@ -65,6 +67,16 @@ export async function startDictationDesk(
 		},
 		choose: (settings) =>
 			desk.app.page("mainWindow", `Object.assign(localStorage, ${JSON.stringify(settings)}) && null`),
+		returnToText: async () => {
+			const isPanelDrawn = () =>
+				desk.app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null");
+			await until(isPanelDrawn, "the control panel"); // it comes forward then
+			await desk.app.main(({ made }) => made.windowManager.hideModelWizardWindow());
+			await until(async () => {
+				await desktop.run("xdotool", "search", "--name", "^Letter$", "windowactivate", "--sync");
+				return true; // it fails when another window closes meanwhile
+			}, "the letter");
+		},
 		restart: async (end = desk.app.quit) => {
 			await end();
 			desk.app = await open();

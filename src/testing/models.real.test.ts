@@ -12,11 +12,6 @@ beforeAll(async () => {
 }, 60_000);
 afterAll(() => desk.end());
 
-const returnToLetter = () =>
-	until(async () => {
-		await desk.app.desktop.run("xdotool", "search", "--name", "^Letter$", "windowactivate", "--sync");
-		return true; // it fails when another window closes meanwhile
-	}, "the letter");
 const inPanel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
 /** Presses what bears this text or name, once it is there. */
 const press = (name: string, window: keyof HeldWindows = "controlPanelWindow") =>
@@ -58,7 +53,7 @@ test("a first dictation opens the set-up, and whoever skips it dictates", async 
 	expect(await desk.app.main(({ made }) => made.windowManager.modelWizardWindow?.isFocused)).toBe(true);
 	await press("Skip", "modelWizardWindow");
 	await until(() => desk.app.page("mainWindow", "localStorage.languageModelSkipped === 'true'"));
-	await returnToLetter();
+	await desk.returnToText();
 	await desk.dictate(SENTENCE);
 	expect(await until(desk.text.read)).toBe(SENTENCE);
 });
@@ -100,7 +95,7 @@ test("a preset brings its provider back, and the server chosen meanwhile hears n
 	await press("Office");
 	expect(await openPresets()).toBe("Office");
 
-	await returnToLetter();
+	await desk.returnToText();
 	await desk.dictate(SENTENCE);
 	await until(() => desk.text.read().includes("Chairs."), "the tidy words");
 	expect(await desk.app.page("mainWindow", "asked")).toEqual(["api.openai.com"]);

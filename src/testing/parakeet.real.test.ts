@@ -23,7 +23,8 @@ test("Parakeet is chosen, its model fetched, and spoken words arrive in the wind
 	await desk.choose({ dictationDestination: "paste", ...settings } as never);
 	await page(`appBridge.parakeetServerStart("${MODEL}")`); // as the settings do
 	await desk.pressHotkey();
-	await until(() => page(`document.querySelector(".toasts")?.textContent.includes("model is missing")`));
+	await until(() => app.main(({ made }) => made.windowManager.isModelWizardVisible()), "the model setup");
+	await desk.returnToText();
 
 	const folder = temporaryFolder();
 	const { extractDir } = await app.main(
