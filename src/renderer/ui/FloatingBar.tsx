@@ -12,7 +12,7 @@ export function FloatingBar({ label, children, className }: FloatingBarProps) {
 	return (
 		<div
 			className={classes(
-				"flex flex-wrap items-center gap-1.5 rounded-lg bg-raised py-1.5 ps-3.5 pe-1.5 shadow-md",
+				"flex flex-wrap items-center gap-1.5 rounded-lg bg-raised py-1 ps-3.5 pe-1 shadow-md",
 				className,
 			)}
 		>

@@ -64,7 +64,7 @@ export function Player({ src, duration, onFail, ref, className }: PlayerProps) {
 				onChange={seek}
 				say={formatClock}
 			/>
-			<span>{formatClock(length)}</span>
+			<span>{formatClock(Math.round(length))}</span>
 		</div>
 	);
 }

@@ -38,6 +38,13 @@ const panel: Omit<Scene, "name"> = {
 	shows: ".note-title",
 };
 const size = { width: 1280, height: 800 };
+const recordings = {
+	shows: ".segmented [data-value=recordings]",
+	act: `(async () => {
+		document.querySelector(".segmented [data-value=recordings]").click();
+		while (!document.querySelector(".recording")) await new Promise((next) => setTimeout(next, 50));
+	})()`,
+};
 const splash = { size: { width: 520, height: 400 }, isFrozen: true };
 
 const wizard: Omit<Scene, "name"> = {
@@ -71,7 +78,15 @@ export const SCENES: Scene[] = [
 	{ name: "panel", ...panel, resized: size },
 	{ name: "panel-zoomed", ...panel, resized: size, isLarge: true },
 	{
-		name: "panel-transcript",
+		name: "recordings",
+		...panel,
+		...recordings,
+		act: `${recordings.act}.then(() => document.querySelectorAll(".recording .check")[1].click())`,
+		resized: size,
+	},
+	{ name: "recordings-small", ...panel, ...recordings, resized: { width: 1024, height: 640 } },
+	{
+		name: "recordings-transcript",
 		query: "panel=true",
 		open: async ({ made }) => {
 			const title =
@@ -79,16 +94,25 @@ export const SCENES: Scene[] = [
 			const { note } = made.databaseManager.saveNote(title, "The plasterer starts on **Tuesday**.");
 			const lines = [
 				["you", "The plasterer can start on Tuesday, provided the sockets are moved first."],
-				["1", "I have time on Monday after four."],
-				["2", "Then I'll bring the tiles on Wednesday. Sage or chalk?"],
-				["1", "Sage."],
-			].map(([speaker, text], index) => ({ speaker, text, timestamp: index * 12_000 }));
+				["speaker_1", "I have time on Monday after four.", { speakerName: "Mira" }],
+				["speaker_1", "And somebody has to clear the hallway.", { speakerName: "Mira" }],
+				["speaker_2", "Then I'll bring the tiles on Wednesday. Sage or chalk?"],
+				["speaker_3", "Sage.", { suggestedName: "Tomas" }],
+			].map(([speaker, text, more], index) =>
+				Object.assign({ speaker, text, source: "system", timestamp: index * 12_000 }, more),
+			);
 			made.databaseManager.updateNote(note.id, { transcript: JSON.stringify(lines) });
 			await made.windowManager.createControlPanelWindow();
 			made.windowManager.sendToControlPanel("navigate-to-note", { noteId: note.id, folderId: null });
 		},
-		shows: ".segmented [data-value=transcript]",
-		act: "document.querySelector('.segmented [data-value=transcript]').click()",
+		shows: recordings.shows,
+		act: `(async () => {
+			await ${recordings.act};
+			document.querySelector(".recording .item-cover").click();
+			for (let turn = 0; turn < 50 && !document.querySelector(".unnamed"); turn++)
+				await new Promise((next) => setTimeout(next, 50));
+			document.querySelector(".unnamed").click();
+		})()`,
 		resized: size,
 	},
 	{

@@ -25,13 +25,10 @@ export function RecordingsTab({ note, recordings }: RecordingsTabProps) {
 	const { t } = useTranslation();
 	return (
 		<section aria-label={t("notes.recordings.sectionTitle")} className="grid gap-2.5">
-			<div className="section-head mb-0!">
-				<h3>{t("notes.recordings.sectionTitle")}</h3>
-			</div>
 			{recordings ? (
 				<Recordings key={note.id} note={note} recordings={recordings} />
 			) : (
-				<p className="cluster text-muted" role="status">
+				<p className="cluster animate-[appear_0.2s_0.2s_backwards] text-muted" role="status">
 					<Spinner />
 					{t("notes.recordings.loading")}
 				</p>
@@ -74,19 +71,22 @@ function Recordings({ note, recordings }: RecordingsProps) {
 	const running = recordings.filter(({ id }) => jobs.has(id)).length;
 	return (
 		<>
-			{recordings.length === 0 && dictated.length === 0 && (
-				<p className="text-muted">{t("notes.recordings.empty")}</p>
-			)}
-			{isSelecting && (
+			{/* As high as each other: nothing moves away from the pointer. */}
+			{isSelecting ? (
 				<FloatingBar
 					label={t("notes.recordings.bulk.selected", { count: selectedIds.length })}
-					className="sticky top-0 z-1 shadow-sm"
+					className="sticky top-0 z-1 min-h-9 shadow-sm"
 				>
 					<Button size="sm" onClick={() => setMovingIds(selectedIds)}>
 						{t("notes.recordings.move")}
 					</Button>
 					<IconButton icon={X} label={t("notes.recordings.bulk.clear")} onClick={() => select(noSelection)} />
 				</FloatingBar>
+			) : (
+				<h3 className="flex min-h-9 items-center font-semibold">{t("notes.recordings.sectionTitle")}</h3>
+			)}
+			{recordings.length === 0 && dictated.length === 0 && (
+				<p className="text-muted">{t("notes.recordings.empty")}</p>
 			)}
 			{running > 0 && (
 				<p className="banner banner-quiet" role="status">
