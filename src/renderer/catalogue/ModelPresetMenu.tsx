@@ -3,7 +3,6 @@ import { Check, ChevronDown, Download, KeyRound, Layers, Plus, Trash2 } from "lu
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
-import { reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Input } from "#renderer/ui/Field.tsx";
@@ -128,13 +127,13 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 	);
 }
 
-/** What is on this computer, and which keys are there: another window may have changed both. */
+/** What is on this computer; another window may have changed it since the last look. */
 function useInstalled() {
 	const revision = useLocalCatalogStore((state) => state.revision);
 	const [found, setFound] = useState({ installed: NO_MODELS, revision: -1 });
 	useEffect(() => {
 		let isOver = false;
-		void Promise.all([loadInstalledModels(), reloadSecureApiKeys()]).then(([installed]) => {
+		void loadInstalledModels().then((installed) => {
 			if (!isOver) setFound({ installed, revision });
 		});
 		return () => {

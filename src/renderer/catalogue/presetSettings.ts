@@ -1,5 +1,6 @@
 import { KEYED_PROVIDERS, keySettingOf } from "#config/providers.ts";
 import { selectResolvedLLMConfig } from "#renderer/settings/roles.ts";
+import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
@@ -36,6 +37,7 @@ export const listPresets = (
 export function applyPresetSettings({ id, stt, llm }: ModelPreset): void {
 	assignSpeech(stt);
 	assignTextAgent(llm);
+	void flushPendingSecrets(); // with the next dictation, a server must not get the key of the one before
 	getSettings().setActiveModelPresetId(id);
 	syncModelsIncompleteFlag();
 }

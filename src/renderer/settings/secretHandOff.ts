@@ -13,6 +13,8 @@ export const SECRET_KEYS = (Object.keys(SETTINGS) as SecretKey[]).filter(
 	(key) => SETTINGS[key].kind === "secret",
 );
 
+/** A row of the shared storage that tells other windows to fetch the secrets again. */
+export const SECRETS_SAVED_AT = "secretsSavedAt";
 const SAVE_DELAY_MS = 250;
 const ENV_DELAY_MS = 1000;
 
@@ -26,6 +28,7 @@ const warn = (message: string, error: unknown, details = {}) =>
 async function save(key: SecretKey, value: string): Promise<void> {
 	const answer = await bridge[`save${SETTINGS[key].member}`](value);
 	if (answer && !answer.success) throw new Error(answer.error);
+	localStorage.setItem(SECRETS_SAVED_AT, String(Date.now()));
 }
 
 async function handOver(key: SecretKey, failure: string): Promise<void> {
@@ -80,7 +83,10 @@ window.addEventListener("pagehide", () => {
 });
 
 export async function readSecrets(): Promise<SecretValues> {
-	const entries = SECRET_KEYS.map(async (key) => [key, (await bridge[`get${SETTINGS[key].member}`]()) || ""]);
+	const entries = SECRET_KEYS.map(async (key) => {
+		const stored = await bridge[`get${SETTINGS[key].member}`]();
+		return [key, pending.get(key)?.value ?? (stored || "")];
+	});
 	return Object.fromEntries(await Promise.all(entries));
 }
 

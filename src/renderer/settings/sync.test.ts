@@ -62,6 +62,21 @@ test("a change in another window shows here", async () => {
 	});
 });
 
+test("a key that was typed in another window is fetched, and one that is typed here is kept", async () => {
+	const { SECRET_KEYS } = await openTestWindow();
+	const { SETTINGS } = await import("./settingsTable.ts");
+	const kept: Record<string, string> = {};
+	const members = SECRET_KEYS.map((key) => `get${SETTINGS[key].member}`);
+	const read = members.map((member) => [member, async () => kept[member] ?? "old"]);
+	const { getSettings, initializeSettings } = await openTestWindow(Object.fromEntries(read));
+	await initializeSettings();
+	getSettings().setGroqApiKey("typed here");
+	kept.getOpenAIKey = "typed there";
+	writeElsewhere("secretsSavedAt", "1");
+	await vi.waitFor(() => expect(getSettings().openaiApiKey).toBe("typed there"));
+	expect(getSettings().groqApiKey).toBe("typed here");
+});
+
 test.each([
 	["dictationTargetNoteId", "42", 42, "42"],
 	["dictationTargetNoteId", 0, null, null],

@@ -2,7 +2,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { tellMain } from "./mainPushes.ts";
 import { neighbours } from "./neighbours.ts";
-import { readSecrets, SECRET_KEYS } from "./secretHandOff.ts";
+import { readSecrets, SECRET_KEYS, SECRETS_SAVED_AT } from "./secretHandOff.ts";
 import {
 	calendarValues,
 	PROMPT_KINDS,
@@ -61,6 +61,7 @@ export function hydrateFromLocalStorage(
 /** Another window wrote to the shared storage. Removals are not followed. */
 export function applyStorageChange({ key, newValue, storageArea }: StorageEvent): void {
 	if (key === null || newValue === null || storageArea !== localStorage) return;
+	if (key === SECRETS_SAVED_AT) void reloadSecureApiKeys();
 	const kind = key.startsWith("customPrompt.") ? key.slice("customPrompt.".length) : "";
 	if (PROMPT_KINDS.includes(kind as PromptKind)) {
 		setState({ customPrompts: { ...getState().customPrompts, [kind]: newValue } });
