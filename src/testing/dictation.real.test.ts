@@ -46,3 +46,39 @@ test("what was said is gone from the page's memory once it is recognised", async
 	await (page as Page).call("HeapProfiler.collectGarbage");
 	expect(await page.run("lastCapture.deref() === undefined")).toBe(true);
 });
+
+const record = (options: object) => page.run(`recordSession(${JSON.stringify(options)})`);
+const STARTED = { hasStarted: true, token: "batch-1", errors: [], isMicrophoneOpen: false };
+const NOTHING = { hasStarted: false, hearsComputer: false, token: null, frames: [], isMicrophoneOpen: false };
+
+test("a dictation with speakers brings the microphone into its session, to the last sample", async () => {
+	const { frames, ...session } = (await record({})) as { frames: number[] };
+	expect(session).toEqual({ ...STARTED, hearsComputer: true, calls: "roots open arm microphone disarm" });
+	expect(new Set(frames.slice(0, -1))).toEqual(new Set([1600]));
+});
+
+test.each([
+	["another recording goes on with it", { alreadyActive: true }, true, "roots open arm microphone"],
+	[
+		"the microphone is enough",
+		{ success: false, systemAudioArmed: false },
+		false,
+		"roots open arm microphone",
+	],
+])("the computer's sound: %s", async (_case, arm, hearsComputer, calls) => {
+	expect(await record({ answers: { arm } })).toMatchObject({ ...STARTED, hearsComputer, calls });
+});
+
+test.each([
+	["roots", "roots open close"],
+	["open", "roots open close"],
+	["arm", "roots open arm close disarm"],
+	["microphone", "roots open arm microphone disarm close"],
+])("a stop at the start's step %s leaves nothing open", async (stopAt, calls) => {
+	expect(await record({ stopAt })).toEqual({ ...NOTHING, errors: [], calls });
+});
+
+test("why no session could be opened is said", async () => {
+	const answers = { open: { success: false, error: "disk full" } };
+	expect(await record({ answers })).toEqual({ ...NOTHING, errors: ["disk full"], calls: "roots open" });
+});

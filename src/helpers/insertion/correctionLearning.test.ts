@@ -11,7 +11,7 @@ function startLearning() {
 	const { store } = openTestStore();
 	store.setDictionary(["Cardamom"]);
 	const told: unknown[] = [];
-	const startMonitoring = vi.fn();
+	const startMonitoring = vi.fn<TextEditMonitor["startMonitoring"]>();
 	const monitor = Object.assign(new EventEmitter(), { startMonitoring }) as unknown as TextEditMonitor;
 	const learning = new CorrectionLearning({
 		textEditMonitor: monitor,

@@ -1,4 +1,7 @@
 import { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
+import { Capture } from "#renderer/dictation/capture/capture.ts";
+import { Microphone } from "#renderer/dictation/capture/microphone.ts";
+import { SpeakerCapture } from "#renderer/dictation/capture/speakerCapture.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 
 /** A steady sound instead of the microphone's, as loud as wanted: 1 is the loudest possible. */
@@ -37,4 +40,60 @@ async function dictate(rms?: number) {
 	Object.assign(window, { lastCapture: capture && new WeakRef(capture) });
 	return { outcome: await ended, container: Array.from(heard.slice(0, 4)), gate: capture?.gate };
 }
-Object.assign(window, { dictate });
+
+/** Records into a session that answers as wanted, until 30 frames have come or a step of the start is stopped. */
+async function recordSession({
+	answers = {},
+	stopAt = "",
+}: {
+	answers?: Record<string, object>;
+	stopAt?: string;
+}) {
+	const calls: string[] = [];
+	const frames: number[] = [];
+	const streams: MediaStream[] = [];
+	const errors: string[] = [];
+	let stopped: Promise<string | null> | undefined;
+	const pass = async (step: string) => {
+		calls.push(step);
+		if (step !== stopAt) return;
+		capture.advance("cancel");
+		stopped = speakers.stopDictationBatchCapture();
+		await stopped;
+	};
+	const answer = (step: string, given = {}) => {
+		return async () => {
+			await pass(step);
+			return { success: true, ...given, ...answers[step] };
+		};
+	};
+	const bridge = {
+		batchRecordingConfigureRoots: answer("roots"),
+		batchRecordingOpen: answer("open", { token: "batch-1" }),
+		batchRecordingStartSystemCapture: answer("arm", { systemAudioArmed: true }),
+		batchRecordingWrite: ({ buffer }: { buffer: Uint8Array }) => frames.push(buffer.length),
+		batchRecordingStopSystemCapture: answer("disarm"),
+		batchRecordingClose: answer("close"),
+	};
+	const open = async () => {
+		await pass("microphone");
+		const stream = await new Microphone(getSettings).open();
+		streams.push(stream);
+		return stream;
+	};
+	const capture = new Capture(() => {});
+	const speakers = new SpeakerCapture(bridge, capture, { open });
+	const options = { provider: "local" } as const;
+	const hasStarted = await speakers.startDictationBatchCapture(getSettings(), options, (error) =>
+		errors.push(error),
+	);
+	const hearsComputer = speakers.isDictationCapturingSystemAudio();
+	while (hasStarted && frames.length < 30) await new Promise((next) => setTimeout(next, 20));
+	stopped ??= speakers.stopDictationBatchCapture();
+	const token = await stopped;
+	const isMicrophoneOpen = streams.some((stream) =>
+		stream.getTracks().some((track) => track.readyState === "live"),
+	);
+	return { hasStarted, hearsComputer, token, calls: calls.join(" "), errors, frames, isMicrophoneOpen };
+}
+Object.assign(window, { dictate, recordSession });

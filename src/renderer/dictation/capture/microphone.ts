@@ -27,9 +27,11 @@ export class Microphone {
 		try {
 			return await openDevice(deviceId);
 		} catch (error) {
-			// Unplugged, or behind a closed lid: the default one is better than none.
-			if (!deviceId || !(error instanceof Error) || error.name !== "OverconstrainedError") throw error;
-			logger.debug("The chosen microphone is gone, using the default one", {}, "audio");
+			// Unplugged, behind a closed lid or taken by another program: the default one is better than none.
+			const isForbidden = error instanceof Error && error.name === "NotAllowedError";
+			if (!deviceId || isForbidden) throw error;
+			const details = { error: errorMessage(error) };
+			logger.debug("The chosen microphone can't be opened, using the default one", details, "audio");
 			this.builtInId = undefined;
 			return openDevice(undefined);
 		}
