@@ -1,6 +1,7 @@
 import "./tooltip.css";
 import { Tooltip as Base } from "@base-ui/react/tooltip";
 import type { ReactNode } from "react";
+import { TIP_DELAY_MS, useTitleTip } from "./useTitleTip.ts";
 
 interface TooltipProps {
 	children: ReactNode;
@@ -15,20 +16,36 @@ export function Tooltip({ children, content, shortcut, side = "top" }: TooltipPr
 		<Base.Root disableHoverablePopup>
 			{/* Around the control, since one that is off feels no pointer */}
 			<Base.Trigger render={<span className="inline-flex min-w-0" />}>{children}</Base.Trigger>
-			<Base.Portal>
-				<Base.Positioner side={side} sideOffset={8} collisionPadding={4} className="z-(--z-tooltip)">
-					<Base.Popup role="tooltip" className="tooltip">
-						{content}
-						{shortcut && <span className="opacity-70">{shortcut}</span>}
-						<Base.Arrow className="arrow" />
-					</Base.Popup>
-				</Base.Positioner>
-			</Base.Portal>
+			<Tip side={side}>
+				{content}
+				{shortcut && <span className="opacity-70">{shortcut}</span>}
+			</Tip>
 		</Base.Root>
 	);
 }
 
-/** Around a window's screen: the first tip waits, its neighbours come at once. */
+const Tip = ({ children, ...place }: Pick<Base.Positioner.Props, "side" | "anchor" | "children">) => (
+	<Base.Portal>
+		<Base.Positioner {...place} sideOffset={8} collisionPadding={4} className="z-(--z-tooltip)">
+			<Base.Popup role="tooltip" className="tooltip">
+				{children}
+				<Base.Arrow className="arrow" />
+			</Base.Popup>
+		</Base.Positioner>
+	</Base.Portal>
+);
+
+/** Around a window's screen: the first tip waits, its neighbours come at once. A plain `title` looks the same. */
 export function Tooltips({ children }: { children: ReactNode }) {
-	return <Base.Provider delay={400}>{children}</Base.Provider>;
+	const { anchor, text } = useTitleTip();
+	return (
+		<Base.Provider delay={TIP_DELAY_MS}>
+			{children}
+			<Base.Root open={text !== ""}>
+				<Tip side="top" anchor={anchor}>
+					{text}
+				</Tip>
+			</Base.Root>
+		</Base.Provider>
+	);
 }

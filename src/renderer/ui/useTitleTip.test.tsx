@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { useTitleTip } from "./useTitleTip.ts";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test("a title is told after a moment, and only by us", () => {
+	const place = document.body.appendChild(document.createElement("div"));
+	function Page() {
+		const { text } = useTitleTip();
+		return (
+			<>
+				<button type="button" title="Whole name">
+					<i />
+				</button>
+				<output>{text}</output>
+			</>
+		);
+	}
+	act(() => createRoot(place).render(<Page />));
+	const button = place.querySelector("button")!;
+	const pointTo = (element: Element, waitMs: number) =>
+		act(() => {
+			element.dispatchEvent(new PointerEvent("pointerover", { bubbles: true }));
+			vi.advanceTimersByTime(waitMs);
+		});
+	const seen = () => [place.querySelector("output")?.textContent, button.title];
+	pointTo(button.querySelector("i")!, 300);
+	expect(seen()).toEqual(["", ""]);
+	pointTo(button, 100);
+	expect(seen()).toEqual(["Whole name", ""]);
+	pointTo(place, 0);
+	expect(seen()).toEqual(["", "Whole name"]);
+});

@@ -1,0 +1,40 @@
+import { useEffect, useState } from "react";
+
+export const TIP_DELAY_MS = 400;
+const NONE = { anchor: null, text: "" };
+
+/** The `title` that the pointer rests on. It is taken away meanwhile, or the browser would show it as well. */
+export function useTitleTip(): { anchor: Element | null; text: string } {
+	const [tip, setTip] = useState<{ anchor: Element | null; text: string }>(NONE);
+	useEffect(() => {
+		let timer: ReturnType<typeof setTimeout> | undefined;
+		let taken: { anchor: HTMLElement; text: string } | null = null;
+		const leave = () => {
+			clearTimeout(timer);
+			if (taken && taken.anchor.title === "") taken.anchor.title = taken.text;
+			taken = null;
+			setTip(NONE);
+		};
+		const enter = ({ target }: PointerEvent) => {
+			if (!(target instanceof Element) || taken?.anchor.contains(target)) return;
+			if (taken) leave();
+			const anchor = target.closest<HTMLElement>("[title]");
+			if (!anchor?.title) return;
+			const found = { anchor, text: anchor.title };
+			taken = found;
+			anchor.title = "";
+			timer = setTimeout(() => setTip(found), TIP_DELAY_MS);
+		};
+		const ends = ["pointerdown", "keydown", "wheel", "blur"];
+		addEventListener("pointerover", enter);
+		document.documentElement.addEventListener("pointerleave", leave);
+		for (const event of ends) addEventListener(event, leave, true);
+		return () => {
+			leave();
+			removeEventListener("pointerover", enter);
+			document.documentElement.removeEventListener("pointerleave", leave);
+			for (const event of ends) removeEventListener(event, leave, true);
+		};
+	}, []);
+	return tip;
+}
