@@ -50,7 +50,7 @@ export default function DictationNotePickerPopup() {
 					<span className="truncate">{t("dictationNotePicker.popupTitle")}</span>
 					<BareIconButton icon={X} label={t("common.close")} onClick={hide} />
 				</header>
-				{words && <p className="muted small line-clamp-2 px-3.5">{words}</p>}
+				{words && <p className="muted small line-clamp-2 px-3.5 pb-1">{words}</p>}
 				<DictationNotePicker
 					key={openings} // with the notes of this moment, and an empty search
 					autoFocusSearch
