@@ -76,7 +76,10 @@ export const openAiRealtime: SpeechService = {
 				const samples = resample ? resample(pcm) : pcm;
 				return [{ type: "input_audio_buffer.append", audio: Buffer.from(samples).toString("base64") }];
 			},
-			end: () => [{ type: "input_audio_buffer.commit" }],
+			end: () => {
+				isCommitted = false;
+				return [{ type: "input_audio_buffer.commit" }];
+			},
 			isAnswered: () => isCommitted && heard.isAllFinal,
 		};
 	},

@@ -137,19 +137,22 @@ describe("OpenAI", () => {
 	});
 
 	test("a turn that is still pending at the end is waited for, and turns stand as they were spoken", async () => {
-		const { client } = listen(serviceOf("openai-realtime"));
+		const { client, told } = listen(serviceOf("openai-realtime"));
 		await client.connect({ getToken });
 		client.sendAudio(frame(1));
 		const session = await vi.waitUntil(() => stand.sessions[0]);
 		const tell = (type: string, item_id: string) =>
 			session.say({ type: `input_audio_buffer.${type}`, item_id });
+		tell("committed", "item-0");
+		session.final(0, "very");
+		await vi.waitUntil(() => told.includes("very"));
 		tell("speech_stopped", "item-1");
 		tell("committed", "item-1");
 		stand.lastWords = ["last"];
 		const ended = client.disconnect();
 		await vi.waitUntil(() => session.messages.includes("input_audio_buffer.commit"));
 		session.final(1, "first");
-		expect(await ended).toEqual({ text: "first last" });
+		expect(await ended).toEqual({ text: "very first last" });
 	});
 });
 

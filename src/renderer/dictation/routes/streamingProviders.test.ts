@@ -49,6 +49,7 @@ test.each<[string, Partial<Parameters<typeof shouldUseStreaming>[0]>, SttConfig 
 	["a model that hears recordings only", { cloudTranscriptionModel: "whisper-1" }, streams, false],
 	["a cloud that wants recordings", account, { dictation: { mode: "batch" } }, false],
 	["the account's cloud", { ...account, cloudTranscriptionModel: "" }, streams, true],
+	["the same with a model left over", { ...account, cloudTranscriptionProvider: "orvasi" }, streams, false],
 	["nobody signed in", { ...account, isSignedIn: false }, streams, false],
 ])("%s", (_case, settings, config, isStreamed) => {
 	expect(shouldUseStreaming({ ...ownKey, ...settings }, config)).toBe(isStreamed);

@@ -82,12 +82,12 @@ type StreamingSettings = Pick<
 
 /** Whether a dictation is heard while it is spoken. Nobody hears it who wouldn't be sent its recording. */
 export function shouldUseStreaming(settings: StreamingSettings, config: SttConfig | null): boolean {
-	const provider = speechProvider(settings);
-	if (settings.useLocalWhisper || provider === "lan" || config?.dictation?.mode === "batch") return false;
+	const isLocal = settings.useLocalWhisper || speechProvider(settings) === "lan";
+	if (isLocal || config?.dictation?.mode === "batch") return false;
 	const isAccount = settings.cloudTranscriptionMode === "orvasi" && settings.isSignedIn;
 	if (!REALTIME_MODELS.includes(settings.cloudTranscriptionModel)) {
 		return isAccount && config?.dictation?.mode === "streaming";
 	}
 	const hasOwnKey = settings.cloudTranscriptionMode === "byok" && settings.openaiApiKey.trim() !== "";
-	return provider === "openai" && (isAccount || hasOwnKey);
+	return (settings.cloudTranscriptionProvider || "openai") === "openai" && (isAccount || hasOwnKey);
 }
