@@ -40,7 +40,8 @@ export async function openCaptureNode(
 /** Has the processor post its last, half-filled frame. A busy page may get it late, but not for ever. */
 export function flushCaptureNode({ port }: AudioWorkletNode, limitMs: number): Promise<void> {
 	return new Promise((resolve) => {
-		port.addEventListener("message", ({ data }) => data === "flushed" && resolve());
+		const hear = port.onmessage;
+		port.onmessage = (event) => (event.data === "flushed" ? resolve() : hear?.call(port, event));
 		setTimeout(resolve, limitMs);
 		port.postMessage("stop");
 	});

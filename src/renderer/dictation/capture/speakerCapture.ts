@@ -103,8 +103,7 @@ export class SpeakerCapture {
 		});
 		this.node = await openCaptureNode(capture, stream, "pcm-streaming-processor", context);
 		if (!this.node) return;
-		this.node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer | "flushed">) => {
-			if (data === "flushed") return;
+		this.node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
 			bridge.batchRecordingWrite({ token, source: "mic", buffer: new Uint8Array(data) });
 		};
 	}

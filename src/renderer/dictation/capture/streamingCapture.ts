@@ -16,7 +16,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { resolveStreamingTranscript } from "#utils/speech/streamingTranscript.ts";
 import type { Capture } from "./capture.ts";
-import { openAudioContext, openCaptureNode } from "./captureNode.ts";
+import { flushCaptureNode, openAudioContext, openCaptureNode } from "./captureNode.ts";
 
 const SAMPLE_RATE = 16_000;
 const BYTES_PER_MS = 32;
@@ -47,7 +47,6 @@ export class StreamingCapture {
 	private node: AudioWorkletNode | null = null;
 	private listensSince = 0;
 	private sentMs = 0;
-	private onFlushed = () => {};
 	private flushing: Promise<void> | undefined;
 	private ending: Promise<HeardLive> | undefined;
 	private readonly subscriptions = new Disposables();
@@ -100,8 +99,7 @@ export class StreamingCapture {
 		this.node = await openCaptureNode(capture, stream, "pcm-streaming-processor", context);
 		if (!this.node) return;
 		this.listensSince = performance.now();
-		this.node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer | "flushed">) => {
-			if (data === "flushed") return this.onFlushed();
+		this.node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
 			this.sentMs += data.byteLength / BYTES_PER_MS;
 			this.service.send(new Uint8Array(data));
 		};
@@ -116,12 +114,7 @@ export class StreamingCapture {
 
 	/** The last, half-filled frame goes, too. */
 	private flush(): Promise<void> {
-		this.flushing ??= new Promise((resolve) => {
-			if (!this.node) return resolve();
-			this.onFlushed = resolve;
-			setTimeout(resolve, FLUSH_LIMIT_MS);
-			this.node.port.postMessage("stop");
-		});
+		this.flushing ??= this.node ? flushCaptureNode(this.node, FLUSH_LIMIT_MS) : Promise.resolve();
 		return this.flushing;
 	}
 
