@@ -85,6 +85,20 @@ test("a cancelled dictation reaches no window and leaves nothing", async () => {
 	expect([desk.text.read(), await recordings()]).toEqual([text, rows]);
 });
 
+test("a press by mistake leaves neither row nor sound", async () => {
+	const kept = async () => [
+		await recordings(),
+		await desk.app.desktop.run("find", desk.app.home, "-name", "*.webm"),
+	];
+	const before = await kept();
+	await start();
+	await desk.pressHotkey();
+	await until(() =>
+		desk.app.page("mainWindow", "document.querySelector('.toasts').textContent.includes('No Audio')"),
+	);
+	await until(async () => JSON.stringify(await kept()) === JSON.stringify(before));
+});
+
 test("the account's cloud chooses the service, and opens its sessions", async () => {
 	const { app } = desk;
 	const service = await startStandInStreaming("deepgram-realtime");
