@@ -1,0 +1,109 @@
+import { beforeAll, expect, test } from "vitest";
+import { sharedApp, type TestApp } from "./testApp.ts";
+import { until } from "./testDesktop.ts";
+
+let app: TestApp;
+beforeAll(async () => {
+	app = await sharedApp();
+}, 60_000);
+
+const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
+const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "40", ...keys);
+const type = (words: string) => app.desktop.run("xdotool", "type", "--delay", "20", "--", words);
+const focus = (selector: string) =>
+	until(() =>
+		panel(`(() => {
+			const found = document.querySelector(${JSON.stringify(selector)});
+			found?.focus();
+			return found !== null && document.activeElement === found;
+		})()`),
+	);
+const lines = () =>
+	panel<string[]>("[...document.querySelectorAll('[role=dialog] .said')].map((line) => line.innerText)");
+
+/** What a browser's recorder makes of two seconds, as a recording of the note. */
+const record = (noteId: number, text: string) =>
+	panel<number>(`(async () => {
+		const context = new AudioContext();
+		const tone = context.createOscillator();
+		const target = context.createMediaStreamDestination();
+		tone.connect(target);
+		tone.start();
+		const recorder = new MediaRecorder(target.stream);
+		const parts = [];
+		recorder.ondataavailable = ({ data }) => parts.push(data);
+		recorder.start(500);
+		await new Promise((next) => setTimeout(next, 2500));
+		await new Promise((next) => { recorder.onstop = next; recorder.stop(); });
+		await context.close();
+		const { id } = await appBridge.saveTranscription(${JSON.stringify(text)}, null, { noteId: ${noteId} });
+		await appBridge.saveTranscriptionAudio(id, new Uint8Array(await new Blob(parts).arrayBuffer()), { durationMs: 2500 });
+		return id;
+	})()`);
+
+test("a recording is heard, read and named by keyboard while others write; it goes when another window deletes it", async () => {
+	const noteId = await app.main(async ({ made }) => {
+		const { note } = made.databaseManager.saveNote("Plan", "");
+		await made.windowManager.createControlPanelWindow();
+		made.windowManager.controlPanelWindow?.focus();
+		return note.id;
+	});
+	const recordingId = await record(noteId, "The plasterer comes on Tuesday.");
+	const dictate = (words: string) =>
+		app.main(
+			({ made }, id, text) => void made.databaseManager.appendDictationToNote(id, text),
+			noteId,
+			words,
+		);
+	await dictate("The plasterer comes on Tuesday.");
+	await dictate("Without a recording.");
+	await app.main(({ made }, noteId) => {
+		made.windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId: null });
+	}, noteId);
+	await focus(".segmented [data-value=recordings]");
+	await press("space");
+	await focus(".recording .item-cover");
+	await press("Return");
+	await until(async () => (await lines()).length > 0);
+	expect(await lines()).toEqual(["You\nThe plasterer comes on Tuesday."]);
+
+	await focus('[role=dialog] [aria-label="Play"]');
+	await press("space");
+	const sound = "document.querySelector('[role=dialog] audio')";
+	await until(() => panel(`${sound}.currentTime > 0.2`));
+	expect(await panel(`${sound}.duration`)).toBeCloseTo(2.4, 0);
+	await focus('[role=dialog] [aria-label="Seek in recording"]');
+	await press("End");
+	await until(() => panel(`${sound}.ended`));
+
+	await focus("[role=dialog] .speaker");
+	await press("Return");
+	await until(() => panel("document.activeElement.placeholder === 'Type a name or email'"));
+	await dictate("Said meanwhile.");
+	await type("Mira");
+	await press("Return");
+	await until(async () => (await lines())[0]?.startsWith("Mira"));
+	const stored = () => app.main(({ made }, id) => made.databaseManager.getNote(id)?.transcript ?? "", noteId);
+	await until(async () => (await stored()).startsWith("["));
+	const rows = JSON.parse(await stored()) as {
+		text: string;
+		speakerName?: string;
+		transcriptionId?: number;
+	}[];
+	expect(rows.map(({ text, transcriptionId }) => [text, transcriptionId])).toEqual([
+		["The plasterer comes on Tuesday.", recordingId],
+		["Without a recording.", undefined],
+		["Said meanwhile.", undefined],
+	]);
+
+	await focus("[role=dialog] .line .check");
+	await press("space");
+	await until(() => panel("document.querySelector('.line.is-selected') !== null"));
+	await press("Escape");
+	await until(() => panel("document.querySelector('.line.is-selected') === null"));
+	expect(await lines()).toHaveLength(1);
+	await app.page("mainWindow", `appBridge.deleteTranscriptions([${recordingId}])`);
+	await until(() => panel("document.querySelector('[role=dialog]') === null"));
+	expect(await panel("document.querySelectorAll('.recording').length")).toBe(1);
+	await app.main(({ made }, id) => void made.databaseManager.deleteNote(id), noteId);
+});
