@@ -1,3 +1,4 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
 
 export interface WatcherProgram {
@@ -35,7 +36,7 @@ export class FieldWatch {
 
 	/** A program of ours says what becomes of the field. Answers whether it could be started. */
 	listenTo({ command, args }: WatcherProgram): Promise<boolean> {
-		const child = startProcess(command, args, { stdio: ["pipe", "pipe", "ignore"], windowsHide: true });
+		const child = startProcess(command, args, { stdio: "pipe", windowsHide: true });
 		this.signal.addEventListener("abort", () => killProcess(child));
 		child.stdin?.on("error", () => {}).end(`${this.text}\n`); // it may have ended already
 		let rest = "";
@@ -44,6 +45,7 @@ export class FieldWatch {
 			rest = lines.pop() ?? ""; // half a value would look like a correction
 			for (const line of lines) this._hear(line.replace(/\r$/, ""));
 		});
+		child.stderr?.setEncoding("utf8").on("data", (text) => debugLogger.debug("The watcher", text, "edits"));
 		return new Promise((resolve) => {
 			child.once("spawn", () => resolve(true)).once("error", () => resolve(false));
 		});
