@@ -9,7 +9,6 @@ import { createNote } from "#renderer/panel/panelRequests.ts";
 import { panel, usePanel, useViewRequest } from "#renderer/panel/panelStore.ts";
 import { GpuBanner } from "#renderer/panel/status/GpuBanner.tsx";
 import { useSpeechReadiness } from "#renderer/panel/status/useSpeechReadiness.ts";
-import { isNarrowWindow } from "#renderer/panel/useIsNarrowWindow.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
@@ -30,15 +29,14 @@ import { useOpenNote } from "./openNote.ts";
 import { NotePage } from "./page/NotePage.tsx";
 import { useDictationNotices } from "./page/useDictationNotices.ts";
 import { NewNoteDialog } from "./workspaces/NewNoteDialog.tsx";
+import { workspaces } from "./workspaces/workspaceStore.ts";
 
 const loadNotes = () =>
 	inBackground(logger, "Loading the notes", async () => {
-		const workspaces = await bridge.getFolders();
+		const known = await workspaces.loadWorkspaces();
 		const workspaceId = getActiveWorkspaceIdValue();
-		const isThere = workspaces.some(({ id }) => id === workspaceId);
-		const notes = await openWorkspace(isThere ? workspaceId : null);
-		if (!restoreLastActiveNote() && getActiveNoteIdValue() === null && !isNarrowWindow())
-			setActiveNoteId(notes[0]?.id ?? null);
+		const notes = await openWorkspace(known.some(({ id }) => id === workspaceId) ? workspaceId : null);
+		if (!restoreLastActiveNote() && getActiveNoteIdValue() === null) setActiveNoteId(notes[0]?.id ?? null);
 	});
 
 /** The list of notes and the open one. */
@@ -52,8 +50,7 @@ export default function NotesView() {
 	const [needsWorkspace, setNeedsWorkspace] = useState(false);
 	const openNewNote = () =>
 		inBackground(logger, "A new note", async () => {
-			const workspaces = await bridge.getFolders();
-			if (workspaces.length === 0) return setNeedsWorkspace(true);
+			if ((await bridge.getFolders()).length === 0) return setNeedsWorkspace(true);
 			const created = await createNote(bridge);
 			if (created) setActiveNoteId(created.id, { isToBeWritten: true });
 		});

@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronRight } from "lucide-react";
 import {
+	type FocusEvent,
 	type KeyboardEvent,
 	type MouseEventHandler,
 	type ReactNode,
@@ -31,11 +32,31 @@ export function List({ label, open, ref, children, ...rest }: ListProps) {
 		if (open !== null && open !== undefined)
 			box.current?.querySelector(`${ROW}[aria-current]`)?.scrollIntoView({ block: "nearest" });
 	}, [open, box]);
+	const keepFocus = useKeptFocus(box);
 	return (
-		<div {...rest} ref={box} role="group" aria-label={label} onKeyDown={walk}>
+		<div {...rest} ref={box} role="group" aria-label={label} onKeyDown={walk} {...keepFocus}>
 			{children}
 		</div>
 	);
+}
+
+/** When the row that has the focus vanishes, also by its menu or a dialog, the one that takes its place gets it. */
+function useKeptFocus(box: RefObject<HTMLDivElement | null>) {
+	const place = useRef(-1);
+	useEffect(() => {
+		if (place.current < 0 || document.activeElement !== document.body) return;
+		const rows = rowsOf(box.current);
+		(rows[place.current] ?? rows.at(-1))?.focus();
+	});
+	return {
+		onFocus: ({ target }: FocusEvent) => {
+			const row = rowsOf(box.current).findIndex((one) => one.parentElement?.contains(target));
+			place.current = Math.max(0, row); // what stands in place of rows gives way to the first one
+		},
+		onBlur: ({ relatedTarget }: FocusEvent) => {
+			if (!relatedTarget?.closest(".menu, .layer-dialog")) place.current = -1;
+		},
+	};
 }
 
 function walk(event: KeyboardEvent<HTMLElement>): void {

@@ -37,10 +37,12 @@ export function MenuNameField({ label, initial = "", icon, onDone, onLeave }: Me
 	const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
 		event.stopPropagation();
 		if (event.nativeEvent.isComposing || !["Enter", "Escape"].includes(event.key)) return;
-		const { value } = event.currentTarget;
+		const { currentTarget: field, key } = event;
 		event.preventDefault();
-		event.currentTarget.closest<HTMLElement>('[role="menu"]')?.focus(); // its keys go on working
-		end(() => onDone(event.key === "Enter" ? value.trim() : null));
+		end(() => {
+			field.closest<HTMLElement>('[role="menu"]')?.focus(); // whose keys go on working
+			onDone(key === "Enter" ? field.value.trim() : null);
+		});
 	};
 	return (
 		<div className="p-1">

@@ -11,7 +11,7 @@ interface ItemRowProps {
 	title: string;
 	onOpen: () => void;
 	icon?: LucideIcon;
-	/** Small words before the title: where it belongs. */
+	/** What it belongs to, before the title. */
 	place?: string;
 	/** Small marks behind the title. */
 	marks?: ReactNode;
@@ -62,7 +62,11 @@ export function ItemRow(props: ItemRowProps) {
 			{lead !== undefined && <span className="lead">{lead}</span>}
 			<span className="line">
 				{icon && <Icon of={icon} />}
-				{place && <span className="max-w-2/5 shrink-0 truncate text-muted">{place}</span>}
+				{place && (
+					<span className="flex max-w-2/5 shrink-0 gap-1 text-muted">
+						<span className="truncate">{place}</span>›
+					</span>
+				)}
 				<span className="title" aria-hidden="true">
 					{title}
 				</span>

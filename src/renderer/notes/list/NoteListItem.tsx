@@ -8,7 +8,6 @@ import { FoldMark } from "#renderer/ui/List.tsx";
 import { Badge, Dot } from "#renderer/ui/Marks.tsx";
 import { SharedMenuButton, type SharedMenuHandle } from "#renderer/ui/Menu.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
-import { Tooltip } from "#renderer/ui/Tooltip.tsx";
 import type { RowDrag } from "#renderer/ui/useRowDrag.ts";
 import type { ListedNote } from "#types/store.ts";
 import type { FlatTreeRow } from "#utils/notes/noteTree.ts";
@@ -31,7 +30,7 @@ export function NoteListItem(props: NoteListItemProps) {
 	return (
 		<ItemRow
 			title={title}
-			place={parentTitle && `${parentTitle} ›`}
+			place={parentTitle}
 			onOpen={() => setActiveNoteId(note.id)}
 			marks={
 				<>
@@ -62,16 +61,21 @@ export function NoteListItem(props: NoteListItemProps) {
 	);
 }
 
+/** Lies above what opens the row, so that its title is seen. */
 function UnreadMark({ noteId }: { noteId: number }) {
 	const { t } = useTranslation();
 	if (useUnreadBrewCount(noteId) === 0) return null;
 	const text = t("notes.list.unreadSummaries");
 	return (
-		<Tooltip content={text}>
-			<span role="status" aria-label={text} className="relative flex items-center gap-1 text-primary">
-				<Icon of={Coffee} size="sm" />
-				<Dot tone="primary" />
-			</span>
-		</Tooltip>
+		<span
+			role="status"
+			aria-label={text}
+			title={text}
+			className="relative flex cursor-pointer items-center gap-1 text-primary"
+			onClick={() => setActiveNoteId(noteId)}
+		>
+			<Icon of={Coffee} size="sm" />
+			<Dot tone="primary" />
+		</span>
 	);
 }
