@@ -4,14 +4,14 @@ import type { MachineProfile } from "#types/platform.ts";
 /** Of a local model whose entry declares no window. */
 export const LOCAL_FALLBACK_CONTEXT_TOKENS = 4096;
 /** Of any other model that nobody knows the window of. */
-const DEFAULT_CONTEXT_TOKENS = 32_768;
+export const DEFAULT_CONTEXT_TOKENS = 32_768;
 /** Fewer than English has, so that a plan also fits for other languages and for Markdown. */
-const CHARS_PER_TOKEN = 3.2;
+export const CHARS_PER_TOKEN = 3.2;
 /** Servers count in their own ways. */
 const SAFETY_FRACTION = 0.85;
 const OUTPUT_RESERVE_FRACTION = 0.25;
 const MIN_OUTPUT_RESERVE_TOKENS = 512;
-const OUTPUT_RESERVE_TOKENS = 4096;
+export const OUTPUT_RESERVE_TOKENS = 4096;
 
 const MIN_EFFECTIVE_CONTEXT_TOKENS = LOCAL_FALLBACK_CONTEXT_TOKENS;
 /** Longer notes are worked on in slices. */

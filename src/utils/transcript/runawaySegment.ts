@@ -1,3 +1,5 @@
+import { cutText } from "#utils/lib/cutText.ts";
+
 /**
  * Finds decoder loops that no exact comparison sees: those that drift by a word each time, and whole lines in
  * languages without blanks. Short texts pass, since people do repeat themselves.
@@ -78,10 +80,7 @@ export function truncateRunawayText(value: unknown): RunawayTruncation {
 	const text = asText(value);
 	const { runaway, loopStart } = analyzeSegmentRepetition(text);
 	if (!runaway) return { text, collapsed: false, removedChars: 0 };
-	const kept = text
-		.slice(0, Math.max(MIN_KEPT_CHARS, loopStart))
-		.replace(/[\uD800-\uDBFF]$/, "") // half a character
-		.trimEnd();
+	const kept = cutText(text, Math.max(MIN_KEPT_CHARS, loopStart)).trimEnd();
 	return { text: kept, collapsed: true, removedChars: text.length - kept.length };
 }
 

@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { writeBrew } from "./writeBrew.ts";
+
+const order = {
+	actionPrompt: "Sum it up",
+	isMeetingNote: false,
+	rawContent: "Plain words",
+	contextTokens: 4096,
+	sleep: async () => {},
+};
+const lines = (count: number) => Array.from({ length: count }, () => "x".repeat(96)).join("\n");
+
+test("a model that finds a note too long gets it in smaller parts, once", async () => {
+	const lengths: number[] = [];
+	const callModel = async (text: string) => {
+		lengths.push(text.length);
+		if (text.length > 4000) throw new Error("This model's maximum context length is 1500 tokens");
+		return "short";
+	};
+	const written = await writeBrew("m", { ...order, rawContent: lines(50), callModel });
+	expect(written).toMatchObject({ ok: true, text: "short" });
+	expect(lengths).toHaveLength(4); // too long, two parts, both joined
+	const always = () => Promise.reject(new Error("prompt is too long"));
+	await expect(writeBrew("m", { ...order, callModel: always })).rejects.toThrow("too long");
+});
+
+test.each([
+	["a long note", { rawContent: lines(800) }, "brew_too_large", { required: 13, max: 8 }],
+	["a small model", { contextTokens: 1024 }, "brew_context_too_small", { model: "m" }],
+	[
+		"a long prompt",
+		{ contextTokens: 2048, actionPrompt: "p".repeat(2000) },
+		"brew_prompt_crowds_out_note",
+		{ model: "m", promptTokens: 625 },
+	],
+])("%s is refused with its reason", async (_case, change, errorCode, errorParams) => {
+	const callModel = () => Promise.reject(new Error("asked"));
+	const written = await writeBrew("m", { ...order, rawContent: lines(20), ...change, callModel });
+	expect(written).toMatchObject({ ok: false, errorCode, errorParams });
+});

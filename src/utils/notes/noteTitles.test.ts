@@ -1,0 +1,54 @@
+import { readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { SUPPORTED_UI_LANGUAGES } from "#locales/uiLanguages.ts";
+import { buildMeetingNoteTitle } from "./buildMeetingNoteTitle.ts";
+import { generateTitle } from "./generateTitle.ts";
+import { isPlaceholderNoteTitle } from "./isPlaceholderNoteTitle.ts";
+
+test.each([
+	[" UNTITLED\n note ", true],
+	["новая заметка", true],
+	["", true],
+	[undefined, true],
+	["Untitled 2", false],
+	["My new note", false],
+])("the title %j: nobody's %s", (title, expected) => {
+	expect(isPlaceholderNoteTitle(title)).toBe(expected);
+});
+
+test.each(SUPPORTED_UI_LANGUAGES)("what new notes are called in %s is replaced", (language) => {
+	const file = new URL(`../../locales/${language}/translation.json`, import.meta.url);
+	const { dictationNotePicker, notes } = JSON.parse(readFileSync(file, "utf8"));
+	const titles = [dictationNotePicker.newNoteTitle, notes.list.untitledNote];
+	expect(titles.filter((title) => !isPlaceholderNoteTitle(title))).toEqual([]);
+});
+
+const start = new Date(2026, 11, 21, 14, 30);
+test.each([
+	["Design \n sync", start, "en", "Design sync — Dec 21, 2:30 PM"],
+	["Design sync", start.toISOString(), "de", "Design sync — 21. Dez., 14:30"],
+	["Design sync", "soon", "en", "Design sync"],
+	["Design sync", null, "en", "Design sync"],
+	[" untitled ", start, "en", "untitled"],
+	["", start, "en", "New note"],
+])("a meeting called %j at %s in %s", (summary, time, locale, expected) => {
+	expect(buildMeetingNoteTitle(summary, time, { locale }).replace(/\s/g, " ")).toBe(expected);
+});
+test("a language that doesn't exist still gets a date", () => {
+	expect(buildMeetingNoteTitle("Sync", start, { locale: "not a tag" })).toMatch(/^Sync — .*30/);
+});
+
+test.each([
+	['"Plan for "May""\n', 'Plan for "May"'],
+	["Ann's plan", "Ann's plan"],
+	["t".repeat(99), "t".repeat(99)],
+	["t".repeat(100), ""],
+	[" ", ""],
+])("the answer %j gives a title", async (answer, expected) => {
+	let read = "";
+	const title = await generateTitle("x".repeat(5000), async (text) => {
+		read = text;
+		return answer;
+	});
+	expect([title, read.length]).toEqual([expected, 2000]);
+});
