@@ -73,5 +73,10 @@ test("lines are cut at sentences, and these only within words", () => {
 test("a group may be full to the last token and carry half of that", () => {
 	const units = [4, 2, 2, 4, 5, 5].map((tokens) => ({ tokens }));
 	const sizes = packUnits(units, 8).map((group) => group.map(({ tokens }) => tokens));
-	expect(sizes).toEqual([[4, 2, 2], [2, 2, 4], [2, 5], [2, 5]]);
+	expect(sizes).toEqual([
+		[4, 2, 2],
+		[2, 2, 4],
+		[2, 5],
+		[2, 5],
+	]);
 });

@@ -59,9 +59,9 @@ export function planVeskTaskChunks(options: PlanOptions): ChunkPlan {
 }
 
 /** Makes room: earlier summaries lose their text, then go; at last the note's body is cut as well. */
-function degrade({ transcriptBlock, chatMessages, ...material }: BrewMaterial, limit: number) {
+function degrade(material: BrewMaterial, limit: number) {
 	const degraded: Degradation[] = [];
-	let shared: BrewMaterial = material;
+	let shared: BrewMaterial = { ...material, transcriptBlock: "", chatMessages: [] };
 	const measure = () => estimateTokens(buildVeskTaskInput(shared));
 	let sharedTokens = measure();
 	const steps: [Degradation, () => void][] = [

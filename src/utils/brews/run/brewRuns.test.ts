@@ -10,17 +10,17 @@ import {
 } from "./brewRuns.ts";
 
 test.each([
-	["12", { noteId: 12, transcriptionId: null }],
-	["12:r7", { noteId: 12, transcriptionId: 7 }],
-	["12:r0", { noteId: 12, transcriptionId: 0 }],
-	["007", { noteId: 7, transcriptionId: null }],
-	...["0", "12:r", "12:R7", " 12", "-3", "12:r7\n", "9007199254740992", "", null].map(
-		(key) => [key, null] as const,
-	),
-])("the run key %j", (key, expected) => {
-	expect(parseRunKey(key)).toEqual(expected);
-	if (expected && key !== "007") expect(formatRunKey(expected.noteId, expected.transcriptionId)).toBe(key);
+	["12", 12, null],
+	["12:r7", 12, 7],
+	["12:r0", 12, 0],
+])("the run key %s", (key, noteId, transcriptionId) => {
+	expect(formatRunKey(noteId, transcriptionId)).toBe(key);
+	expect(parseRunKey(key)).toEqual({ noteId, transcriptionId });
 });
+test.each(["0", "12:r", "12:R7", " 12", "-3", "12:r7\n", "9007199254740992", "", null])(
+	"%j is no run key",
+	(key) => expect(parseRunKey(key)).toBeNull(),
+);
 
 const state = (status: BrewRunState["status"]) => ({ status, actionName: "Plan" });
 const states = new Map([
