@@ -31,7 +31,8 @@ test("a right click offers what can be done with a text, and its field keeps the
 	await until(async () => (await text()) === "");
 	await choose("Paste,Select All");
 	await until(async () => (await text()) === "brave");
-	await xdotool("key", "ctrl+a", "Delete");
+	await xdotool("key", "ctrl+a", "Delete", "Escape");
+	await until(() => panel("document.querySelector('[role=dialog]') === null"));
 });
 
 test("Alt alone opens the application menu, as part of a hotkey it doesn't", async () => {

@@ -140,7 +140,7 @@ test("a cancelled request leaves the server to the next one", async () => {
 
 test("a long recording goes to the server in pieces", async () => {
 	const progress = vi.fn<(done: number, total: number) => void>();
-	const recording = pcm16ToWav(new Uint8Array(32_000 * 660));
+	const recording = pcm16ToWav(new Uint8Array(32_000 * 220));
 	expect(await manager.transcribeLocalWhisper(recording, { onProgress: progress })).toMatchObject({
 		success: false,
 	});
@@ -149,7 +149,7 @@ test("a long recording goes to the server in pieces", async () => {
 		[2, 2],
 	]);
 	const lengths = engine.requests().map(({ seconds }) => seconds ?? 0);
-	expect(lengths.reduce((sum, seconds) => sum + seconds)).toBeCloseTo(660);
+	expect(lengths.reduce((sum, seconds) => sum + seconds)).toBeCloseTo(220);
 });
 
 test("without a working graphics driver the processor takes over", async () => {
