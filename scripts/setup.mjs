@@ -10,7 +10,7 @@ import { COMPILER, ensureDebianPackages, forWindow, hasScreen } from "./setup/de
 import { ensureHelpers } from "./setup/helpers.mjs";
 import { alone, read, root, run, say, stop, timed } from "./setup/tools.mjs";
 
-export { ensureEngine } from "./setup/engine.mjs";
+export { speechEngine } from "./setup/speechEngine.mjs";
 export { root, say, stop };
 
 /** All that the application needs for its window, side by side where one thing doesn't need the other. */

@@ -5,10 +5,10 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ensureTestPrograms } from "./desktopTool.mjs";
-import { ensureEngine, prepare, root, say } from "./setup.mjs";
+import { prepare, root, say, speechEngine } from "./setup.mjs";
 
 await Promise.all([ensureTestPrograms("The tests use real programs."), prepare()]);
-await ensureEngine();
+await speechEngine.ensure();
 
 const files = process.argv.slice(2);
 const reports = mkdtempSync(join(tmpdir(), "corvalen-test-"));

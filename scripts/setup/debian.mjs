@@ -21,6 +21,7 @@ export const forWindow = () => ({
 	...(!hasScreen() && { Xvfb: "xvfb", openbox: "openbox" }),
 });
 export const ENGINE = { make: "make", "g++": "g++", cmake: "cmake" };
+export const LANGUAGE_ENGINE = { ...ENGINE, git: "git" };
 export const HELPERS = { "g++": "g++", "/usr/include/X11/extensions/XTest.h": "libxtst-dev" };
 export const FFMPEG = { ffmpeg: "ffmpeg" };
 

@@ -1,4 +1,4 @@
-// The speech engine: whisper.cpp's server, compiled from the sources that the package nodejs-whisper carries.
+// Servers of ours that are compiled on the user's computer.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import {
@@ -16,88 +16,98 @@ import { arch, availableParallelism, platform } from "node:os";
 import { join } from "node:path";
 import { alone, cache, read, root, run, timed } from "./tools.mjs";
 
-const PACKAGE = "node_modules/nodejs-whisper";
 /** For every processor of the last ten years: the engine may be copied to another computer with its user's files. */
-const OPTIONS = [
-	"-DCMAKE_BUILD_TYPE=Release",
-	"-DBUILD_SHARED_LIBS=OFF",
-	"-DGGML_NATIVE=OFF",
-	"-DWHISPER_BUILD_TESTS=OFF",
-];
+const OPTIONS = ["-DCMAKE_BUILD_TYPE=Release", "-DBUILD_SHARED_LIBS=OFF", "-DGGML_NATIVE=OFF"];
 
-const name = `whisper-server-${platform()}-${arch()}`;
-/** Where the application looks for it. */
-const engine = join(root, "resources", "bin", name);
-/** Says what we have put there. One without it is the user's own and stays. */
-const mark = `${engine}.version`;
+export class Engine {
+	#recipe;
+	#name;
+	/** Where the application looks for it. */
+	#file;
+	/** Says what we have put there. One without it is the user's own and stays. */
+	#mark;
+	#version;
 
-const sourcesIn = (lockFile) =>
-	JSON.parse(read(join(root, lockFile)) || '{ "packages": {} }').packages[PACKAGE];
-/** Npm writes its own list when everything is unpacked. */
-export const areSourcesThere = () =>
-	sourcesIn("node_modules/.package-lock.json")?.integrity === sourcesIn("package-lock.json").integrity;
+	/**
+	 * `package` tells version and integrity of the sources, `prepareSources` answers the folder where they lie; one that
+	 * it makes belongs into the folder that it is given.
+	 */
+	constructor(recipe) {
+		this.#recipe = recipe;
+		this.#name = `${recipe.program}-${platform()}-${arch()}`;
+		this.#file = join(root, "resources", "bin", this.#name);
+		this.#mark = `${this.#file}.version`;
+	}
 
-let version;
-/** Another one when the sources or the way to compile them change. */
-function engineVersion() {
-	if (version) return version;
-	const sources = sourcesIn("package-lock.json");
-	const hash = createHash("sha256").update(sources.integrity + OPTIONS);
-	version = `${sources.version}-${hash.digest("hex").slice(0, 8)}`;
-	return version;
-}
+	isThere() {
+		return existsSync(this.#file) && (!existsSync(this.#mark) || read(this.#mark) === this.#getVersion());
+	}
+	/** Perhaps by another clone. */
+	isBuilt() {
+		return this.isThere() || existsSync(this.#getBuilt());
+	}
 
-export const isEngineThere = () =>
-	existsSync(engine) && (!existsSync(mark) || read(mark) === engineVersion());
-
-const builtEngine = () => join(cache, "engines", engineVersion(), name);
-/** Perhaps by another clone. */
-export const isEngineBuilt = () => isEngineThere() || existsSync(builtEngine());
-
-/** Wants cmake, make and g++. */
-export async function buildEngine() {
-	const built = builtEngine();
-	const isDone = () => isEngineThere() || (existsSync(built) && works(built));
-	await alone(`${built}.lock`, isDone, () => timed("Built the speech engine", () => build(built))).catch(
-		({ message }) => {
+	/** Wants cmake, make and g++. */
+	async build() {
+		const built = this.#getBuilt();
+		const isDone = () => this.isThere() || (existsSync(built) && works(built));
+		const build = () => timed(`Built the ${this.#recipe.title}`, () => this.#compile(built));
+		await alone(`${built}.lock`, isDone, build).catch(({ message }) => {
 			writeFileSync(`${built}.log`, message);
 			throw new Error(`It could not be built, as ${built}.log tells. The next start tries again.`);
-		},
-	);
-}
+		});
+	}
 
-/** Answers the program, which is built when no clone has done it yet. */
-export async function ensureEngine() {
-	await buildEngine();
-	if (isEngineThere()) return engine;
-	mkdirSync(join(root, "resources", "bin"), { recursive: true });
-	const copy = `${engine}.${process.pid}`;
-	copyFileSync(builtEngine(), copy);
-	nameFinished(copy, engine);
-	writeFileSync(mark, engineVersion());
-	return engine;
+	/** Answers the program, which is built when no clone has done it yet. */
+	async ensure() {
+		await this.build();
+		if (this.isThere()) return this.#file;
+		mkdirSync(join(root, "resources", "bin"), { recursive: true });
+		const copy = `${this.#file}.${process.pid}`;
+		copyFileSync(this.#getBuilt(), copy);
+		nameFinished(copy, this.#file);
+		writeFileSync(this.#mark, this.#getVersion());
+		return this.#file;
+	}
+
+	/** Another one when the sources or the way to compile them change. */
+	#getVersion() {
+		if (this.#version) return this.#version;
+		const { version, integrity } = this.#recipe.package();
+		const hash = createHash("sha256").update(integrity + this.#getOptions());
+		this.#version = `${version}-${hash.digest("hex").slice(0, 8)}`;
+		return this.#version;
+	}
+	#getOptions() {
+		return [...OPTIONS, ...this.#recipe.options];
+	}
+	#getBuilt() {
+		return join(cache, "engines", this.#getVersion(), this.#name);
+	}
+
+	async #compile(target) {
+		const { program, prepareSources } = this.#recipe;
+		const folder = `${target}.build`;
+		const compile = async () => {
+			const sources = await prepareSources(folder);
+			await run("cmake", ["-S", sources, "-B", folder, ...this.#getOptions()]);
+			const parallel = ["--parallel", String(availableParallelism())];
+			await run("cmake", ["--build", folder, "--target", program, ...parallel]);
+			if (!works(join(folder, "bin", program))) throw new Error(`${program} doesn't start.`);
+		};
+		const wasBegun = existsSync(folder);
+		await compile().catch((error) => {
+			if (!wasBegun) throw error;
+			// It went on where an earlier build was interrupted, perhaps in the middle of a file, or in another clone.
+			rmSync(folder, { recursive: true });
+			return compile();
+		});
+		nameFinished(join(folder, "bin", program), target);
+		rmSync(folder, { recursive: true });
+	}
 }
 
 const works = (program) => spawnSync(program, ["--help"], { stdio: "ignore" }).status === 0;
-
-async function build(target) {
-	const folder = `${target}.build`;
-	const compile = async () => {
-		await run("cmake", ["-S", join(root, PACKAGE, "cpp", "whisper.cpp"), "-B", folder, ...OPTIONS]);
-		const parallel = ["--parallel", String(availableParallelism())];
-		await run("cmake", ["--build", folder, "--target", "whisper-server", ...parallel]);
-		if (!works(join(folder, "bin", "whisper-server"))) throw new Error("The speech engine doesn't start.");
-	};
-	const wasBegun = existsSync(folder);
-	await compile().catch((error) => {
-		if (!wasBegun) throw error;
-		// It went on where an earlier build was interrupted, perhaps in the middle of a file, or in another clone.
-		rmSync(folder, { recursive: true });
-		return compile();
-	});
-	nameFinished(join(folder, "bin", "whisper-server"), target);
-	rmSync(folder, { recursive: true });
-}
 
 /** Whole on the disk before it gets its name, also when the power fails. */
 function nameFinished(file, target) {

@@ -4,22 +4,22 @@ import { spawn } from "node:child_process";
 import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { ENGINE, FFMPEG, HELPERS, missingPackages } from "./debian.mjs";
-import { isEngineBuilt, isEngineThere } from "./engine.mjs";
 import { areHelpersThere } from "./helpers.mjs";
-import { root } from "./tools.mjs";
+import { languageEngine } from "./languageEngine.mjs";
+import { speechEngine } from "./speechEngine.mjs";
+import { read, root } from "./tools.mjs";
 
-export function writeState(file, state) {
+/** Of the engines one after the other writes, each its own part. */
+export function writeState(file, change) {
 	mkdirSync(dirname(file), { recursive: true });
 	const next = `${file}.${process.pid}`;
-	writeFileSync(next, JSON.stringify(state));
+	writeFileSync(next, JSON.stringify({ ...JSON.parse(read(file) || "{}"), ...change }));
 	renameSync(next, file);
 }
 
-export const currentState = () => ({ engine: isEngineThere() ? "ready" : "building" });
-
 /** Debian packages that are still to be installed. Nobody needs a compiler for what is compiled. */
 export const packagesForSpeech = () =>
-	missingPackages({ ...FFMPEG, ...(!isEngineBuilt() && ENGINE), ...(!areHelpersThere() && HELPERS) });
+	missingPackages({ ...FFMPEG, ...(!speechEngine.isBuilt() && ENGINE), ...(!areHelpersThere() && HELPERS) });
 
 /**
  * Begins with what is missing and returns at once. Whoever quits the application early doesn't lose what has begun:
@@ -29,10 +29,13 @@ export function prepareSpeech() {
 	if (process.env.CI) return; // nobody speaks there
 	const file = join(root, "dist", `speech-setup-${process.pid}.json`);
 	process.env.CORVALEN_SETUP_STATE = file;
-	process.once("exit", () => rmSync(file, { force: true }));
-	const state = currentState();
-	writeState(file, state);
-	if (state.engine === "ready" && areHelpersThere() && packagesForSpeech().length === 0) return;
+	const forget = () => rmSync(file, { force: true });
+	forget(); // another process may have had our number
+	process.once("exit", forget);
+	const stateOf = (engine) => (engine.isThere() ? "ready" : "building");
+	const engine = stateOf(speechEngine);
+	writeState(file, { engine, language: { engine: stateOf(languageEngine) } }); // built once the application asks for it
+	if (engine === "ready" && areHelpersThere() && packagesForSpeech().length === 0) return;
 	const program = join(root, "scripts", "setup", "speechProgram.mjs");
 	const child = spawn(process.execPath, [program, file], {
 		detached: true,

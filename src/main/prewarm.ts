@@ -4,7 +4,12 @@ import type { Managers } from "./managers.ts";
 
 type Engines = Pick<
 	Managers,
-	"whisperManager" | "whisperCudaManager" | "parakeetManager" | "modelManager" | "speechSettings"
+	| "whisperManager"
+	| "whisperCudaManager"
+	| "parakeetManager"
+	| "modelManager"
+	| "speechSettings"
+	| "speechReadiness"
 >;
 
 /** Starts the engines that the next dictation will ask for, so that it doesn't wait for them. */
@@ -34,4 +39,14 @@ export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.e
 	const agentModel = env.DICTATION_AGENT_PROVIDER === "local" && env.LOCAL_DICTATION_AGENT_MODEL;
 	const languageModel = cleanupModel || agentModel;
 	if (languageModel) warm("llama-server pre-warm error", modelManager.prewarmServer(languageModel));
+	warm("Language engine error", prepareLanguageEngine(made, Boolean(languageModel)));
+}
+
+/** Only for those who have a model for it. */
+async function prepareLanguageEngine(
+	{ modelManager, speechReadiness }: Pick<Engines, "modelManager" | "speechReadiness">,
+	isChosen: boolean,
+): Promise<void> {
+	const isUsed = isChosen || (await modelManager.getModelsWithStatus()).some((model) => model.isDownloaded);
+	if (isUsed) await speechReadiness.prepareLanguageEngine();
 }

@@ -57,17 +57,32 @@ test("without a lock the start goes on: the user hears from it what is wrong wit
 	expect(exit).not.toHaveBeenCalled();
 });
 
-test("the language model that each dictation needs is warmed up, the agent's only without one", () => {
+test("the language model that each dictation needs is warmed up, the agent's only without one", async () => {
+	const prepareLanguageEngine = vi.fn<() => Promise<void>>(async () => {});
+	const installed: { isDownloaded: boolean }[] = [{ isDownloaded: false }];
 	const warmed: string[] = [];
 	const made = {
 		whisperManager: { initializeAtStartup: async () => {} },
 		whisperCudaManager: { isDownloaded: () => false },
 		parakeetManager: { initializeAtStartup: async () => {} },
-		modelManager: { prewarmServer: async (model: string) => void warmed.push(model) },
+		modelManager: {
+			prewarmServer: async (model: string) => void warmed.push(model),
+			getModelsWithStatus: async () => installed,
+		},
+		speechReadiness: { prepareLanguageEngine },
 		speechSettings: { getWhisperVadOptionsForContext: () => ({}) },
 	} as unknown as Parameters<typeof prewarmEngines>[0];
 	const agent = { DICTATION_AGENT_PROVIDER: "local", LOCAL_DICTATION_AGENT_MODEL: "small" };
 	prewarmEngines(made, { REASONING_PROVIDER: "local", LOCAL_REASONING_MODEL: "large", ...agent });
 	prewarmEngines(made, { CLEANUP_PROVIDER: "openai", LOCAL_CLEANUP_MODEL: "large", ...agent });
 	expect(warmed).toEqual(["large", "small"]);
+
+	// Whoever has a local model gets the engine for it.
+	await vi.waitFor(() => expect(prepareLanguageEngine).toHaveBeenCalledTimes(2));
+	prewarmEngines(made, {});
+	await new Promise(setImmediate);
+	expect(prepareLanguageEngine).toHaveBeenCalledTimes(2);
+	installed.push({ isDownloaded: true });
+	prewarmEngines(made, {});
+	await vi.waitFor(() => expect(prepareLanguageEngine).toHaveBeenCalledTimes(3));
 });

@@ -2,13 +2,17 @@
  * What comes by itself after `npm start`. Of the engine and its problem another process tells: it writes them, as JSON, to
  * the file that the variable CORVALEN_SETUP_STATE names, each time by a new name, so that a reader never sees half of it.
  */
-export interface SpeechSetup {
-	engine: "ready" | "building" | "failed";
+export interface SpeechSetup extends EngineSetup {
 	/** The default speech model. */
 	model: "ready" | "fetching" | "offline" | "failed";
 	/** Bytes of the model that are there, and all of them. */
 	received: number;
 	total: number;
+	/** The engine of local language models: built after this one, and only for those who use such a model. */
+	language?: EngineSetup;
+}
+interface EngineSetup {
+	engine: "ready" | "building" | "failed";
 	/** What went wrong, for people, with the way on. */
 	problem?: string;
 }

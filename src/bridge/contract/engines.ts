@@ -89,6 +89,9 @@ export const engines = domain({
 	/** Of the engine and model that the settings name now. */
 	getSpeechReadiness: request("get-speech-readiness", as<() => SpeechReadiness>()),
 	onSpeechReadinessChanged: event("speech-readiness-changed", as<SpeechReadiness>()),
+	/** Of the engine of local language models. Asked only by those who use one: it is built for them. */
+	getLanguageReadiness: request("get-language-readiness", as<() => SpeechReadiness>()),
+	onLanguageReadinessChanged: event("language-readiness-changed", as<SpeechReadiness>()),
 
 	selectAudioFile: request("select-audio-file", as<() => { canceled: boolean; filePath?: string }>()),
 	/** Bytes, 0 when it can't be read. */

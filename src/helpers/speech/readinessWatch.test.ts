@@ -1,21 +1,24 @@
-import { writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
-import type { SpeechReadiness } from "#types/speechReadiness.ts";
+import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { type ReadinessNeeds, ReadinessWatch } from "./readinessWatch.ts";
 
 afterEach(() => void vi.useRealTimers());
 
-test("windows hear how it goes on, and the engine starts as soon as it can", async () => {
+/** An application folder, its set-up's state, and what windows are told. */
+function start() {
 	vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
-	const file = join(temporaryFolder(), "setup.json");
+	const folder = temporaryFolder();
+	const file = join(folder, "setup.json");
 	const found = { installed: false, downloaded: false };
-	const told: SpeechReadiness[] = [];
+	const told: [channel: string, readiness: SpeechReadiness][] = [];
 	const startServer = vi.fn<ReadinessNeeds["whisperManager"]["startServer"]>();
 	const env = { CORVALEN_SETUP_STATE: file, LOCAL_TRANSCRIPTION_PROVIDER: "whisper" };
+	const writeState = (state: Partial<SpeechSetup>) => writeFileSync(file, JSON.stringify(state));
 	const watch = new ReadinessWatch({
-		app: { appPath: "/app" },
+		app: { appPath: folder, resourcesPath: null, dataPath: folder },
 		whisperManager: {
 			checkWhisperInstallation: async () => ({ installed: found.installed, working: true }),
 			checkModelStatus: async (model) => ({ success: true, model, downloaded: found.downloaded }),
@@ -35,16 +38,21 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 		},
 		ffmpeg: { getFFmpegPath: () => "/bin/ffmpeg" },
 		speechSettings: { getWhisperVadOptionsForContext: vi.fn<() => never>() },
-		broadcastToWindows: (_channel, ...values) => void told.push(values[0] as SpeechReadiness),
+		broadcastToWindows: (channel, ...values) => void told.push([channel, values[0] as SpeechReadiness]),
 		env,
 	});
+	return { folder, found, told, startServer, env, writeState, watch };
+}
+
+test("windows hear how it goes on, and the engine starts as soon as it can", async () => {
+	const { found, told, startServer, env, writeState, watch } = start();
 	const pass = async (change: Partial<typeof found>) => {
 		Object.assign(found, change);
-		writeFileSync(file, JSON.stringify({ engine: "building" }));
+		writeState({ engine: "building" });
 		const before = told.length;
 		vi.advanceTimersByTime(1000);
 		await vi.waitFor(() => expect(told).toHaveLength(before + 1));
-		return told.at(-1);
+		return told.at(-1)?.[1];
 	};
 	expect(await pass({})).toEqual({ state: "building" });
 	expect(await pass({ installed: true })).toEqual({ state: "fetching", received: 40, total: 100 });
@@ -60,5 +68,39 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "whisper" });
 	expect(await pass({ downloaded: true })).toEqual({ state: "ready" });
 	await vi.waitFor(() => expect(startServer).toHaveBeenCalledOnce());
+	await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0));
+});
+
+test("the language engine is built once, for those who use it, after the speech engine", async () => {
+	const { folder, found, told, writeState, watch } = start();
+	const program = join(folder, "scripts", "setup", "languageProgram.mjs");
+	const begun = join(folder, "begun");
+	mkdirSync(join(folder, "scripts", "setup"), { recursive: true });
+	writeFileSync(program, `import("node:fs").then((fs) => fs.appendFileSync("${begun}", process.argv[2]));`);
+	const pass = async () => {
+		vi.advanceTimersByTime(1000);
+		await new Promise((resolve) => setTimeout(resolve, 50));
+	};
+	Object.assign(found, { installed: true, downloaded: true });
+	writeState({ engine: "ready", language: { engine: "building" } });
+	await pass();
+	expect(vi.getTimerCount()).toBe(0); // nobody has asked for it
+
+	writeState({ engine: "building", language: { engine: "building" } });
+	expect(await watch.prepareLanguageEngine()).toEqual({ state: "building" });
+	await pass();
+	expect(existsSync(begun)).toBe(false);
+	writeState({ engine: "ready", language: { engine: "building" } });
+	await pass();
+	await vi.waitFor(() => expect(existsSync(begun)).toBe(true));
+	await watch.prepareLanguageEngine();
+	await pass();
+	writeState({ engine: "ready", language: { engine: "failed", problem: "No git" } });
+	await pass();
+	expect(told.at(-1)).toEqual([
+		"language-readiness-changed",
+		{ state: "missing", what: "engine", reason: "failed", detail: "No git" },
+	]);
 	expect(vi.getTimerCount()).toBe(0);
+	expect(readFileSync(begun, "utf8")).toBe(join(folder, "setup.json"));
 });

@@ -9,6 +9,7 @@ export type ModelErrorKind =
 	| "modelNotFound"
 	| "modelNotDownloaded"
 	| "contextOverflow"
+	| "localEngineMissing"
 	| "localEngineFailed"
 	| "localEngineRefused"
 	| "overloaded"
@@ -43,7 +44,7 @@ const KIND_OF_CODE: Record<string, ModelErrorKind> = {
 	MODEL_NOT_DOWNLOADED: "modelNotDownloaded",
 	model_not_found: "modelNotDownloaded", // the speech engines' word for a missing file
 	whisper_not_found: "localEngineFailed",
-	LLAMASERVER_NOT_FOUND: "localEngineFailed",
+	LLAMASERVER_NOT_FOUND: "localEngineMissing",
 	SERVER_ERROR: "overloaded",
 	TIMEOUT: "timeout",
 	NETWORK: "network",
@@ -79,6 +80,7 @@ const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pi
 		(status) => status === 404,
 		/model[^.\r\n]{0,60}?\b(?:not found|does not exist|not available|not supported|deprecated|decommissioned|no longer)|no such model|unknown model|invalid model|model_not_found|no endpoints found/i,
 	],
+	["localEngineMissing", () => false, /llama-server binary not found/i],
 	// One that answers is still running.
 	["localEngineRefused", () => false, /(?:llama|whisper)[- ]?server returned status 5\d\d\b(?!.*memory)/i],
 	[

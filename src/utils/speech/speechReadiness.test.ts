@@ -32,3 +32,13 @@ test.each<[string, object, Partial<SpeechSetup> | null, string]>([
 	const words = describeReadiness(decideReadiness(found), t);
 	expect(words ? `${words.title}. ${words.description}` : "ready").toContain(expected);
 });
+
+test("the language engine has words of its own", () => {
+	const building = describeReadiness({ state: "building" }, t, "language");
+	expect(building?.title).toBe("The language engine is being built");
+	const absent = { state: "missing", what: "engine", reason: "failed", detail: "No git" } as const;
+	expect(describeReadiness(absent, t, "language")).toEqual({
+		title: "The language engine is missing",
+		description: "No git",
+	});
+});

@@ -34,13 +34,20 @@ export interface ReadinessWords {
 	description: string;
 }
 
-/** The words for it, wherever it is shown; null when speech waits for nothing. */
-export function describeReadiness(readiness: SpeechReadiness, t: TFunction): ReadinessWords | null {
+/** The words for it, wherever it is shown; null when nothing is waited for. */
+export function describeReadiness(
+	readiness: SpeechReadiness,
+	t: TFunction,
+	of: "speech" | "language" = "speech",
+): ReadinessWords | null {
+	const isLanguage = of === "language";
 	switch (readiness.state) {
 		case "ready":
 			return null;
 		case "building":
-			return { title: t("speech.building.title"), description: t("speech.building.description") };
+			return isLanguage
+				? { title: t("speech.buildingLanguage.title"), description: t("speech.buildingLanguage.description") }
+				: { title: t("speech.building.title"), description: t("speech.building.description") };
 		case "fetching": {
 			const { received, total } = readiness;
 			const percent = total > 0 ? Math.floor((received / total) * 100) : 0;
@@ -51,7 +58,7 @@ export function describeReadiness(readiness: SpeechReadiness, t: TFunction): Rea
 		}
 		case "missing": {
 			const { what, reason, detail } = readiness;
-			const title = t(`speech.missing.${what}`);
+			const title = t(`speech.missing.${isLanguage ? "languageEngine" : what}`);
 			if (reason === "failed") return { title, description: detail };
 			const cure = reason === "offline" ? "offline" : what;
 			return { title, description: t(`speech.cure.${cure}`, { detail }) };

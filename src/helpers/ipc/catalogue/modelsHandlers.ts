@@ -8,6 +8,7 @@ import type { GpuDetection } from "#helpers/app/gpuDetection.ts";
 import type { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
 import { ModelError } from "#helpers/catalogue/modelError.ts";
 import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
+import type { ReadinessWatch } from "#helpers/speech/readinessWatch.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
@@ -27,11 +28,16 @@ const answer = <T extends { success: true }>(work: Promise<T>) =>
 	);
 
 /** The language models that this machine has, and everything that is being downloaded. */
-export const modelsHandlers = (hub: { modelManager: ModelManager; downloadRegistry: DownloadRegistry }) =>
+export const modelsHandlers = (hub: {
+	modelManager: ModelManager;
+	downloadRegistry: DownloadRegistry;
+	speechReadiness: Pick<ReadinessWatch, "prepareLanguageEngine">;
+}) =>
 	({
 		modelGetAll: () => hub.modelManager.getModelsWithStatus(),
 		modelCheck: (modelId) => hub.modelManager.isModelDownloaded(modelId),
 		modelDownload: fromPage((page, modelId) => {
+			inBackground(debugLogger, "The language engine", hub.speechReadiness.prepareLanguageEngine());
 			const download = hub.modelManager.downloadModel(modelId, (downloadedSize, totalSize) => {
 				const progress = totalSize > 0 ? (downloadedSize / totalSize) * 100 : 0;
 				sendEvent(page, "model-download-progress", { modelId, progress, downloadedSize, totalSize });

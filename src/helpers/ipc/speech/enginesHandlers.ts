@@ -32,7 +32,7 @@ export interface EnginesNeeds {
 	whisperManager: WhisperManager;
 	parakeetManager: ParakeetManager;
 	speechSettings: SpeechSettings;
-	speechReadiness: Pick<ReadinessWatch, "look">;
+	speechReadiness: Pick<ReadinessWatch, "look" | "prepareLanguageEngine">;
 	recognise: Recognise;
 	dialogs: Pick<ShellDialogs, "openFile">;
 	environmentManager: Pick<EnvironmentManager, "syncStartupEnv">;
@@ -91,6 +91,7 @@ export const enginesHandlers = ({
 		);
 	return {
 		getSpeechReadiness: () => speechReadiness.look(),
+		getLanguageReadiness: () => speechReadiness.prepareLanguageEngine(),
 
 		transcribeLocalWhisper: dictated("whisper"),
 		checkWhisperInstallation: () => whisperManager.checkWhisperInstallation(),

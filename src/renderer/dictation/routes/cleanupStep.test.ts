@@ -77,3 +77,11 @@ test.each([
 	processText.mockResolvedValue(answer);
 	await expect(clean(heard)).resolves.toBe(text);
 });
+
+test("words arrive as they were heard until the engine is built; an instruction isn't taken for words", async () => {
+	setAgentName("Nova");
+	const failure = Object.assign(new Error("no program"), { code: "LLAMASERVER_NOT_FOUND" });
+	processText.mockRejectedValue(failure);
+	await expect(clean("uh tidy")).resolves.toBe("uh tidy");
+	await expect(clean("Nova, buy chairs")).rejects.toBe(failure);
+});

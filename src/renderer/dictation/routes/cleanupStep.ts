@@ -8,6 +8,7 @@ import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { InferenceScope } from "#types/inference.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
 import { detectAgentName } from "#utils/dictation/detectAgentName.ts";
+import { errorCode } from "#utils/lib/errorMessage.ts";
 import { estimateTokens } from "#utils/reasoning/contextBudget.ts";
 import { truncateRunawayText } from "#utils/transcript/runawaySegment.ts";
 import { collapseTranscriptRepetition } from "#utils/transcript/transcriptRepetition.ts";
@@ -126,8 +127,10 @@ export async function cleanUpTranscription(
 	const { kind, model, config } = route;
 	logger.debug("SENDING_TO_REASONING", { source, kind, model, provider: config.provider }, "reasoning");
 	const isForCloud = askCloud && kind === "cleanup" && config.provider === "orvasi";
-	const answer = isForCloud
-		? await askCloud(text)
-		: await reasoningService.processText(text, model, agentName, config);
+	const asked = isForCloud ? askCloud(text) : reasoningService.processText(text, model, agentName, config);
+	const answer = await asked.catch((error: unknown) => {
+		if (kind === "agent" || errorCode(error) !== "LLAMASERVER_NOT_FOUND") throw error;
+		return text; // the engine is still being built, as the status bar says
+	});
 	return guardCleanupRepetition(answer, text, settings.removeTranscriptionLoops);
 }

@@ -17,7 +17,7 @@ import { Popover } from "#renderer/ui/Popover.tsx";
 import type { ModelWizardOptions } from "#types/modelWizard.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import type { ReadinessWords } from "#utils/speech/speechReadiness.ts";
-import { useSpeechReadiness } from "./useSpeechReadiness.ts";
+import { useLanguageReadiness, useSpeechReadiness } from "./useSpeechReadiness.ts";
 
 /** The part behind the last "/", unless that is empty. */
 const shortName = (name: string): string => name.split("/").at(-1) || name;
@@ -48,7 +48,9 @@ export function EngineStatus() {
 	const hasHealthView = useSettingsStore(({ advancedMode: isAdvanced }) =>
 		isViewAdmitted("dashboard", { isAdvanced, hasCalendar: false, isDevelopment: import.meta.env.DEV }),
 	);
-	const waiting = useSpeechReadiness();
+	const speechWaiting = useSpeechReadiness();
+	const languageWaiting = useLanguageReadiness();
+	const waiting = speechWaiting ?? languageWaiting;
 	const { active } = useModelPresets();
 	const isRecording = useDictationCaptureInFlight();
 	const isReady = engine.isComplete && waiting === null;
@@ -91,7 +93,7 @@ export function EngineStatus() {
 						caption={t("studio.engine.stt")}
 						name={engine.isAssigned ? engine.speech : none}
 						place={engine.speechPlace}
-						waiting={waiting}
+						waiting={speechWaiting}
 						settingsLabel={t("studio.engine.sttSettings")}
 						openSetup={() => openAfter(close, "stt")}
 					/>
@@ -99,6 +101,7 @@ export function EngineStatus() {
 						caption={t("studio.engine.llm")}
 						name={engine.language ? shortName(engine.language) : none}
 						place={engine.languagePlace}
+						waiting={languageWaiting}
 						settingsLabel={t("studio.engine.llmSettings")}
 						openSetup={() => openAfter(close, "llm")}
 					/>
