@@ -5,7 +5,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { flushPendingSaves } from "#renderer/notes/openNote.ts";
 import { useViewRequest } from "#renderer/panel/panelStore.ts";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
-import { Menu, MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
+import { Menu, MenuItem, MenuLabel, MenuLine } from "#renderer/ui/Menu.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { Outcome } from "#types/result.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -51,6 +51,7 @@ export function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTrans
 			{hasTranscript && (
 				<>
 					<MenuLine />
+					<MenuLabel>{t("notes.editor.transcript")}</MenuLabel>
 					{TRANSCRIPT_FORMATS.map(([format, text]) => (
 						<MenuItem key={format} onSelect={() => exportTranscript(format)}>
 							{t(`notes.editor.${text}`)}

@@ -36,7 +36,7 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 			role="textbox"
 			tabIndex={0}
 			aria-label={t("notes.editor.noteTitle")}
-			data-placeholder={t("notes.editor.untitled")}
+			data-placeholder={title ? undefined : t("notes.editor.untitled")}
 			className="note-title"
 			spellCheck={false}
 			onInput={(event) => onChange(oneLine(event.currentTarget.textContent ?? ""))}

@@ -1,0 +1,43 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot } from "react-dom/client";
+import { expect, test, vi } from "vitest";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+test("the bar records, then transcribes, then offers to record again, and counts each time from the start", async () => {
+	Object.assign(window, { appBridge: standInBridge({}) });
+	await import("#renderer/app/i18n.ts");
+	const { CaptureBar } = await import("./CaptureBar.tsx");
+	vi.useFakeTimers();
+	const place = document.createElement("div");
+	const root = createRoot(place);
+	const [start, stop] = [vi.fn<() => void>(), vi.fn<() => void>()];
+	const show = (isRecording: boolean, isProcessing: boolean, noteTitle = " ", processingLabel?: string) => {
+		const state = { isRecording, isProcessing, noteTitle, processingLabel };
+		act(() => root.render(<CaptureBar {...state} onStartRecording={start} onStopRecording={stop} />));
+		return place.textContent;
+	};
+	const pass = (seconds: number) => act(() => vi.advanceTimersByTime(seconds * 1000));
+
+	expect(show(false, false)).toBe("Record into this noteUntitled Note");
+	place.querySelector("button")?.click();
+	expect(start).toHaveBeenCalledOnce();
+
+	expect(show(true, true, "Plan")).toBe("RecordingPlan00:00Stop");
+	pass(61);
+	expect(place.textContent).toContain("01:01");
+	vi.setSystemTime(Date.now() + 5938 * 1000);
+	pass(1);
+	expect(place.textContent).toContain("100:00");
+	place.querySelector("button")?.click();
+	expect(stop).toHaveBeenCalledOnce();
+
+	expect(show(false, true)).toBe("Processing...");
+	expect(show(false, true, "Plan", "Transcribing 2 / 5")).toBe("Transcribing 2 / 5");
+	expect(place.querySelector("button")).toBeNull();
+	expect(show(true, false)).toContain("00:00");
+	act(() => root.unmount());
+	vi.useRealTimers();
+});
