@@ -8,6 +8,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { GpuDetection } from "#helpers/app/gpuDetection.ts";
 import { changeLanguage, findTextsIn } from "#helpers/app/i18nMain.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { AutoBrewRunner } from "#helpers/brews/autoBrewRunner.ts";
 import { CatalogueSync } from "#helpers/catalogue/catalogueSync.ts";
 import { CloudModelCatalog } from "#helpers/catalogue/cloudModelCatalog.ts";
 import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
@@ -185,8 +186,6 @@ export const managers = new Recipe()
 	/** Search by meaning. */
 	.add("vectorIndex", () => ({ upsertNote() {}, deleteNote() {} }))
 	.add("conversationIndex", () => null)
-	/** Summaries that come by themselves. */
-	.add("autoBrewRunner", () => ({ scheduleFromNote() {}, setPrefs() {} }))
 	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))
 	.add("labelOneOnOne", (made) => createOneOnOneLabels(made))
 	.add("folderChanges", (made) => new FolderChanges(made))
@@ -268,6 +267,11 @@ export const managers = new Recipe()
 		});
 	})
 	.add("localReasoning", (made) => new LocalReasoningService(made))
+	.add("autoBrewRunner", (made, { shell, running }) => {
+		const runner = new AutoBrewRunner({ ...made, ...made.broadcasting, app: shell.app });
+		made.noteChanges.autoBrewRunner = runner;
+		return running.own(runner, { stop: () => runner.stop() });
+	})
 	.add(
 		"llamaVulkan",
 		({ downloadRegistry, modelManager: { serverManager } }, { shell }) =>

@@ -1,7 +1,8 @@
 /** A brew that the main process runs on its own, as windows hear of it. */
 export interface AutoBrewStatus {
 	noteId: number;
-	status: "queued" | "processing" | "success" | "error";
+	/** "idle": it ended without a summary and without a failure. */
+	status: "queued" | "processing" | "success" | "error" | "idle";
 	actionName?: string;
 	message?: string;
 	/** From 1; only when the note takes more than one call of the model. */

@@ -34,7 +34,6 @@ beforeAll(async () => {
 		audioStorageManager: new AudioStorageManager(home, silentLog),
 		noteFiles: new NoteFiles({ databaseManager, dataPath: home, log: silentLog }),
 		vectorIndex: { upsertNote() {}, deleteNote() {} },
-		autoBrewRunner: { scheduleFromNote() {} },
 		broadcastToWindows: broadcast,
 		broadcastNextTurn: (channel: string, _value?: unknown) => void setImmediate(broadcast, channel),
 	};

@@ -62,7 +62,6 @@ const PENDING = [
 	"meetingTranscriptionStop",
 	"notesAgentCallTool",
 	"notesAgentToolSchemas",
-	"requestAutoBrew",
 	"requestSystemAudioAccess",
 	"semanticReindexAll",
 	"semanticSearchConversations",

@@ -12,8 +12,6 @@ interface NoteChangesNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
 	noteFiles: Pick<NoteFiles, "write" | "remove">;
 	/** Search by meaning; does nothing until it is ready. */
 	vectorIndex: { upsertNote(note: NoteItem): unknown; deleteNote(id: number): unknown };
-	/** Runs only for notes that brew on their own, after its usual delay when none is given. */
-	autoBrewRunner: { scheduleFromNote(note: NoteItem, delayMs?: number): unknown };
 }
 
 /**
@@ -21,6 +19,9 @@ interface NoteChangesNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
  * words are brewed. All of it comes after the writer's answer and can't change it.
  */
 export class NoteChanges {
+	/** Runs only for notes that brew on their own, after its usual delay when none is given. Made later than this. */
+	autoBrewRunner: { scheduleFromNote(note: NoteItem, delayMs?: number): unknown } = { scheduleFromNote() {} };
+
 	constructor(private readonly hub: NoteChangesNeeds) {}
 
 	added(note: NoteItem): void {
@@ -45,7 +46,7 @@ export class NoteChanges {
 	}
 	/** After words were added; after the usual delay. */
 	brew(note: NoteItem, delayMs?: number): void {
-		if (!note.deleted_at) this.hub.autoBrewRunner.scheduleFromNote(note, delayMs);
+		if (!note.deleted_at) this.autoBrewRunner.scheduleFromNote(note, delayMs);
 	}
 	brewRewritten(note: NoteItem): void {
 		this.brew(note, REWRITE_BREW_DELAY_MS);

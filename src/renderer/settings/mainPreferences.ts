@@ -52,8 +52,11 @@ const COPIED = [
 /** What brews without a window are made with. Keys are none of it: not every window holds them, the main process does. */
 export function noteFormattingPreferences(state: SettingsValues): NoteFormattingPreferences {
 	const { scope: _scope, customApiKey: _key, ...role } = selectResolvedLLMConfig(state, "noteFormatting");
+	const isOnNetwork = role.mode === "self-hosted" || role.provider === "lan";
+	const ownAddress = isOnNetwork ? state.noteFormattingRemoteUrl : state.noteFormattingCloudBaseUrl;
 	return {
 		...role,
+		serverScope: ownAddress ? "noteFormatting" : "textAgent",
 		cloudMode: role.cloudMode ?? "",
 		cloudBaseUrl: role.cloudBaseUrl ?? "",
 		remoteUrl: role.remoteUrl ?? "",

@@ -85,10 +85,13 @@ test.each<[string, Partial<SettingsValues>, object]>([
 	expect(startupPreferences(getSettings())).toEqual({ ...own, ...expected });
 });
 
-test("what brews without a window are made with holds no key", async () => {
+test("what brews without a window are made with holds no key, but says whose it is", async () => {
 	const { getSettings } = await open({ cleanupCustomApiKey: "sk-1", textAgentProvider: "anthropic" });
 	const { noteFormattingPreferences } = await import("./mainPreferences.ts");
 	const preferences = noteFormattingPreferences(getSettings());
+	const own = { ...getSettings(), noteFormattingCloudBaseUrl: "https://a.test" };
+	const scopes = [preferences, noteFormattingPreferences(own)].map(({ serverScope }) => serverScope);
+	expect(scopes).toEqual(["textAgent", "noteFormatting"]);
 	expect(JSON.stringify(preferences)).not.toContain("sk-1");
 	expect(preferences).toMatchObject({
 		provider: "anthropic",

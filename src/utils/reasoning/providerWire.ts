@@ -19,20 +19,23 @@ const recordsIn = (value: unknown): Loose[] => (Array.isArray(value) ? value.map
 const textOf = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
 const firstText = (values: unknown[]): string => values.map(textOf).find(Boolean) ?? "";
 
+/** What a model has said in the newer form of OpenAI's servers. */
+export const outputTexts = (reply: unknown): string[] =>
+	recordsIn(recordOf(reply).output)
+		.filter(({ type }) => type === "message")
+		.flatMap(({ content }) => recordsIn(content))
+		.flatMap(({ type, text }) => (type === "output_text" && typeof text === "string" ? text : []));
+
 /** Of either form in which servers of OpenAI's kind answer; null when the reply is no answer at all. */
 export function readOpenAiAnswer(reply: unknown): ModelAnswer | null {
 	const { output, output_text, choices, status } = recordOf(reply);
 	if (!Array.isArray(output) && !Array.isArray(choices) && typeof output_text !== "string") return null;
-	const said = recordsIn(output)
-		.filter(({ type }) => type === "message")
-		.flatMap(({ content }) => recordsIn(content))
-		.filter(({ type }) => type === "output_text");
 	const chosen = recordsIn(choices).flatMap(({ message, delta, text }) => {
 		const { content } = recordOf(message ?? delta);
 		return [content, ...recordsIn(content).map((part) => part.text), text];
 	});
 	return {
-		text: firstText([...said.map(({ text }) => text), output_text, ...chosen]),
+		text: firstText([...outputTexts(reply), output_text, ...chosen]),
 		isCut: status === "incomplete" || recordsIn(choices)[0]?.finish_reason === "length",
 	};
 }
@@ -53,14 +56,17 @@ export const geminiBody = (request: GeminiRequest): object => ({
 	},
 });
 
+const firstCandidate = (reply: unknown): Loose => recordsIn(recordOf(reply).candidates)[0] ?? {};
+/** What Gemini has said, without its thoughts. */
+export const geminiTexts = (reply: unknown): string[] =>
+	recordsIn(recordOf(firstCandidate(reply).content).parts).flatMap(({ thought, text }) =>
+		!thought && typeof text === "string" ? text : [],
+	);
+
 export function readGeminiAnswer(reply: unknown): ModelAnswer {
-	const { content, finishReason } = recordsIn(recordOf(reply).candidates)[0] ?? {};
-	const parts = recordsIn(recordOf(content).parts).filter(({ thought }) => !thought);
+	const { finishReason } = firstCandidate(reply);
 	return {
-		text: parts
-			.map(({ text }) => textOf(text))
-			.filter(Boolean)
-			.join("\n\n"),
+		text: geminiTexts(reply).map(textOf).filter(Boolean).join("\n\n"),
 		isCut: finishReason === "MAX_TOKENS",
 	};
 }

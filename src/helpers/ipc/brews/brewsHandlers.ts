@@ -1,12 +1,13 @@
 import type { brews } from "#bridge/contract/brews.ts";
 import type { keys } from "#bridge/contract/keys.ts";
+import type { notes } from "#bridge/contract/notes.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { AutoBrewRunner } from "#helpers/brews/autoBrewRunner.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
-import type { NoteFormattingPreferences } from "#types/settings.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts";
 import {
@@ -18,7 +19,7 @@ export interface BrewsNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
 	recordingChanges: Pick<RecordingChanges, "changed">;
-	autoBrewRunner: { setPrefs(preferences: NoteFormattingPreferences): unknown };
+	autoBrewRunner: Pick<AutoBrewRunner, "request" | "setPrefs">;
 }
 
 /** VeskTasks and brews. A brew is announced to nobody: the window that stored it shows it. */
@@ -115,6 +116,13 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 			}
 		},
 
+		requestAutoBrew: async (noteId) => {
+			try {
+				return await hub.autoBrewRunner.request(noteId);
+			} catch (error) {
+				return failed("A requested summary failed", error, { noteId });
+			}
+		},
 		syncNoteFormattingPreferences: (preferences) => {
 			try {
 				hub.autoBrewRunner.setPrefs(preferences);
@@ -126,5 +134,5 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 				return failed("Taking over the settings for brews failed", error, {});
 			}
 		},
-	} satisfies HandlersOf<typeof brews> & Partial<HandlersOf<typeof keys>>;
+	} satisfies HandlersOf<typeof brews> & Partial<HandlersOf<typeof keys> & HandlersOf<typeof notes>>;
 };

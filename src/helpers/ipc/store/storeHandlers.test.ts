@@ -48,6 +48,7 @@ function createHub() {
 		},
 		autoBrewRunner: {
 			scheduleFromNote: ({ id }: NoteItem, delay = 0) => heard.push(`brew ${id} in ${delay}`),
+			request: async () => ({ success: true }),
 			setPrefs: () => {},
 		},
 		activeRecordingNoteIds: new Set<number>(),
@@ -57,6 +58,7 @@ function createHub() {
 		system: { reveal: async () => {}, openPath: async () => {} },
 	};
 	const noteChanges = new NoteChanges(parts);
+	noteChanges.autoBrewRunner = parts.autoBrewRunner;
 	const folderChanges = new FolderChanges({ ...parts, noteChanges });
 	return { ...parts, noteChanges, folderChanges, recordingChanges: new RecordingChanges(parts) };
 }

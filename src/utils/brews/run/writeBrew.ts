@@ -48,7 +48,7 @@ export type WrittenBrew =
 	| { ok: true; text: string; context: ResolvedBrewContext }
 	| Extract<RunResult, { ok: false }>
 	| (ChunkRefusal & BrewRefusal);
-type BrewRefusal = Required<Pick<AutoBrewStatus, "errorCode" | "errorParams">>;
+export type BrewRefusal = Required<Pick<AutoBrewStatus, "errorCode" | "errorParams">>;
 
 /**
  * Has a model carry out a VeskTask on a note, in as many calls as that takes. Summaries that come by themselves and those

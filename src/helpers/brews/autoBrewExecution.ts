@@ -1,0 +1,246 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { ModelContext } from "#helpers/catalogue/modelContext.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
+import type { NoteFormattingPreferences } from "#types/settings.ts";
+import type { ActionItem, NoteBrew, NoteItem, TranscriptionItem } from "#types/store.ts";
+import { appendBrewChipMarkdown, stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
+import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts";
+import { MAX_BREW_CHUNKS } from "#utils/brews/input/planVeskTaskChunks.ts";
+import { type AutoBrewScope, resolveAutoBrewScope } from "#utils/brews/input/resolveAutoBrewScope.ts";
+import { resolvePriorBrewsEnabled } from "#utils/brews/input/resolveBrewContext.ts";
+import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
+import { resolveAttachedAction, shouldAutoBrew } from "#utils/brews/resolveAttachedAction.ts";
+import { type BrewRefusal, type WrittenBrew, writeBrew } from "#utils/brews/run/writeBrew.ts";
+import {
+	getLatestTranscriptionTimestamp,
+	resolveLastBrewedTranscriptionAt,
+	shouldSkipRepetitiveBrew,
+} from "#utils/brews/shouldSkipRepetitiveBrew.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { generateTitle } from "#utils/notes/generateTitle.ts";
+import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
+import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts";
+import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+
+/** What one summary is made with. */
+export interface BrewWork {
+	databaseManager: Pick<
+		DatabaseManager,
+		| "brewContextDefaults"
+		| "createBrew"
+		| "getActions"
+		| "getBrewsForNote"
+		| "getChatContextForNote"
+		| "getNote"
+		| "getTranscriptionsForNote"
+		| "transaction"
+		| "updateNote"
+	>;
+	modelContext: Pick<ModelContext, "getModelContextLength">;
+	preferences: NoteFormattingPreferences;
+	hasModel: boolean;
+	ask: (text: string, systemPrompt: string) => Promise<string>;
+	isCancelled: () => boolean;
+	tell: (status: Omit<AutoBrewStatus, "noteId">) => void;
+	/** The note has its summary. */
+	onStored: (note: NoteItem, actionName: string) => void;
+}
+
+interface Source {
+	note: NoteItem;
+	action: ActionItem;
+	/** Without its chips. */
+	body: string;
+	transcript: string;
+	/** The newest first. */
+	recordings: TranscriptionItem[];
+	sourceHash: string;
+}
+const log = (message: string, about: object) => debugLogger.debug(message, about, "notes");
+
+/**
+ * Makes a note's summary, if it needs one. A long transcript takes some time to be read, hashed and cut: others get their
+ * turn in between.
+ */
+export async function executeAutoBrew(noteId: number, work: BrewWork): Promise<AutoBrewRunResult> {
+	const source = await findSource(noteId, work);
+	if (typeof source === "string") return { success: true, skipped: true, reason: source };
+	const actionName = source.action.name;
+	if (!work.hasModel) {
+		const message = "No AI model selected. Configure one in Settings.";
+		work.tell({ status: "error", actionName, message });
+		return { success: false, error: "no_model" };
+	}
+	work.tell({ status: "processing", actionName });
+	try {
+		return await brew(source, work);
+	} catch (error) {
+		const message = errorMessage(error) || "VeskTask failed";
+		debugLogger.error("Auto brew failed", { noteId, error: message }, "notes");
+		work.tell({ status: "error", actionName, message });
+		return { success: false, error: message };
+	}
+}
+
+/** Or why there is nothing to do. */
+async function findSource(noteId: number, { databaseManager: store }: BrewWork): Promise<Source | string> {
+	const note = store.getNote(noteId);
+	if (!note || note.deleted_at || !shouldAutoBrew(note)) return "auto_brew_disabled";
+	const action = resolveAttachedAction(store.getActions(), note.attached_action_id);
+	if (!action) return "no_action";
+	const body = stripBrewChipsFromContent(note.content);
+	const transcript = note.transcript ?? "";
+	if (!body && !transcript.trim()) return "empty_note";
+	await nextTurn();
+	const recordings = store.getTranscriptionsForNote(noteId);
+	await nextTurn();
+	const sourceHash = makeNoteSourceHash(body, transcript);
+	const times = {
+		latestTranscriptionAt: getLatestTranscriptionTimestamp(recordings),
+		lastBrewedTranscriptionAt: note.last_brewed_transcription_at,
+	};
+	const lastBrewSourceHash = note.enhanced_at_content_hash;
+	const reason = shouldSkipRepetitiveBrew({ ...times, sourceHash, lastBrewSourceHash });
+	if (reason) log("Auto brew skipped — nothing new to brew", { noteId, reason, ...times });
+	return reason ?? { note, action, body, transcript, recordings, sourceHash };
+}
+
+async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> {
+	const { note, action } = source;
+	const { databaseManager: store, preferences, ask } = work;
+	const scope = findScope(source, work);
+	await nextTurn();
+	const { removedChars, ...read } = buildTranscriptBlock(linesOf(source, scope));
+	if (removedChars > 0) {
+		const about = { noteId: note.id, charsRemoved: removedChars };
+		debugLogger.warn("Auto brew collapsed transcription repetition loops", about, "notes");
+	}
+	await nextTurn();
+	const current = () => {
+		const latest = work.isCancelled() ? null : store.getNote(note.id);
+		return latest?.deleted_at ? null : latest;
+	};
+	const model = (preferences.model ?? "").trim();
+	const written = await writeBrew(model, {
+		...read,
+		rawContent: scope.includeNoteBody ? source.body : "",
+		actionPrompt: action.prompt,
+		customDictionary: preferences.customDictionary,
+		priorBrews: store.getBrewsForNote(note.id),
+		chatMessages: store.getChatContextForNote(note.id),
+		settings: store.brewContextDefaults,
+		noteMode: note.brew_context_mode,
+		contextTokens: work.modelContext.getModelContextLength(model),
+		callModel: ask,
+		isCancelled: () => !current(),
+		onProgress: (chunkIndex, chunkTotal) => {
+			if (chunkTotal > 1)
+				work.tell({ status: "processing", actionName: action.name, chunkIndex, chunkTotal });
+		},
+		onPlan: (plan, isSecond) => {
+			const about = plan.ok ? { chunks: plan.chunks.length, degraded: plan.degraded } : plan;
+			log(isSecond ? "Auto brew retrying at a reduced context budget" : "auto-brew chunking", about);
+		},
+	});
+	if (!written.ok) return refuse(written, action.name, work);
+
+	const { text, context } = written;
+	const wantsTitle = preferences.autoGenerateNoteTitle && isPlaceholderNoteTitle(current()?.title);
+	const title = wantsTitle && current() ? await titleOf(text, ask) : "";
+	const latest = current();
+	if (!latest) return refuse({ ok: false, reason: "cancelled" }, action.name, work);
+	const stored = storeBrew({ ...source, note: latest }, { text, title, scope }, work);
+	const { trimmed, droppedBrewCount } = context;
+	work.tell({
+		status: "success",
+		actionName: action.name,
+		brewId: stored.brew.id,
+		noteTitle: stored.note.title,
+		folderId: stored.note.folder_id,
+		...(trimmed.length > 0 && { contextTrimmed: trimmed }),
+		...(droppedBrewCount > 0 && { droppedBrewCount }),
+	});
+	work.onStored(stored.note, action.name);
+	return { success: true };
+}
+
+function findScope({ note, transcript, recordings }: Source, { databaseManager }: BrewWork): AutoBrewScope {
+	const { brewContextIncludePriorBrews } = databaseManager.brewContextDefaults;
+	const contextEnabled = resolvePriorBrewsEnabled(note.brew_context_mode, brewContextIncludePriorBrews);
+	const hasTranscript = Boolean(transcript.trim());
+	const isSliced = !contextEnabled && hasTranscript && recordings.length > 0;
+	const slices = isSliced ? resolveNoteTranscriptSlices(transcript, recordings).slices : [];
+	const scope = resolveAutoBrewScope({ contextEnabled, hasTranscript, recordings, slices });
+	const { reason, transcriptionId } = scope;
+	if (!scope.includeNoteBody)
+		log("Auto brew scoped its input", { scope: scope.scope, reason, transcriptionId });
+	return scope;
+}
+
+/** Of one recording all lines, also where somebody else's stand in between. */
+function linesOf({ transcript, recordings }: Source, { transcriptionId, ranges }: AutoBrewScope) {
+	if (transcriptionId === null) return transcript;
+	if (ranges.length === 0) return recordings.find(({ id }) => id === transcriptionId)?.text;
+	const lines = parseTranscriptSegments(transcript);
+	return ranges.flatMap(({ start, end }) => lines.slice(start, end));
+}
+
+async function titleOf(text: string, ask: BrewWork["ask"]): Promise<string> {
+	try {
+		return await generateTitle(text, ask);
+	} catch (error) {
+		debugLogger.warn("auto-brew title generation failed", { error: errorMessage(error) }, "reasoning");
+		return "";
+	}
+}
+
+interface Result {
+	text: string;
+	title: string;
+	scope: AutoBrewScope;
+}
+/** All or nothing. What the user has typed meanwhile stays, the title too. */
+function storeBrew(source: Source, { text, title, scope }: Result, { databaseManager: store }: BrewWork) {
+	const { note, action, sourceHash, recordings } = source;
+	return store.transaction((): { note: NoteItem; brew: NoteBrew } => {
+		const made = store.createBrew(note.id, action.id, action.name, text, sourceHash, scope.transcriptionId);
+		if (!made.success) throw new Error(made.error || "VeskTask failed");
+		const { brew } = made;
+		const chip = { brewId: brew.id, title: brew.action_name || action.name, createdAt: brew.created_at };
+		const updated = store.updateNote(note.id, {
+			enhanced_content: text,
+			enhancement_prompt: action.prompt,
+			enhanced_at_content_hash: sourceHash,
+			last_brewed_transcription_at: resolveLastBrewedTranscriptionAt(recordings),
+			content: appendBrewChipMarkdown(note.content, chip),
+			...(title && isPlaceholderNoteTitle(note.title) && { title }),
+		});
+		if (!updated.success || !updated.note) throw new Error(updated.error || "VeskTask failed");
+		return { note: updated.note, brew };
+	});
+}
+
+function refuse(
+	refusal: Extract<WrittenBrew, { ok: false }>,
+	actionName: string,
+	{ tell }: BrewWork,
+): AutoBrewRunResult {
+	const fail = (message: string, { errorCode, errorParams }: BrewRefusal) =>
+		tell({ status: "error", actionName, message, errorCode, errorParams });
+	if ("errorCode" in refusal) {
+		debugLogger.warn("Auto brew skipped — the note doesn't fit", refusal, "notes");
+		const { required, max, model, promptTokens } = refusal.errorParams;
+		const messages = {
+			brew_too_large: `This note is too long to brew (${required} passes needed, limit ${max}).`,
+			brew_context_too_small: `${model} has too little context left to brew this note. Choose a model with a larger context window.`,
+			brew_prompt_crowds_out_note: `The "${actionName}" prompt takes about ${promptTokens} tokens of ${model}'s context, leaving too little room to read this note.`,
+		};
+		fail(messages[refusal.errorCode], refusal);
+	} else if (refusal.reason === "reduce_depth_exceeded") {
+		const errorParams = { required: MAX_BREW_CHUNKS, max: MAX_BREW_CHUNKS };
+		fail("This note is too long to brew.", { errorCode: "brew_too_large", errorParams });
+	} else log("Auto brew cancelled mid-run", { actionName });
+	return { success: false, error: refusal.reason };
+}

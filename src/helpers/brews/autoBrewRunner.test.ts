@@ -1,0 +1,174 @@
+import { setTimeout as wait } from "node:timers/promises";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { InferenceNeeds } from "#helpers/reasoning/noteFormattingInference.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
+import { type AskedModel, type ModelSays, startModels } from "#testing/standInModels.ts";
+import type { AutoBrewStatus } from "#types/brews.ts";
+import type { NoteItem } from "#types/store.ts";
+import { AutoBrewRunner } from "./autoBrewRunner.ts";
+
+let says: (asked: AskedModel) => ModelSays | Promise<ModelSays>;
+let models: Awaited<ReturnType<typeof startModels>>;
+let told: AutoBrewStatus[];
+let changed: NoteItem[];
+let { store } = openTestStore();
+let runner: AutoBrewRunner;
+let contextTokens: number | null;
+
+const isTitle = ({ system }: AskedModel) => system.startsWith("Generate a concise");
+beforeEach(async () => {
+	({ store } = openTestStore());
+	[told, changed, contextTokens] = [[], [], null];
+	says = (asked) => (isTitle(asked) ? '"A plan"' : "Summary");
+	models = await startModels((asked) => says(asked));
+	runner = new AutoBrewRunner({
+		databaseManager: store,
+		modelContext: { getModelContextLength: () => contextTokens },
+		environmentManager: {
+			getTextAgentCustomKey: () => "",
+			getNoteFormattingCustomKey: () => "",
+		} as InferenceNeeds["environmentManager"],
+		localReasoning: { processText: () => Promise.reject(new Error("asked")) },
+		tokenStore: { get: () => null },
+		app: { version: "1" },
+		noteChanges: { changed: (note) => changed.push(note) },
+		appNotifier: { notifyBrewComplete: async () => "toast" },
+		broadcastToWindows: (_channel, ...status) => void told.push(...(status as [AutoBrewStatus])),
+		gapMs: 5,
+	});
+	runner.setPrefs({ provider: "lan", remoteUrl: models.url, autoGenerateNoteTitle: true });
+});
+afterEach(() => {
+	runner.stop();
+	models.end();
+});
+
+const save = (title: string, words: string | null, content = "") => {
+	const { id } = (store.saveNote(title, content) as { note: NoteItem }).note;
+	if (words) store.appendDictationToNote(id, words);
+	return id;
+};
+const statuses = () => told.map(({ noteId, status }) => `${noteId} ${status}`);
+
+test("dictated words get a summary, a chip and a title; the same words get no other one", async () => {
+	const id = save("New note", "We need chairs");
+	runner.schedule(id, 1);
+	runner.schedule(id, 20); // takes the place of the first
+	await expect.poll(() => changed.length).toBe(1);
+	const [brew] = store.getBrewsForNote(id);
+	const chip = `[brew:${brew?.id}|${brew?.action_name}|${brew?.created_at}]`;
+	expect(brew).toMatchObject({ content: "Summary", source_transcription_id: null });
+	expect(changed[0]).toMatchObject({ title: "A plan", enhanced_content: "Summary", content: `${chip}\n` });
+	expect(models.asked[0]?.text).toBe("## Conversation / Transcript\n## Meeting Transcript\nWe need chairs");
+	expect(told).toMatchObject([
+		{ status: "processing" },
+		{ status: "success", brewId: brew?.id, noteTitle: "A plan" },
+	]);
+	expect(await runner.request(id)).toMatchObject({ skipped: true, reason: "unchanged_since_last_brew" });
+	expect(models.asked).toHaveLength(2);
+});
+
+test("the newest recording's lines are read, in their order and without the note", async () => {
+	const id = save("Calls", null, "My own words");
+	const [first, second] = ["old", "new"].map((text) => {
+		const timestamp = text === "old" ? "2026-01-30 10:00:00" : "2026-01-31 10:00:00";
+		return store.saveTranscription(text, null, { noteId: id, timestamp } as object).id;
+	});
+	const line = (text: string, transcriptionId?: number, source = "mic") => ({
+		text,
+		source,
+		transcriptionId,
+	});
+	const transcript = [line("a", first), line("b", second), line("c"), line("d", second, "system")];
+	store.updateNote(id, { transcript: JSON.stringify(transcript) });
+	await runner.request(id);
+	expect(models.asked[0]?.text).toBe("## Conversation / Transcript\n## Meeting Transcript\nYou: b\nThem: d");
+	expect(models.asked[0]?.system).toContain("meeting notes assistant");
+	expect(store.getBrewsForNote(id)).toMatchObject([{ source_transcription_id: second }]);
+});
+
+test("what was typed meanwhile stays, and the note is summed up once more", async () => {
+	const id = save("New note", "One");
+	says = async (asked) => {
+		if (isTitle(asked)) return "Generated";
+		if (models.asked.length === 1) {
+			store.updateNote(id, { title: "Mine", content: "Typed" });
+			expect(await runner.request(id)).toMatchObject({ reason: "already_processing" });
+		}
+		return "Summary";
+	};
+	await runner.request(id);
+	await expect.poll(() => changed.length).toBe(2);
+	expect(store.getNote(id)).toMatchObject({
+		title: "Mine",
+		content: expect.stringMatching(/^Typed\n\n\[brew:1.*\n\n\[brew:2/),
+	});
+});
+
+test("notes wait for each other, in their order", async () => {
+	const [a, b, c] = [save("A", "One"), save("B", "Two"), save("C", "Three")];
+	const all = await Promise.all([a, b, c, b].map((id) => runner.request(id)));
+	expect(all).toMatchObject([
+		{ success: true },
+		{ queued: true },
+		{ queued: true },
+		{ reason: "already_queued" },
+	]);
+	await expect.poll(() => changed.length).toBe(3);
+	const order = [b, c, a, a, b, b, c, c].map(
+		(id, at) => `${id} ${at < 2 ? "queued" : at % 2 ? "success" : "processing"}`,
+	);
+	expect(statuses()).toEqual(order);
+});
+
+test("a deleted note's words go nowhere, and a cancelled summary leaves nothing", async () => {
+	const gone = save("Gone", "Secret");
+	store.deleteNote(gone);
+	expect(await runner.request(gone)).toMatchObject({ reason: "auto_brew_disabled" });
+	const id = save("New note", "Words");
+	says = () => {
+		store.deleteNote(id);
+		return "Summary";
+	};
+	expect(await runner.request(id)).toEqual({ success: false, error: "cancelled" });
+	const other = save("Other", "Words");
+	says = () => {
+		runner.stop();
+		return "Summary";
+	};
+	expect(await runner.request(other)).toEqual({ success: false, error: "cancelled" });
+	expect(statuses()).toEqual([`${id} processing`, `${id} idle`, `${other} processing`, `${other} idle`]);
+	expect([store.getBrewsForNote(id), store.getBrewsForNote(other), changed]).toEqual([[], [], []]);
+	says = () => "Summary";
+	expect(await runner.request(other)).toEqual({ success: true });
+});
+
+const long = Array.from({ length: 8000 }, (_, at) => `word ${at}`).join("\n");
+test.each<[string, () => void, object]>([
+	[
+		"without a model",
+		() => runner.setPrefs({}),
+		{ message: "No AI model selected. Configure one in Settings." },
+	],
+	["with a small model", () => (contextTokens = 1024), { errorCode: "brew_context_too_small" }],
+	["with a model that is too small by far", () => (contextTokens = 2600), { errorCode: "brew_too_large" }],
+	[
+		"from a server in trouble",
+		() => (says = () => ({ status: 500, body: { error: "Broken" } })),
+		{ message: "Broken" },
+	],
+])("no summary %s, and windows hear why", async (_case, prepare, expected) => {
+	prepare();
+	const id = save("Long", long);
+	expect(await runner.request(id)).toMatchObject({ success: false });
+	expect(told.at(-1)).toMatchObject({ status: "error", ...expected });
+	expect(store.getBrewsForNote(id)).toEqual([]);
+});
+
+test("an id that is none is refused; nothing follows the end", async () => {
+	expect(await runner.request(Number.NaN)).toEqual({ success: false, error: "Invalid noteId" });
+	runner.schedule(save("Late", "Words"), 5);
+	runner.stop();
+	await wait(20);
+	expect(models.asked).toEqual([]);
+});

@@ -1,0 +1,147 @@
+import { setTimeout as wait } from "node:timers/promises";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import {
+	hasModel,
+	type InferenceNeeds,
+	processNoteFormatting,
+} from "#helpers/reasoning/noteFormattingInference.ts";
+import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
+import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
+import type { NoteFormattingPreferences } from "#types/settings.ts";
+import type { NoteItem } from "#types/store.ts";
+import { shouldAutoBrew } from "#utils/brews/resolveAttachedAction.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { type BrewWork, executeAutoBrew } from "./autoBrewExecution.ts";
+
+/** Who goes on dictating gets one summary of it all. */
+const DICTATION_DELAY_MS = 10_000;
+/** So that a full queue doesn't reach the provider as a burst. */
+const GAP_MS = 1500;
+
+interface RunnerNeeds extends InferenceNeeds, Pick<BrewWork, "databaseManager" | "modelContext"> {
+	broadcastToWindows: Broadcasting["broadcastToWindows"];
+	noteChanges: Pick<NoteChanges, "changed">;
+	appNotifier: Pick<AppNotifier, "notifyBrewComplete">;
+	gapMs?: number;
+}
+
+/**
+ * Summaries that come by themselves, one after the other, whether or not a window is open. Each reads its note when its
+ * turn comes, so a note waits at most once.
+ */
+export class AutoBrewRunner {
+	private preferences: NoteFormattingPreferences = {};
+	private readonly timers = new Map<number, NodeJS.Timeout>();
+	private readonly queue: number[] = [];
+	private current: number | null = null;
+	private isPausing = false;
+	/** Changed while their summary was being written: they get another one. */
+	private readonly changed = new Set<number>();
+	private readonly cancelled = new Set<number>();
+	/** Windows take them for busy. */
+	private readonly announced = new Set<number>();
+
+	constructor(private readonly needs: RunnerNeeds) {}
+
+	/** Holds no keys; these stay in the configuration. */
+	setPrefs(preferences: NoteFormattingPreferences): void {
+		this.preferences = { ...preferences };
+	}
+
+	scheduleFromNote(note: NoteItem, delayMs?: number): void {
+		if (shouldAutoBrew(note)) this.schedule(note.id, delayMs);
+	}
+	/** The last call counts: a burst of changes ends in one summary. */
+	schedule(noteId: number, delayMs = DICTATION_DELAY_MS): void {
+		clearTimeout(this.timers.get(noteId));
+		const run = () => {
+			this.timers.delete(noteId);
+			inBackground(debugLogger, "Auto brew run", this.run(noteId));
+		};
+		this.timers.set(noteId, setTimeout(run, delayMs));
+	}
+	/** Without waiting for further changes. Answers once the summary is there, or waits for its turn. */
+	async request(noteId: number): Promise<AutoBrewRunResult> {
+		const id = Number(noteId);
+		if (!Number.isFinite(id)) return { success: false, error: "Invalid noteId" };
+		clearTimeout(this.timers.get(id));
+		this.timers.delete(id);
+		return this.run(id);
+	}
+
+	/** The running summary ends before its next question; that of a note without one before its first. */
+	cancelBrew(noteId: number): void {
+		this.cancelled.add(noteId);
+	}
+	/** At the end of the application. */
+	stop(): void {
+		for (const timer of this.timers.values()) clearTimeout(timer);
+		this.timers.clear();
+		this.queue.length = 0;
+		this.changed.clear();
+		if (this.current !== null) this.cancelBrew(this.current);
+	}
+
+	private async run(noteId: number): Promise<AutoBrewRunResult> {
+		const skipped = (reason: string) => ({ success: true, skipped: true, reason });
+		if (this.current === noteId) {
+			this.changed.add(noteId);
+			return skipped("already_processing");
+		}
+		if (this.queue.includes(noteId)) return skipped("already_queued");
+		if (this.current === null && !this.isPausing) return this._execute(noteId);
+		this.queue.push(noteId);
+		this._tell({ noteId, status: "queued" });
+		debugLogger.info("Auto brew queued", { noteId, length: this.queue.length }, "notes");
+		return { success: true, queued: true };
+	}
+
+	private async _execute(noteId: number): Promise<AutoBrewRunResult> {
+		this.current = noteId;
+		try {
+			return await executeAutoBrew(noteId, this._workOn(noteId));
+		} finally {
+			this.current = null;
+			this.cancelled.delete(noteId);
+			if (this.announced.has(noteId)) this._tell({ noteId, status: "idle" });
+			if (this.changed.delete(noteId) && !this.queue.includes(noteId)) this.queue.push(noteId);
+			inBackground(debugLogger, "Auto brew run", this._takeNext());
+		}
+	}
+	private async _takeNext(): Promise<void> {
+		if (this.queue.length === 0) return;
+		this.isPausing = true;
+		await wait(this.needs.gapMs ?? GAP_MS);
+		this.isPausing = false;
+		const next = this.queue.shift();
+		if (next !== undefined) await this._execute(next);
+	}
+
+	private _workOn(noteId: number): BrewWork {
+		const { databaseManager, modelContext, noteChanges, appNotifier } = this.needs;
+		const { preferences } = this;
+		return {
+			databaseManager,
+			modelContext,
+			preferences,
+			hasModel: hasModel(preferences),
+			ask: (text, systemPrompt) => processNoteFormatting(text, systemPrompt, preferences, this.needs),
+			isCancelled: () => this.cancelled.has(noteId),
+			tell: (status) => this._tell({ noteId, ...status }),
+			onStored: (note, actionName) => {
+				noteChanges.changed(note);
+				const { title: noteTitle, folder_id: folderId } = note;
+				const notice = { noteId, actionName, noteTitle, folderId };
+				inBackground(debugLogger, "The notice of a summary", () => appNotifier.notifyBrewComplete(notice));
+			},
+		};
+	}
+	private _tell(status: AutoBrewStatus): void {
+		const { noteId } = status;
+		if (status.status === "queued" || status.status === "processing") this.announced.add(noteId);
+		else this.announced.delete(noteId);
+		this.needs.broadcastToWindows("auto-brew-status", status);
+	}
+}

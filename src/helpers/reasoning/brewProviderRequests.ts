@@ -1,0 +1,165 @@
+import type { LanguageWire } from "#config/providers.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { proxyFetch } from "#shell/messages/proxyFetch.ts";
+import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
+import { cutText } from "#utils/lib/cutText.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { ensureV1Suffix } from "#utils/reasoning/baseUrl.ts";
+import {
+	geminiBody,
+	geminiTexts,
+	messagesOf,
+	outputTexts,
+	readErrorText,
+	readOpenAiAnswer,
+} from "#utils/reasoning/providerWire.ts";
+import { suppressReasoning, withoutReasoningSuppression } from "#utils/reasoning/reasoningSuppression.ts";
+import { stripReasoning } from "#utils/reasoning/reasoningText.ts";
+import type { Route } from "#utils/reasoning/routeOf.ts";
+import { askAnthropic } from "./anthropic.ts";
+
+const MAX_TOKENS = 4096;
+const GEMINI_TOKENS = { fewest: 2000, most: 8192 };
+const QUOTED_CHARS = 300;
+
+/** One part of a summary, for a provider or for a server of the user's own. */
+export interface BrewCall {
+	route: Route;
+	model: string;
+	text: string;
+	systemPrompt: string;
+	temperature: number;
+	disableThinking: boolean;
+	fetch: typeof proxyFetch;
+}
+type BrewRequest = (call: BrewCall) => Promise<string>;
+
+interface Reply {
+	status: number;
+	isOk: boolean;
+	/** Undefined when the body is no JSON. */
+	json: unknown;
+	text: string;
+}
+async function post({ fetch }: BrewCall, url: string, headers: Record<string, string>, body: object) {
+	const reply = await fetch(url, {
+		method: "POST",
+		headers: { "Content-Type": "application/json", ...headers },
+		body: JSON.stringify(body),
+	});
+	const text = await reply.text();
+	return { status: reply.status, isOk: reply.ok, json: parse(text), text };
+}
+function parse(text: string): unknown {
+	try {
+		return JSON.parse(text);
+	} catch {
+		return undefined;
+	}
+}
+function jsonOf({ isOk, json, text, status }: Reply, { label }: Route): unknown {
+	if (isOk) return json;
+	const plain = json === undefined && !text.trimStart().startsWith("<") ? cutText(text, QUOTED_CHARS) : "";
+	throw new Error(readErrorText(json) || plain || `${label} API error: ${status}`);
+}
+
+/** The answer becomes the user's text: thoughts are taken out, and nothing else is no summary. */
+export function readCompletion(content: string, name: string): string {
+	const { text, removedReasoning } = stripReasoning(content);
+	if (text && removedReasoning) {
+		const removed = content.trim().length - text.length;
+		debugLogger.debug("Stripped inline reasoning from a brew completion", { name, removed }, "reasoning");
+	}
+	if (text) return text;
+	throw new Error(
+		removedReasoning
+			? `${name} spent the whole reply on reasoning and returned no notes. Turn off thinking for this model in Settings, or choose a model that does not reason.`
+			: `${name} returned empty response`,
+	);
+}
+
+const versioned = (base: string): string => (/\/v\d+$/i.test(base) ? base : ensureV1Suffix(base));
+const bearer = (key: string): Record<string, string> => (key ? { Authorization: `Bearer ${key}` } : {});
+
+/** A gateway may answer 200 and say only there that it refuses. */
+function readAnswer(json: unknown, { label }: Route): string {
+	const answer = readOpenAiAnswer(json);
+	if (answer) return readCompletion(outputTexts(json).join("\n") || answer.text, label);
+	const reason = readErrorText(json);
+	throw new Error(label + (reason ? `: ${reason}` : " returned no completion (HTTP 200 with no choices)"));
+}
+
+const askResponses: BrewRequest = async (call) => {
+	const { route, model, temperature } = call;
+	const body = {
+		model,
+		input: messagesOf(call.systemPrompt, call.text),
+		store: false,
+		max_output_tokens: MAX_TOKENS,
+		...(getOpenAiApiConfig(model).supportsTemperature && { temperature }),
+	};
+	return readAnswer(
+		jsonOf(await post(call, `${route.base}/responses`, bearer(route.key), body), route),
+		route,
+	);
+};
+
+const askCompletions: BrewRequest = async (call) => {
+	const { route, model, temperature } = call;
+	const isOpenAi = route.provider === "openai"; // others take the older names for every model
+	const { tokenParam, supportsTemperature } = isOpenAi
+		? getOpenAiApiConfig(model)
+		: { tokenParam: "max_tokens", supportsTemperature: true };
+	const body = {
+		model: route.provider === "openrouter" ? model.replace(/^openrouter\//, "") : model,
+		messages: messagesOf(call.systemPrompt, call.text),
+		[tokenParam]: MAX_TOKENS,
+		...(supportsTemperature && { temperature }),
+	};
+	const suppressed = call.disableThinking ? suppressReasoning(body, route.provider) : [];
+	const url = `${versioned(route.base)}/chat/completions`;
+	const reply = await post(call, url, bearer(route.key), body);
+	if (reply.status !== 400 || suppressed.length === 0) return readAnswer(jsonOf(reply, route), route);
+	const about = { provider: route.provider, model, suppressed };
+	debugLogger.warn("Provider rejected the reasoning parameters; retrying without them", about, "reasoning");
+	const second = await post(call, url, bearer(route.key), withoutReasoningSuppression(body));
+	return readAnswer(jsonOf(second, route), route);
+};
+
+const askOpenAi: BrewRequest = async (call) => {
+	if (call.route.provider !== "openai") return askCompletions(call);
+	try {
+		return await askResponses(call);
+	} catch (error) {
+		debugLogger.debug("The newer way to OpenAI failed", errorMessage(error), "reasoning");
+		return askCompletions(call);
+	}
+};
+
+/** Groq, and servers in the user's own network. */
+const askChat: BrewRequest = async (call) => {
+	const { route, model, temperature } = call;
+	const messages = messagesOf(call.systemPrompt, call.text);
+	const body = { model: model || "default", messages, temperature, max_tokens: MAX_TOKENS };
+	const reply = await post(call, `${versioned(route.base)}/chat/completions`, bearer(route.key), body);
+	return readAnswer(jsonOf(reply, route), route);
+};
+
+const askGemini: BrewRequest = async (call) => {
+	const { route, text, model } = call;
+	const { fewest, most } = GEMINI_TOKENS;
+	const body = geminiBody({ ...call, maxTokens: Math.max(fewest, Math.min(most, text.length * 2)) });
+	const url = `${route.base}/models/${encodeURIComponent(model)}:generateContent`;
+	const json = jsonOf(await post(call, url, { "x-goog-api-key": route.key }, body), route);
+	return readCompletion(geminiTexts(json).join(""), route.label);
+};
+
+const askClaude: BrewRequest = async ({ route, ...call }) =>
+	readCompletion(await askAnthropic({ ...call, ...route }), route.label);
+
+export const BREW_REQUESTS: Partial<Record<LanguageWire, BrewRequest>> = {
+	openai: askOpenAi,
+	chat: askChat,
+	gemini: askGemini,
+	anthropic: askClaude,
+};

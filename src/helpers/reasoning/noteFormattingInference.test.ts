@@ -1,0 +1,159 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { proxyFetch } from "#shell/messages/proxyFetch.ts";
+import { type ModelSays, startModels } from "#testing/standInModels.ts";
+import type { NoteFormattingPreferences } from "#types/settings.ts";
+import { type InferenceNeeds, processNoteFormatting, resolveProvider } from "./noteFormattingInference.ts";
+
+let says: (path: string, count: number) => ModelSays;
+let models: Awaited<ReturnType<typeof startModels>>;
+beforeAll(async () => {
+	models = await startModels(({ path }) => says(path, models.asked.length));
+	vi.stubEnv("CORVALEN_API_URL", "https://cloud.test");
+});
+afterAll(() => {
+	models.end();
+	vi.unstubAllEnvs();
+});
+beforeEach(() => {
+	models.asked.length = 0;
+	says = () => "Notes";
+});
+
+/** Each key says whose it is. */
+const environmentManager = new Proxy({} as InferenceNeeds["environmentManager"], {
+	get: (_, name) => () =>
+		/^get(Bedrock|Azure|Vertex)/.test(String(name)) ? "" : `sk-${String(name).slice(3)}`,
+});
+const ask = (preferences: NoteFormattingPreferences, text = "Words") =>
+	processNoteFormatting(text, "Sum up", preferences, {
+		environmentManager,
+		localReasoning: { processText: async (_text, model) => (model === "mute" ? "" : `${model} says`) },
+		tokenStore: { get: () => "token" },
+		app: { version: "1" },
+		fetch: (address, init) => proxyFetch(models.redirect(address), init),
+	});
+
+const own = { provider: "custom", model: "m", cloudBaseUrl: "http://127.0.0.1:PORT/v2" };
+const inNetwork = { mode: "self-hosted", provider: "openai", remoteUrl: "http://127.0.0.1:PORT" } as const;
+const cloud = { isSignedIn: true, mode: "providers" } as const;
+test.each<[string, NoteFormattingPreferences, string, string, object]>([
+	[
+		"OpenAI",
+		{ provider: "openai", model: "gpt-4o" },
+		"api.openai.com",
+		"Bearer sk-OpenAIKey",
+		{ store: false },
+	],
+	["Groq", { provider: "groq", model: "m" }, "api.groq.com", "Bearer sk-GroqKey", { max_tokens: 4096 }],
+	[
+		"OpenRouter",
+		{ provider: "openrouter", model: "openrouter/a/b" },
+		"openrouter.ai",
+		"Bearer sk-OpenRouterKey",
+		{ model: "a/b" },
+	],
+	[
+		"Gemini",
+		{ provider: "gemini", model: "m" },
+		"generativelanguage.googleapis.com",
+		"sk-GeminiKey",
+		{ generationConfig: { maxOutputTokens: 2000 } },
+	],
+	[
+		"Anthropic",
+		{ provider: "anthropic", model: "m" },
+		"api.anthropic.com",
+		"sk-AnthropicKey",
+		{ max_tokens: 100, system: "Sum up" },
+	],
+	["the account's cloud", cloud, "cloud.test", "Bearer token", { systemPrompt: "Sum up" }],
+	[
+		"a server of one's own",
+		{ ...own, serverScope: "noteFormatting" },
+		"",
+		"Bearer sk-NoteFormattingCustomKey",
+		{ temperature: 0.3 },
+	],
+	[
+		"the server of other texts",
+		{ ...own, serverScope: "textAgent" },
+		"",
+		"Bearer sk-TextAgentCustomKey",
+		{ reasoning_effort: "none" },
+	],
+	["a server in the network", inNetwork, "", "Bearer sk-TextAgentCustomKey", { model: "default" }],
+])("%s alone is asked, with its own key", async (_case, preferences, host, key, body) => {
+	const here = JSON.parse(JSON.stringify(preferences).replace("127.0.0.1:PORT", new URL(models.url).host));
+	expect(await ask(here)).toBe("Notes");
+	const [{ headers, ...question }, ...others] = models.asked as [(typeof models.asked)[0]];
+	expect(question).toMatchObject({ host, body, text: expect.stringContaining("Words") });
+	expect([headers.authorization, headers["x-api-key"], headers["x-goog-api-key"]]).toContain(key);
+	expect(others).toEqual([]);
+});
+
+test.each<[string, NoteFormattingPreferences, string]>([
+	["no model", { provider: "groq" }, "No AI model selected. Configure one in Settings."],
+	["an unknown provider", { provider: "mistral", model: "m" }, "Unsupported reasoning provider: mistral"],
+	["no address", { provider: "lan" }, "LAN URL not configured"],
+	[
+		"a provider's address",
+		{ provider: "custom", model: "m", cloudBaseUrl: "https://api.openai.com/v1" },
+		"belongs to a provider",
+	],
+	[
+		"an unsafe address",
+		{ provider: "bedrock", model: "m", azureEndpoint: "http://azure.test" },
+		"Endpoint must use HTTPS.",
+	],
+	["a mute local model", { mode: "local", model: "mute" }, "mute returned empty response"],
+])("with %s nothing leaves", async (_case, preferences, message) => {
+	await expect(ask(preferences)).rejects.toThrow(message);
+	expect(models.asked).toEqual([]);
+});
+
+const openAi = { provider: "openai", model: "gpt-4o" };
+const router = { provider: "openrouter", model: "m" };
+const refusal = (status: number, message: string) => ({ status, body: { error: { message } } });
+test.each<[string, NoteFormattingPreferences, typeof says, string, number]>([
+	[
+		"the newer way fails",
+		openAi,
+		(path) => (path.endsWith("/responses") ? refusal(404, "no") : "Notes"),
+		"Notes",
+		2,
+	],
+	["both ways fail", openAi, (_, count) => refusal(401, `no ${count}`), "no 2", 2],
+	[
+		"it refuses not to think",
+		router,
+		(_, count) => (count === 1 ? refusal(400, "think") : "Notes"),
+		"Notes",
+		2,
+	],
+	["it refuses for another reason", router, (_, count) => refusal(400, `no ${count}`), "no 2", 2],
+	[
+		"a gateway refuses politely",
+		router,
+		() => ({ status: 200, body: { error: "Busy" } }),
+		"OpenRouter: Busy",
+		1,
+	],
+	["a gateway is down", router, () => ({ status: 502, body: "<html>" }), "OpenRouter API error: 502", 1],
+	["it thinks aloud", router, () => "<think>Hm</think>\nNotes", "Notes", 1],
+	["it only thinks", router, () => "<think>Hm</think>", "OpenRouter spent the whole reply on reasoning", 1],
+])("when %s", async (_case, preferences, answer, expected, questions) => {
+	says = answer;
+	expect(await ask(preferences).catch((error: Error) => error.message)).toContain(expected);
+	expect(models.asked).toHaveLength(questions);
+});
+
+test.each<[NoteFormattingPreferences, string]>([
+	[{ ...cloud, provider: "openai" }, "openai"],
+	[{ ...cloud, provider: "local" }, "local"],
+	[{ ...cloud, mode: "local", provider: "orvasi" }, "local"],
+	[{ ...cloud, cloudMode: "byok" }, "openai"],
+	[{ mode: "enterprise" }, "bedrock"],
+	[{}, "openai"],
+])("with %j summaries come from %s", (preferences, provider) => {
+	expect(resolveProvider(preferences)).toBe(provider);
+});

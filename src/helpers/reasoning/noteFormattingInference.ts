@@ -1,0 +1,165 @@
+import {
+	ENTERPRISE_PROVIDERS,
+	findProvider,
+	isProvider,
+	type KeyMember,
+	PROVIDERS,
+} from "#config/providers.ts";
+import { RUN_ID } from "#helpers/account/runId.ts";
+import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { proxyFetch } from "#shell/messages/proxyFetch.ts";
+import type { CloudReasonOptions, EnterpriseReasoningConfig } from "#types/reasoning.ts";
+import type { NoteFormattingPreferences } from "#types/settings.ts";
+import type { ShellApp } from "#types/shell.ts";
+import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
+import { type Route, type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
+import { BREW_REQUESTS, readCompletion } from "./brewProviderRequests.ts";
+import { cloudReason, getApiUrl } from "./cloudReason.ts";
+import { enterpriseReason } from "./enterpriseReason.ts";
+import type { LocalReasoningService } from "./localReasoningService.ts";
+
+const TEMPERATURE = 0.3;
+
+type EnterpriseMember =
+	| "BedrockRegion"
+	| "BedrockProfile"
+	| "BedrockAccessKeyId"
+	| "BedrockSecretAccessKey"
+	| "BedrockSessionToken"
+	| "AzureEndpoint"
+	| "AzureApiVersion"
+	| "AzureApiKey"
+	| "VertexProject"
+	| "VertexLocation"
+	| "VertexApiKey";
+export interface InferenceNeeds {
+	environmentManager: Pick<
+		EnvironmentManager,
+		`get${KeyMember | EnterpriseMember | "NoteFormattingCustomKey" | "TextAgentCustomKey"}`
+	>;
+	localReasoning: Pick<LocalReasoningService, "processText">;
+	tokenStore: Pick<TokenStore, "get">;
+	app: Pick<ShellApp, "version">;
+	fetch?: typeof proxyFetch;
+}
+
+/** Only who has chosen nothing else: a local model or an own key never ends in the cloud. */
+function isOrvasiCloud({ provider = "", mode, cloudMode, isSignedIn }: NoteFormattingPreferences): boolean {
+	if (isProvider(provider) && provider !== "orvasi") return false;
+	return isSignedIn === true && (mode || "providers") === "providers" && (cloudMode || "orvasi") === "orvasi";
+}
+
+/** Who writes the summaries. */
+export function resolveProvider(preferences: NoteFormattingPreferences): string {
+	const { mode, provider = "" } = preferences;
+	if (isOrvasiCloud(preferences)) return "orvasi";
+	if (mode === "local" || provider === "local") return "local";
+	if (mode === "self-hosted" || provider === "lan") return "lan";
+	return provider || (mode === "enterprise" ? "bedrock" : "openai");
+}
+
+/** Whether anybody can be asked: some choose the model themselves. */
+export const hasModel = (preferences: NoteFormattingPreferences): boolean =>
+	Boolean(preferences.model?.trim()) || ["orvasi", "lan"].includes(resolveProvider(preferences));
+
+/** One question about a note, to the provider of summaries and to nobody else. */
+export async function processNoteFormatting(
+	text: string,
+	systemPrompt: string,
+	preferences: NoteFormattingPreferences,
+	needs: InferenceNeeds,
+): Promise<string> {
+	const provider = resolveProvider(preferences);
+	const model = (preferences.model ?? "").trim();
+	if (!hasModel(preferences)) throw new Error("No AI model selected. Configure one in Settings.");
+	debugLogger.debug("auto-brew inference", { provider, model: model || null }, "reasoning");
+	if (provider === "orvasi") return askCloud(text, { model, systemPrompt }, needs);
+	const disableThinking = preferences.disableThinking !== false;
+	const asked = { systemPrompt, temperature: TEMPERATURE, disableThinking };
+	if (provider === "local") {
+		const config = { ...asked, echoInputOnEmpty: false };
+		const answer = await needs.localReasoning.processText(text, model, config, { isSummary: true });
+		return readCompletion(answer, model);
+	}
+	const { label = provider, language } = findProvider(provider) ?? {};
+	if (language?.wire === "enterprise") {
+		const config = enterpriseConfig(provider, preferences, needs);
+		const { supportsTemperature } = getOpenAiApiConfig(model);
+		const answer = await enterpriseReason(text, model, { ...config, ...asked, supportsTemperature });
+		return readCompletion(textOf(answer), label);
+	}
+	const request = language && BREW_REQUESTS[language.wire];
+	if (!request) throw new Error(`Unsupported reasoning provider: ${provider}`);
+	const route = findRoute(provider, label, preferences, needs);
+	return request({ ...asked, text, model, route, fetch: needs.fetch ?? proxyFetch });
+}
+
+const textOf = (answer: { success: true; text: string } | { success: false; error: string }): string => {
+	if (answer.success) return answer.text;
+	throw new Error(answer.error);
+};
+
+async function askCloud(text: string, options: CloudReasonOptions, needs: InferenceNeeds): Promise<string> {
+	const answer = await cloudReason(text, options, {
+		getApiUrl,
+		getToken: () => needs.tokenStore.get(),
+		sessionId: RUN_ID,
+		version: needs.app.version,
+		fetch: needs.fetch ?? proxyFetch,
+		log: debugLogger,
+	});
+	return readCompletion(textOf(answer), PROVIDERS.orvasi.label);
+}
+
+function findRoute(
+	provider: string,
+	label: string,
+	preferences: NoteFormattingPreferences,
+	{ environmentManager }: InferenceNeeds,
+): Route {
+	const isOwn = preferences.serverScope === "noteFormatting";
+	const route = routeOf({
+		provider,
+		ownAddress: provider === "lan" ? preferences.remoteUrl : preferences.cloudBaseUrl,
+		ownKey: isOwn
+			? environmentManager.getNoteFormattingCustomKey()
+			: environmentManager.getTextAgentCustomKey(),
+		keyOf: (keyed) => environmentManager[`get${PROVIDERS[keyed].key.member}`](),
+	});
+	if (typeof route !== "string") return route;
+	const reasons: Record<RouteRefusal, string> = {
+		unknownProvider: `Unsupported reasoning provider: ${provider}`,
+		noAddress: `${label} URL not configured`,
+		insecureAddress: "HTTPS required (HTTP allowed for local network only)",
+		providerAddress: "This address belongs to a provider of its own. Choose that provider instead.",
+		noKey: `${label} API key not configured`,
+	};
+	throw new Error(reasons[route]);
+}
+
+/** Windows tell what isn't secret; the rest, and what they leave empty, is in the configuration. */
+function enterpriseConfig(
+	provider: string,
+	preferences: NoteFormattingPreferences,
+	{ environmentManager: env }: InferenceNeeds,
+): EnterpriseReasoningConfig {
+	const keys: Partial<Record<string, string>> = {
+		azure: env.getAzureApiKey(),
+		vertex: env.getVertexApiKey(),
+	};
+	return {
+		provider,
+		apiKey: keys[provider] ?? "",
+		bedrockRegion: preferences.bedrockRegion || env.getBedrockRegion(),
+		bedrockProfile: preferences.bedrockProfile || env.getBedrockProfile(),
+		bedrockAccessKeyId: env.getBedrockAccessKeyId(),
+		bedrockSecretAccessKey: env.getBedrockSecretAccessKey(),
+		bedrockSessionToken: env.getBedrockSessionToken(),
+		azureEndpoint: preferences.azureEndpoint || env.getAzureEndpoint(),
+		azureApiVersion: preferences.azureApiVersion || env.getAzureApiVersion(),
+		vertexProject: preferences.vertexProject || env.getVertexProject(),
+		vertexLocation: preferences.vertexLocation || env.getVertexLocation(),
+	};
+}
