@@ -89,15 +89,17 @@ test("the newest recording's lines are read, in their order and without the note
 
 test("what was typed meanwhile stays, and the note is summed up once more", async () => {
 	const id = save("New note", "One");
+	const again: unknown[] = [];
 	says = async (asked) => {
 		if (isTitle(asked)) return "Generated";
-		if (models.asked.length === 1) {
+		if (again.length === 0) {
 			store.updateNote(id, { title: "Mine", content: "Typed" });
-			expect(await runner.request(id)).toMatchObject({ reason: "already_processing" });
+			again.push(await runner.request(id));
 		}
 		return "Summary";
 	};
 	await runner.request(id);
+	expect(again).toMatchObject([{ reason: "already_processing" }]);
 	await expect.poll(() => changed.length).toBe(2);
 	expect(store.getNote(id)).toMatchObject({
 		title: "Mine",

@@ -1,10 +1,4 @@
-import {
-	ENTERPRISE_PROVIDERS,
-	findProvider,
-	isProvider,
-	type KeyMember,
-	PROVIDERS,
-} from "#config/providers.ts";
+import { findProvider, isProvider, type KeyMember, PROVIDERS } from "#config/providers.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
