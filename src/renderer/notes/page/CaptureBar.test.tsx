@@ -19,7 +19,7 @@ test("the bar records, then transcribes, then offers to record again, and counts
 		act(() => root.render(<CaptureBar {...state} onStartRecording={start} onStopRecording={stop} />));
 		return place.textContent;
 	};
-	const pass = (seconds: number) => act(() => vi.advanceTimersByTime(seconds * 1000));
+	const pass = (seconds: number) => void act(() => vi.advanceTimersByTime(seconds * 1000));
 
 	expect(show(false, false)).toBe("Record into this noteUntitled Note");
 	place.querySelector("button")?.click();

@@ -22,7 +22,8 @@ export function ParentNotes({ note }: { note: NoteItem }) {
 					<button
 						type="button"
 						className="-mx-1 cursor-pointer truncate rounded-xs px-1 py-0.75 -outline-offset-2 hover:bg-hover hover:text-foreground"
-						onClick={() => setActiveNoteId(id)}
+						// Pressed by a key, this button takes the focus with it.
+						onClick={({ detail }) => setActiveNoteId(id, { isToBeWritten: detail === 0 })}
 					>
 						{title || t("notes.list.untitled")}
 					</button>

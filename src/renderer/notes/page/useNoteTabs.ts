@@ -18,7 +18,7 @@ export function useNoteTabs(noteId: number, facts: { isCapturing: boolean; hasRe
 	const tab = shownTab(chosen, tabs);
 	const choose = (next: NoteEditorTab) => {
 		setChosen(next);
-		if (next === "recordings") setHasNews(false);
+		if (next === "recordings" || tab === "recordings") setHasNews(false);
 	};
 	const turnToDictation = useEffectEvent(() => {
 		if (tab === "recordings") return;
@@ -26,7 +26,9 @@ export function useNoteTabs(noteId: number, facts: { isCapturing: boolean; hasRe
 		else choose("recordings");
 	});
 	useEffect(() => {
-		if (isCapturing && !isWriting()) setChosen("transcript");
+		if (!isCapturing) return;
+		const frame = requestAnimationFrame(() => !isWriting() && setChosen("transcript"));
+		return () => cancelAnimationFrame(frame);
 	}, [isCapturing]);
 	useEffect(
 		() =>
@@ -37,5 +39,5 @@ export function useNoteTabs(noteId: number, facts: { isCapturing: boolean; hasRe
 	);
 	/** For whoever begins to write: the page stays, whatever joins the tabs. */
 	const stay = () => setChosen(tab);
-	return { tabs, tab, choose, stay, hasNews };
+	return { tabs, tab, choose, stay, hasNews: hasNews && tab !== "recordings" };
 }
