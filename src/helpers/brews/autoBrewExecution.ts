@@ -4,7 +4,8 @@ import type { ModelContext } from "#helpers/catalogue/modelContext.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
-import type { ActionItem, NoteBrew, NoteItem, TranscriptionItem } from "#types/store.ts";
+import type { ActionItem, NoteBrew, NoteItem } from "#types/store.ts";
+import type { TranscriptSegment } from "#types/transcript.ts";
 import { appendBrewChipMarkdown, stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts";
 import { MAX_BREW_CHUNKS } from "#utils/brews/input/planVeskTaskChunks.ts";
@@ -34,7 +35,9 @@ export interface BrewWork {
 		| "getBrewsForNote"
 		| "getChatContextForNote"
 		| "getNote"
+		| "getRecordingTimes"
 		| "getTranscriptionsForNote"
+		| "isLiveNote"
 		| "transaction"
 		| "updateNote"
 	>;
@@ -54,8 +57,10 @@ interface Source {
 	/** Without its chips. */
 	body: string;
 	transcript: string;
+	/** Of the transcript; none where it is plain text. */
+	lines: TranscriptSegment[];
 	/** The newest first. */
-	recordings: TranscriptionItem[];
+	recordings: ReturnType<DatabaseManager["getRecordingTimes"]>;
 	sourceHash: string;
 }
 const log = (message: string, about: object) => debugLogger.debug(message, about, "notes");
@@ -93,8 +98,7 @@ async function findSource(noteId: number, { databaseManager: store }: BrewWork):
 	const body = stripBrewChipsFromContent(note.content);
 	const transcript = note.transcript ?? "";
 	if (!body && !transcript.trim()) return "empty_note";
-	await nextTurn();
-	const recordings = store.getTranscriptionsForNote(noteId);
+	const recordings = store.getRecordingTimes(noteId);
 	await nextTurn();
 	const sourceHash = makeNoteSourceHash(body, transcript);
 	const times = {
@@ -104,24 +108,24 @@ async function findSource(noteId: number, { databaseManager: store }: BrewWork):
 	const lastBrewSourceHash = note.enhanced_at_content_hash;
 	const reason = shouldSkipRepetitiveBrew({ ...times, sourceHash, lastBrewSourceHash });
 	if (reason) log("Auto brew skipped — nothing new to brew", { noteId, reason, ...times });
-	return reason ?? { note, action, body, transcript, recordings, sourceHash };
+	if (reason) return reason;
+	await nextTurn();
+	const lines = parseTranscriptSegments(transcript);
+	return { note, action, body, transcript, lines, recordings, sourceHash };
 }
 
 async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> {
 	const { note, action } = source;
 	const { databaseManager: store, preferences, ask } = work;
-	const scope = findScope(source, work);
+	const { scope, words } = findScope(source, work);
 	await nextTurn();
-	const { removedChars, ...read } = buildTranscriptBlock(linesOf(source, scope));
+	const { removedChars, ...read } = buildTranscriptBlock(words);
 	if (removedChars > 0) {
 		const about = { noteId: note.id, charsRemoved: removedChars };
 		debugLogger.warn("Auto brew collapsed transcription repetition loops", about, "notes");
 	}
 	await nextTurn();
-	const current = () => {
-		const latest = work.isCancelled() ? null : store.getNote(note.id);
-		return latest?.deleted_at ? null : latest;
-	};
+	const isOver = () => work.isCancelled() || !store.isLiveNote(note.id);
 	const model = (preferences.model ?? "").trim();
 	const written = await writeBrew(model, {
 		...read,
@@ -134,7 +138,7 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 		noteMode: note.brew_context_mode,
 		contextTokens: work.modelContext.getModelContextLength(model),
 		callModel: ask,
-		isCancelled: () => !current(),
+		isCancelled: isOver,
 		onProgress: (chunkIndex, chunkTotal) => {
 			if (chunkTotal > 1)
 				work.tell({ status: "processing", actionName: action.name, chunkIndex, chunkTotal });
@@ -147,9 +151,9 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 	if (!written.ok) return refuse(written, action.name, work);
 
 	const { text, context } = written;
-	const wantsTitle = preferences.autoGenerateNoteTitle && isPlaceholderNoteTitle(current()?.title);
-	const title = wantsTitle && current() ? await titleOf(text, ask) : "";
-	const latest = current();
+	const wantsTitle = preferences.autoGenerateNoteTitle && isPlaceholderNoteTitle(note.title);
+	const title = wantsTitle && !isOver() ? await titleOf(text, ask) : "";
+	const latest = isOver() ? null : store.getNote(note.id);
 	if (!latest) return refuse({ ok: false, reason: "cancelled" }, action.name, work);
 	const stored = storeBrew({ ...source, note: latest }, { text, title, scope }, work);
 	const { trimmed, droppedBrewCount } = context;
@@ -166,25 +170,33 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 	return { success: true };
 }
 
-function findScope({ note, transcript, recordings }: Source, { databaseManager }: BrewWork): AutoBrewScope {
-	const { brewContextIncludePriorBrews } = databaseManager.brewContextDefaults;
+/** Which words are read, and of which recording they are. */
+function findScope(
+	{ note, transcript, lines, recordings: [newest] }: Source,
+	{ databaseManager: store }: BrewWork,
+) {
+	// Lines mostly say which recording they are from. Only where they don't, its words are looked for.
+	const own = lines.flatMap(({ transcriptionId }, start) =>
+		transcriptionId !== undefined && transcriptionId === newest?.id ? { start, end: start + 1 } : [],
+	);
+	const isMarked = newest !== undefined && own.length > 0;
+	const recordings = isMarked ? [{ ...newest, text: "" }] : store.getTranscriptionsForNote(note.id);
+	const slices = isMarked
+		? [{ transcriptionId: newest.id, matched: true, ranges: own }]
+		: resolveNoteTranscriptSlices(transcript, recordings).slices;
+
+	const { brewContextIncludePriorBrews } = store.brewContextDefaults;
 	const contextEnabled = resolvePriorBrewsEnabled(note.brew_context_mode, brewContextIncludePriorBrews);
 	const hasTranscript = Boolean(transcript.trim());
-	const isSliced = !contextEnabled && hasTranscript && recordings.length > 0;
-	const slices = isSliced ? resolveNoteTranscriptSlices(transcript, recordings).slices : [];
 	const scope = resolveAutoBrewScope({ contextEnabled, hasTranscript, recordings, slices });
-	const { reason, transcriptionId } = scope;
+	const { reason, transcriptionId, ranges } = scope;
 	if (!scope.includeNoteBody)
 		log("Auto brew scoped its input", { scope: scope.scope, reason, transcriptionId });
-	return scope;
-}
 
-/** Of one recording all lines, also where somebody else's stand in between. */
-function linesOf({ transcript, recordings }: Source, { transcriptionId, ranges }: AutoBrewScope) {
-	if (transcriptionId === null) return transcript;
-	if (ranges.length === 0) return recordings.find(({ id }) => id === transcriptionId)?.text;
-	const lines = parseTranscriptSegments(transcript);
-	return ranges.flatMap(({ start, end }) => lines.slice(start, end));
+	const whole = lines.length > 0 ? lines : transcript;
+	const recording = recordings.find(({ id }) => id === transcriptionId);
+	const part = ranges.flatMap(({ start, end }) => lines.slice(start, end));
+	return { scope, words: part.length > 0 ? part : (recording?.text ?? whole) };
 }
 
 async function titleOf(text: string, ask: BrewWork["ask"]): Promise<string> {

@@ -167,6 +167,18 @@ test.each<[string, () => void, object]>([
 	expect(store.getBrewsForNote(id)).toEqual([]);
 });
 
+test("a long note is worked on in parts, and a cancelled one ends after the part that runs", async () => {
+	contextTokens = 16_384;
+	const id = save("Long", long);
+	says = () => {
+		runner.cancelBrew(id);
+		return "Summary";
+	};
+	expect(await runner.request(id)).toEqual({ success: false, error: "cancelled" });
+	expect(models.asked).toHaveLength(1);
+	expect(told[1]).toMatchObject({ status: "processing", chunkIndex: 1, chunkTotal: 3 });
+});
+
 test("an id that is none is refused; nothing follows the end", async () => {
 	expect(await runner.request(Number.NaN)).toEqual({ success: false, error: "Invalid noteId" });
 	runner.schedule(save("Late", "Words"), 5);

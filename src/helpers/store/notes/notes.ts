@@ -157,6 +157,14 @@ export const notesStore = (
 		/** Finds deleted notes too. */
 		getNote: ctx.attempt("Error getting note", "notes", (id: number) => find(id)),
 
+		/** Without reading what it holds. */
+		isLiveNote: ctx.attempt(
+			"Error getting note",
+			"notes",
+			(id: number) =>
+				ctx.sql("SELECT 1 FROM notes WHERE id = ? AND deleted_at IS NULL").get(id) !== undefined,
+		),
+
 		getNotes: ctx.attempt("Error getting notes", "notes", latestBy<NoteItem>("n.*")),
 		/** The same for lists. */
 		getListedNotes: ctx.attempt("Error getting notes", "notes", latestBy<ListedNote>(LISTED_COLUMNS)),

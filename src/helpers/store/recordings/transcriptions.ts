@@ -222,6 +222,16 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 					.all(noteId),
 		),
 
+		/** The same without their words, which may be as long as a book. */
+		getRecordingTimes: ctx.attempt("Error getting transcriptions for note", "database", (noteId: number) =>
+			ctx
+				.sql<Pick<TranscriptionItem, "id" | "timestamp">>(
+					`SELECT id, timestamp FROM transcriptions WHERE note_id = ? AND deleted_at IS NULL
+					ORDER BY timestamp DESC, id DESC`,
+				)
+				.all(noteId),
+		),
+
 		linkTranscriptionToNote: ctx.attempt(
 			"Error linking transcription to note",
 			"database",

@@ -1,0 +1,109 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
+import { type AskedModel, type ModelSays, startModels } from "./standInModels.ts";
+import { until } from "./testDesktop.ts";
+
+const SENTENCE = "we need to buy new chairs for the office";
+const isTitle = ({ system, text }: AskedModel) => (system || text).startsWith("Generate a concise");
+
+let says: (asked: AskedModel) => ModelSays | Promise<ModelSays>;
+let desk: DictationDesk;
+let models: Awaited<ReturnType<typeof startModels>>;
+beforeAll(async () => {
+	models = await startModels((asked) => says(asked));
+	desk = await startDictationDesk();
+	await prepare();
+}, 60_000);
+afterAll(async () => {
+	await desk.end();
+	models.end();
+});
+
+/** Whatever would leave this computer comes to the stand-in, which knows where it was meant for. */
+async function prepare(): Promise<void> {
+	says = (asked) => (isTitle(asked) ? "New office chairs" : "- Buy chairs");
+	await desk.app.main(async ({ made }, url) => {
+		const { fetch } = globalThis;
+		globalThis.fetch = (address, init) => fetch(String(address).replace(/^https:\/\//, `${url}/for/`), init);
+		await made.windowManager.createControlPanelWindow();
+	}, models.url);
+}
+const panel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
+/** In one window; the others follow, and so does the main process. */
+const choose = async (provider: string, more: object = {}) => {
+	const settings = { noteFormattingProvider: provider, noteFormattingModel: `${provider}-1`, ...more };
+	await panel(`Object.assign(localStorage, ${JSON.stringify(settings)}) && null`);
+	await until(
+		() => desk.app.main(({ made }, id) => made.autoBrewRunner["preferences"].provider === id, provider),
+		provider,
+	);
+};
+const save = (words: string) =>
+	desk.app.main(({ made: { databaseManager } }, said) => {
+		const { id } = databaseManager.saveNote("New note", "").note;
+		if (said) databaseManager.appendDictationToNote(id, said);
+		return id;
+	}, words);
+const read = (id: number) =>
+	desk.app.main(
+		({ made: { databaseManager } }, noteId) => ({
+			...databaseManager.getNote(noteId),
+			brews: databaseManager.getBrewsForNote(noteId).map(({ content }) => content),
+		}),
+		id,
+	);
+const whoHeard = () => models.asked.splice(0).map(({ host, path }) => host || path);
+
+test("who dictates into a new note finds its summary, title and chip there", async () => {
+	await choose("custom", { noteFormattingCloudBaseUrl: models.url });
+	const id = await save("");
+	await desk.choose({ dictationDestination: "note", dictationTargetNoteId: id });
+	await desk.dictate(SENTENCE);
+	await until(async () => (await read(id)).transcript, "words");
+	await until(() => models.asked.length > 0, "question");
+	await until(async () => (await read(id)).brews.length === 1, "summary");
+	expect(models.asked[0]?.text).toContain(SENTENCE);
+	expect(await read(id)).toMatchObject({
+		title: "New office chairs",
+		content: expect.stringMatching(/^\[brew:\d+\|/),
+		enhanced_content: "- Buy chairs",
+	});
+	expect(whoHeard()).toEqual(Array(2).fill("/v1/chat/completions"));
+}, 60_000);
+
+test("each provider hears what is meant for it, and no other one does", async () => {
+	await panel(
+		`Promise.all(["OpenAI", "Anthropic", "Gemini", "Groq", "OpenRouter"].map((name) =>
+			appBridge["save" + name + "Key"]("sk-0123456789012345678901234567890123456789"))).then(() => 0)`,
+	);
+	const hosts = {
+		openai: "api.openai.com",
+		anthropic: "api.anthropic.com",
+		gemini: "generativelanguage.googleapis.com",
+		groq: "api.groq.com",
+		openrouter: "openrouter.ai",
+	};
+	for (const [provider, host] of Object.entries(hosts)) {
+		await choose(provider);
+		const id = await save(SENTENCE);
+		expect(await panel(`appBridge.requestAutoBrew(${id})`), provider).toEqual({ success: true });
+		expect(await read(id)).toMatchObject({ title: "New office chairs", brews: ["- Buy chairs"] });
+		expect(whoHeard()).toEqual([host, host]);
+	}
+}, 60_000);
+
+test("quitting in the middle leaves nothing half done, and the next words bring the summary", async () => {
+	await choose("groq");
+	const id = await save(SENTENCE);
+	says = () => new Promise(() => {});
+	await panel(`void appBridge.requestAutoBrew(${id})`);
+	await until(() => models.asked.length === 1, "question");
+	await desk.restart();
+	expect(await read(id)).toMatchObject({ title: "New note", content: "", brews: [], enhanced_content: null });
+	await prepare();
+	await choose("groq");
+	await panel(`appBridge.appendDictationToNote(${id}, "and tables")`);
+	expect(await panel(`appBridge.requestAutoBrew(${id})`)).toEqual({ success: true });
+	expect(await read(id)).toMatchObject({ brews: ["- Buy chairs"] });
+	expect(models.asked.at(-2)?.text).toContain("and tables");
+}, 60_000);
