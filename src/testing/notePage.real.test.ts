@@ -19,14 +19,18 @@ const shownTitle = () => panel<string>("document.querySelector('.note-title')?.t
 const chosenTab = () =>
 	panel<string>("document.querySelector('.page [role=tab][aria-selected=true]')?.textContent");
 
-async function openNote(title: string): Promise<number> {
-	const id = await app.main(async ({ made }, noteTitle) => {
-		const { note } = made.databaseManager.saveNote(noteTitle, "");
-		await made.windowManager.createControlPanelWindow();
-		made.windowManager.controlPanelWindow?.focus();
-		made.windowManager.sendToControlPanel("navigate-to-note", { noteId: note.id, folderId: null });
-		return note.id;
-	}, title);
+async function openNote(title: string, content = ""): Promise<number> {
+	const id = await app.main(
+		async ({ made }, noteTitle, text) => {
+			const { note } = made.databaseManager.saveNote(noteTitle, text);
+			await made.windowManager.createControlPanelWindow();
+			made.windowManager.controlPanelWindow?.focus();
+			made.windowManager.sendToControlPanel("navigate-to-note", { noteId: note.id, folderId: null });
+			return note.id;
+		},
+		title,
+		content,
+	);
 	await until(async () => (await shownTitle()) === title);
 	await until(() => panel("document.hasFocus()"));
 	return id;
@@ -84,4 +88,16 @@ test("a dictation turns the page of its note, but not under the hands of somebod
 		panel("document.querySelector('.toast')?.textContent.includes('Dictation added to Other')"),
 	);
 	await overlay(`Promise.all([${id}, ${other}].map((noteId) => appBridge.deleteNote(noteId)))`);
+});
+
+test("what is written at the end of a long note stands above the bar for recordings", async () => {
+	const id = await openNote("Long", "Line\n\n".repeat(80));
+	await panel("document.querySelector('[aria-label=\"Note body\"]').focus()");
+	await press("ctrl+End", "Return");
+	const isInSight = `(() => {
+		const line = getSelection().anchorNode;
+		return line.getBoundingClientRect().bottom < document.querySelector(".capture button").getBoundingClientRect().top;
+	})()`;
+	await until(() => panel(isInSight));
+	await overlay(`appBridge.deleteNote(${id})`);
 });

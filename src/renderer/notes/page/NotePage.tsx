@@ -28,6 +28,9 @@ import { useNoteCapture } from "./useNoteCapture.ts";
 import { useNoteTabs } from "./useNoteTabs.ts";
 import { WorkspaceChip } from "./WorkspaceChip.tsx";
 
+/** While one types, the editor scrolls by itself and knows nothing of `scroll-padding`. */
+const CLEAR_OF_BAR = { top: 0, right: 0, bottom: 96, left: 0 };
+
 interface NotePageProps {
 	note: NoteItem;
 	/** For a note just made: a key pressed next must not press "New note" again. */
@@ -47,6 +50,9 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	useEffect(() => {
 		if (takesFocus) editor?.commands.focus("end");
 	}, [editor, takesFocus]);
+	useEffect(() => {
+		editor?.view.setProps({ scrollThreshold: CLEAR_OF_BAR, scrollMargin: CLEAR_OF_BAR });
+	}, [editor]);
 	const [isInspected, setIsInspected] = useLocalStorage("noteInspectorOpen", false);
 	const toggleInspector = () => setIsInspected((before) => !before);
 	useViewRequest("toggle-inspector", toggleInspector);
