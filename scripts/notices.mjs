@@ -20,6 +20,10 @@ export function writeNotices(root) {
 		});
 	const ofSpeech = [
 		section("whisper.cpp, the speech engine (MIT)", textOf(ENGINE)),
+		section(
+			"llama.cpp, the engine of local language models (MIT)",
+			"Copyright (c) 2023-2026 The ggml authors. Terms as for whisper.cpp.",
+		),
 		section("Whisper's model ggml-base.bin (MIT)", "Copyright (c) 2022 OpenAI. Terms as for whisper.cpp."),
 		section("Silero's model of voices and silence (MIT)", textOf("resources/whisper-vad/LICENSE")),
 	];
