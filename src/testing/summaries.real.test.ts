@@ -24,9 +24,11 @@ async function prepare(): Promise<void> {
 	says = (asked) => (isTitle(asked) ? "New office chairs" : "- Buy chairs");
 	await desk.app.main(async ({ made }, url) => {
 		const { fetch } = globalThis;
-		globalThis.fetch = (address, init) => fetch(String(address).replace(/^https:\/\//, `${url}/for/`), init);
+		globalThis.fetch = (address, init) =>
+			fetch(typeof address === "string" ? address.replace(/^https:\/\//, `${url}/for/`) : address, init);
 		await made.windowManager.createControlPanelWindow();
 	}, models.url);
+	await until(() => panel("document.querySelector('.statusbar') !== null"), "the control panel");
 }
 const panel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
 /** In one window; the others follow, and so does the main process. */
@@ -53,6 +55,19 @@ const read = (id: number) =>
 		id,
 	);
 const whoHeard = () => models.asked.splice(0).map(({ host, path }) => host || path);
+
+test("who has no language model hears once that summaries need one", async () => {
+	const ask = async () => panel(`appBridge.requestAutoBrew(${await save(SENTENCE)})`);
+	const notice = `[...document.querySelectorAll(".toast")].find((one) => one.textContent.includes("No AI model"))`;
+	expect(await ask()).toEqual({ success: false, error: "no_model" });
+	await until(() => panel(`${notice} !== undefined`), "notice");
+	await panel(`${notice}.querySelector(".close").click()`);
+	await until(() => panel(`${notice} === undefined`), "no notice");
+	await ask();
+	expect(await panel(`new Promise((drawn) => setTimeout(() => drawn(${notice} === undefined), 100))`)).toBe(
+		true,
+	);
+});
 
 test("who dictates into a new note finds its summary, title and chip there", async () => {
 	await choose("custom", { noteFormattingCloudBaseUrl: models.url });
@@ -86,7 +101,7 @@ test("each provider hears what is meant for it, and no other one does", async ()
 	for (const [provider, host] of Object.entries(hosts)) {
 		await choose(provider);
 		const id = await save(SENTENCE);
-		expect(await panel(`appBridge.requestAutoBrew(${id})`), provider).toEqual({ success: true });
+		expect(await panel(`appBridge.requestAutoBrew(${id})`)).toEqual({ success: true });
 		expect(await read(id)).toMatchObject({ title: "New office chairs", brews: ["- Buy chairs"] });
 		expect(whoHeard()).toEqual([host, host]);
 	}
