@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
@@ -77,6 +77,7 @@ test("the language engine is built once, for those who use it, after the speech 
 	const begun = join(folder, "begun");
 	mkdirSync(join(folder, "scripts", "setup"), { recursive: true });
 	writeFileSync(program, `import("node:fs").then((fs) => fs.appendFileSync("${begun}", process.argv[2]));`);
+	watch.warmUpLanguageModel = vi.fn<() => void>();
 	const pass = async () => {
 		vi.advanceTimersByTime(1000);
 		await new Promise((resolve) => setTimeout(resolve, 50));
@@ -95,12 +96,18 @@ test("the language engine is built once, for those who use it, after the speech 
 	await vi.waitFor(() => expect(existsSync(begun)).toBe(true));
 	await watch.prepareLanguageEngine();
 	await pass();
-	writeState({ engine: "ready", language: { engine: "failed", problem: "No git" } });
+
+	const engine = join(folder, "resources", "bin", `llama-server-${process.platform}-${process.arch}`);
+	mkdirSync(dirname(engine), { recursive: true });
+	writeFileSync(engine, "");
+	writeState({ engine: "ready", language: { engine: "ready" } });
 	await pass();
-	expect(told.at(-1)).toEqual([
-		"language-readiness-changed",
-		{ state: "missing", what: "engine", reason: "failed", detail: "No git" },
-	]);
+	expect(told.at(-1)).toEqual(["language-readiness-changed", { state: "ready" }]);
+	expect(watch.warmUpLanguageModel).toHaveBeenCalledOnce();
 	expect(vi.getTimerCount()).toBe(0);
 	expect(readFileSync(begun, "utf8")).toBe(join(folder, "setup.json"));
+
+	rmSync(engine);
+	writeState({ engine: "ready", language: { engine: "failed", problem: "No git" } });
+	expect(await watch.prepareLanguageEngine()).toMatchObject({ reason: "failed", detail: "No git" });
 });

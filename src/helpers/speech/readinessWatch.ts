@@ -53,6 +53,8 @@ export class ReadinessWatch {
 	private timer: NodeJS.Timeout | undefined;
 	private readonly told: Partial<Record<"speech" | "language", SpeechReadiness>> = {};
 	private languageEngine: "unused" | "wanted" | "begun" = "unused";
+	/** Loads the chosen language model once its engine is built: the first dictation would wait for it. */
+	warmUpLanguageModel: () => void = () => {};
 	private readonly firstModel: FirstModel;
 
 	constructor(private readonly needs: ReadinessNeeds) {
@@ -155,13 +157,17 @@ export class ReadinessWatch {
 			this.languageEngine = "begun";
 			this._buildLanguageEngine();
 		}
-		this._tell("language", await this._lookForLanguage(setup));
+		const isNews = this._tell("language", await this._lookForLanguage(setup));
+		if (isNews && this.languageEngine === "begun" && this.told.language?.state === "ready") {
+			this.warmUpLanguageModel();
+		}
 		return !isMissing;
 	}
-	private _tell(engine: "speech" | "language", now: SpeechReadiness): void {
-		if (JSON.stringify(now) === JSON.stringify(this.told[engine])) return;
+	private _tell(engine: "speech" | "language", now: SpeechReadiness): boolean {
+		if (JSON.stringify(now) === JSON.stringify(this.told[engine])) return false;
 		this.told[engine] = now;
 		this.needs.broadcastToWindows(`${engine}-readiness-changed`, now);
+		return true;
 	}
 
 	/** In a process that goes on when the application ends. */
