@@ -60,6 +60,8 @@ export interface BatchTranscriptionOptions {
 export interface BatchOpenOptions {
 	kind: RecordingKind;
 	noteId?: number | null;
+	/** For whoever transcribes it after a crash. The request at its end may choose others. */
+	transcriptionOptions: BatchTranscriptionOptions;
 	/** With it the recording has a live transcript, too. */
 	live?: {
 		transcriptionOptions: BatchTranscriptionOptions;

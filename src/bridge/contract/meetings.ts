@@ -88,7 +88,7 @@ export const meetings = domain({
 	),
 	batchRecordingStopSystemCapture: request(
 		"batch-recording-stop-system-capture",
-		as<() => { success: true }>(),
+		as<(options: { token: string }) => { success: true }>(),
 	),
 	/** Closes the session's files itself. `chunkErrors` without segments means that it failed. */
 	batchRecordingTranscribe: request(

@@ -70,7 +70,7 @@ export class SpeakerCapture {
 		const { token, hasArmedSystemAudio } = this;
 		this.token = null;
 		this.hasArmedSystemAudio = false;
-		if (hasArmedSystemAudio) await settle(this.bridge.batchRecordingStopSystemCapture());
+		if (token && hasArmedSystemAudio) await settle(this.bridge.batchRecordingStopSystemCapture({ token }));
 		if (isWanted) return token;
 		if (token) await settle(this.bridge.batchRecordingClose({ token }));
 		return null;
@@ -79,8 +79,12 @@ export class SpeakerCapture {
 	private async _openSession(transcriptionOptions: BatchTranscriptionOptions): Promise<void> {
 		const live = { transcriptionOptions, vadScope: "noteRecording", onlyIfIdle: true } as const;
 		const { noteId } = this.capture.target;
-		const options = { kind: "note", noteId, ...(LIVE_CALL_CHAT_ENABLED && { live }) } as const;
-		const opened = await this.bridge.batchRecordingOpen(options);
+		const opened = await this.bridge.batchRecordingOpen({
+			kind: "note",
+			noteId,
+			transcriptionOptions,
+			...(LIVE_CALL_CHAT_ENABLED && { live }),
+		});
 		if (!opened.success) throw new Error(opened.error || "Failed to open dictation batch session");
 		this.token = opened.token;
 	}
