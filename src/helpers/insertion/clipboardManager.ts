@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { AppFolders } from "#helpers/hotkeys/listeners/listenerProcess.ts";
+import type { AppFolders } from "#helpers/app/processes/helperPrograms.ts";
 import { createRunTool, type RunTool } from "#shell/processes/runTool.ts";
 import type { PasteToolsResult, Platform } from "#types/platform.ts";
 import type { Outcome } from "#types/result.ts";

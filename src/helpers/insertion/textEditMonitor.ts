@@ -1,11 +1,7 @@
 import { EventEmitter } from "node:events";
 import { setTimeout as sleep } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import {
-	type AppFolders,
-	isExecutable,
-	resolveListenerBinary,
-} from "#helpers/hotkeys/listeners/listenerProcess.ts";
+import { type AppFolders, isExecutable, resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
 import { askTool, type RunTool, runTool } from "#shell/processes/runTool.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { FieldWatch, type WatcherProgram } from "./fieldWatch.ts";
@@ -90,7 +86,7 @@ export class TextEditMonitor extends EventEmitter<{ "text-edited": [edit: TextEd
 
 	/** Null where none is shipped, or it may not run. */
 	resolveBinary(): WatcherProgram | null {
-		const path = resolveListenerBinary(PROGRAMS[this.platform] ?? [], this.folders);
+		const path = resolveHelperBinary(PROGRAMS[this.platform] ?? [], this.folders);
 		if (path?.endsWith(".py")) return { command: "python3", args: [path] };
 		return path && isExecutable(path) ? { command: path, args: [] } : null;
 	}

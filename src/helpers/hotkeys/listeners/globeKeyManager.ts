@@ -1,26 +1,20 @@
 import { EventEmitter } from "node:events";
-import { chmodSync, closeSync, openSync, readSync } from "node:fs";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import {
+	type AppFolders,
+	makeExecutable,
+	resolveHelperBinary,
+} from "#helpers/app/processes/helperPrograms.ts";
+import { findMachFault, type MachFault } from "#helpers/app/processes/machFile.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import { isMouseButtonHotkey } from "#utils/hotkeys/hotkeyForms.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import {
-	type AppFolders,
-	isExecutable,
-	type ListenerEnd,
-	type ListenerProcess,
-	resolveListenerBinary,
-	startListenerProcess,
-} from "./listenerProcess.ts";
+import { type ListenerEnd, type ListenerProcess, startListenerProcess } from "./listenerProcess.ts";
 
 const MAX_RESTART_ATTEMPTS = 3;
 const RESTART_DELAY_MS = 1000;
 const RESTART_RESET_MS = 10_000;
-
-const MACH_O_64 = 0xfeedfacf;
-const ARCH_CPU_TYPE: Record<string, number> = { arm64: 0x0100000c, x64: 0x01000007 };
-const ARCH_NAMES: Record<number, string> = { 0x0100000c: "arm64", 0x01000007: "x86_64" };
 
 interface GlobeKeyEvents {
 	"globe-down": [];
@@ -74,7 +68,7 @@ export class GlobeKeyManager extends EventEmitter<GlobeKeyEvents> {
 		clearTimeout(this.restart);
 		const path = this.resolveListenerBinary();
 		const problem = path
-			? (this._checkArchMismatch(path) ?? makeExecutable(path))
+			? (this._checkArchMismatch(path) ?? tryToMakeExecutable(path))
 			: "macOS Globe listener binary not found. Build the native helpers before packaging.";
 		if (!path || problem) {
 			this.reportError(new Error(problem ?? ""));
@@ -127,32 +121,23 @@ export class GlobeKeyManager extends EventEmitter<GlobeKeyEvents> {
 	}
 
 	resolveListenerBinary(): string | null {
-		return resolveListenerBinary(["macos-globe-listener"], this.folders);
+		return resolveHelperBinary(["macos-globe-listener"], this.folders);
 	}
 
 	/** Why the program can't run on this processor. A file that can't be examined is given a try. */
 	private _checkArchMismatch(path: string): string | null {
-		const header = new DataView(new ArrayBuffer(8));
+		let fault: MachFault | null;
 		try {
-			const file = openSync(path, "r");
-			try {
-				readSync(file, header, 0, 8, 0);
-			} finally {
-				closeSync(file);
-			}
+			fault = findMachFault(path, this.arch);
 		} catch (error) {
 			this.log.warn("The Globe listener can't be examined", errorMessage(error), "hotkey");
 			return null;
 		}
-		const magic = header.getUint32(0, true);
-		if (magic !== MACH_O_64)
-			return `Globe listener binary is not a valid 64-bit Mach-O file (magic: 0x${magic.toString(16)})`;
-		const cpuType = header.getInt32(4, true);
-		const expected = ARCH_CPU_TYPE[this.arch];
-		if (expected === undefined || cpuType === expected) return null;
-		const found = ARCH_NAMES[cpuType] ?? `unknown(0x${cpuType.toString(16)})`;
+		if (!fault) return null;
+		if ("magic" in fault)
+			return `Globe listener binary is not a valid 64-bit Mach-O file (magic: ${fault.magic})`;
 		return (
-			`Globe listener binary architecture mismatch: binary is ${found}, but this Mac requires ${this.arch}. ` +
+			`Globe listener binary architecture mismatch: binary is ${fault.builtFor}, but this Mac requires ${this.arch}. ` +
 			"The app may have been built incorrectly. Reinstall it, or build the helper for this processor."
 		);
 	}
@@ -205,9 +190,9 @@ export class GlobeKeyManager extends EventEmitter<GlobeKeyEvents> {
 	}
 }
 
-function makeExecutable(path: string): string | null {
+function tryToMakeExecutable(path: string): string | null {
 	try {
-		if (!isExecutable(path)) chmodSync(path, 0o755);
+		makeExecutable(path);
 		return null;
 	} catch {
 		return `macOS Globe listener is not executable and chmod failed: ${path}`;

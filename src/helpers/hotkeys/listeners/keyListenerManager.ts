@@ -1,14 +1,9 @@
 import { EventEmitter } from "node:events";
+import { type AppFolders, resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import {
-	type AppFolders,
-	type ListenerEnd,
-	type ListenerProcess,
-	resolveListenerBinary,
-	startListenerProcess,
-} from "./listenerProcess.ts";
+import { type ListenerEnd, type ListenerProcess, startListenerProcess } from "./listenerProcess.ts";
 
 interface KeyListenerEvents {
 	/** The program is watching. */
@@ -49,7 +44,7 @@ export abstract class KeyListenerManager extends EventEmitter<KeyListenerEvents>
 		return this.resolveListenerBinary() !== null;
 	}
 	resolveListenerBinary(): string | null {
-		return resolveListenerBinary(this.program.fileNames, this.folders);
+		return resolveHelperBinary(this.program.fileNames, this.folders);
 	}
 
 	start(key: HotkeyString = "`"): void {

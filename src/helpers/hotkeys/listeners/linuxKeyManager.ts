@@ -1,8 +1,8 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { AppFolders } from "#helpers/app/processes/helperPrograms.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { KeyListenerManager } from "./keyListenerManager.ts";
-import type { AppFolders } from "./listenerProcess.ts";
 
 const WATCHDOG_MS = 30_000;
 

@@ -1,6 +1,6 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { AppFolders } from "#helpers/app/processes/helperPrograms.ts";
 import { KeyListenerManager } from "./keyListenerManager.ts";
-import type { AppFolders } from "./listenerProcess.ts";
 
 export class WindowsKeyManager extends KeyListenerManager {
 	constructor(folders: AppFolders, platform: string = process.platform, log = debugLogger) {

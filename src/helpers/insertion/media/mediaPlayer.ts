@@ -1,5 +1,5 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { AppFolders } from "#helpers/hotkeys/listeners/listenerProcess.ts";
+import type { AppFolders } from "#helpers/app/processes/helperPrograms.ts";
 import { runTool } from "#shell/processes/runTool.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";

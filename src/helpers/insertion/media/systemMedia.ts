@@ -1,4 +1,4 @@
-import type { AppFolders } from "#helpers/hotkeys/listeners/listenerProcess.ts";
+import type { AppFolders } from "#helpers/app/processes/helperPrograms.ts";
 import type { RunTool } from "#shell/processes/runTool.ts";
 import type { Log } from "#utils/lib/log.ts";
 

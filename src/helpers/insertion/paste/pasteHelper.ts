@@ -1,9 +1,8 @@
-import { chmodSync } from "node:fs";
 import {
 	type AppFolders,
-	isExecutable,
-	resolveListenerBinary,
-} from "#helpers/hotkeys/listeners/listenerProcess.ts";
+	makeExecutable,
+	resolveHelperBinary,
+} from "#helpers/app/processes/helperPrograms.ts";
 
 /** The program of ours that presses the paste keys, where it is shipped. Looked for until it is there. */
 export class PasteHelper {
@@ -25,10 +24,9 @@ export class PasteHelper {
 	}
 
 	private _lookUp(): string | null {
-		const path = resolveListenerBinary(this.fileNames, this.folders);
-		if (!path || isExecutable(path)) return path;
+		const path = resolveHelperBinary(this.fileNames, this.folders);
 		try {
-			chmodSync(path, 0o755);
+			if (path) makeExecutable(path);
 			return path;
 		} catch {
 			return null; // not ours to change: as if it weren't there
