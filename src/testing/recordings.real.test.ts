@@ -50,11 +50,7 @@ test("a recording is heard, read and named by keyboard while others write; it go
 	});
 	const recordingId = await record(noteId, "The plasterer comes on Tuesday.");
 	const dictate = (words: string) =>
-		app.main(
-			({ made }, id, text) => void made.databaseManager.appendDictationToNote(id, text),
-			noteId,
-			words,
-		);
+		app.page("mainWindow", `appBridge.appendDictationToNote(${noteId}, ${JSON.stringify(words)})`);
 	await dictate("The plasterer comes on Tuesday.");
 	await dictate("Without a recording.");
 	await app.main(({ made }, noteId) => {

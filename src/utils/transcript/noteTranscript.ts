@@ -20,18 +20,20 @@ interface Skipped {
 export const normalizeTranscriptText = (text: string | null | undefined): string =>
 	(text ?? "").replace(/\s+/g, " ").trim();
 
+const normalizeLines = (segments: readonly StoredSegment[]): string[] =>
+	segments.map(({ text }) => normalizeTranscriptText(text));
+
 /**
- * The first run of lines that holds exactly the given text. Claimed lines belong to someone else: a run neither
+ * The first run of normalized lines that holds exactly the given text. Claimed lines belong to someone else: a run neither
  * begins with one nor crosses it.
  */
 function findMatchingSegmentRange(
-	segments: readonly StoredSegment[],
+	lines: readonly string[],
 	text: string | null | undefined,
 	isClaimed: (position: number) => boolean = () => false,
 ): SegmentRange | null {
 	const target = normalizeTranscriptText(text);
 	if (!target) return null;
-	const lines = segments.map((segment) => normalizeTranscriptText(segment.text));
 	for (let start = 0; start < lines.length; start++) {
 		let matched = 0;
 		for (let position = start; position < lines.length && !isClaimed(position); position++) {
@@ -48,7 +50,7 @@ function findMatchingSegmentRange(
 
 /** Lines that say which other recording they are from can't be this one's, even with the same words. */
 const findRecording = (segments: readonly StoredSegment[], text: string | null, recordingId?: number) =>
-	findMatchingSegmentRange(segments, text, (position) => {
+	findMatchingSegmentRange(normalizeLines(segments), text, (position) => {
 		const owner = segments[position]?.transcriptionId;
 		return recordingId !== undefined && typeof owner === "number" && owner !== recordingId;
 	});
@@ -168,13 +170,14 @@ function sliceTranscript(
 	});
 	for (const { id } of oldestFirst) claim(positionsOf.get(id) ?? []);
 
+	const lines = normalizeLines(segments);
 	const slices = oldestFirst.map(({ id, text }): TranscriptSlice => {
 		const own = positionsOf.get(id);
 		if (own) return { transcriptionId: id, matched: true, matchedBy: "id", ranges: indicesToRanges(own) };
 		if (!normalizeTranscriptText(text)) {
 			return { transcriptionId: id, matched: false, reason: "empty_transcription" };
 		}
-		const range = findMatchingSegmentRange(segments, text, isClaimed);
+		const range = findMatchingSegmentRange(lines, text, isClaimed);
 		if (!range) return { transcriptionId: id, matched: false, reason: "no_matching_segments" };
 		claim(Array.from({ length: range.end - range.start }, (_, offset) => range.start + offset));
 		return { transcriptionId: id, matched: true, matchedBy: "text", ranges: [range] };

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useNoteLines } from "#renderer/notes/transcript/useNoteLines.ts";
 import { Button } from "#renderer/ui/Button.tsx";
@@ -19,6 +19,7 @@ export interface RecordingsTabProps {
 	recordings: readonly TranscriptionItem[] | null;
 }
 const DICTATION = "dictation";
+const CARDS_AT_ONCE = 10;
 
 /** A note's recordings, and the words that were dictated into it without one. It scrolls with the page. */
 export function RecordingsTab({ note, recordings }: RecordingsTabProps) {
@@ -68,6 +69,15 @@ function Recordings({ note, recordings }: RecordingsProps) {
 					recording: opened,
 					lines: lines.lines.filter(({ transcriptionId }) => transcriptionId === openId),
 				};
+	const [drawn, setDrawn] = useState(CARDS_AT_ONCE);
+	const drawMoreWhenSeen = useCallback((end: HTMLElement | null) => {
+		if (!end) return;
+		const observer = new IntersectionObserver(([entry]) => {
+			if (entry?.isIntersecting) setDrawn((before) => before + CARDS_AT_ONCE);
+		});
+		observer.observe(end);
+		return () => observer.disconnect();
+	}, []);
 	const running = recordings.filter(({ id }) => jobs.has(id)).length;
 	return (
 		<>
@@ -94,7 +104,7 @@ function Recordings({ note, recordings }: RecordingsProps) {
 					{t("notes.recordings.inProgress", { count: running })}
 				</p>
 			)}
-			{recordings.map((recording) => (
+			{recordings.slice(0, drawn).map((recording) => (
 				<RecordingCard
 					key={recording.id}
 					recording={recording}
@@ -106,7 +116,8 @@ function Recordings({ note, recordings }: RecordingsProps) {
 					onMove={() => setMovingIds([recording.id])}
 				/>
 			))}
-			{dictated.length > 0 && (
+			{drawn < recordings.length && <div key={drawn} ref={drawMoreWhenSeen} />}
+			{drawn >= recordings.length && dictated.length > 0 && (
 				<article className="card recording gap-0.5! border-dashed! bg-transparent!">
 					<button
 						type="button"

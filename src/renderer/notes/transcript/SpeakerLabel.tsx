@@ -1,4 +1,5 @@
 import { Check, Mic, MonitorSpeaker, X } from "lucide-react";
+import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -24,6 +25,7 @@ interface SpeakerLabelProps extends SpeakerEdits {
 /** Who speaks. A press names the speaker; a guess is accepted or dismissed first. */
 export function SpeakerLabel({ line, mappedName, tabIndex, people, ...edits }: SpeakerLabelProps) {
 	const { t } = useTranslation();
+	const [isOpen, setIsOpen] = useState<boolean>();
 	const { speaker, suggestedName, source } = line;
 	if (!speaker) return <LiveSourceIcon source={source} />;
 	if (suggestedName && !mappedName) {
@@ -54,24 +56,27 @@ export function SpeakerLabel({ line, mappedName, tabIndex, people, ...edits }: S
 	const unnamed = isOwnerSpeaker(line)
 		? t("notes.speaker.you")
 		: t("notes.speaker.label", { n: speakerNumber(speaker) });
+	const button = {
+		type: "button",
+		tabIndex,
+		title: state ? t(`notes.speaker.state.${state}`) : undefined,
+		className: classes(
+			"speaker",
+			!name && !isOwnerSpeaker(line) && "unnamed",
+			state === "provisional" && "italic",
+		),
+		children: <span className="truncate">{name || unnamed}</span>,
+	} as const;
+	// A long transcript has many labels, of which hardly one is ever pressed.
+	if (isOpen === undefined)
+		return <button {...button} aria-haspopup="dialog" onClick={() => setIsOpen(true)} />;
 	return (
 		<SpeakerNamePicker
 			people={people}
 			onSelectName={(chosen) => edits.onMapSpeaker(speaker, chosen)}
-			trigger={
-				<button
-					type="button"
-					tabIndex={tabIndex}
-					title={state ? t(`notes.speaker.state.${state}`) : undefined}
-					className={classes(
-						"speaker",
-						!name && !isOwnerSpeaker(line) && "unnamed",
-						state === "provisional" && "italic",
-					)}
-				>
-					<span className="truncate">{name || unnamed}</span>
-				</button>
-			}
+			trigger={<button {...button} />}
+			isOpen={isOpen}
+			onOpenChange={setIsOpen}
 		/>
 	);
 }

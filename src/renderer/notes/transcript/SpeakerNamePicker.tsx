@@ -11,19 +11,19 @@ export interface People {
 	/** Who has a name in this note. */
 	speakers: readonly Person[];
 }
-interface SpeakerNamePickerProps extends Pick<PopoverProps, "side"> {
+interface SpeakerNamePickerProps extends Pick<PopoverProps, "side" | "isOpen" | "onOpenChange"> {
 	people: People;
 	onSelectName: (name: string) => void;
 	/** The button that opens it. */
 	trigger: ReactElement;
 }
 /** Says who has spoken: somebody known, or a name that is typed. */
-export function SpeakerNamePicker({ people, onSelectName, ...place }: SpeakerNamePickerProps) {
+export function SpeakerNamePicker({ people, onSelectName, ...popover }: SpeakerNamePickerProps) {
 	const { t } = useTranslation();
 	const field = useRef<HTMLInputElement>(null);
 	return (
 		<Popover
-			{...place}
+			{...popover}
 			label={t("notes.speaker.nameOrEmailPlaceholder")}
 			className="w-62"
 			findFirstFocus={() => field.current}
