@@ -156,6 +156,8 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 	const latest = isOver() ? null : store.getNote(note.id);
 	if (!latest) return refuse({ ok: false, reason: "cancelled" }, action.name, work);
 	const stored = storeBrew({ ...source, note: latest }, { text, title, scope }, work);
+	work.onStored(stored.note, action.name);
+	await nextTurn(); // windows have the note when they hear that its summary is there
 	const { trimmed, droppedBrewCount } = context;
 	work.tell({
 		status: "success",
@@ -166,7 +168,6 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 		...(trimmed.length > 0 && { contextTrimmed: trimmed }),
 		...(droppedBrewCount > 0 && { droppedBrewCount }),
 	});
-	work.onStored(stored.note, action.name);
 	return { success: true };
 }
 
