@@ -27,7 +27,9 @@ const WIRES: Wire[] = [
 	{
 		ending: "/chat/completions",
 		read: ({ messages = [] }) => messages.map(({ content }) => content),
-		answer: (content) => ({ choices: [{ message: { role: "assistant", content }, finish_reason: "stop" }] }),
+		answer: (content) => ({
+			choices: [{ index: 0, message: { role: "assistant", content }, finish_reason: "stop" }],
+		}),
 	},
 	{
 		ending: "/responses",
@@ -56,7 +58,7 @@ export async function startModels(answer: (asked: AskedModel) => ModelSays | Pro
 	const asked: AskedModel[] = [];
 	const server = createServer((request, reply) => {
 		void textOf(request).then(async (sent) => {
-			const [, host = "", path = ""] = /^\/?(?:for\/([^/]+))?(\/.*)$/.exec(request.url ?? "") ?? [];
+			const [, host = "", path = ""] = /^\/?(?:for\/([^/]+))?(\/[^?]*)/.exec(request.url ?? "") ?? [];
 			const wire = WIRES.find(({ ending }) => path.endsWith(ending));
 			if (!wire) return reply.writeHead(404).end("{}");
 			const body = JSON.parse(sent) as Body;

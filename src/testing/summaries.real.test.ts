@@ -89,7 +89,8 @@ test("who dictates into a new note finds its summary, title and chip there", asy
 test("each provider hears what is meant for it, and no other one does", async () => {
 	await panel(
 		`Promise.all(["OpenAI", "Anthropic", "Gemini", "Groq", "OpenRouter"].map((name) =>
-			appBridge["save" + name + "Key"]("sk-0123456789012345678901234567890123456789"))).then(() => 0)`,
+			appBridge["save" + name + "Key"]("sk-0123456789012345678901234567890123456789")))
+			.then(() => appBridge.saveAzureApiKey("azure")).then(() => 0)`,
 	);
 	const hosts = {
 		openai: "api.openai.com",
@@ -97,9 +98,10 @@ test("each provider hears what is meant for it, and no other one does", async ()
 		gemini: "generativelanguage.googleapis.com",
 		groq: "api.groq.com",
 		openrouter: "openrouter.ai",
+		azure: "company.test",
 	};
 	for (const [provider, host] of Object.entries(hosts)) {
-		await choose(provider);
+		await choose(provider, { azureEndpoint: "https://company.test" });
 		const id = await save(SENTENCE);
 		expect(await panel(`appBridge.requestAutoBrew(${id})`)).toEqual({ success: true });
 		expect(await read(id)).toMatchObject({ title: "New office chairs", brews: ["- Buy chairs"] });
