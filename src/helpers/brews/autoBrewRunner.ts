@@ -2,16 +2,13 @@ import { setTimeout as wait } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
-import {
-	hasModel,
-	type InferenceNeeds,
-	processNoteFormatting,
-} from "#helpers/reasoning/noteFormattingInference.ts";
+import { type InferenceNeeds, processNoteFormatting } from "#helpers/reasoning/noteFormattingInference.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { NoteItem } from "#types/store.ts";
 import { shouldAutoBrew } from "#utils/brews/resolveAttachedAction.ts";
+import { summaryHasModel } from "#utils/brews/summaryProvider.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { type BrewWork, executeAutoBrew } from "./autoBrewExecution.ts";
 
@@ -126,7 +123,7 @@ export class AutoBrewRunner {
 			databaseManager,
 			modelContext,
 			preferences,
-			hasModel: hasModel(preferences),
+			hasModel: summaryHasModel(preferences),
 			ask: (text, systemPrompt) => processNoteFormatting(text, systemPrompt, preferences, this.needs),
 			isCancelled: () => this.cancelled.has(noteId),
 			tell: (status) => this._tell({ noteId, ...status }),

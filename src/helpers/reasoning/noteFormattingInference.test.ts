@@ -2,7 +2,8 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import { type ModelSays, startModels } from "#testing/standInModels.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
-import { type InferenceNeeds, processNoteFormatting, resolveProvider } from "./noteFormattingInference.ts";
+import { resolveSummaryProvider } from "#utils/brews/summaryProvider.ts";
+import { type InferenceNeeds, processNoteFormatting } from "./noteFormattingInference.ts";
 
 let says: (path: string, count: number) => ModelSays;
 let models: Awaited<ReturnType<typeof startModels>>;
@@ -155,5 +156,5 @@ test.each<[NoteFormattingPreferences, string]>([
 	[{ mode: "enterprise" }, "bedrock"],
 	[{}, "openai"],
 ])("with %j summaries come from %s", (preferences, provider) => {
-	expect(resolveProvider(preferences)).toBe(provider);
+	expect(resolveSummaryProvider(preferences)).toBe(provider);
 });

@@ -1,4 +1,4 @@
-import { findProvider, isProvider, type KeyMember, PROVIDERS } from "#config/providers.ts";
+import { findProvider, type KeyMember, PROVIDERS } from "#config/providers.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
@@ -7,6 +7,7 @@ import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { CloudReasonOptions, EnterpriseReasoningConfig } from "#types/reasoning.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { ShellApp } from "#types/shell.ts";
+import { resolveSummaryProvider, summaryHasModel } from "#utils/brews/summaryProvider.ts";
 import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
 import { type Route, type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
 import { BREW_REQUESTS, readCompletion } from "./brewProviderRequests.ts";
@@ -39,25 +40,6 @@ export interface InferenceNeeds {
 	fetch?: typeof proxyFetch;
 }
 
-/** Only who has chosen nothing else: a local model or an own key never ends in the cloud. */
-function isOrvasiCloud({ provider = "", mode, cloudMode, isSignedIn }: NoteFormattingPreferences): boolean {
-	if (isProvider(provider) && provider !== "orvasi") return false;
-	return isSignedIn === true && (mode || "providers") === "providers" && (cloudMode || "orvasi") === "orvasi";
-}
-
-/** Who writes the summaries. */
-export function resolveProvider(preferences: NoteFormattingPreferences): string {
-	const { mode, provider = "" } = preferences;
-	if (isOrvasiCloud(preferences)) return "orvasi";
-	if (mode === "local" || provider === "local") return "local";
-	if (mode === "self-hosted" || provider === "lan") return "lan";
-	return provider || (mode === "enterprise" ? "bedrock" : "openai");
-}
-
-/** Whether anybody can be asked: some choose the model themselves. */
-export const hasModel = (preferences: NoteFormattingPreferences): boolean =>
-	Boolean(preferences.model?.trim()) || ["orvasi", "lan"].includes(resolveProvider(preferences));
-
 /** One question about a note, to the provider of summaries and to nobody else. */
 export async function processNoteFormatting(
 	text: string,
@@ -65,9 +47,9 @@ export async function processNoteFormatting(
 	preferences: NoteFormattingPreferences,
 	needs: InferenceNeeds,
 ): Promise<string> {
-	const provider = resolveProvider(preferences);
+	const provider = resolveSummaryProvider(preferences);
 	const model = (preferences.model ?? "").trim();
-	if (!hasModel(preferences)) throw new Error("No AI model selected. Configure one in Settings.");
+	if (!summaryHasModel(preferences)) throw new Error("No AI model selected. Configure one in Settings.");
 	debugLogger.debug("auto-brew inference", { provider, model: model || null }, "reasoning");
 	if (provider === "orvasi") return askCloud(text, { model, systemPrompt }, needs);
 	const disableThinking = preferences.disableThinking !== false;
