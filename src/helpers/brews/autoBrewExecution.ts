@@ -117,7 +117,7 @@ async function findSource(noteId: number, { databaseManager: store }: BrewWork):
 async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> {
 	const { note, action } = source;
 	const { databaseManager: store, preferences, ask } = work;
-	const { scope, words } = findScope(source, work);
+	const { scope, words } = await findScope(source, work);
 	await nextTurn();
 	const { removedChars, ...read } = buildTranscriptBlock(words);
 	if (removedChars > 0) {
@@ -172,7 +172,7 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 }
 
 /** Which words are read, and of which recording they are. */
-function findScope(
+async function findScope(
 	{ note, transcript, lines, recordings: [newest] }: Source,
 	{ databaseManager: store }: BrewWork,
 ) {
@@ -182,6 +182,7 @@ function findScope(
 	);
 	const isMarked = newest !== undefined && own.length > 0;
 	const recordings = isMarked ? [{ ...newest, text: "" }] : store.getTranscriptionsForNote(note.id);
+	await nextTurn();
 	const slices = isMarked
 		? [{ transcriptionId: newest.id, matched: true, ranges: own }]
 		: resolveNoteTranscriptSlices(transcript, recordings).slices;

@@ -18,7 +18,7 @@ interface Skipped {
 
 /** Texts match when they are equal in this form: one edited character breaks a match. */
 export const normalizeTranscriptText = (text: string | null | undefined): string =>
-	(text ?? "").replace(/\s+/g, " ").trim();
+	(text ?? "").replace(/\s{2,}|[^\S ]/g, " ").trim(); // single blanks stay: a long text has hundreds of thousands
 
 const normalizeLines = (segments: readonly StoredSegment[]): string[] =>
 	segments.map(({ text }) => normalizeTranscriptText(text));
@@ -174,7 +174,7 @@ function sliceTranscript(
 	const slices = oldestFirst.map(({ id, text }): TranscriptSlice => {
 		const own = positionsOf.get(id);
 		if (own) return { transcriptionId: id, matched: true, matchedBy: "id", ranges: indicesToRanges(own) };
-		if (!normalizeTranscriptText(text)) {
+		if (!text?.trim()) {
 			return { transcriptionId: id, matched: false, reason: "empty_transcription" };
 		}
 		const range = findMatchingSegmentRange(lines, text, isClaimed);
