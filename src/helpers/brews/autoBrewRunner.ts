@@ -12,8 +12,8 @@ import { summaryHasModel } from "#utils/brews/summaryProvider.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { type BrewWork, executeAutoBrew } from "./autoBrewExecution.ts";
 
-/** Who goes on dictating gets one summary of it all. */
-const DICTATION_DELAY_MS = 10_000;
+/** Time to delete the note. No longer: each dictation gets a summary of its own, and the next one is soon there. */
+const DICTATION_DELAY_MS = 5000;
 /** So that a full queue doesn't reach the provider as a burst. */
 const GAP_MS = 1500;
 
