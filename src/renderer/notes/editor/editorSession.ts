@@ -43,6 +43,9 @@ export class EditorSession {
 		open.delete(this);
 		this.editor.off("update", this.noteEdit);
 		this.editor.off("blur", this.deliver);
+		// On its way out the editor's component draws everything once more: 30 ms for a long note.
+		const { schema, plugins } = this.editor.state;
+		this.editor.view.updateState(EditorState.create({ schema, plugins }));
 	}
 
 	private readonly noteEdit = ({ transaction }: { transaction: Transaction }): void => {
