@@ -48,37 +48,36 @@ test("what was said is gone from the page's memory once it is recognised", async
 });
 
 const record = (options: object) => page.run(`recordSession(${JSON.stringify(options)})`);
-const STARTED = { hasStarted: true, token: "batch-1", errors: [], isMicrophoneOpen: false };
-const NOTHING = { hasStarted: false, hearsComputer: false, token: null, frames: [], isMicrophoneOpen: false };
+const SESSION = { failure: null, token: "batch-1", isMicrophoneOpen: false };
+const NOTHING = { failure: null, token: null, told: [], frames: [], isMicrophoneOpen: false };
 
-test("a dictation with speakers brings the microphone into its session, to the last sample", async () => {
+test("a recording brings the microphone into its session, to the last sample", async () => {
 	const { frames, ...session } = (await record({})) as { frames: number[] };
-	expect(session).toEqual({ ...STARTED, hearsComputer: true, calls: "roots open arm microphone disarm" });
+	expect(session).toEqual({ ...SESSION, told: ["system audio"], calls: "roots open arm microphone" });
 	expect(new Set(frames.slice(0, -1))).toEqual(new Set([1600]));
 });
 
-test.each([
-	["another recording goes on with it", { alreadyActive: true }, true, "roots open arm microphone"],
-	[
-		"the microphone is enough",
-		{ success: false, systemAudioArmed: false },
-		false,
-		"roots open arm microphone",
-	],
-])("the computer's sound: %s", async (_case, arm, hearsComputer, calls) => {
-	expect(await record({ answers: { arm } })).toMatchObject({ ...STARTED, hearsComputer, calls });
+test("the microphone is enough, and so is the computer's sound, but nothing is not", async () => {
+	const [arm, microphone] = [{ success: false }, {}];
+	expect(await record({ answers: { arm } })).toMatchObject({ ...SESSION, told: [] });
+	expect(await record({ answers: { microphone } })).toMatchObject({
+		...SESSION,
+		told: ["system audio", "notes.capture.microphoneLost.title"],
+	});
+	const { failure, calls } = (await record({ answers: { arm, microphone } })) as Record<string, string>;
+	expect([failure, calls]).toEqual(["Error: No microphone", "roots open arm microphone close"]);
 });
 
 test.each([
 	["roots", "roots open close"],
 	["open", "roots open close"],
-	["arm", "roots open arm close disarm"],
-	["microphone", "roots open arm microphone disarm close"],
+	["arm", "roots open arm close microphone"],
+	["microphone", "roots open arm microphone close"],
 ])("a stop at the start's step %s leaves nothing open", async (stopAt, calls) => {
-	expect(await record({ stopAt })).toEqual({ ...NOTHING, errors: [], calls });
+	expect(await record({ stopAt })).toEqual({ ...NOTHING, calls });
 });
 
 test("why no session could be opened is said", async () => {
 	const answers = { open: { success: false, error: "disk full" } };
-	expect(await record({ answers })).toEqual({ ...NOTHING, errors: ["disk full"], calls: "roots open" });
+	expect(await record({ answers })).toEqual({ ...NOTHING, failure: "Error: disk full", calls: "roots open" });
 });

@@ -77,7 +77,13 @@ export const lateNotice = (
 const findText = (key: string, values?: Record<string, string>) =>
 	i18n.t(key as "dictation.noSpeech.title", values);
 
-export function errorNotice(error: RecordingError, bridge: AppBridge, show: ShowToast): ToastOptions {
+/** `again` answers whether the recording was recognised after all, or will be. */
+export function errorNotice(
+	error: RecordingError,
+	bridge: AppBridge,
+	show: ShowToast,
+	again = (id: number) => retry(id, bridge, show),
+): ToastOptions {
 	const { code = "", transcriptionId } = error;
 	const canRetry = typeof transcriptionId === "number";
 	const isNoSpeech = code === NO_SPEECH_CODE;
@@ -89,7 +95,7 @@ export function errorNotice(error: RecordingError, bridge: AppBridge, show: Show
 	if (canRetry && !isNoSpeech) {
 		description.push(role === "llm" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept"));
 	}
-	const retryButton = canRetry && <RetryButton retry={() => retry(transcriptionId, bridge, show)} />;
+	const retryButton = canRetry && <RetryButton retry={() => again(transcriptionId)} />;
 	return {
 		title: advice?.title ?? title,
 		description: description.filter(Boolean).join(given ? " " : "\n"),

@@ -1,6 +1,9 @@
 import { create } from "zustand";
+import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 
 export interface MeetingRecordingState {
+	/** A recording begins: the room hears of it, or the microphone opens. */
+	isAnnouncing: boolean;
 	isRecording: boolean;
 	/** After the stop, until the last part has its text. */
 	isTranscribing: boolean;
@@ -12,10 +15,13 @@ export interface MeetingRecordingState {
 	batchTotalChunks: number;
 	/** 0 to 1. */
 	currentMicLevel: number;
+	/** The last one; each is an object of its own. */
+	error: RecordingError | null;
 }
 
-/** The recording of a meeting or into a note, as every view of this window sees it. */
+/** The latest recording of a meeting or into a note, as every view of this window sees it. */
 export const useMeetingRecordingStore = create<MeetingRecordingState>(() => ({
+	isAnnouncing: false,
 	isRecording: false,
 	isTranscribing: false,
 	recordingNoteId: null,
@@ -24,15 +30,5 @@ export const useMeetingRecordingStore = create<MeetingRecordingState>(() => ({
 	batchCompletedChunks: 0,
 	batchTotalChunks: 0,
 	currentMicLevel: 0,
+	error: null,
 }));
-
-interface MeetingRecorder {
-	/** Loads what a recording needs, so that it starts at once. */
-	prepare(): Promise<void>;
-	/** Of the running recording's microphone. */
-	micAnalyser(): AnalyserNode | null;
-	/** Resolves when nothing is recorded any more. */
-	stop(): Promise<void>;
-}
-/** What other subjects may ask of the recorder; empty where this window has none. */
-export const meetingRecorder: Partial<MeetingRecorder> = {};

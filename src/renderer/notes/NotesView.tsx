@@ -5,13 +5,14 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useUnreadBrewCountSync } from "#renderer/brews/unreadBrewCountStore.ts";
+import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
 import { createNote } from "#renderer/panel/panelRequests.ts";
 import { panel, usePanel, useViewRequest } from "#renderer/panel/panelStore.ts";
 import { GpuBanner } from "#renderer/panel/status/GpuBanner.tsx";
 import { useSpeechReadiness } from "#renderer/panel/status/useSpeechReadiness.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
-import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { NoteItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { FoldedList } from "./list/FoldedList.tsx";
 import { listFolds, useListFolds } from "./list/listFolds.ts";
@@ -59,7 +60,7 @@ export default function NotesView() {
 	useViewRequest("new-note", openNewNote);
 	useViewRequest("toggle-list", listFolds.toggleList);
 	useViewRequest("toggle-focus", listFolds.toggleFocusMode);
-	useRecordingRequest();
+	useRecordingRequest(note);
 	useDictationNotices();
 
 	return (
@@ -91,18 +92,21 @@ export default function NotesView() {
 	);
 }
 
-/** Recording straight into a note comes with a later version: the note is open, and dictation can go into it. */
-function useRecordingRequest(): void {
-	const { t } = useTranslation();
-	const { toast } = useToast();
+/** Waits until the note is there. Whoever has gone to another one meanwhile isn't recorded later, when nobody expects it. */
+function useRecordingRequest(note: NoteItem | null): void {
 	const request = usePanel((state) => state.recordingRequest);
+	const activeNoteId = useActiveNoteId();
 	useEffect(() => {
 		if (!request) return;
-		panel.requestRecording(null);
-		toast({
-			title: t("notes.capture.unavailableTitle"),
-			description: t("notes.capture.unavailableDescription"),
-			duration: 8000,
-		});
-	}, [request, toast, t]);
+		const isOpen = note?.id === request.noteId;
+		if (isOpen || activeNoteId !== request.noteId) panel.requestRecording(null);
+		if (!isOpen) return;
+		const { id: noteId, title: noteTitle, folder_id } = note;
+		const folderId = folder_id ?? (request.folderId || null);
+		inBackground(
+			logger,
+			"Recording into a note",
+			meetingRecorder.startRecording({ noteId, noteTitle, folderId, recordingKind: request.kind }),
+		);
+	}, [request, note, activeNoteId]);
 }

@@ -5,6 +5,7 @@ import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { useRecordingErrors } from "#renderer/meetings/useRecordingErrors.tsx";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { WorkspaceSwitcher } from "#renderer/notes/workspaces/WorkspaceSwitcher.tsx";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
@@ -74,6 +75,7 @@ function ControlPanel() {
 		};
 	}, [isLocked]);
 	const guide = useControlPanelNotices();
+	useRecordingErrors();
 
 	return (
 		<div className="window">

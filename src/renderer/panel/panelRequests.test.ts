@@ -2,7 +2,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
-import { meetingRecorder, useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
+import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { getActiveNoteIdValue, setActiveNoteId, setActiveWorkspaceId } from "#renderer/notes/notesStore.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
@@ -51,7 +52,7 @@ const asked = () => vi.waitFor(() => expect(requestRecording).toHaveBeenCalled()
 
 beforeEach(() => {
 	vi.clearAllMocks();
-	useMeetingRecordingStore.setState({ isRecording: false });
+	useMeetingRecordingStore.setState({ isAnnouncing: false, isRecording: false });
 	useSettingsStore.setState({ dictationTargetNoteId: null, dictationTargetPinned: false });
 	panel.show("personal-notes");
 	setActiveNoteId(null);
@@ -87,14 +88,16 @@ test.each([
 	expect(panel.currentView()).toBe("personal-notes");
 });
 
-test("the hotkey ends a running recording and opens nothing", async () => {
-	const stop = vi.fn<() => Promise<void>>().mockResolvedValue();
-	Object.assign(meetingRecorder, { stop });
-	useMeetingRecordingStore.setState({ isRecording: true });
-	open({ presses: 1 });
-	await vi.waitFor(() => expect(stop).toHaveBeenCalledOnce());
-	expect(requestRecording).not.toHaveBeenCalled();
-});
+test.each(["isAnnouncing", "isRecording"])(
+	"the hotkey ends a recording that %s, and opens nothing",
+	async (is) => {
+		const stop = vi.spyOn(meetingRecorder, "stopRecording").mockResolvedValue();
+		useMeetingRecordingStore.setState({ [is]: true });
+		open({ presses: 1 });
+		await vi.waitFor(() => expect(stop).toHaveBeenCalledOnce());
+		expect(requestRecording).not.toHaveBeenCalled();
+	},
+);
 
 test.each([
 	["hotkey", "side-panel", 1],

@@ -1,7 +1,8 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { meetingRecorder, useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
+import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import {
 	getActiveNoteIdValue,
 	getActiveWorkspaceIdValue,
@@ -81,7 +82,8 @@ async function recordMeeting(main: RequestsBridge, navigation: MeetingNoteNaviga
 
 /** Ends a recording, or begins one in the pinned note, else the open one, else dictation's target, else a new one. */
 async function toggleNoteRecording(main: RequestsBridge): Promise<void> {
-	if (useMeetingRecordingStore.getState().isRecording) return meetingRecorder.stop?.();
+	const { isAnnouncing, isRecording } = useMeetingRecordingStore.getState();
+	if (isAnnouncing || isRecording) return meetingRecorder.stopRecording();
 	const { dictationTargetNoteId, dictationTargetPinned } = getSettings();
 	const openNoteId = panel.currentView() === "personal-notes" ? getActiveNoteIdValue() : null;
 	const wanted = [...new Set([dictationTargetNoteId, openNoteId])].filter((id) => id !== null);

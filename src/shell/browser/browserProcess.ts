@@ -33,6 +33,7 @@ const FLAGS = [
 	// Cues must sound in an overlay that nobody has clicked.
 	"--autoplay-policy=no-user-gesture-required",
 	"--auto-select-desktop-capture-source=Entire screen",
+	"--enable-speech-dispatcher", // without it a page on Linux has no voices
 	"--remote-debugging-pipe",
 	"--enable-unsafe-extension-debugging",
 	"--no-startup-window",

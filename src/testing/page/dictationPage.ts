@@ -1,7 +1,9 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
-import { Capture } from "#renderer/dictation/capture/capture.ts";
+import { Holder } from "#renderer/dictation/capture/holder.ts";
 import { Microphone } from "#renderer/dictation/capture/microphone.ts";
-import { SpeakerCapture } from "#renderer/dictation/capture/speakerCapture.ts";
+import { SessionCapture } from "#renderer/meetings/sessionCapture.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 
 /** A steady sound instead of the microphone's, as loud as wanted: 1 is the loudest possible. */
@@ -52,14 +54,11 @@ async function recordSession({
 	const calls: string[] = [];
 	const frames: number[] = [];
 	const streams: MediaStream[] = [];
-	const errors: string[] = [];
-	let stopped: Promise<string | null> | undefined;
+	const told: string[] = [];
+	let stopped: Promise<unknown> | undefined;
 	const pass = async (step: string) => {
 		calls.push(step);
-		if (step !== stopAt) return;
-		capture.advance("cancel");
-		stopped = speakers.stopDictationBatchCapture();
-		await stopped;
+		if (step === stopAt) stopped = capture.discard();
 	};
 	const answer = (step: string, given = {}) => {
 		return async () => {
@@ -67,33 +66,39 @@ async function recordSession({
 			return { success: true, ...given, ...answers[step] };
 		};
 	};
-	const bridge = {
+	const bridge = standInBridge({
 		batchRecordingConfigureRoots: answer("roots"),
 		batchRecordingOpen: answer("open", { token: "batch-1" }),
 		batchRecordingStartSystemCapture: answer("arm", { systemAudioArmed: true }),
-		batchRecordingWrite: ({ buffer }: { buffer: Uint8Array }) => frames.push(buffer.length),
-		batchRecordingStopSystemCapture: answer("disarm"),
+		batchRecordingWrite: ({ buffer }) => void frames.push(buffer.length),
 		batchRecordingClose: answer("close"),
-	};
+	} as Partial<AppBridge>);
 	const open = async () => {
 		await pass("microphone");
+		if (answers.microphone) throw new Error("No microphone");
 		const stream = await new Microphone(getSettings).open();
 		streams.push(stream);
 		return stream;
 	};
-	const capture = new Capture(() => {});
-	const speakers = new SpeakerCapture(bridge, capture, { open });
-	const options = { provider: "local" } as const;
-	const hasStarted = await speakers.startDictationBatchCapture(getSettings(), options, (error) =>
-		errors.push(error),
+	const owner = new Holder();
+	const capture = new SessionCapture(
+		bridge,
+		owner,
+		{ open },
+		{
+			onSystemAudio: () => told.push("system audio"),
+			onError: ({ title }) => told.push(title),
+		},
 	);
-	const hearsComputer = speakers.isDictationCapturingSystemAudio();
-	while (hasStarted && frames.length < 30) await new Promise((next) => setTimeout(next, 20));
-	stopped ??= speakers.stopDictationBatchCapture();
-	const token = await stopped;
+	const options = { kind: "note", noteId: 1, settings: getSettings() } as const;
+	const failure = await capture.start(options).then(() => null, String);
+	while (!failure && !stopped && streams.length > 0 && frames.length < 30)
+		await new Promise((next) => setTimeout(next, 20));
+	const token = stopped || failure ? await capture.discard() : await capture.stop();
+	await stopped;
 	const isMicrophoneOpen = streams.some((stream) =>
 		stream.getTracks().some((track) => track.readyState === "live"),
 	);
-	return { hasStarted, hearsComputer, token, calls: calls.join(" "), errors, frames, isMicrophoneOpen };
+	return { failure, token: token ?? null, calls: calls.join(" "), told, frames, isMicrophoneOpen };
 }
 Object.assign(window, { dictate, recordSession });

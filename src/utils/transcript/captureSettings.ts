@@ -13,5 +13,9 @@ export const captureSettings = (
 	cloudTranscriptionProvider: options.mode === "byok" ? options.cloudProvider : undefined,
 	cloudTranscriptionModel: options.cloudModel,
 	cloudTranscriptionBaseUrl: options.cloudBaseUrl,
+	...(options.cloudProvider === "lan" && {
+		transcriptionMode: "self-hosted",
+		remoteTranscriptionUrl: options.cloudBaseUrl,
+	}),
 	preferredLanguage: options.language,
 });

@@ -51,3 +51,15 @@ test("every window hears of a dictation's recording, also of its end by a crash"
 	overlay.events.emit("process-gone", { reason: "crashed", exitCode: 1 });
 	expect([handlers.isDictationRecording(), told]).toEqual([false, [true, false, true, false]]);
 });
+
+test("a dictation's end leaves the notice of a note's recording, which goes with a crash of its window", async () => {
+	const { windowManager, overlay, panel, start, stop } = await openDesk();
+	await start(panel);
+	await stop(overlay); // also what a start that fails says
+	expect([windowManager.isDictationActive(), windowManager.recordingNoticeWindow !== null]).toEqual([
+		true,
+		true,
+	]);
+	panel.events.emit("process-gone", { reason: "crashed", exitCode: 1 });
+	expect([windowManager.isDictationActive(), windowManager.recordingNoticeWindow]).toEqual([false, null]);
+});

@@ -20,23 +20,34 @@ interface RecordingNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 /** What pages say of their microphone, and what follows for everybody else. */
 export const recordingHandlers = (hub: RecordingNeeds) => {
 	const { windowManager, databaseManager } = hub;
+	/** Those that record, with what watches them. */
+	const recording = new Map<ShellPage, Remover[]>();
 	/** The overlay's page, while it records; other pages record notes and meetings. */
-	let dictating: { page: ShellPage; watches: Remover[] } | null = null;
+	let dictating: ShellPage | null = null;
+	/** Whose recording the notice tells of. */
+	let announced: ShellPage | null = null;
 
 	const stopped = (page: ShellPage) => {
-		windowManager.setDictationActive(false);
-		windowManager.dismissRecordingNotice();
-		if (dictating?.page !== page) return;
-		for (const forget of dictating.watches) forget();
+		for (const forget of recording.get(page) ?? []) forget();
+		recording.delete(page);
+		windowManager.setDictationActive(recording.size > 0);
+		if (announced === page) windowManager.dismissRecordingNotice();
+		if (dictating !== page) return;
 		dictating = null;
 		hub.broadcastToWindows("dictation-recording-changed", false);
 	};
 	const started = (page: ShellPage) => {
+		announced = page;
 		windowManager.setDictationActive(true);
-		if (dictating || page !== windowManager.mainWindow?.page) return;
+		if (recording.has(page)) return;
 		// A page that closes, crashes or loads again can't say that its recording has ended.
 		const ends = ["destroyed", "process-gone", "loaded"] as const;
-		dictating = { page, watches: ends.map((event) => page.on(event, () => stopped(page))) };
+		recording.set(
+			page,
+			ends.map((event) => page.on(event, () => stopped(page))),
+		);
+		if (page !== windowManager.mainWindow?.page) return;
+		dictating = page;
 		hub.broadcastToWindows("dictation-recording-changed", true);
 	};
 	const announce = async (noteId: number | null, systemAudioActive: boolean) => {

@@ -14,8 +14,8 @@ test("the bar records, then transcribes, then offers to record again, and counts
 	const place = document.createElement("div");
 	const root = createRoot(place);
 	const [start, stop] = [vi.fn<() => void>(), vi.fn<() => void>()];
-	const show = (isRecording: boolean, isProcessing: boolean, noteTitle = " ", processingLabel?: string) => {
-		const state = { isRecording, isProcessing, noteTitle, processingLabel };
+	const show = (isRecording: boolean, isProcessing: boolean, noteTitle = " ", more = {}) => {
+		const state = { isStarting: false, isRecording, isProcessing, noteTitle, ...more };
 		act(() => root.render(<CaptureBar {...state} onStartRecording={start} onStopRecording={stop} />));
 		return place.textContent;
 	};
@@ -25,6 +25,10 @@ test("the bar records, then transcribes, then offers to record again, and counts
 	place.querySelector("button")?.click();
 	expect(start).toHaveBeenCalledOnce();
 
+	expect(show(false, false, "Plan", { isStarting: true })).toBe("Recording starts…PlanStop");
+	place.querySelector("button")?.click();
+	expect([start.mock.calls.length, stop.mock.calls.length]).toEqual([1, 1]);
+
 	expect(show(true, true, "Plan")).toBe("RecordingPlan00:00Stop");
 	pass(61);
 	expect(place.textContent).toContain("01:01");
@@ -32,10 +36,10 @@ test("the bar records, then transcribes, then offers to record again, and counts
 	pass(1);
 	expect(place.textContent).toContain("100:00");
 	place.querySelector("button")?.click();
-	expect(stop).toHaveBeenCalledOnce();
+	expect(stop).toHaveBeenCalledTimes(2);
 
 	expect(show(false, true)).toBe("Processing...");
-	expect(show(false, true, "Plan", "Transcribing 2 / 5")).toBe("Transcribing 2 / 5");
+	expect(show(false, true, "Plan", { processingLabel: "Transcribing 2 / 5" })).toBe("Transcribing 2 / 5");
 	expect(place.querySelector("button")).toBeNull();
 	expect(show(true, false)).toContain("00:00");
 	act(() => root.unmount());

@@ -8,6 +8,8 @@ import { LevelBars, Spinner } from "#renderer/ui/Marks.tsx";
 
 interface CaptureBarProps {
 	noteTitle: string;
+	/** The room hears that it will be recorded, or the microphone opens. */
+	isStarting: boolean;
 	isRecording: boolean;
 	isProcessing: boolean;
 	/** How far the transcription is. */
@@ -17,7 +19,15 @@ interface CaptureBarProps {
 }
 /** Records into the open note. */
 export function CaptureBar(props: CaptureBarProps) {
-	const { noteTitle, isRecording, isProcessing, processingLabel, onStartRecording, onStopRecording } = props;
+	const {
+		noteTitle,
+		isStarting,
+		isRecording,
+		isProcessing,
+		processingLabel,
+		onStartRecording,
+		onStopRecording,
+	} = props;
 	const { t } = useTranslation();
 	const title = noteTitle.trim() || t("dashboard.untitledNote");
 	const words = (name: string, second?: string): ReactNode => (
@@ -26,8 +36,21 @@ export function CaptureBar(props: CaptureBarProps) {
 			{second && <small className="truncate">{second}</small>}
 		</span>
 	);
+	const stop = (
+		<Button look="stop" size="sm" icon={Square} isIconSolid onClick={onStopRecording}>
+			{t("notes.editor.stop")}
+		</Button>
+	);
+	const isIdle = !isStarting && !isRecording && !isProcessing;
 	return (
 		<div className="capture">
+			{isStarting && (
+				<div className="record" role="status">
+					<Spinner />
+					{words(t("notes.capture.starting"), title)}
+					{stop}
+				</div>
+			)}
 			{isRecording && (
 				<div className="record">
 					<span className="disc">
@@ -35,9 +58,7 @@ export function CaptureBar(props: CaptureBarProps) {
 					</span>
 					{words(t("notes.capture.recording"), title)}
 					<Elapsed />
-					<Button look="stop" size="sm" icon={Square} isIconSolid onClick={onStopRecording}>
-						{t("notes.editor.stop")}
-					</Button>
+					{stop}
 				</div>
 			)}
 			{!isRecording && isProcessing && (
@@ -46,7 +67,7 @@ export function CaptureBar(props: CaptureBarProps) {
 					{words(processingLabel ?? t("notes.editor.processing"))}
 				</div>
 			)}
-			{!isRecording && !isProcessing && (
+			{isIdle && (
 				<button type="button" className="record" onClick={onStartRecording}>
 					<span className="disc">
 						<Icon of={Mic} size="lg" />

@@ -1,7 +1,8 @@
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
 import { logger } from "#renderer/app/logger.ts";
-import { meetingRecorder, useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
+import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { panel } from "#renderer/panel/panelStore.ts";
 import type { NoteItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -9,10 +10,11 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 /** What is being recorded into a note, and how to start and stop that. */
 export function useNoteCapture({ id, folder_id }: Pick<NoteItem, "id" | "folder_id">) {
 	const { t } = useTranslation();
-	const { isRecording, isProcessing, completed, total } = useMeetingRecordingStore(
+	const { isStarting, isRecording, isProcessing, completed, total } = useMeetingRecordingStore(
 		useShallow((state) => {
 			const isOurs = state.recordingNoteId === id;
 			return {
+				isStarting: isOurs && state.isAnnouncing,
 				isRecording: isOurs && state.isRecording,
 				isProcessing: isOurs && state.isTranscribing,
 				completed: state.batchCompletedChunks,
@@ -25,11 +27,13 @@ export function useNoteCapture({ id, folder_id }: Pick<NoteItem, "id" | "folder_
 			? t("notes.editor.batchTranscribing", { completed, total })
 			: t("notes.editor.batchTranscribingIndeterminate");
 	return {
+		isStarting,
 		isRecording,
 		isProcessing,
 		processingLabel: isProcessing ? progress : undefined,
 		onStartRecording: () =>
 			panel.requestRecording({ noteId: id, folderId: folder_id ?? 0, kind: "note", event: null }),
-		onStopRecording: () => inBackground(logger, "Stopping a recording", async () => meetingRecorder.stop?.()),
+		onStopRecording: () =>
+			inBackground(logger, "Stopping a recording", () => meetingRecorder.stopRecording()),
 	};
 }

@@ -3,12 +3,16 @@ import { useTranslation } from "react-i18next";
 import type { NoteItem } from "#types/store.ts";
 import { parseParticipants } from "#utils/transcript/participants.ts";
 import { EditableTranscript } from "./EditableTranscript.tsx";
+import { SpeakerPill } from "./SpeakerPill.tsx";
 import { useNoteLines } from "./useNoteLines.ts";
 
 export interface TranscriptTabProps {
-	note: Pick<NoteItem, "id" | "transcript" | "participants">;
+	note: Pick<
+		NoteItem,
+		"id" | "transcript" | "participants" | "diarization_enabled" | "expected_speaker_count"
+	>;
 }
-/** Everything that was said into a note. It scrolls by itself and fills what is left of the page, with its gutter. */
+/** Everything that was said into a note, while more is being said. It scrolls by itself and fills what is left of the page, with its gutter. */
 export function TranscriptTab({ note }: TranscriptTabProps) {
 	const { t } = useTranslation();
 	const lines = useNoteLines(note);
@@ -17,17 +21,21 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 		() => parseParticipants(participants).map(({ displayName, email }) => ({ name: displayName, email })),
 		[participants],
 	);
-	if (lines.lines.length === 0) {
-		return <p className="muted px-(--gutter) py-3">{t("notes.editor.conversationWillAppear")}</p>;
-	}
 	return (
-		<EditableTranscript
-			noteId={note.id}
-			note={lines}
-			shown={lines.lines}
-			attendees={attendees}
-			className="grow pb-20"
-			listClassName="px-(--gutter) py-3"
-		/>
+		<div className="flex min-h-0 grow flex-col pt-3">
+			<SpeakerPill note={note} hasAttendees={attendees.length > 0} />
+			{lines.lines.length === 0 ? (
+				<p className="muted px-(--gutter) py-3">{t("notes.editor.conversationWillAppear")}</p>
+			) : (
+				<EditableTranscript
+					noteId={note.id}
+					note={lines}
+					shown={lines.lines}
+					attendees={attendees}
+					className="grow pb-20"
+					listClassName="px-(--gutter) py-3"
+				/>
+			)}
+		</div>
 	);
 }

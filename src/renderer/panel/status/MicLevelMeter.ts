@@ -1,14 +1,13 @@
 import { useEffect } from "react";
-import { logger } from "#renderer/app/logger.ts";
-import { meetingRecorder, useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
+import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
+import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 
 const FIRST_SAMPLES = 256;
 
 /** Measures the recording's microphone on every frame; draws nothing. */
 export function MicLevelMeter() {
 	const isRecording = useMeetingRecordingStore((state) => state.isRecording);
-	useEffect(() => inBackground(logger, "Preparing recordings", async () => meetingRecorder.prepare?.()), []);
+	useEffect(() => meetingRecorder.prepareMeetingCapture(), []);
 	useEffect(() => (isRecording ? measure() : undefined), [isRecording]);
 	return null;
 }
@@ -19,7 +18,7 @@ function measure(): () => void {
 	let level = 0;
 	const step = () => {
 		frame = requestAnimationFrame(step);
-		const analyser = meetingRecorder.micAnalyser?.();
+		const analyser = meetingRecorder.getMeetingMicAnalyser();
 		if (!analyser) return;
 		if (samples.length !== analyser.fftSize) samples = new Float32Array(analyser.fftSize);
 		analyser.getFloatTimeDomainData(samples);

@@ -5,7 +5,8 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
 import { logger } from "#renderer/app/logger.ts";
-import { meetingRecorder, useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
+import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { openNote } from "#renderer/panel/panelRequests.ts";
 import { usePanel } from "#renderer/panel/panelStore.ts";
@@ -17,17 +18,19 @@ import { levelBars, shortenTitle } from "#utils/meetings/meetingPill.ts";
 /** Keeps a recording in sight while the user works elsewhere; its own note shows it itself. */
 export function MeetingPill() {
 	const recording = useMeetingRecordingStore(
-		useShallow(({ isRecording, isTranscribing, recordingNoteId, recordingFolderId, recordingNoteTitle }) => ({
-			isRecording,
-			isTranscribing,
-			noteId: recordingNoteId,
-			folderId: recordingFolderId,
-			title: shortenTitle(recordingNoteTitle ?? ""),
+		useShallow((state) => ({
+			isStarting: state.isAnnouncing,
+			isRecording: state.isRecording,
+			isTranscribing: state.isTranscribing,
+			noteId: state.recordingNoteId,
+			folderId: state.recordingFolderId,
+			title: shortenTitle(state.recordingNoteTitle ?? ""),
 		})),
 	);
 	const isInNotes = usePanel((state) => state.view === "personal-notes");
 	const isInItsNote = useActiveNoteId() === recording.noteId && isInNotes;
-	if (isInItsNote || !(recording.isTranscribing || recording.isRecording)) return null;
+	const isUnderWay = recording.isStarting || recording.isRecording || recording.isTranscribing;
+	if (isInItsNote || !isUnderWay) return null;
 	const goBack = () => {
 		if (recording.noteId === null) return;
 		openNote(recording.noteId, recording.folderId).catch((error: unknown) =>
@@ -42,7 +45,7 @@ export function MeetingPill() {
 			{recording.isTranscribing ? (
 				<Transcribing title={recording.title} goBack={goBack} />
 			) : (
-				<Recording title={recording.title} goBack={goBack} />
+				<Recording title={recording.title} goBack={goBack} isStarting={recording.isStarting} />
 			)}
 		</div>
 	);
@@ -77,13 +80,13 @@ function Transcribing({ title, goBack }: PartProps) {
 	);
 }
 
-function Recording({ title, goBack }: PartProps) {
+function Recording({ title, goBack, isStarting }: PartProps & { isStarting: boolean }) {
 	const { t } = useTranslation();
 	const [isStopping, setIsStopping] = useState(false);
 	const stop = () => {
 		setIsStopping(true);
 		void meetingRecorder
-			.stop?.()
+			.stopRecording()
 			.catch((error: unknown) => logger.error("The recording can't be stopped", error))
 			.finally(() => setIsStopping(false));
 	};
@@ -96,7 +99,7 @@ function Recording({ title, goBack }: PartProps) {
 				aria-label={t("notes.meetingPill.returnToNote")}
 				onClick={goBack}
 			>
-				<MicrophoneLevel />
+				{isStarting ? <Spinner /> : <MicrophoneLevel />}
 				<span className="truncate">{title}</span>
 				<span className="px-2.75 text-sm font-semibold whitespace-nowrap text-muted">
 					{t("notes.meetingPill.returnToNote")}

@@ -1,0 +1,139 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { getWorkletBlobUrl } from "#renderer/dictation/capture/captureWorklets.ts";
+import { Microphone } from "#renderer/dictation/capture/microphone.ts";
+import { tell } from "#renderer/dictation/tell.ts";
+import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import {
+	describeMicrophoneError,
+	noSpeechError,
+	type RecordingError,
+} from "#utils/dictation/recordingErrors.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { captureError } from "#utils/meetings/captureErrors.ts";
+import { transcribeBatchSession } from "./meetingRecordingBatch.ts";
+import { useMeetingRecordingStore } from "./meetingRecordingStore.ts";
+import { type RecordedNote, Recording } from "./recording.ts";
+import { SessionCapture } from "./sessionCapture.ts";
+import { announceRecordingAloud, getVoicesReady } from "./spokenNotice.ts";
+
+const showError = (error: RecordingError) => useMeetingRecordingStore.setState({ error });
+
+/** Records conversations into notes. At most one is recorded; those before it may still be transcribed. */
+export class MeetingRecorder {
+	private latest: { recording: Recording; capture: SessionCapture } | null = null;
+
+	constructor(
+		private readonly main: AppBridge,
+		private readonly settings: () => SettingsValues,
+	) {}
+
+	/** Loads what a recording needs, so that it starts at once. */
+	prepareMeetingCapture(): void {
+		getWorkletBlobUrl();
+		inBackground(logger, "Looking for voices", getVoicesReady);
+	}
+	/** Of the running recording's microphone. */
+	getMeetingMicAnalyser(): AnalyserNode | null {
+		return this.latest?.capture.getMicAnalyser() ?? null;
+	}
+
+	/** Does nothing while another one runs. Resolves once it records, or doesn't. */
+	async startRecording(note: RecordedNote): Promise<void> {
+		const before = this.latest?.recording.phase;
+		if (this.latest?.recording.isStoppable || before === "stopping") return;
+		const recording = new Recording(note, (changed) => this.show(changed));
+		const capture = new SessionCapture(this.main, recording, new Microphone(this.settings), {
+			onSystemAudio: () => {
+				recording.isSystemAudioHeard = true;
+				this.announce(recording);
+			},
+			onError: showError,
+		});
+		this.latest = { recording, capture };
+		this.show(recording);
+		logger.info("Meeting transcription starting...", undefined, "meeting");
+		const announcement = new AbortController();
+		recording.hold(() => announcement.abort());
+		await announceRecordingAloud(announcement.signal);
+		if (!recording.advance("announced")) return;
+		try {
+			await capture.start({ kind: note.recordingKind, noteId: note.noteId, settings: this.settings() });
+			if (!recording.advance("opened")) return;
+			this.announce(recording);
+			recording.hold(() =>
+				tell("The recording notice could not be closed", this.main.notifyRecordingStopped()),
+			);
+		} catch (error) {
+			if (!recording.advance("failed")) return;
+			logger.error("Meeting transcription setup failed", { error: errorMessage(error) }, "meeting");
+			const isMicrophone = error instanceof DOMException;
+			showError(
+				isMicrophone
+					? describeMicrophoneError(error.name, error.message)
+					: captureError("notes.capture.startFailed", errorMessage(error)),
+			);
+			await capture.discard();
+		}
+	}
+
+	/** Resolves when nothing is recorded any more; the words follow. */
+	async stopRecording(): Promise<void> {
+		if (!this.latest) return;
+		const { recording, capture } = this.latest;
+		if (!recording.advance("stop")) return recording.phase === "stopping" ? recording.released : undefined;
+		if (recording.phase === "givenUp") return capture.discard();
+		const token = await capture.stop();
+		recording.advance("closed");
+		if (token) inBackground(logger, "Transcribing a recording", this.transcribe(recording, token));
+	}
+
+	private async transcribe(recording: Recording, token: string): Promise<void> {
+		const heard = await transcribeBatchSession(this.main, {
+			token,
+			kind: recording.note.recordingKind,
+			settings: this.settings(),
+			onProgress: (completed, total) => recording.onProgress(completed, total),
+		});
+		recording.advance("transcribed");
+		if (!heard.success) return showError({ title: "dictation.failed", rawMessage: heard.error, role: "stt" });
+		const { segments, chunkErrors = [], transcriptionId } = heard;
+		const [error] = chunkErrors;
+		if (segments.length === 0) {
+			showError(
+				error
+					? { title: "dictation.failed", rawMessage: error, transcriptionId, role: "stt" }
+					: noSpeechError(transcriptionId),
+			);
+		} else if (error)
+			showError(captureError("notes.recordings.transcriptIncomplete", error, transcriptionId));
+	}
+
+	/** Tells the user, who tells the others; again, when the computer's sound has joined. */
+	private announce(recording: Recording): void {
+		if (recording.phase !== "recording") return;
+		const { note, isSystemAudioHeard: systemAudioActive } = recording;
+		const notice = this.main.notifyRecordingStarted({ noteId: note.noteId, systemAudioActive });
+		tell("The recording notice could not be shown", notice);
+	}
+
+	private show(recording: Recording): void {
+		if (recording !== this.latest?.recording) return;
+		const { phase, note, progress } = recording;
+		useMeetingRecordingStore.setState({
+			isAnnouncing: phase === "announcing" || phase === "opening",
+			isRecording: phase === "recording",
+			isTranscribing: phase === "stopping" || phase === "transcribing",
+			recordingNoteId: note.noteId,
+			recordingNoteTitle: note.noteTitle,
+			recordingFolderId: note.folderId,
+			batchCompletedChunks: progress.completed,
+			batchTotalChunks: progress.total,
+		});
+	}
+}
+
+export const meetingRecorder = new MeetingRecorder(bridge, getSettings);

@@ -1,0 +1,206 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
+import { logger } from "#renderer/app/logger.ts";
+import {
+	flushCaptureNode,
+	openAudioContext,
+	openCaptureNode,
+} from "#renderer/dictation/capture/captureNode.ts";
+import { Holder } from "#renderer/dictation/capture/holder.ts";
+import type { Microphone } from "#renderer/dictation/capture/microphone.ts";
+import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import type { RecordingKind } from "#types/meetings.ts";
+import type { CaptureSource } from "#types/transcript.ts";
+import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { captureError } from "#utils/meetings/captureErrors.ts";
+import { captureDisplayAudio } from "./displayAudio.ts";
+import { getBatchTranscriptionOptions } from "./meetingRecordingBatch.ts";
+
+const SAMPLE_RATE = 24_000;
+/** A busy page may get its last sound late, but not for ever. */
+const FLUSH_LIMIT_MS = 2000;
+
+type SessionBridge = Pick<
+	AppBridge,
+	| "batchRecordingConfigureRoots"
+	| "batchRecordingOpen"
+	| "batchRecordingStartSystemCapture"
+	| "batchRecordingWrite"
+	| "batchRecordingClose"
+	| "onBatchRecordingError"
+>;
+interface SessionOptions {
+	kind: RecordingKind;
+	noteId: number | null;
+	settings: SettingsValues;
+	/** A dictation's live transcript gives way to that of a conversation. */
+	isDictation?: boolean;
+}
+interface SessionEvents {
+	/** The computer's sound is recorded, too, from now on. */
+	onSystemAudio(): void;
+	/** The recording goes on all the same. */
+	onError(error: RecordingError): void;
+}
+
+/**
+ * A recording of which one wants to know who said what. It has a session in the main process, which hears what the
+ * computer plays; the microphone's sound comes from here. All but the session ends with its owner.
+ */
+export class SessionCapture {
+	private token: string | null = null;
+	private readonly nodes = new Set<AudioWorkletNode>();
+	private analyser: AnalyserNode | null = null;
+
+	constructor(
+		private readonly bridge: SessionBridge,
+		private readonly owner: Holder,
+		private readonly microphone: Pick<Microphone, "open">,
+		private readonly events: SessionEvents,
+	) {}
+
+	/** Of the microphone that is open now. */
+	getMicAnalyser(): AnalyserNode | null {
+		return this.analyser;
+	}
+
+	/** Resolves once something is heard, or when the owner has given up. Rejects when nothing can be. */
+	async start(options: SessionOptions): Promise<void> {
+		const token = await this.openSession(options);
+		if (this.owner.isReleased) return;
+		// It may have to ask first, and what is said meanwhile counts.
+		const isComputerHeard = this.hearComputer(token);
+		try {
+			await this.hearMicrophone(token);
+		} catch (error) {
+			if (!(await isComputerHeard)) throw error;
+			this.events.onError(captureError("notes.capture.microphoneLost", errorMessage(error)));
+			this.awaitMicrophone(token);
+		}
+	}
+
+	/** Answers the session, which is still open and can be transcribed. */
+	async stop(): Promise<string | null> {
+		if (!this.owner.isReleased)
+			await Promise.all([...this.nodes].map((node) => flushCaptureNode(node, FLUSH_LIMIT_MS)));
+		this.owner.release();
+		const { token } = this;
+		this.token = null;
+		return token;
+	}
+	/** Nothing of it is kept. */
+	async discard(): Promise<void> {
+		this.owner.release();
+		const { token } = this;
+		this.token = null;
+		if (token) await settle(this.bridge.batchRecordingClose({ token }));
+	}
+
+	private async openSession({ kind, noteId, settings, isDictation }: SessionOptions): Promise<string> {
+		const { noteFilesEnabled, noteFilesPath } = settings;
+		await this.bridge.batchRecordingConfigureRoots({ noteFilesEnabled, noteFilesPath });
+		const transcriptionOptions = getBatchTranscriptionOptions(settings);
+		const vadScope = kind === "meeting" ? "meeting" : "noteRecording";
+		const live = { transcriptionOptions, vadScope, onlyIfIdle: isDictation } as const;
+		const opened = await this.bridge.batchRecordingOpen({
+			kind,
+			noteId,
+			transcriptionOptions,
+			...(LIVE_CALL_CHAT_ENABLED && { live }),
+		});
+		if (!opened.success) throw new Error(opened.error || "Failed to open batch recording session");
+		this.token = opened.token;
+		if (this.owner.isReleased) await this.discard();
+		return opened.token;
+	}
+
+	private async hearMicrophone(token: string): Promise<void> {
+		const input = new Holder();
+		this.owner.hold(() => input.release());
+		const context = openAudioContext({ sampleRate: SAMPLE_RATE });
+		input.hold(() => context.then((opened) => opened.close()).catch(() => {})); // also without a microphone
+		try {
+			const stream = await this.microphone.open();
+			await this.hear(input, stream, { token, source: "mic", context });
+			if (input.isReleased) return;
+			this.analyser = new AnalyserNode(await context, { fftSize: 256, smoothingTimeConstant: 0.4 });
+			(await context).createMediaStreamSource(stream).connect(this.analyser);
+			const [track] = stream.getAudioTracks();
+			logger.info("Mic capture started for meeting transcription", { label: track?.label }, "meeting");
+			track?.addEventListener("ended", () => {
+				input.release();
+				this.openAnotherMicrophone(token, (error) =>
+					this.events.onError(captureError("notes.capture.microphoneLost", error)),
+				);
+			});
+		} catch (error) {
+			input.release();
+			throw error;
+		}
+	}
+	/** It goes on in the same track: now, or as soon as somebody connects one. */
+	private openAnotherMicrophone(token: string, onMissing: (error: string) => void = () => {}): void {
+		if (this.owner.isReleased) return;
+		this.hearMicrophone(token).catch((error: unknown) => {
+			if (this.owner.isReleased) return;
+			logger.error("Mic capture failed", { error: errorMessage(error) }, "meeting");
+			this.analyser = null;
+			onMissing(errorMessage(error));
+			this.awaitMicrophone(token);
+		});
+	}
+	private awaitMicrophone(token: string): void {
+		const { mediaDevices } = navigator;
+		const retry = () => this.openAnotherMicrophone(token);
+		mediaDevices.addEventListener("devicechange", retry, { once: true });
+		this.owner.hold(() => mediaDevices.removeEventListener("devicechange", retry));
+	}
+
+	/** Without it the microphone's words are still worth having. */
+	private async hearComputer(token: string): Promise<boolean> {
+		const answer = await settle(this.bridge.batchRecordingStartSystemCapture({ token }));
+		if (this.owner.isReleased) return false;
+		const strategy = answer.success ? answer.systemAudioStrategy : undefined;
+		const isHeard =
+			(answer.success && answer.systemAudioArmed) ||
+			(strategy === "loopback" && (await this.hearDisplay(token)));
+		if (!answer.success) logger.warn("System audio capture failed", { error: answer.error }, "meeting");
+		if (isHeard && !this.owner.isReleased) this.events.onSystemAudio();
+		return isHeard;
+	}
+	/** Where only a window can. */
+	private async hearDisplay(token: string): Promise<boolean> {
+		try {
+			const stream = await captureDisplayAudio();
+			const context = openAudioContext({ sampleRate: SAMPLE_RATE });
+			await this.hear(this.owner, stream, { token, source: "system", context });
+			const onEnded = () => this.events.onError(captureError("notes.capture.systemAudioLost"));
+			stream.getAudioTracks()[0]?.addEventListener("ended", onEnded);
+			return true;
+		} catch (error) {
+			const details = { error: errorMessage(error) };
+			logger.warn("System audio loopback failed, continuing with mic only", details, "meeting");
+			return false;
+		}
+	}
+
+	private async hear(
+		owner: Holder,
+		stream: MediaStream,
+		to: { token: string; source: CaptureSource; context: Promise<AudioContext> },
+	): Promise<void> {
+		const { token, source, context } = to;
+		owner.hold(() => {
+			for (const track of stream.getTracks()) track.stop();
+		});
+		const node = await openCaptureNode(owner, stream, "pcm-streaming-processor", context);
+		if (!node) return;
+		node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
+			this.bridge.batchRecordingWrite({ token, source, buffer: new Uint8Array(data) });
+		};
+		this.nodes.add(node);
+		owner.hold(() => void this.nodes.delete(node));
+	}
+}

@@ -1,0 +1,72 @@
+import { i18n } from "#renderer/app/i18n.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { playStartCue } from "#renderer/dictation/capture/dictationCues.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import {
+	decideSpokenNotice,
+	selectVoiceForLocale,
+	speechLimitMs,
+} from "#utils/meetings/spokenNoticePolicy.ts";
+
+const VOICES_READY_TIMEOUT_MS = 3000;
+/** The room's echo: no capture takes it out. */
+const POST_SPEECH_GUARD_MS = 250;
+
+type SpeakResult = "spoken" | "timeout" | "cancelled" | "error";
+
+/** Nobody can stop a pause that has begun, but whoever is told to stop doesn't wait for it. */
+const pause = (ms: number, signal: AbortSignal) =>
+	new Promise<void>((resolve) => {
+		setTimeout(resolve, ms);
+		signal.addEventListener("abort", () => resolve(), { once: true });
+	});
+
+/** Once for each window: a system without any would make each recording wait. */
+let voicesCame: Promise<void> | undefined;
+/** The system needs seconds for its list, so that whoever will speak asks for it in good time. */
+export async function getVoicesReady(): Promise<SpeechSynthesisVoice[]> {
+	const { speechSynthesis: speech } = window;
+	if (!speech) return [];
+	if (speech.getVoices().length === 0) {
+		voicesCame ??= new Promise<void>((resolve) => {
+			speech.addEventListener("voiceschanged", () => resolve(), { once: true });
+			setTimeout(resolve, VOICES_READY_TIMEOUT_MS);
+		});
+		await voicesCame;
+	}
+	return speech.getVoices();
+}
+
+/** Resolves at the latest when its time is over: not every engine says that it has ended. */
+function speak(text: string, voice: SpeechSynthesisVoice, signal: AbortSignal): Promise<SpeakResult> {
+	const { speechSynthesis: speech } = window;
+	const utterance = new SpeechSynthesisUtterance(text);
+	utterance.voice = voice;
+	utterance.lang = voice.lang; // some engines go by this alone
+	const spoken = new Promise<SpeakResult>((resolve) => {
+		utterance.onend = () => resolve("spoken");
+		utterance.onerror = () => resolve("error");
+		setTimeout(() => resolve("timeout"), speechLimitMs(text));
+		signal.addEventListener("abort", () => resolve("cancelled"), { once: true });
+	});
+	speech.resume(); // a cancelled one may have left it paused
+	speech.speak(utterance);
+	return spoken.finally(() => speech.cancel());
+}
+
+/** Says that a recording begins. Resolves when the microphone may open, and never fails. */
+export async function announceRecordingAloud(signal: AbortSignal): Promise<void> {
+	try {
+		if (!decideSpokenNotice(getSettings())) return;
+		const voice = selectVoiceForLocale(await getVoicesReady(), i18n.language || "en");
+		if (signal.aborted) return;
+		if (!voice) return playStartCue();
+		const result = await speak(i18n.t("recordingNotice.spoken.micOnly"), voice, signal);
+		if (result === "cancelled") return;
+		if (result !== "spoken") logger.debug("Spoken recording notice did not complete", { result }, "audio");
+		await pause(POST_SPEECH_GUARD_MS, signal);
+	} catch (error) {
+		logger.debug("Failed to announce recording aloud", { error: errorMessage(error) }, "audio");
+	}
+}

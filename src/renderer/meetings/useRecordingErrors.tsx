@@ -1,0 +1,26 @@
+import { useEffect, useEffectEvent } from "react";
+import { bridge } from "#renderer/app/bridge.ts";
+import { errorNotice } from "#renderer/dictation/dictationNotices.tsx";
+import { useTranscriptionJobs } from "#renderer/notes/recordings/useTranscriptionJobs.ts";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
+import { useMeetingRecordingStore } from "./meetingRecordingStore.ts";
+
+/** Says once what went wrong with a recording, with the way on. */
+export function useRecordingErrors(): void {
+	const error = useMeetingRecordingStore((state) => state.error);
+	const { toast } = useToast();
+	const { retranscribe } = useTranscriptionJobs();
+	const show = useEffectEvent((shown: RecordingError) => {
+		const { transcriptionId, rawMessage } = shown;
+		const retry = async () => {
+			if (transcriptionId) await retranscribe(transcriptionId);
+			return true;
+		};
+		const notice = errorNotice(shown, bridge, toast, retry);
+		toast({ ...notice, detail: notice.detail ?? rawMessage });
+	});
+	useEffect(() => {
+		if (error) show(error);
+	}, [error]);
+}
