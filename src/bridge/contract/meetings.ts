@@ -111,5 +111,9 @@ export const meetings = domain({
 		"batch-recording-segment",
 		as<BatchSegment & { token: string; type?: string }>(),
 	),
-	onBatchRecordingError: event("batch-recording-error", as<string>()),
+	/** The recording goes on. */
+	onBatchRecordingError: event(
+		"batch-recording-error",
+		as<{ token: string; lost: "storage" | "systemAudio"; error: string }>(),
+	),
 });

@@ -43,8 +43,7 @@ export class MeetingRecorder {
 
 	/** Does nothing while another one runs. Resolves once it records, or doesn't. */
 	async startRecording(note: RecordedNote): Promise<void> {
-		const before = this.latest?.recording.phase;
-		if (this.latest?.recording.isStoppable || before === "stopping") return;
+		if (this.latest?.recording.isStoppable) return;
 		const recording = new Recording(note, (changed) => this.show(changed));
 		const capture = new SessionCapture(this.main, recording, new Microphone(this.settings), {
 			onSystemAudio: () => {

@@ -1,4 +1,4 @@
-import type { AppBridge } from "#bridge/appBridge.ts";
+import type { AppBridge, BridgeEvents } from "#bridge/appBridge.ts";
 import { LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
 import { logger } from "#renderer/app/logger.ts";
 import {
@@ -113,7 +113,13 @@ export class SessionCapture {
 		if (!opened.success) throw new Error(opened.error || "Failed to open batch recording session");
 		this.token = opened.token;
 		if (this.owner.isReleased) await this.discard();
+		this.owner.hold(this.bridge.onBatchRecordingError((failure) => this.onFailure(failure)));
 		return opened.token;
+	}
+
+	private onFailure({ token, lost, error }: BridgeEvents["batch-recording-error"]): void {
+		const texts = lost === "storage" ? "notes.capture.notStored" : "notes.capture.systemAudioLost";
+		if (token === this.token) this.events.onError(captureError(texts, error));
 	}
 
 	private async hearMicrophone(token: string): Promise<void> {
