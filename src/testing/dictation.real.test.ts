@@ -68,6 +68,11 @@ test("the microphone is enough, and so is the computer's sound, but nothing is n
 	expect([failure, calls]).toEqual(["Error: No microphone", "roots open arm microphone close"]);
 });
 
+test("a microphone that is pulled out is missed, and the next one goes on in its place", async () => {
+	const told = ["system audio", "notes.capture.microphoneLost.title"];
+	expect(await record({ pullsOut: true })).toMatchObject({ ...SESSION, told });
+});
+
 test.each([
 	["roots", "roots open close"],
 	["open", "roots open close"],

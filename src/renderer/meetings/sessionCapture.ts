@@ -7,12 +7,13 @@ import {
 	openCaptureNode,
 } from "#renderer/dictation/capture/captureNode.ts";
 import { Holder } from "#renderer/dictation/capture/holder.ts";
-import type { Microphone } from "#renderer/dictation/capture/microphone.ts";
+import { hasMicrophone, type Microphone, onDeviceChange } from "#renderer/dictation/capture/microphone.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { RecordingKind } from "#types/meetings.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { captureError } from "#utils/meetings/captureErrors.ts";
 import { captureDisplayAudio } from "./displayAudio.ts";
@@ -52,6 +53,8 @@ interface SessionEvents {
 export class SessionCapture {
 	private token: string | null = null;
 	private readonly nodes = new Set<AudioWorkletNode>();
+	/** The microphone that is open, was last, or is just being opened. */
+	private input: Holder | null = null;
 	private analyser: AnalyserNode | null = null;
 
 	constructor(
@@ -72,12 +75,12 @@ export class SessionCapture {
 		if (this.owner.isReleased) return;
 		// It may have to ask first, and what is said meanwhile counts.
 		const isComputerHeard = this.hearComputer(token);
+		this.owner.hold(onDeviceChange(() => this.followMicrophone(token)));
 		try {
 			await this.hearMicrophone(token);
 		} catch (error) {
 			if (!(await isComputerHeard)) throw error;
-			this.events.onError(captureError("notes.capture.microphoneLost", errorMessage(error)));
-			this.awaitMicrophone(token);
+			this.onMicrophoneLost(error);
 		}
 	}
 
@@ -124,6 +127,7 @@ export class SessionCapture {
 
 	private async hearMicrophone(token: string): Promise<void> {
 		const input = new Holder();
+		this.input = input;
 		this.owner.hold(() => input.release());
 		const context = openAudioContext({ sampleRate: SAMPLE_RATE });
 		input.hold(() => context.then((opened) => opened.close()).catch(() => {})); // also without a microphone
@@ -135,33 +139,34 @@ export class SessionCapture {
 			(await context).createMediaStreamSource(stream).connect(this.analyser);
 			const [track] = stream.getAudioTracks();
 			logger.info("Mic capture started for meeting transcription", { label: track?.label }, "meeting");
-			track?.addEventListener("ended", () => {
-				input.release();
-				this.openAnotherMicrophone(token, (error) =>
-					this.events.onError(captureError("notes.capture.microphoneLost", error)),
-				);
-			});
+			const onEnded = () => this.followMicrophone(token, { hasEnded: true });
+			track?.addEventListener("ended", () => inBackground(logger, "Another microphone", onEnded));
 		} catch (error) {
 			input.release();
 			throw error;
 		}
 	}
-	/** It goes on in the same track: now, or as soon as somebody connects one. */
-	private openAnotherMicrophone(token: string, onMissing: (error: string) => void = () => {}): void {
+	/**
+	 * Microphones come and go, and the track goes on with what there is. One that is gone may still seem to be open: a
+	 * sound server gives its place to another source, at worst to what the computer plays.
+	 */
+	private async followMicrophone(token: string, { hasEnded = false } = {}): Promise<void> {
+		const { input } = this;
+		const wasOpen = input?.isReleased === false;
+		if (wasOpen && !hasEnded && (await hasMicrophone())) return;
+		input?.release();
 		if (this.owner.isReleased) return;
-		this.hearMicrophone(token).catch((error: unknown) => {
-			if (this.owner.isReleased) return;
-			logger.error("Mic capture failed", { error: errorMessage(error) }, "meeting");
-			this.analyser = null;
-			onMissing(errorMessage(error));
-			this.awaitMicrophone(token);
-		});
+		try {
+			await this.hearMicrophone(token);
+		} catch (error) {
+			if (wasOpen) this.onMicrophoneLost(error);
+		}
 	}
-	private awaitMicrophone(token: string): void {
-		const { mediaDevices } = navigator;
-		const retry = () => this.openAnotherMicrophone(token);
-		mediaDevices.addEventListener("devicechange", retry, { once: true });
-		this.owner.hold(() => mediaDevices.removeEventListener("devicechange", retry));
+	private onMicrophoneLost(error: unknown): void {
+		if (this.owner.isReleased) return;
+		logger.error("Mic capture failed", { error: errorMessage(error) }, "meeting");
+		this.analyser = null;
+		this.events.onError(captureError("notes.capture.microphoneLost", errorMessage(error)));
 	}
 
 	/** Without it the microphone's words are still worth having. */

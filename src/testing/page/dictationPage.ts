@@ -47,9 +47,11 @@ async function dictate(rms?: number) {
 async function recordSession({
 	answers = {},
 	stopAt = "",
+	pullsOut = false,
 }: {
 	answers?: Record<string, object>;
 	stopAt?: string;
+	pullsOut?: boolean;
 }) {
 	const calls: string[] = [];
 	const frames: number[] = [];
@@ -94,6 +96,24 @@ async function recordSession({
 	const failure = await capture.start(options).then(() => null, String);
 	while (!failure && !stopped && streams.length > 0 && frames.length < 30)
 		await new Promise((next) => setTimeout(next, 20));
+	if (pullsOut) {
+		const { mediaDevices } = navigator;
+		const { getUserMedia, enumerateDevices } = mediaDevices;
+		const heard = async () => {
+			const { length } = frames;
+			while (frames.length < length + 30) await new Promise((next) => setTimeout(next, 20));
+		};
+		mediaDevices.enumerateDevices = async () => [];
+		mediaDevices.getUserMedia = () => Promise.reject(new DOMException("Unplugged", "NotFoundError"));
+		mediaDevices.dispatchEvent(new Event("devicechange"));
+		while (told.length < 2) await new Promise((next) => setTimeout(next, 20));
+		Object.assign(mediaDevices, { getUserMedia, enumerateDevices });
+		mediaDevices.dispatchEvent(new Event("devicechange"));
+		await heard();
+		streams.at(-1)?.getAudioTracks()[0]?.dispatchEvent(new Event("ended"));
+		while (streams.length < 3) await new Promise((next) => setTimeout(next, 20));
+		await heard();
+	}
 	const token = stopped || failure ? await capture.discard() : await capture.stop();
 	await stopped;
 	const isMicrophoneOpen = streams.some((stream) =>

@@ -2,6 +2,7 @@ import { logger } from "#renderer/app/logger.ts";
 import type { MicrophoneChoice } from "#types/settings.ts";
 import { isBuiltInMicrophone } from "#utils/dictation/builtInMicrophone.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 
 /** The engines want the sound as it is, and two channels: speech may be on the right one. */
 const REQUEST = {
@@ -55,4 +56,16 @@ async function findBuiltIn(): Promise<string | undefined> {
 		logger.debug("Failed to enumerate devices for built-in mic detection", details, "audio");
 		return undefined;
 	}
+}
+
+export async function hasMicrophone(): Promise<boolean> {
+	const devices = await navigator.mediaDevices.enumerateDevices();
+	return devices.some(({ kind }) => kind === "audioinput");
+}
+/** Until the answer is called. */
+export function onDeviceChange(act: () => unknown): () => void {
+	const { mediaDevices } = navigator;
+	const run = () => inBackground(logger, "Following a change of devices", act);
+	mediaDevices.addEventListener("devicechange", run);
+	return () => mediaDevices.removeEventListener("devicechange", run);
 }
