@@ -21,6 +21,7 @@ import {
 	noTargetNotice,
 	notStoredNotice,
 	type ShowToast,
+	speakersAddedNotice,
 } from "./dictationNotices.tsx";
 import { deliverDictation } from "./dictationOutcomes.ts";
 import { findMissingModel, findTarget, forgetTarget } from "./startChecks.ts";
@@ -115,14 +116,19 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	};
 	const freeCancelKey = () => setCancelKey(() => bridge.unregisterCancelHotkey());
 
+	/** Again, when the computer's sound has joined. */
+	const announce = ({ phase, target: { noteId }, isSystemAudioHeard: systemAudioActive }: Capture) => {
+		if (phase !== "recording" && phase !== "streaming") return;
+		const notice = { noteId, systemAudioActive };
+		tell("The recording notice could not be shown", bridge.notifyRecordingStarted(notice));
+	};
 	const onRecording = (capture: Capture) => {
 		if (getSettings().pauseMediaOnDictation) {
 			paused.add(capture);
 			tell("Media could not be paused", bridge.pauseMediaPlayback());
 		}
 		playStartCue();
-		const notice = { noteId: capture.target.noteId, systemAudioActive: false };
-		tell("The recording notice could not be shown", bridge.notifyRecordingStarted(notice));
+		announce(capture);
 	};
 
 	/** Answers whether the capture may open the microphone. It may have been given up during any of the waits. */
@@ -192,6 +198,8 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 				onStateChange,
 				onError,
 				onTranscriptionComplete: (result, capture) => deliverDictation(result, capture, audio, show),
+				onSystemAudio: announce,
+				onSpeakersAdded: () => show(speakersAddedNotice()),
 				onWaiting: (stored) => inBackground(logger, "Storing a dictation later", onWaiting(stored)),
 			});
 			for (const clean of [closeNotice, freeCancelKey, hidePreview]) clean();

@@ -44,6 +44,11 @@ export const repairNotice = (kind: "transcriptionLooped" | "repetitionCleaned"):
 	title: i18n.t(`${texts}.${kind}.title`),
 	description: i18n.t(`${texts}.${kind}.description`),
 });
+export const speakersAddedNotice = (): ToastOptions => ({
+	title: i18n.t("app.overlay.addedWithSpeakers"),
+	variant: "success",
+	duration: 4000,
+});
 export const busyNotice = (): ToastOptions => ({
 	title: i18n.t("dictation.busy.title"),
 	description: i18n.t("dictation.busy.description"),

@@ -6,14 +6,10 @@ import { Microphone } from "#renderer/dictation/capture/microphone.ts";
 import { tell } from "#renderer/dictation/tell.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import {
-	describeMicrophoneError,
-	noSpeechError,
-	type RecordingError,
-} from "#utils/dictation/recordingErrors.ts";
+import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { captureError } from "#utils/meetings/captureErrors.ts";
+import { startError } from "#utils/meetings/captureErrors.ts";
 import { transcribeBatchSession } from "./meetingRecordingBatch.ts";
 import { useMeetingRecordingStore } from "./meetingRecordingStore.ts";
 import { type RecordedNote, Recording } from "./recording.ts";
@@ -46,10 +42,7 @@ export class MeetingRecorder {
 		if (this.latest?.recording.isStoppable) return;
 		const recording = new Recording(note, (changed) => this.show(changed));
 		const capture = new SessionCapture(this.main, recording, new Microphone(this.settings), {
-			onSystemAudio: () => {
-				recording.isSystemAudioHeard = true;
-				this.announce(recording);
-			},
+			onSystemAudio: () => this.announce(recording),
 			onError: showError,
 		});
 		this.latest = { recording, capture };
@@ -69,12 +62,7 @@ export class MeetingRecorder {
 		} catch (error) {
 			if (!recording.advance("failed")) return;
 			logger.error("Meeting transcription setup failed", { error: errorMessage(error) }, "meeting");
-			const isMicrophone = error instanceof DOMException;
-			showError(
-				isMicrophone
-					? describeMicrophoneError(error.name, error.message)
-					: captureError("notes.capture.startFailed", errorMessage(error)),
-			);
+			showError(startError(error));
 			await capture.discard();
 		}
 	}
@@ -91,24 +79,14 @@ export class MeetingRecorder {
 	}
 
 	private async transcribe(recording: Recording, token: string): Promise<void> {
-		const heard = await transcribeBatchSession(this.main, {
+		const { error } = await transcribeBatchSession(this.main, {
 			token,
 			kind: recording.note.recordingKind,
 			settings: this.settings(),
 			onProgress: (completed, total) => recording.onProgress(completed, total),
 		});
 		recording.advance("transcribed");
-		if (!heard.success) return showError({ title: "dictation.failed", rawMessage: heard.error, role: "stt" });
-		const { segments, chunkErrors = [], transcriptionId } = heard;
-		const [error] = chunkErrors;
-		if (segments.length === 0) {
-			showError(
-				error
-					? { title: "dictation.failed", rawMessage: error, transcriptionId, role: "stt" }
-					: noSpeechError(transcriptionId),
-			);
-		} else if (error)
-			showError(captureError("notes.recordings.transcriptIncomplete", error, transcriptionId));
+		if (error) showError(error);
 	}
 
 	/** Tells the user, who tells the others; again, when the computer's sound has joined. */

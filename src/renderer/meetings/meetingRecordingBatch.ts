@@ -5,7 +5,10 @@ import { selectResolvedSttSettings } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { BatchTranscriptionOptions, RecordingKind } from "#types/meetings.ts";
 import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
+import { noSpeechError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { incompleteError } from "#utils/meetings/captureErrors.ts";
+import { segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
 import { speechProvider } from "#utils/speech/speechTarget.ts";
 import { buildSttDictionaryPrompt } from "#utils/speech/sttDictionaryPrompt.ts";
 
@@ -42,11 +45,14 @@ interface BatchSession {
 	settings: SettingsValues;
 	onProgress?: (completed: number, total: number) => void;
 }
-/** Ends the session. Its note has the lines before this answers, which may take as long as a meeting. */
+/**
+ * Ends the session. Its note has the lines before this answers, which may take as long as a meeting. `error` says which
+ * words are missing.
+ */
 export async function transcribeBatchSession(
 	bridge: Pick<AppBridge, "onBatchRecordingProgress" | "batchRecordingTranscribe">,
 	{ token, kind, settings, onProgress }: BatchSession,
-) {
+): Promise<{ text: string; error: RecordingError | null }> {
 	const stop = bridge.onBatchRecordingProgress((progress) => {
 		if (progress.token === token) onProgress?.(progress.completed, progress.total);
 	});
@@ -59,8 +65,15 @@ export async function transcribeBatchSession(
 				transcriptionOptions: getBatchTranscriptionOptions(settings),
 			}),
 		);
-		if (!heard.success) logger.error("Batch transcription failed", { error: heard.error }, "meeting");
-		return heard;
+		if (!heard.success) {
+			logger.error("Batch transcription failed", { error: heard.error }, "meeting");
+			return { text: "", error: { title: "dictation.failed", rawMessage: heard.error, role: "stt" } };
+		}
+		const { segments, chunkErrors: [rawMessage] = [], transcriptionId } = heard;
+		const text = segmentsToTranscript(segments);
+		if (text) return { text, error: rawMessage ? incompleteError(rawMessage, transcriptionId) : null };
+		const failed = { title: "dictation.failed", rawMessage, transcriptionId, role: "stt" } as const;
+		return { text, error: rawMessage ? failed : noSpeechError(transcriptionId) };
 	} finally {
 		stop();
 	}

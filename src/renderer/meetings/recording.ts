@@ -23,7 +23,6 @@ export class Recording extends Holder {
 	phase: RecordingPhase = "announcing";
 	/** Of the parts that it is transcribed in; 0 until their number is known. */
 	progress = { completed: 0, total: 0 };
-	isSystemAudioHeard = false;
 
 	constructor(
 		readonly note: RecordedNote,

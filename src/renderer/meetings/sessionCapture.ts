@@ -40,7 +40,7 @@ interface SessionOptions {
 	isDictation?: boolean;
 }
 interface SessionEvents {
-	/** The computer's sound is recorded, too, from now on. */
+	/** From now on, which may be before the microphone is open. */
 	onSystemAudio(): void;
 	/** The recording goes on all the same. */
 	onError(error: RecordingError): void;
@@ -178,7 +178,10 @@ export class SessionCapture {
 			(answer.success && answer.systemAudioArmed) ||
 			(strategy === "loopback" && (await this.hearDisplay(token)));
 		if (!answer.success) logger.warn("System audio capture failed", { error: answer.error }, "meeting");
-		if (isHeard && !this.owner.isReleased) this.events.onSystemAudio();
+		if (isHeard && !this.owner.isReleased) {
+			this.owner.isSystemAudioHeard = true;
+			this.events.onSystemAudio();
+		}
 		return isHeard;
 	}
 	/** Where only a window can. */

@@ -27,16 +27,15 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { NO_SPEECH_CODE, NO_SPEECH_MESSAGE } from "#utils/speech/normalizeSttResult.ts";
 import { buildSttDictionaryPrompt } from "#utils/speech/sttDictionaryPrompt.ts";
-import { Capture, type CaptureTarget } from "./capture.ts";
+import { Capture, type CaptureTarget, withinLimit } from "./capture.ts";
 import { startLivePreview } from "./livePreview.ts";
 import { Microphone } from "./microphone.ts";
 import { startRecorder } from "./plainCapture.ts";
+import { shouldUseSpeakerDictation, startSpeakerDictation } from "./speakerDictation.ts";
 import { SpokenSound } from "./spokenSound.ts";
 import { StreamingDictation } from "./streamingCapture.ts";
 import { finishStreaming } from "./streamingStop.ts";
 
-/** After this nobody waits for the text any longer; it still reaches its row and its note. */
-const PROCESSING_LIMIT_MS = 180_000;
 const DEFAULT_PARAKEET = "parakeet-tdt-0.6b-v3";
 
 export interface AudioManagerCallbacks {
@@ -45,6 +44,10 @@ export interface AudioManagerCallbacks {
 	onError(error: RecordingError, capture: Capture): void;
 	/** Brings the text to its place. Its row is written afterwards, even if that fails. */
 	onTranscriptionComplete(result: DictationResult, capture: Capture): Promise<void>;
+	/** The computer's sound is recorded, too, from now on. */
+	onSystemAudio(capture: Capture): void;
+	/** A dictation is in its note, with its speakers. */
+	onSpeakersAdded(capture: Capture): void;
 	/** A dictation can't be stored, mostly for want of room. Resolves once it is: with its row, if it can be tried again. */
 	onWaiting(stored: Promise<number | null>): void;
 }
@@ -100,6 +103,7 @@ export class AudioManager implements LocalRouteNeeds {
 	async startRecording(capture: Capture = this.begin()): Promise<boolean> {
 		try {
 			if (capture.phase !== "starting") return false;
+			if (this.hasSpeakers(capture)) return await this.startWithSpeakers(capture);
 			this.keepSound(capture);
 			const stream = await startRecorder(capture, this.microphone, () => this.onClosed(capture));
 			if (stream) await this.streaming.begin(capture, stream);
@@ -115,6 +119,22 @@ export class AudioManager implements LocalRouteNeeds {
 			this.callbacks.onError?.(describeMicrophoneError(name, errorMessage(error)), capture);
 			return false;
 		}
+	}
+
+	private hasSpeakers({ target }: Capture): boolean {
+		const { destination: dictationDestination, noteId: dictationTargetNoteId } = target;
+		return shouldUseSpeakerDictation({ ...this.settings(), dictationDestination, dictationTargetNoteId });
+	}
+	private startWithSpeakers(capture: Capture): Promise<boolean> {
+		const { bridge, settings, microphone } = this;
+		return startSpeakerDictation(capture, {
+			bridge,
+			settings,
+			microphone,
+			onError: (...failure) => this.callbacks.onError?.(...failure),
+			onSystemAudio: () => this.callbacks.onSystemAudio?.(capture),
+			onAdded: () => this.callbacks.onSpeakersAdded?.(capture),
+		});
 	}
 
 	/** From its first second on, and only as long as the recording is wanted. */
@@ -147,6 +167,10 @@ export class AudioManager implements LocalRouteNeeds {
 		if (current?.phase !== "processing") return this.cancelRecording();
 		current.isCancelled = true;
 		current.advance("cancel");
+		if (current.dropWords) {
+			inBackground(logger, "Dropping the words of a dictation", current.dropWords);
+			return true;
+		}
 		inBackground(logger, "Closing a cancelled recording", async () => {
 			const transcriptionId = await this.saveFailedTranscription(current, "Interrupted");
 			this.callbacks.onError?.(interruptedError("dictation.stopped", transcriptionId), current);
@@ -165,21 +189,17 @@ export class AudioManager implements LocalRouteNeeds {
 		inBackground(logger, "Processing a recording", this.processAudio(capture));
 	}
 
-	private async processAudio(capture: Capture): Promise<void> {
-		const limit = setTimeout(() => {
-			logger.warn("Dictation processing watchdog reset overlay state", {}, "audio");
-			capture.advance("overdue");
-		}, PROCESSING_LIMIT_MS);
-		try {
-			await this.rows.register(capture);
-			if (capture.isCancelled) return;
-			const result = await finishStreaming(capture, () => this.recognise(capture), this);
-			if (!capture.isCancelled) await this.deliver(capture, result);
-		} catch (error) {
-			await this.fail(capture, error);
-		} finally {
-			clearTimeout(limit);
-		}
+	private processAudio(capture: Capture): Promise<void> {
+		return withinLimit(capture, async () => {
+			try {
+				await this.rows.register(capture);
+				if (capture.isCancelled) return;
+				const result = await finishStreaming(capture, () => this.recognise(capture), this);
+				if (!capture.isCancelled) await this.deliver(capture, result);
+			} catch (error) {
+				await this.fail(capture, error);
+			}
+		});
 	}
 
 	private async recognise(capture: Capture): Promise<DictationResult> {

@@ -1,3 +1,4 @@
+import { logger } from "#renderer/app/logger.ts";
 import type { DictationDestination } from "#types/settings.ts";
 import type { AudioMetadata } from "#types/storeResults.ts";
 import { type CaptureEvent, type CapturePhase, nextPhase } from "#utils/dictation/capturePhases.ts";
@@ -5,6 +6,9 @@ import type { LocalSpeechGateState } from "#utils/dictation/localSpeechGate.ts";
 import { Holder } from "./holder.ts";
 import type { SpokenSound } from "./spokenSound.ts";
 import type { StreamingCapture } from "./streamingCapture.ts";
+
+/** After this nobody waits for the text any longer; it still reaches its row and its note. */
+const PROCESSING_LIMIT_MS = 180_000;
 
 /** Where the text goes. Without a note: into the application that has the focus. */
 export interface CaptureTarget {
@@ -36,6 +40,8 @@ export class Capture extends Holder {
 	spoken: SpokenSound | null = null;
 	/** And on its way to a service that hears it already. */
 	live: StreamingCapture | null = null;
+	/** Where the main process recognises it by itself: keeps the words out of the note. */
+	dropWords: (() => Promise<unknown>) | null = null;
 	metadata: AudioMetadata = {};
 	/** Its row, once it is known whether there is one. */
 	row: Promise<CaptureRow | null> = Promise.resolve(null);
@@ -60,4 +66,13 @@ export interface CaptureRow {
 	hasAudio: boolean;
 	/** Its outcome is written. */
 	isClosed: boolean;
+}
+
+/** Recognition may hang; the next dictation must not wait for it. */
+export async function withinLimit(capture: Capture, work: () => Promise<void>): Promise<void> {
+	const limit = setTimeout(() => {
+		logger.warn("Dictation processing watchdog reset overlay state", {}, "audio");
+		capture.advance("overdue");
+	}, PROCESSING_LIMIT_MS);
+	await work().finally(() => clearTimeout(limit));
 }

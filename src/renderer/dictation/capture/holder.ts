@@ -6,6 +6,8 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 export class Holder {
 	private readonly held = new Disposables();
 	isReleased = false;
+	/** What the computer plays is recorded, too. */
+	isSystemAudioHeard = false;
 	private onReleased = () => {};
 	/** Once its microphone is closed, whichever way that came. */
 	readonly released = new Promise<void>((resolve) => {

@@ -1,9 +1,15 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { getCachedCapabilities } from "#renderer/app/platform.ts";
+import { transcribeBatchSession } from "#renderer/meetings/meetingRecordingBatch.ts";
+import { SessionCapture } from "#renderer/meetings/sessionCapture.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import { interruptedError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { canSpeakerDictationLabel } from "#utils/dictation/speakerDictationSupport.ts";
-
-/** Nothing records the computer's own sound beside a dictation yet: words reach their note without speakers. */
-const IS_SPEAKER_CAPTURE_BUILT: boolean = false;
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { startError } from "#utils/meetings/captureErrors.ts";
+import { type Capture, withinLimit } from "./capture.ts";
+import type { Microphone } from "./microphone.ts";
 
 /** Whether a dictation tells speakers apart. */
 export function shouldUseSpeakerDictation(
@@ -12,7 +18,65 @@ export function shouldUseSpeakerDictation(
 		"speakerDiarizationEnabled" | "dictationDestination" | "dictationTargetNoteId"
 	>,
 ): boolean {
-	if (!IS_SPEAKER_CAPTURE_BUILT || !settings.speakerDiarizationEnabled) return false;
+	if (!settings.speakerDiarizationEnabled) return false;
 	if (settings.dictationDestination !== "note" || settings.dictationTargetNoteId === null) return false;
 	return canSpeakerDictationLabel(getCachedCapabilities().audio.systemAudioStrategy);
+}
+
+interface SpeakerDictationNeeds {
+	bridge: AppBridge;
+	settings: () => SettingsValues;
+	microphone: Microphone;
+	onError(error: RecordingError, capture: Capture): void;
+	/** The computer's sound is recorded, too, from now on. */
+	onSystemAudio(capture: Capture): void;
+	/** Its lines are in the note. */
+	onAdded(capture: Capture): void;
+}
+/**
+ * Records a dictation like a short conversation. The main process recognises both sides of it and puts them into the note.
+ * Answers whether it records now.
+ */
+export async function startSpeakerDictation(
+	capture: Capture,
+	needs: SpeakerDictationNeeds,
+): Promise<boolean> {
+	const { bridge, settings, microphone, onError } = needs;
+	const session = new SessionCapture(bridge, capture, microphone, {
+		onSystemAudio: () => needs.onSystemAudio(capture),
+		onError: (error) => onError(error, capture),
+	});
+	capture.hold(() => {
+		if (capture.phase !== "stopping") return session.discard();
+	});
+	const { noteId } = capture.target;
+	try {
+		await session.start({ kind: "note", noteId, settings: settings(), isDictation: true });
+	} catch (error) {
+		if (capture.advance("failed")) onError(startError(error), capture);
+		return false;
+	}
+	capture.stopRecorder = () =>
+		inBackground(logger, "Telling speakers apart", finish(capture, session, needs));
+	return capture.advance("recorded");
+}
+
+async function finish(
+	capture: Capture,
+	session: SessionCapture,
+	needs: SpeakerDictationNeeds,
+): Promise<void> {
+	const { bridge, settings } = needs;
+	const token = await session.stop();
+	// When the application ends, its next start goes on with the session.
+	if (!token || capture.isCancelled || !capture.advance("closed")) return;
+	capture.dropWords = () => bridge.batchRecordingClose({ token });
+	await withinLimit(capture, async () => {
+		const { error } = await transcribeBatchSession(bridge, { token, kind: "note", settings: settings() });
+		if (capture.isCancelled) return needs.onError(interruptedError("dictation.stopped", null), capture);
+		capture.advance(error ? "failed" : "recognised");
+		if (error) needs.onError(error, capture);
+		else needs.onAdded(capture);
+		capture.advance("delivered");
+	});
 }
