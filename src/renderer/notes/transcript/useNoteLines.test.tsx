@@ -13,7 +13,8 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 let stored: string;
 let note: NoteLines;
 let hear: (transcript: string) => Promise<void>;
-const updateNote = vi.fn<(id: number, changes: { transcript: string }) => Promise<{ success: boolean }>>();
+const updateNote =
+	vi.fn<(id: number, changes: { transcript: string }) => Promise<{ success: boolean; error?: string }>>();
 
 beforeEach(async () => {
 	vi.resetModules();
@@ -71,7 +72,7 @@ test("two edits in a row are both kept", async () => {
 });
 
 test("an edit that can't be stored is taken back", async () => {
-	updateNote.mockResolvedValueOnce({ success: false });
-	await act(() => expect(note.save(without("Two"), note.lines)).rejects.toThrow());
+	updateNote.mockResolvedValueOnce({ success: false, error: "disk full" });
+	await act(() => expect(note.save(without("Two"), note.lines)).rejects.toThrow("disk full"));
 	expect(shown()).toBe("One,Two,Three");
 });
