@@ -20,6 +20,8 @@ const PROGRAMS = {
 	"dbus-launch": "dbus-x11",
 	pulseaudio: "pulseaudio",
 	pactl: "pulseaudio-utils",
+	"speech-dispatcher": "speech-dispatcher",
+	"/usr/lib/speech-dispatcher-modules/sd_espeak-ng": "speech-dispatcher-espeak-ng",
 	picom: "picom",
 	wmctrl: "wmctrl",
 	xclip: "xclip",

@@ -6,6 +6,8 @@ import { type TestDesktop, until } from "./testDesktop.ts";
 export interface VirtualMicrophone {
 	/** Resolves once the sentence has been said. */
 	say(sentence: string): Promise<void>;
+	/** The same for somebody whom the computer's loudspeakers play, as in a call. */
+	answer(sentence: string): Promise<void>;
 	/** Whether any program listens. */
 	isOpen(): Promise<boolean>;
 }
@@ -26,12 +28,14 @@ export async function startMicrophone(desktop: TestDesktop): Promise<VirtualMicr
 	// Without a listener the room makes two seconds of silence in advance, and the first words come that much later.
 	desktop.start("parec", "--device=room.monitor", "--latency-msec=20", "/dev/null");
 	let sentences = 0;
+	const play = async (device: string, sentence: string) => {
+		const file = join(desktop.env.HOME, `sentence-${++sentences}.wav`);
+		writeFileSync(file, speak(sentence));
+		await desktop.run("paplay", `--device=${device}`, file);
+	};
 	return {
-		async say(sentence) {
-			const file = join(desktop.env.HOME, `sentence-${++sentences}.wav`);
-			writeFileSync(file, speak(sentence));
-			await desktop.run("paplay", "--device=room", file);
-		},
+		say: (sentence) => play("room", sentence),
+		answer: (sentence) => play("speakers", sentence),
 		isOpen: async () =>
 			/\tmicrophone\t.*RUNNING/.test(await desktop.run("pactl", "list", "short", "sources")),
 	};

@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
+import { openMeetingDesk } from "./meetingDesk.ts";
+import { until } from "./testDesktop.ts";
+
+const SENTENCE = "we need to buy new chairs for the office";
+
+let desk: DictationDesk;
+let meeting: ReturnType<typeof openMeetingDesk>;
+beforeAll(async () => {
+	desk = await startDictationDesk();
+	meeting = openMeetingDesk(desk);
+	await desk.choose({ speakRecordingNotice: false });
+}, 60_000);
+afterAll(() => desk.end());
+
+test("what is said after a press of the button stands in the note, and another recording may begin meanwhile", async () => {
+	const { openNote, pressBar, pressHotkey, isRecording, words, lines } = meeting;
+	const noteId = await openNote("Office");
+	await pressBar();
+	await isRecording();
+	await desk.microphone.say(SENTENCE);
+	await pressBar();
+	const other = await openNote("Home");
+	await pressHotkey();
+	await isRecording();
+	expect(await words(noteId)).toMatchObject([{ text: SENTENCE, source: "mic", speaker: "you" }]);
+
+	await desk.microphone.say("this is another sentence");
+	await pressHotkey();
+	await words(other);
+	expect((await lines(noteId)).length).toBe(1);
+});
+
+test("a page that loads again leaves what was said until then in the note", async () => {
+	const { openNote, pressBar, isRecording, words, panel } = meeting;
+	const noteId = await openNote("Reloaded");
+	await pressBar();
+	await isRecording();
+	await desk.microphone.say(SENTENCE);
+	await panel("location.reload()");
+	expect(await words(noteId)).toMatchObject([{ text: SENTENCE }]);
+	expect(await desk.microphone.isOpen()).toBe(false);
+});
+
+test("who stops a recording while it is announced isn't recorded", async () => {
+	const { openNote, pressHotkey, shows, lines, panel } = meeting;
+	await until(() => panel("speechSynthesis.getVoices().length > 0"), "voices");
+	await desk.choose({ speakRecordingNotice: true });
+	const noteId = await openNote("Secret");
+	await pressHotkey();
+	await until(() => panel("speechSynthesis.speaking"), "the announcement");
+	await shows("Recording starts");
+	await pressHotkey();
+	await shows("Record into this note");
+	expect(await panel("speechSynthesis.speaking")).toBe(false);
+	await desk.microphone.say(SENTENCE);
+	expect([await desk.microphone.isOpen(), await lines(noteId)]).toEqual([false, []]);
+});
