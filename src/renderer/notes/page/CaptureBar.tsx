@@ -37,7 +37,13 @@ export function CaptureBar(props: CaptureBarProps) {
 		</span>
 	);
 	const stop = (
-		<Button look="stop" size="sm" icon={Square} isIconSolid onClick={onStopRecording}>
+		<Button
+			look={isStarting ? "plain" : "stop"}
+			size="sm"
+			icon={Square}
+			isIconSolid
+			onClick={onStopRecording}
+		>
 			{t("notes.editor.stop")}
 		</Button>
 	);

@@ -10,6 +10,7 @@ import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingSto
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { openNote } from "#renderer/panel/panelRequests.ts";
 import { usePanel } from "#renderer/panel/panelStore.ts";
+import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
@@ -108,7 +109,7 @@ function Recording({ title, goBack, isStarting }: PartProps & { isStarting: bool
 			<Tooltip content={t("notes.editor.stop")}>
 				<button
 					type="button"
-					className="btn btn-stop btn-sm btn-icon"
+					className={classes("btn btn-sm btn-icon", !isStarting && "btn-stop")}
 					aria-label={t("notes.editor.stop")}
 					disabled={isStopping}
 					onClick={stop}
