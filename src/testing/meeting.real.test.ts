@@ -41,6 +41,10 @@ test("a page that loads again leaves what was said until then in the note", asyn
 	await panel("location.reload()");
 	expect(await words(noteId)).toMatchObject([{ text: SENTENCE }]);
 	expect(await desk.microphone.isOpen()).toBe(false);
+	await until(
+		() => panel("document.querySelector('.toast')?.textContent.includes('interrupted')"),
+		"a notice",
+	);
 });
 
 test("who stops a recording while it is announced isn't recorded", async () => {

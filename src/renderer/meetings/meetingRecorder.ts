@@ -9,13 +9,15 @@ import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { startError } from "#utils/meetings/captureErrors.ts";
+import { captureError, startError } from "#utils/meetings/captureErrors.ts";
 import { transcribeBatchSession } from "./meetingRecordingBatch.ts";
 import { useMeetingRecordingStore } from "./meetingRecordingStore.ts";
 import { type RecordedNote, Recording } from "./recording.ts";
 import { SessionCapture } from "./sessionCapture.ts";
 import { announceRecordingAloud, getVoicesReady } from "./spokenNotice.ts";
 
+/** Outlives the page, when that crashes or loads again in the middle of a recording. */
+const RUNNING_KEY = "isConversationRecorded";
 const showError = (error: RecordingError) => useMeetingRecordingStore.setState({ error });
 
 /** Records conversations into notes. At most one is recorded; those before it may still be transcribed. */
@@ -27,8 +29,12 @@ export class MeetingRecorder {
 		private readonly settings: () => SettingsValues,
 	) {}
 
-	/** Loads what a recording needs, so that it starts at once. */
+	/** Loads what a recording needs, so that it starts at once. Whoever speaks on must know that one has ended. */
 	prepareMeetingCapture(): void {
+		if (!this.latest && sessionStorage.getItem(RUNNING_KEY)) {
+			sessionStorage.removeItem(RUNNING_KEY);
+			showError(captureError("notes.capture.interrupted"));
+		}
 		getWorkletBlobUrl();
 		inBackground(logger, "Looking for voices", getVoicesReady);
 	}
@@ -56,6 +62,8 @@ export class MeetingRecorder {
 			await capture.start({ kind: note.recordingKind, noteId: note.noteId, settings: this.settings() });
 			if (!recording.advance("opened")) return;
 			this.announce(recording);
+			sessionStorage.setItem(RUNNING_KEY, "true");
+			recording.hold(() => sessionStorage.removeItem(RUNNING_KEY));
 			recording.hold(() =>
 				tell("The recording notice could not be closed", this.main.notifyRecordingStopped()),
 			);

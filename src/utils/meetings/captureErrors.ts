@@ -3,6 +3,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 type Texts =
 	| "notes.capture.startFailed"
+	| "notes.capture.interrupted"
 	| "notes.capture.microphoneLost"
 	| "notes.capture.systemAudioLost"
 	| "notes.capture.notStored"
