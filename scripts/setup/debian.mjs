@@ -22,7 +22,11 @@ export const forWindow = () => ({
 });
 export const ENGINE = { make: "make", "g++": "g++", cmake: "cmake" };
 export const LANGUAGE_ENGINE = { ...ENGINE, git: "git" };
-export const HELPERS = { "g++": "g++", "/usr/include/X11/extensions/XTest.h": "libxtst-dev" };
+export const HELPERS = {
+	"g++": "g++",
+	"/usr/include/X11/extensions/XTest.h": "libxtst-dev",
+	"/usr/include/pulse/pulseaudio.h": "libpulse-dev",
+};
 export const FFMPEG = { ffmpeg: "ffmpeg" };
 
 const isThere = (name) => (name.startsWith("/") ? existsSync(name) : findProgram(name) !== null);

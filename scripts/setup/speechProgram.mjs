@@ -9,8 +9,11 @@ import { areSourcesThere, speechEngine } from "./speechEngine.mjs";
 import { say } from "./tools.mjs";
 
 async function prepareHelpers() {
-	if (!areHelpersThere()) await demand(HELPERS, packagesForSpeech);
-	ensureHelpers(say);
+	try {
+		if (!areHelpersThere()) await demand(HELPERS, packagesForSpeech);
+	} finally {
+		ensureHelpers(say); // each needs other headers
+	}
 }
 
 async function prepareEngine() {
