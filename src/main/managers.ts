@@ -37,6 +37,12 @@ import {
 	LinuxPortalAudioManager,
 	MeetingAecManager,
 } from "#helpers/meetings/audioHelpers.ts";
+import { BatchRecordingManager } from "#helpers/meetings/capture/batchRecordingManager.ts";
+import { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts";
+import { RecordingRows } from "#helpers/meetings/capture/recordingRows.ts";
+import { KeptSessions } from "#helpers/meetings/capture/recoverSessions.ts";
+import type { SystemAudio } from "#helpers/meetings/capture/systemAudio.ts";
+import { RecordingTranscription } from "#helpers/meetings/capture/transcribeRecording.ts";
 import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
@@ -308,6 +314,36 @@ export const managers = new Recipe()
 		running.own(new MeetingAecManager(), { stop: (canceller) => canceller.stop() }),
 	)
 
+	.add("batchRecordings", (_, { shell }) => new BatchRecordingManager({ dataPath: shell.app.dataPath }))
+	.add(
+		"recordingTranscription",
+		(made) =>
+			new RecordingTranscription({
+				...made,
+				files: made.batchRecordings.files,
+				rows: new RecordingRows(made),
+				queue: made.retranscription.queue,
+				withoutEcho: async (_session, tracks) => [...tracks],
+			}),
+	)
+	.add("keptSessions", (made) => {
+		const kept = new KeptSessions({ ...made, queue: made.retranscription.queue });
+		made.audioStorageManager.deleteSides = (which) => kept.delete(which);
+		made.retranscription.transcribeSides = (job, settings, signal) => {
+			const session = kept.find(job.transcription_id);
+			return session && made.recordingTranscription.again(session, job, settings, signal);
+		};
+		return kept;
+	})
+	/** Nothing hears yet what the computer plays. */
+	.add("systemAudio", (): SystemAudio => ({ listen: async () => ({ armed: false }), leave: async () => {} }))
+	.add("pageRecordings", (made, { running }) =>
+		running.own(new PageRecordings(made), {
+			stop: (recordings) => recordings.end(),
+			stopServer: ["recordings", (recordings) => recordings.closeFiles()],
+		}),
+	)
+
 	.add("updateManager", ({ windowManager, trayManager }, { shell, running }) =>
 		running.own(
 			new UpdateManager({
@@ -356,6 +392,7 @@ export const managers = new Recipe()
 				...made,
 				...made.broadcasting,
 				running,
+				activeRecordingNoteIds: made.pageRecordings.activeNoteIds,
 				oauthProtocolRegistered: isProtocolRegistered,
 				oauthProtocol: protocol,
 				getOAuthRedirectUrl: () => `${protocol}://auth/callback`,

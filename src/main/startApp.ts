@@ -41,6 +41,7 @@ export async function startApp(start: Start): Promise<void> {
 	await makeManagers(start);
 	await made.environmentManager.init();
 	made.retranscription.queue.start(); // its jobs may ask for anything
+	inBackground(debugLogger, "Looking for interrupted recordings", made.keptSessions.recover());
 	inBackground(debugLogger, "Looking for graphics cards", made.gpus.logDetectedGpus());
 	inBackground(debugLogger, "Measuring this computer", made.machineProfiler.primeMachineProfile());
 	serveCommandLine(start);

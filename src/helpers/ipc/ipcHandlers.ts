@@ -22,6 +22,7 @@ import { spokenRecordingsHandlers } from "#helpers/ipc/dictation/spokenRecording
 import { dictationKeyHandlers, hotkeysHandlers } from "#helpers/ipc/hotkeys/hotkeysHandlers.ts";
 import { calendarHandlers } from "#helpers/ipc/integrations/calendarHandlers.ts";
 import { contactsHandlers } from "#helpers/ipc/integrations/contactsHandlers.ts";
+import { batchRecordingHandlers } from "#helpers/ipc/meetings/batchRecordingHandlers.ts";
 import { meetingSettingsHandlers } from "#helpers/ipc/meetings/meetingSettingsHandlers.ts";
 import { foldersHandlers } from "#helpers/ipc/notes/foldersHandlers.ts";
 import { noteExportHandlers } from "#helpers/ipc/notes/noteExportHandlers.ts";
@@ -67,6 +68,7 @@ const HANDLERS = [
 	contactsHandlers,
 	calendarHandlers,
 	meetingSettingsHandlers,
+	batchRecordingHandlers,
 	enginesHandlers,
 	modelsFolderHandlers,
 	cudaHandlers,
@@ -112,8 +114,6 @@ type AllOf<Union> = (Union extends unknown ? (needs: Union) => void : never) ext
 interface RunState {
 	/** Names this run in requests to the cloud. */
 	sessionId: string;
-	/** Brews wait until these are recorded to their end. */
-	activeRecordingNoteIds: Set<number>;
 	/** As the windows last said; so is the next one. */
 	speakerDiarizationEnabled: boolean;
 	liveTranscriptIntervalSeconds: number;
@@ -130,7 +130,6 @@ const ROWS: Readonly<Record<string, Row>> = Object.assign({}, ...Object.values(c
 /** Where the requests of all windows arrive. It answers nothing itself; those that nobody answers yet are refused. */
 export class IPCHandlers implements RunState {
 	readonly sessionId = RUN_ID;
-	readonly activeRecordingNoteIds = new Set<number>();
 	speakerDiarizationEnabled = true;
 	activeMeetingSpeakerConfig: MeetingSpeakerConfig | null = null;
 	liveTranscriptIntervalSeconds: number = DEFAULT_LIVE_TRANSCRIPT_INTERVAL_SECONDS;

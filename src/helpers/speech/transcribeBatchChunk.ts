@@ -9,10 +9,11 @@ import { collapseRepeatedSegments } from "#utils/transcript/transcriptRepetition
 import type { Recognise, SpeechChoice } from "./recognise.ts";
 import type { SpeechSettings } from "./speechSettings.ts";
 
-interface ChunkNeeds {
+export interface ChunkNeeds {
 	recognise: Recognise;
 	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
 }
+export type ChunkAnswer = SttNormalizedResult & Pick<ChunkResult, "segments">;
 export interface ChunkWork {
 	context: SpeechContext;
 	signal?: AbortSignal;
@@ -33,9 +34,19 @@ export async function transcribeBatchChunk(
 	options: BatchTranscriptionOptions,
 	work: ChunkWork,
 	{ recognise, speechSettings }: ChunkNeeds,
-): Promise<SttNormalizedResult & Pick<ChunkResult, "segments">> {
+): Promise<ChunkAnswer> {
 	const choice = choiceOf(options);
 	if (!choice) return { success: false, message: "Unsupported batch transcription options" };
+	return recogniseChunk(wav, choice, work, { recognise, speechSettings });
+}
+
+/** The same for whoever knows the engine already. */
+export async function recogniseChunk(
+	wav: Uint8Array,
+	choice: SpeechChoice,
+	work: ChunkWork,
+	{ recognise, speechSettings }: ChunkNeeds,
+): Promise<ChunkAnswer> {
 	const raw = await recognise(wav, choice, { ...work, isPiece: true }).catch((error: unknown) => ({
 		success: false,
 		message: errorMessage(error) || "Transcription failed",

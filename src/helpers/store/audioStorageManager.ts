@@ -51,6 +51,8 @@ export class AudioStorageManager {
 	private readonly folder: string;
 	/** Of recordings that nobody has ended yet. They belong to no row, but all sound means them, too. */
 	readonly spokenFolder: string;
+	/** Conversations keep both sides apart until their words are safe; these go along. Set by whoever keeps them. */
+	deleteSides: (ids: readonly number[] | "all") => void = () => {};
 
 	constructor(
 		dataPath: string,
@@ -88,6 +90,24 @@ export class AudioStorageManager {
 		});
 	}
 
+	/** For sound that is too long for the memory: `write` fills the file. */
+	async writeAudio(
+		id: number,
+		timestamp: string | null | undefined,
+		extension: string,
+		write: (path: string) => Promise<void>,
+	): Promise<AudioSaved> {
+		const part = join(this.folder, `${id}.${extension}.part`);
+		try {
+			await write(part);
+		} catch (error) {
+			this.log.error("Failed to write audio", { id, error: errorMessage(error) }, "audio-storage");
+			rmSync(part, { force: true });
+			return { success: false };
+		}
+		return this.save("Failed to save audio", id, timestamp, extension, (path) => renameSync(part, path));
+	}
+
 	getAudioPath(id: number): string | null {
 		return this.newestOf(id)?.path ?? null;
 	}
@@ -106,6 +126,7 @@ export class AudioStorageManager {
 	}
 	/** False when a file is still there. */
 	deleteAudioOf(ids: readonly number[]): boolean {
+		this.deleteSides(ids);
 		const wanted = new Set(ids.map(String));
 		const files = this.list().filter((file) => wanted.has(file.id));
 		return this.remove(files, "Failed to delete audio").length === files.length;
@@ -114,6 +135,7 @@ export class AudioStorageManager {
 	/** What resisted is still there and isn't counted. */
 	deleteAllAudio(): { deleted: number } {
 		const deleted = this.remove(this.list(), "Failed to delete audio file").length;
+		this.deleteSides("all");
 		this.orNull("Failed to delete unfinished recordings", undefined, () =>
 			rmSync(this.spokenFolder, { recursive: true, force: true }),
 		);
@@ -154,6 +176,7 @@ export class AudioStorageManager {
 		const left = new Set(files.filter((file) => !removed.includes(file)).map(({ id }) => id));
 		const silent = removed.map(({ id }) => id).filter((id) => !left.has(id));
 		if (silent.length > 0) {
+			this.deleteSides(silent.map(Number));
 			this.orNull("Audio cleanup failed", undefined, () => databaseManager?.clearAudioFlags(silent));
 		}
 		const result = { deleted: removed.length, kept: files.length - expired.length };

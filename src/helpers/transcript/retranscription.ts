@@ -14,6 +14,7 @@ import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import type { RecordingChanges } from "./recordingChanges.ts";
 import {
 	CANCELLED_MESSAGE,
+	INCOMPLETE_NOTICE,
 	type JobQueueNeeds,
 	type JobResult,
 	type JobSettings,
@@ -22,8 +23,6 @@ import {
 } from "./transcriptionJobQueue.ts";
 
 const NO_AUDIO = "Audio file not found";
-/** Windows know it. */
-const INCOMPLETE = "transcription_incomplete";
 const scope = "audio-storage";
 
 interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
@@ -66,6 +65,12 @@ type Refusal = { success: false; error: string };
 /** Recognises stored recordings again, with the engine that the user has chosen now. */
 export class Retranscription {
 	readonly queue: TranscriptionJobQueue;
+	/** Conversations whose two sides are still apart are recognised side by side. Null: there is only the recording's sound. */
+	transcribeSides: (
+		job: TranscriptionJob,
+		settings: JobSettings,
+		signal: AbortSignal,
+	) => Promise<JobResult> | null = () => null;
 	private readonly log: Pick<Log, "info" | "warn" | "error">;
 
 	constructor(private readonly needs: RetranscriptionNeeds) {
@@ -126,9 +131,11 @@ export class Retranscription {
 		// A recording made for this computer never leaves it; for which service another was made, nobody knows any more.
 		const settings = stored ?? (job.engine === "local" ? localEngine(process.env) : null);
 		if (!settings) return { success: false, error: "Interrupted" };
-		const audio = this.needs.audioStorageManager.getAudioBuffer(id);
-		if (!audio) return { success: false, error: NO_AUDIO };
 		try {
+			const sides = this.transcribeSides(job, settings, signal);
+			if (sides) return await sides;
+			const audio = this.needs.audioStorageManager.getAudioBuffer(id);
+			if (!audio) return { success: false, error: NO_AUDIO };
 			const answer = await this.needs.recognise(audio, speechChoice(settings), {
 				context: "noteRecording",
 				signal,
@@ -171,7 +178,7 @@ export class Retranscription {
 		const transcription = store.getTranscriptionById(id) ?? before;
 		this.needs.recordingChanges.changed(transcription);
 		const { note, notice } = this._followNote(replaced, id);
-		return { success: true, transcription, note, notice: heard.incomplete ? INCOMPLETE : notice };
+		return { success: true, transcription, note, notice: heard.incomplete ? INCOMPLETE_NOTICE : notice };
 	}
 
 	/** Words that somebody has tidied up. */

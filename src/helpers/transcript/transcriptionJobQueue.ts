@@ -15,6 +15,8 @@ import { captureSettings } from "#utils/transcript/captureSettings.ts";
 const SLOTS: Record<TranscriptionJobEngine, number> = { local: 1, cloud: 2 };
 /** Windows compare against it and stay silent. */
 export const CANCELLED_MESSAGE = "Cancelled";
+/** They know it, too: parts of the recording are missing. */
+export const INCOMPLETE_NOTICE = "transcription_incomplete";
 const scope = "transcription-jobs";
 
 export type JobSettings = Partial<TranscriptionSettingsSnapshot>;

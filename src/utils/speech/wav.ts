@@ -104,13 +104,13 @@ export function computeFloat32RMS(samples: Float32Array): number {
 	return Math.sqrt(samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length);
 }
 
-/** Puts the header before 16-bit samples. */
-export function pcm16ToWav(pcm: Uint8Array, sampleRate = SPEECH_SAMPLE_RATE, channels = 1): Uint8Array {
-	const wav = new Uint8Array(HEADER_BYTES + pcm.length);
-	const view = viewOf(wav);
-	const write = (at: number, name: string) => wav.set(new TextEncoder().encode(name), at);
+/** What stands before so many bytes of 16-bit samples. */
+export function wavHeader(pcmBytes: number, sampleRate = SPEECH_SAMPLE_RATE, channels = 1): Uint8Array {
+	const header = new Uint8Array(HEADER_BYTES);
+	const view = viewOf(header);
+	const write = (at: number, name: string) => header.set(new TextEncoder().encode(name), at);
 	write(0, "RIFF");
-	view.setUint32(4, 36 + pcm.length, true);
+	view.setUint32(4, 36 + pcmBytes, true);
 	write(8, "WAVEfmt ");
 	view.setUint32(16, 16, true);
 	view.setUint16(20, 1, true);
@@ -120,7 +120,12 @@ export function pcm16ToWav(pcm: Uint8Array, sampleRate = SPEECH_SAMPLE_RATE, cha
 	view.setUint16(32, channels * 2, true);
 	view.setUint16(34, 16, true);
 	write(36, "data");
-	view.setUint32(40, pcm.length, true);
+	view.setUint32(40, pcmBytes, true);
+	return header;
+}
+export function pcm16ToWav(pcm: Uint8Array, sampleRate = SPEECH_SAMPLE_RATE, channels = 1): Uint8Array {
+	const wav = new Uint8Array(HEADER_BYTES + pcm.length);
+	wav.set(wavHeader(pcm.length, sampleRate, channels));
 	wav.set(pcm, HEADER_BYTES);
 	return wav;
 }

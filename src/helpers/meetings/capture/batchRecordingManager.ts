@@ -1,0 +1,161 @@
+import { randomBytes } from "node:crypto";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type {
+	BatchSessionFiles,
+	BatchTranscriptionOptions,
+	ClosedBatchSession,
+	RecordingKind,
+} from "#types/meetings.ts";
+import type { Failure, Result } from "#types/result.ts";
+import type { CaptureSource } from "#types/transcript.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
+import type { KeptSettings } from "#utils/settings/keptSettings.ts";
+import { SessionFiles, type StoredSession, trackPath } from "./sessionFiles.ts";
+import { SessionTrack } from "./sessionTrack.ts";
+
+const scope = "batch-recording";
+const INVALID_TOKEN: Failure = { success: false, error: "Invalid session token" };
+
+export interface RecordingRoots {
+	notes: string;
+	meetings: string;
+}
+interface OpenSession {
+	stored: StoredSession;
+	tracks: Record<CaptureSource, SessionTrack>;
+	/** By a clock that stands still while the computer sleeps. */
+	openedAt: number;
+	closed?: Promise<ClosedBatchSession>;
+}
+interface ManagerNeeds {
+	dataPath: string;
+	log?: Pick<Log, "info" | "error">;
+	now?: () => number;
+}
+
+/** The recordings that run: where their two tracks lie, and what comes into them. Of notes and engines it knows nothing. */
+export class BatchRecordingManager {
+	readonly files: SessionFiles;
+	private readonly sessions = new Map<string, OpenSession>();
+	private readonly log: Pick<Log, "info" | "error">;
+	private readonly now: () => number;
+	private roots: RecordingRoots | null = null;
+
+	constructor(private readonly needs: ManagerNeeds) {
+		this.files = new SessionFiles(needs.dataPath);
+		this.log = needs.log ?? debugLogger;
+		this.now = needs.now ?? (() => performance.now());
+	}
+
+	resolveDefaultRoots(noteFilesEnabled = false, noteFilesPath = ""): RecordingRoots {
+		const { dataPath } = this.needs;
+		return noteFilesEnabled && noteFilesPath
+			? { notes: join(noteFilesPath, "audio-notes"), meetings: join(noteFilesPath, "audio-meetings") }
+			: { notes: join(dataPath, "note-audio"), meetings: join(dataPath, "meeting-audio") };
+	}
+	/** Whoever asks first decides until the application ends. */
+	ensureRootsConfigured(noteFilesEnabled?: boolean, noteFilesPath?: string): RecordingRoots {
+		if (this.roots) return this.roots;
+		const roots = this.resolveDefaultRoots(noteFilesEnabled, noteFilesPath);
+		for (const root of Object.values(roots)) mkdirSync(root, { recursive: true });
+		this.roots = roots;
+		return roots;
+	}
+	getRoots(): { notes: string | null; meetings: string | null } {
+		return { notes: null, meetings: null, ...this.roots };
+	}
+
+	/** Wherever this application may have recorded. */
+	possibleRoots({ noteFilesEnabled, noteFilesPath }: KeptSettings): string[] {
+		const roots = [
+			this.roots,
+			this.resolveDefaultRoots(),
+			this.resolveDefaultRoots(noteFilesEnabled, noteFilesPath),
+		];
+		return roots.flatMap((found) => Object.values(found ?? {}));
+	}
+	isOpen(folder: string): boolean {
+		return [...this.sessions.values()].some(({ stored }) => stored.folder === folder);
+	}
+
+	openSession(
+		kind: RecordingKind,
+		noteId: number | null,
+		transcriptionOptions: BatchTranscriptionOptions,
+	): BatchSessionFiles & { success: true; token: string } {
+		const roots = this.ensureRootsConfigured();
+		const record = { kind, noteId, startedAt: Date.now(), transcriptionOptions };
+		const stored = this.files.create(kind === "meeting" ? roots.meetings : roots.notes, record);
+		const { startedAt } = stored;
+		const [micPath, systemPath] = [trackPath(stored, "mic"), trackPath(stored, "system")];
+		const tracks = { mic: new SessionTrack(micPath), system: new SessionTrack(systemPath) };
+		const token = `batch-${startedAt}-${randomBytes(4).toString("hex")}`;
+		this.sessions.set(token, { stored, tracks, openedAt: this.now() });
+		return { success: true, token, sessionDir: stored.folder, micPath, systemPath, startedAt };
+	}
+
+	writeChunk(token: string, source: CaptureSource, sound: Uint8Array): Result<object> {
+		const session = this.sessions.get(token);
+		if (!session) return INVALID_TOKEN;
+		if (session.closed) return { success: false, error: "The recording has ended" };
+		try {
+			const track = session.tracks[source === "system" ? "system" : "mic"];
+			track.add(sound, this.now() - session.openedAt);
+			return { success: true };
+		} catch (error) {
+			return { success: false, error: errorMessage(error), code: errorCode(error) };
+		}
+	}
+
+	/** Whoever asks again gets the same answer. */
+	async closeSession(token: string): Promise<Result<ClosedBatchSession>> {
+		const session = this.sessions.get(token);
+		if (!session) return INVALID_TOKEN;
+		session.closed ??= this.close(session);
+		return { success: true, ...(await session.closed) };
+	}
+	private async close({ stored, tracks }: OpenSession): Promise<ClosedBatchSession> {
+		for (const outcome of await Promise.allSettled([tracks.mic.close(), tracks.system.close()])) {
+			if (outcome.status === "fulfilled") continue;
+			this.log.error("The end of a recording is lost", { error: errorMessage(outcome.reason) }, scope);
+		}
+		const { folder, kind, noteId, startedAt } = stored;
+		const [micBytes, systemBytes] = [tracks.mic.bytes, tracks.system.bytes];
+		const closed = {
+			sessionDir: folder,
+			micPath: trackPath(stored, "mic"),
+			systemPath: trackPath(stored, "system"),
+			micBytes,
+			systemBytes,
+			micDurationSeconds: micBytes / BYTES_PER_SECOND,
+			systemDurationSeconds: systemBytes / BYTES_PER_SECOND,
+			startedAt,
+			kind,
+			noteId,
+		};
+		this.log.info("Batch recording session closed", { micBytes, systemBytes }, scope);
+		return closed;
+	}
+
+	/** Its files stay, for whoever takes them over. */
+	takeSession(token: string): StoredSession | null {
+		const stored = this.sessions.get(token)?.stored ?? null;
+		this.sessions.delete(token);
+		return stored;
+	}
+	/** Nothing of it is left. */
+	async discardSession(token: string): Promise<Result<ClosedBatchSession>> {
+		const closed = await this.closeSession(token);
+		const stored = this.takeSession(token);
+		if (stored) this.files.remove(stored);
+		return closed;
+	}
+	/** At the end of the application: the next start finds them. */
+	async closeAll(): Promise<void> {
+		await Promise.all([...this.sessions.keys()].map((token) => this.closeSession(token)));
+	}
+}

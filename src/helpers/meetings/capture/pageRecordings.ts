@@ -1,0 +1,218 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { AutoBrewRunner } from "#helpers/brews/autoBrewRunner.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { CANCELLED_MESSAGE } from "#helpers/transcript/transcriptionJobQueue.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type {
+	BatchAudio,
+	BatchOpenOptions,
+	BatchSessionFiles,
+	BatchTranscribeOptions,
+	ClosedBatchSession,
+} from "#types/meetings.ts";
+import type { Failure, Result } from "#types/result.ts";
+import type { ShellPage } from "#types/shell.ts";
+import { Disposables } from "#utils/lib/disposables.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
+import type { BatchRecordingManager } from "./batchRecordingManager.ts";
+import type { SystemAudio } from "./systemAudio.ts";
+import type { RecordingTranscription, TranscribedRecording } from "./transcribeRecording.ts";
+
+/** The note's last lines and names come in this time; then its summary is written. */
+const RECORDING_END_BREW_NET_DELAY_MS = 15_000;
+const scope = "batch-recording";
+const INVALID_TOKEN: Failure = { success: false, error: "Invalid session token" };
+
+type Transcribed = Result<TranscribedRecording>;
+interface PageRecording {
+	page: ShellPage;
+	noteId: number | null;
+	options: BatchOpenOptions["transcriptionOptions"];
+	/** What ends with the recording itself, before its words are there. */
+	capture: Disposables;
+	hasFailed: boolean;
+	/** The user doesn't wait for its words any more. */
+	dropped: AbortController;
+	transcribed?: Promise<Transcribed>;
+}
+interface PageRecordingsNeeds {
+	batchRecordings: BatchRecordingManager;
+	recordingTranscription: Pick<RecordingTranscription, "transcribe" | "end">;
+	systemAudio: SystemAudio;
+	databaseManager: Pick<DatabaseManager, "getNote">;
+	autoBrewRunner: Pick<AutoBrewRunner, "request">;
+	log?: Log;
+	brewDelayMs?: number;
+}
+
+/** The recordings that windows have begun. Each ends once: by its stop, with its window, or with the application. */
+export class PageRecordings {
+	/** Their transcripts are still being written. */
+	readonly activeNoteIds = new Set<number>();
+	private readonly recordings = new Map<string, PageRecording>();
+	private readonly log: Log;
+	private isEnding = false;
+
+	constructor(private readonly needs: PageRecordingsNeeds) {
+		this.log = needs.log ?? debugLogger;
+	}
+
+	open(page: ShellPage, options: BatchOpenOptions): Result<BatchSessionFiles & { token: string }> {
+		const { kind, transcriptionOptions = options.live?.transcriptionOptions ?? { provider: "local" } } =
+			options;
+		if (kind !== "note" && kind !== "meeting") return { success: false, error: "Invalid recording kind" };
+		const noteId = Number.isInteger(options.noteId) ? Number(options.noteId) || null : null;
+		const opened = this.needs.batchRecordings.openSession(kind, noteId, transcriptionOptions);
+		const { token } = opened;
+		const capture = new Disposables();
+		this.recordings.set(token, {
+			page,
+			noteId,
+			options: transcriptionOptions,
+			capture,
+			hasFailed: false,
+			dropped: new AbortController(),
+		});
+		if (noteId !== null) this.activeNoteIds.add(noteId);
+		capture.add(() => this.needs.systemAudio.leave(token));
+		this.follow(page, capture, () => {
+			if (!this.isEnding)
+				inBackground(this.log, "Transcribing a recording without its window", this.transcribe({ token }));
+		});
+		return opened;
+	}
+
+	/** A page that crashed, was closed or was loaded anew doesn't know of its recording any more. */
+	private follow(page: ShellPage, capture: Disposables, onGone: () => void): void {
+		let isLoading = page.isLoadingMainFrame;
+		const onLoaded = () => {
+			if (!isLoading) onGone();
+			isLoading = false;
+		};
+		for (const remove of [
+			page.on("loaded", onLoaded),
+			page.on("process-gone", onGone),
+			page.on("destroyed", onGone),
+		])
+			capture.add(remove);
+	}
+
+	write({ token, source, buffer }: BatchAudio): void {
+		const written = this.needs.batchRecordings.writeChunk(token, source, buffer);
+		const recording = this.recordings.get(token);
+		if (!written.success && recording && !recording.transcribed)
+			this.tellFailure(token, recording, written.error);
+	}
+	/** Once: the next piece would say the same. */
+	private tellFailure(token: string, recording: PageRecording, error: string): void {
+		if (recording.hasFailed) return;
+		recording.hasFailed = true;
+		this.log.error("A part of a recording is lost", { error }, scope);
+		sendEvent(recording.page, "batch-recording-error", { token, lost: "storage", error });
+	}
+
+	async startSystemCapture(token: string): Promise<Result<{ systemAudioArmed: boolean }>> {
+		const recording = this.recordings.get(token);
+		if (!recording || recording.transcribed) return INVALID_TOKEN;
+		try {
+			const { armed } = await this.needs.systemAudio.listen(
+				token,
+				(buffer) => this.write({ token, source: "system", buffer }),
+				(lost) => {
+					const error = errorMessage(lost);
+					sendEvent(recording.page, "batch-recording-error", { token, lost: "systemAudio", error });
+				},
+			);
+			return { success: true, systemAudioArmed: armed };
+		} catch (error) {
+			this.log.error("Batch system audio capture failed", { error: errorMessage(error) }, scope);
+			return { success: false, error: errorMessage(error) };
+		}
+	}
+	stopSystemCapture(token: string): Promise<void> {
+		return this.needs.systemAudio.leave(token);
+	}
+
+	noteOf(token: string): number | null {
+		return this.recordings.get(token)?.noteId ?? null;
+	}
+
+	/** The user doesn't want it. One that is transcribed already only loses its words: it can be tried again. */
+	async discard(token: string): Promise<Result<ClosedBatchSession>> {
+		const recording = this.recordings.get(token);
+		if (!recording) return INVALID_TOKEN;
+		if (recording.transcribed) {
+			recording.dropped.abort();
+			return { success: false, error: CANCELLED_MESSAGE };
+		}
+		await this.stopCapture(recording);
+		const discarded = await this.needs.batchRecordings.discardSession(token);
+		this.finish(token, recording);
+		return discarded;
+	}
+
+	/** Whoever asks twice gets one answer, and the note gets its lines once. */
+	async transcribe(asked: BatchTranscribeOptions): Promise<Transcribed> {
+		const recording = this.recordings.get(asked.token);
+		if (!recording) return INVALID_TOKEN;
+		recording.transcribed ??= this.transcribeOnce(recording, asked);
+		return recording.transcribed;
+	}
+	private async transcribeOnce(
+		recording: PageRecording,
+		asked: BatchTranscribeOptions,
+	): Promise<Transcribed> {
+		const { batchRecordings, recordingTranscription } = this.needs;
+		const { token, chunkSeconds, transcriptionOptions = recording.options } = asked;
+		try {
+			await this.stopCapture(recording);
+			await batchRecordings.closeSession(token);
+			const session = batchRecordings.takeSession(token);
+			if (!session) return INVALID_TOKEN;
+			const onProgress = (completed: number, total: number) =>
+				sendEvent(recording.page, "batch-recording-progress", { token, completed, total });
+			const heard = await recordingTranscription.transcribe(session, transcriptionOptions, {
+				chunkSeconds,
+				onProgress,
+				signal: recording.dropped.signal,
+			});
+			return { success: true, ...heard };
+		} catch (error) {
+			return { success: false, error: errorMessage(error) };
+		} finally {
+			this.finish(token, recording);
+		}
+	}
+
+	private async stopCapture({ capture }: PageRecording): Promise<void> {
+		await capture.dispose().catch((error: unknown) => {
+			this.log.warn("A recording's capture didn't end well", { error: errorMessage(error) }, scope);
+		});
+	}
+	private finish(token: string, { noteId }: PageRecording): void {
+		this.recordings.delete(token);
+		if (noteId === null) return;
+		const isRecordedElsewhere = [...this.recordings.values()].some((other) => other.noteId === noteId);
+		if (!isRecordedElsewhere) this.activeNoteIds.delete(noteId);
+		const brew = () => inBackground(this.log, "Recording-end auto brew", this.brew(noteId));
+		setTimeout(brew, this.needs.brewDelayMs ?? RECORDING_END_BREW_NET_DELAY_MS).unref();
+	}
+	private async brew(noteId: number): Promise<void> {
+		const note = this.isEnding ? null : this.needs.databaseManager.getNote(noteId);
+		if (!note || note.deleted_at) return;
+		if (note.transcript?.trim()) await this.needs.autoBrewRunner.request(noteId);
+		else this.log.info("Skipping recording-end auto brew: note has no transcript", { noteId }, "notes");
+	}
+
+	/** The application ends: from now on the next start looks after them. */
+	end(): void {
+		this.isEnding = true;
+		this.needs.recordingTranscription.end();
+	}
+	async closeFiles(): Promise<void> {
+		await Promise.all([...this.recordings.values()].map((recording) => this.stopCapture(recording)));
+		await this.needs.batchRecordings.closeAll();
+	}
+}

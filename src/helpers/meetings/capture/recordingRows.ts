@@ -1,0 +1,129 @@
+import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
+import type { JobSettings } from "#helpers/transcript/transcriptionJobQueue.ts";
+import type { BatchSegment } from "#types/meetings.ts";
+import type { NoteItem, TranscriptionItem } from "#types/store.ts";
+import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
+import { insertByTime, recordedLine, segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
+import { speechChoice } from "#utils/speech/speechChoice.ts";
+import { linesByKey } from "#utils/transcript/mergeTranscriptSegments.ts";
+import {
+	existingSegmentsFromNoteTranscript,
+	serializeTranscriptSegments,
+} from "#utils/transcript/storedTranscript.ts";
+import { speakerStateOf } from "#utils/transcript/transcriptSpeakerState.ts";
+import { storeMix } from "./storeMix.ts";
+import type { RecordedTrack, SessionTranscript } from "./transcribeSession.ts";
+
+export interface RowsNeeds {
+	databaseManager: Pick<
+		DatabaseManager,
+		| "saveTranscription"
+		| "getTranscriptionById"
+		| "finalizeTranscription"
+		| "updateTranscriptionAudio"
+		| "getNote"
+		| "updateNote"
+		| "transaction"
+	>;
+	audioStorageManager: Pick<AudioStorageManager, "writeAudio">;
+	recordingChanges: Pick<RecordingChanges, "added" | "changed" | "deleteTranscription">;
+	noteChanges: Pick<NoteChanges, "changed">;
+}
+
+/** Who recognised, as rows say it. */
+function engineLabels(settings: JobSettings): { provider: string; model: string | null } {
+	const { route, model = null } = speechChoice(settings);
+	if (route === "account") return { provider: "orvasi", model: "cloud" };
+	if (route === "whisper") return { provider: "whisper", model };
+	if (route === "parakeet") return { provider: "nvidia", model };
+	const { cloudTranscriptionProvider, cloudTranscriptionModel } = settings;
+	return { provider: cloudTranscriptionProvider || "openai", model: cloudTranscriptionModel || null };
+}
+
+/** What the store learns of a conversation: its row, its mixed sound, and its lines in the note. */
+export class RecordingRows {
+	constructor(private readonly needs: RowsNeeds) {}
+
+	/** Before any engine is asked. */
+	create(noteId: number | null, timestamp?: string): TranscriptionItem {
+		const { databaseManager: store, recordingChanges } = this.needs;
+		const { transcription } = store.saveTranscription("", null, { status: "processing", noteId, timestamp });
+		recordingChanges.added(transcription);
+		return transcription;
+	}
+
+	/** A recording whose sound can't be stored has its words all the same. */
+	async storeSound(id: number, tracks: readonly RecordedTrack[], settings: JobSettings): Promise<void> {
+		const { databaseManager: store, audioStorageManager } = this.needs;
+		const time = store.getTranscriptionById(id)?.timestamp;
+		const write = (path: string) => storeMix(tracks, path);
+		const hasAudio =
+			tracks.length > 0 && (await audioStorageManager.writeAudio(id, time, "wav", write)).success;
+		const bytes = Math.max(0, ...tracks.map((track) => track.bytes));
+		const audioDurationMs = Math.round((bytes / BYTES_PER_SECOND) * 1000) || null;
+		store.updateTranscriptionAudio(id, { hasAudio, audioDurationMs, ...engineLabels(settings) });
+		this.tell(id);
+	}
+
+	find(id: number): TranscriptionItem | null {
+		const row = this.needs.databaseManager.getTranscriptionById(id);
+		return row?.deleted_at ? null : row;
+	}
+
+	finish(id: number, { segments, chunkErrors }: SessionTranscript, settings?: JobSettings): void {
+		const { databaseManager: store } = this.needs;
+		const text = segmentsToTranscript(segments);
+		if (text) store.finalizeTranscription(id, { text });
+		else this.fail(id, chunkErrors[0] ?? "No speech was transcribed");
+		const row = store.getTranscriptionById(id);
+		if (row && text && settings) {
+			const { has_audio: hasAudio, audio_duration_ms: audioDurationMs } = row;
+			store.updateTranscriptionAudio(id, { hasAudio, audioDurationMs, ...engineLabels(settings) });
+		}
+		this.tell(id);
+	}
+	/** Words of an earlier attempt stay. */
+	fail(id: number, errorMessage: string): void {
+		if (this.find(id)?.text) return;
+		this.needs.databaseManager.finalizeTranscription(id, { status: "failed", errorMessage });
+		this.tell(id);
+	}
+	delete(id: number): void {
+		this.needs.recordingChanges.deleteTranscription(id);
+	}
+
+	/**
+	 * Into the transcript as it is now, whatever was written there meanwhile. Lines that an earlier attempt left of the same
+	 * recording give way, and hand on who speaks. Null: the note is gone.
+	 */
+	addToNote(noteId: number, segments: readonly BatchSegment[], transcriptionId?: number): NoteItem | null {
+		const { databaseManager: store, noteChanges } = this.needs;
+		const updated = store.transaction(() => {
+			const note = store.getNote(noteId);
+			if (!note || note.deleted_at) return null;
+			const lines = existingSegmentsFromNoteTranscript(note.transcript);
+			const isOwn = (line: { transcriptionId?: number }) =>
+				transcriptionId !== undefined && line.transcriptionId === transcriptionId;
+			const findBefore = linesByKey(lines.filter(isOwn));
+			const heard = segments.map((segment) => {
+				const line = { id: "", ...recordedLine({ ...segment, transcriptionId }) };
+				const before = findBefore(line);
+				return before ? { ...line, ...speakerStateOf(before) } : line;
+			});
+			const others = lines.filter((line) => !isOwn(line));
+			return store.updateNote(noteId, {
+				transcript: serializeTranscriptSegments(insertByTime(others, heard)),
+			}).note;
+		});
+		if (updated) noteChanges.changed(updated);
+		return updated ?? null;
+	}
+
+	private tell(id: number): void {
+		const row = this.find(id);
+		if (row) this.needs.recordingChanges.changed(row);
+	}
+}

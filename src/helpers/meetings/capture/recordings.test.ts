@@ -1,0 +1,309 @@
+import { existsSync, readdirSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
+import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
+import { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
+import { Retranscription } from "#helpers/transcript/retranscription.ts";
+import { fakeShell } from "#testing/fakeShell.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
+import { silentLog } from "#testing/silentLog.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import type { BatchTranscriptionOptions } from "#types/meetings.ts";
+import type { CaptureSource } from "#types/transcript.ts";
+import { bytesOf } from "#utils/speech/pcmSamples.ts";
+import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import { BatchRecordingManager } from "./batchRecordingManager.ts";
+import { PageRecordings } from "./pageRecordings.ts";
+import { RecordingRows } from "./recordingRows.ts";
+import { KeptSessions } from "./recoverSessions.ts";
+import { RecordingTranscription } from "./transcribeRecording.ts";
+
+const local: BatchTranscriptionOptions = { provider: "local", localModel: "base" };
+/** Level and length of each second tell the two sides apart. */
+const second = (level: number) => bytesOf(new Int16Array(24_000).fill(level));
+const heard = (text: string): SpeechAnswer => ({
+	success: true,
+	text,
+	segments: [{ text, start: 0.25, end: 0.75 }],
+});
+
+/** The application's own parts; a next start takes over store and files. */
+function start({ store } = openTestStore(), dataPath = temporaryFolder()) {
+	const recognise = vi.fn<Recognise>();
+	const broadcasting = { broadcastToWindows() {}, broadcastNextTurn() {} };
+	const audioStorageManager = new AudioStorageManager(dataPath, silentLog);
+	const parts = { databaseManager: store, audioStorageManager, ...broadcasting, log: silentLog };
+	const noteChanges = new NoteChanges({
+		...parts,
+		noteFiles: { write: async () => ({ success: true }), remove: async () => ({ success: true }) } as never,
+		vectorIndex: { upsertNote() {}, deleteNote() {} },
+	});
+	const recordingChanges = new RecordingChanges(parts);
+	const speechSettings = new SpeechSettings(store);
+	const hub = { ...parts, noteChanges, recordingChanges, recognise, speechSettings };
+	const retranscription = new Retranscription({ ...hub, broadcast() {} });
+	const { queue } = retranscription;
+
+	let now = 0;
+	const batchRecordings = new BatchRecordingManager({ dataPath, log: silentLog, now: () => now });
+	const recordingTranscription = new RecordingTranscription({
+		...hub,
+		queue,
+		files: batchRecordings.files,
+		rows: new RecordingRows(hub),
+		withoutEcho: async (_session, tracks) => [...tracks],
+	});
+	const kept = new KeptSessions({ ...hub, queue, batchRecordings, recordingTranscription });
+	audioStorageManager.deleteSides = (which) => kept.delete(which);
+	retranscription.transcribeSides = (job, settings, signal) => {
+		const session = kept.find(job.transcription_id);
+		return session && recordingTranscription.again(session, job, settings, signal);
+	};
+	const request = vi.fn(async () => ({ success: true as const }));
+	const left: string[] = [];
+	const recordings = new PageRecordings({
+		...hub,
+		batchRecordings,
+		recordingTranscription,
+		systemAudio: { listen: async () => ({ armed: true }), leave: async (token) => void left.push(token) },
+		autoBrewRunner: { request },
+		brewDelayMs: 0,
+	});
+	const { page } = fakeShell().windows.create({ width: 1, height: 1 });
+
+	const newNote = () => store.saveNote("Talk", "").note.id;
+	const open = (noteId: number, options = local) => {
+		const opened = recordings.open(page, { kind: "note", noteId, transcriptionOptions: options });
+		if (!opened.success) throw new Error(opened.error);
+		now = 0;
+		return opened;
+	};
+	const say = (token: string, source: CaptureSource, ...levels: number[]) => {
+		now = 0;
+		for (const level of levels) {
+			now += 1000;
+			recordings.write({ token, source, buffer: second(level) });
+		}
+	};
+	const lines = (noteId: number) =>
+		parseTranscriptSegments(store.getNote(noteId)?.transcript).map(
+			({ speaker = "?", text }) => `${speaker}: ${text}`,
+		);
+	const rows = (noteId: number) => store.getTranscriptionsForNote(noteId);
+	const nextStart = () => start({ store } as ReturnType<typeof openTestStore>, dataPath);
+	return {
+		...{ store, recognise, retranscription, audioStorageManager, kept, recordings, page, request, left },
+		...{ newNote, open, say, lines, rows, nextStart, dataPath },
+	};
+}
+const settled = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy(), { timeout: 5000 });
+
+test("both sides of a conversation come into the note as it is by then, and the tracks go", async () => {
+	const app = start();
+	const noteId = app.newNote();
+	const { token, sessionDir } = app.open(noteId);
+	expect(app.recordings.activeNoteIds).toEqual(new Set([noteId]));
+	app.say(token, "mic", 900, 0, 0);
+	app.say(token, "system", 0, 0, 900);
+	app.store.appendDictationToNote(noteId, "typed meanwhile");
+	app.recognise.mockResolvedValueOnce(heard("question")).mockResolvedValueOnce(heard("answer"));
+	const stops = [1, 2].map(() => app.recordings.transcribe({ token, transcriptionOptions: local }));
+	const [result, same] = await Promise.all(stops);
+
+	expect(same).toBe(result);
+	const [row] = app.rows(noteId);
+	expect(result).toMatchObject({ success: true, chunkErrors: [], transcriptionId: row?.id });
+	expect(row).toMatchObject({
+		status: "completed",
+		text: "question answer",
+		has_audio: 1,
+		audio_duration_ms: 3000,
+		provider: "whisper",
+		model: "base",
+	});
+	expect(app.lines(noteId)).toEqual(["you: typed meanwhile", "you: question", "?: answer"]);
+	expect(app.audioStorageManager.getAudioBuffer(row!.id)).toHaveLength(44 + 3 * 48_000);
+	expect([existsSync(sessionDir), app.recordings.activeNoteIds.size, app.left]).toEqual([false, 0, [token]]);
+	await settled(() => app.request.mock.calls.length === 1);
+	expect(await app.recordings.transcribe({ token })).toMatchObject({ error: "Invalid session token" });
+});
+
+test("a recording that begins while the last one is transcribed stays out of its note", async () => {
+	const app = start();
+	const notes = [app.newNote(), app.newNote()] as const;
+	let finishFirst = (_answer: SpeechAnswer) => {};
+	app.recognise.mockReturnValueOnce(new Promise((resolve) => (finishFirst = resolve)));
+	const record = (noteId: number) => {
+		const { token } = app.open(noteId);
+		app.say(token, "mic", 900);
+		return app.recordings.transcribe({ token });
+	};
+	const first = record(notes[0]);
+	await settled(() => app.recognise.mock.calls.length === 1);
+	app.recognise.mockResolvedValueOnce(heard("second"));
+	await record(notes[1]);
+	finishFirst(heard("first"));
+	await first;
+	expect(notes.map(app.lines)).toEqual([["you: first"], ["you: second"]]);
+});
+
+test("words of a deleted note stay in their recording; of a deleted recording nothing stays", async () => {
+	const app = start();
+	const noteId = app.newNote();
+	const { token } = app.open(noteId);
+	app.say(token, "mic", 900);
+	app.store.deleteNote(noteId);
+	app.recognise.mockResolvedValueOnce(heard("words"));
+	expect(await app.recordings.transcribe({ token })).toMatchObject({ success: true });
+	expect([app.rows(noteId)[0]?.text, app.lines(noteId)]).toEqual(["words", []]);
+
+	const other = app.newNote();
+	const { token: unwanted, sessionDir } = app.open(other);
+	app.say(unwanted, "mic", 900);
+	app.recognise.mockImplementationOnce(async () => {
+		app.store.deleteTranscription(app.rows(other)[0]!.id);
+		return heard("words");
+	});
+	expect(await app.recordings.transcribe({ token: unwanted })).toMatchObject({ error: "Cancelled" });
+	expect([app.lines(other), existsSync(sessionDir)]).toEqual([[], false]);
+});
+
+test("a discarded recording leaves nothing", async () => {
+	const app = start();
+	const noteId = app.newNote();
+	const { token, sessionDir } = app.open(noteId);
+	app.say(token, "mic", 900);
+	expect(await app.recordings.discard(token)).toMatchObject({ success: true, micBytes: 48_000 });
+	expect([existsSync(sessionDir), app.rows(noteId)]).toEqual([false, []]);
+});
+
+test("words that nobody waits for any more stay out of the note, and can be had later", async () => {
+	const app = start();
+	const noteId = app.newNote();
+	const { token, sessionDir } = app.open(noteId);
+	app.say(token, "mic", 900);
+	app.recognise.mockImplementationOnce(async () => {
+		await app.recordings.discard(token);
+		return heard("words");
+	});
+	expect(await app.recordings.transcribe({ token })).toMatchObject({ error: "Cancelled" });
+	expect([app.lines(noteId), existsSync(sessionDir)]).toEqual([[], true]);
+	expect(app.rows(noteId)).toMatchObject([{ status: "failed", has_audio: 1 }]);
+});
+
+test("what an engine refuses twice is marked in the note, and found when it is tried again", async () => {
+	const app = start();
+	const noteId = app.newNote();
+	const { token } = app.open(noteId);
+	app.say(token, "mic", 900);
+	app.say(token, "system", 0, 900);
+	const down = new Error("engine is down");
+	app.recognise
+		.mockResolvedValueOnce(heard("question"))
+		.mockRejectedValueOnce(down)
+		.mockRejectedValueOnce(down);
+	const result = await app.recordings.transcribe({ token });
+	expect(result).toMatchObject({ chunkErrors: ["system chunk 1: engine is down"] });
+	expect(app.lines(noteId)).toEqual(["?: [audio not transcribed]", "you: question"]);
+
+	const [row] = app.rows(noteId);
+	app.recognise.mockRejectedValue(down);
+	expect(await app.retranscription.retry(row!.id, {})).toMatchObject({
+		error: "mic chunk 1: engine is down",
+	});
+	expect(app.lines(noteId)).toHaveLength(2);
+	app.recognise.mockReset().mockResolvedValueOnce(heard("question")).mockResolvedValueOnce(heard("answer"));
+	const parakeet = { useLocalWhisper: true, localTranscriptionProvider: "nvidia" } as const;
+	expect(await app.retranscription.retry(row!.id, parakeet)).toMatchObject({ success: true });
+	expect(app.lines(noteId)).toEqual(["you: question", "?: answer"]);
+	expect(app.rows(noteId)).toMatchObject([{ id: row!.id, text: "question answer", provider: "nvidia" }]);
+	expect(app.kept.find(row!.id)).toBeNull();
+});
+
+test("without recordings kept only the words stay, and a failed attempt can still be tried again", async () => {
+	const app = start();
+	const noteId = app.newNote();
+	const record = () => {
+		const { token, sessionDir } = app.open(noteId, { ...local, persistRecording: false });
+		app.say(token, "mic", 900);
+		return { result: app.recordings.transcribe({ token }), sessionDir };
+	};
+	app.recognise.mockResolvedValueOnce(heard("one"));
+	const { result, sessionDir } = record();
+	expect(await result).toMatchObject({ success: true, transcriptionId: null });
+	expect([app.rows(noteId), existsSync(sessionDir)]).toEqual([[], false]);
+
+	app.recognise.mockRejectedValue(new Error("engine is down"));
+	await record().result;
+	const [row] = app.rows(noteId);
+	expect(row).toMatchObject({ status: "failed", error_message: "mic chunk 1: engine is down" });
+	app.recognise.mockReset().mockResolvedValueOnce(heard("two"));
+	await app.retranscription.retry(row!.id, { useLocalWhisper: true });
+	expect([app.lines(noteId), app.rows(noteId), app.audioStorageManager.storedIds()]).toEqual([
+		["you: one", "you: two"],
+		[],
+		[],
+	]);
+});
+
+test.each([
+	["crashes", "process-gone"],
+	["is loaded anew", "loaded"],
+] as const)("a window that %s has stopped its recording", async (_case, event) => {
+	const app = start();
+	const noteId = app.newNote();
+	app.say(app.open(noteId).token, "mic", 900);
+	app.recognise.mockResolvedValueOnce(heard("words"));
+	app.page.events.emit(event as "loaded");
+	await settled(() => app.lines(noteId).length === 1);
+	await settled(() => app.recordings.activeNoteIds.size === 0);
+});
+
+test("after a crash or a quit the next start transcribes what there is, with the engine it was made for", async () => {
+	const app = start();
+	const [spoken, halfDone] = [app.newNote(), app.newNote()] as const;
+	const engine = { provider: "cloud", mode: "byok", cloudProvider: "groq", cloudModel: "m" } as const;
+	app.say(app.open(spoken, engine).token, "system", 900, 900);
+	app.open(app.newNote()); // nothing was said
+	const { token } = app.open(halfDone);
+	app.say(token, "mic", 900);
+	app.recognise.mockReturnValue(new Promise(() => {}));
+	void app.recordings.transcribe({ token });
+	await settled(() => app.recognise.mock.calls.length === 1);
+	app.recordings.end();
+	await app.recordings.closeFiles();
+
+	const next = app.nextStart();
+	next.recognise.mockImplementation(async (_wav, { route }) => heard(route));
+	next.retranscription.queue.start();
+	await next.kept.recover();
+	await settled(() => next.lines(spoken).length + next.lines(halfDone).length === 2);
+	expect([next.lines(spoken), next.lines(halfDone)]).toEqual([["?: ownKey"], ["you: whisper"]]);
+	expect(next.rows(spoken)).toMatchObject([{ status: "completed", provider: "groq", has_audio: 1 }]);
+	const folders = readdirSync(join(app.dataPath, "note-audio"), { recursive: true });
+	expect(folders.filter((name) => String(name).endsWith(".pcm"))).toEqual([]);
+	await next.kept.recover();
+	expect(next.rows(spoken)).toHaveLength(1);
+});
+
+test("deleting a recording, or all sound, takes both sides along", async () => {
+	const app = start();
+	app.recognise.mockRejectedValue(new Error("engine is down"));
+	const fail = async () => {
+		const noteId = app.newNote();
+		const { token, sessionDir } = app.open(noteId);
+		app.say(token, "mic", 900);
+		await app.recordings.transcribe({ token });
+		return { id: app.rows(noteId)[0]!.id, sessionDir };
+	};
+	const [one, other] = [await fail(), await fail()];
+	const running = app.open(app.newNote());
+	const left = () => [one, other, running].map(({ sessionDir }) => existsSync(sessionDir));
+	app.audioStorageManager.deleteAudio(one.id);
+	expect(left()).toEqual([false, true, true]);
+	app.audioStorageManager.deleteAllAudio();
+	expect(left()).toEqual([false, false, true]);
+});

@@ -1,0 +1,78 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { TranscriptionJobQueue } from "#helpers/transcript/transcriptionJobQueue.ts";
+import { attempt } from "#utils/lib/attempt.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
+import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
+import { captureSettings } from "#utils/transcript/captureSettings.ts";
+import type { BatchRecordingManager } from "./batchRecordingManager.ts";
+import type { StoredSession } from "./sessionFiles.ts";
+import { type RecordingTranscription, tracksOf } from "./transcribeRecording.ts";
+
+const DAY_MS = 86_400_000;
+
+interface KeptNeeds {
+	batchRecordings: Pick<BatchRecordingManager, "files" | "possibleRoots" | "isOpen">;
+	recordingTranscription: Pick<RecordingTranscription, "register" | "isBusy">;
+	databaseManager: Pick<
+		DatabaseManager,
+		"audioRetentionDays" | "getKeptSettings" | "getTranscriptionById" | "listTranscriptionJobs"
+	>;
+	queue: Pick<TranscriptionJobQueue, "enqueue">;
+	log?: Pick<Log, "info" | "error">;
+}
+
+/** Recordings that have ended, but whose two sides are still the only way to all of their words. */
+export class KeptSessions {
+	constructor(private readonly needs: KeptNeeds) {}
+
+	find(transcriptionId: number | null): StoredSession | null {
+		return this.list().find((session) => session.transcriptionId === transcriptionId) ?? null;
+	}
+
+	/** Along with the sound of their recordings. */
+	delete(which: readonly number[] | "all"): void {
+		const { batchRecordings, recordingTranscription } = this.needs;
+		for (const session of this.list()) {
+			const { transcriptionId: id } = session;
+			const isMeant = which === "all" ? !recordingTranscription.isBusy(session) : which.includes(id ?? 0);
+			if (isMeant) batchRecordings.files.remove(session);
+		}
+	}
+
+	/** What the last run left in the middle gets a row and a job. Comes after the queue has taken up its own. */
+	async recover(): Promise<void> {
+		const { log = debugLogger } = this.needs;
+		for (const session of this.list()) {
+			const { folder } = session;
+			await attempt(log, { failure: "Failed to recover a recording", about: { folder } }, () =>
+				this.takeUp(session),
+			);
+		}
+	}
+	private async takeUp(session: StoredSession): Promise<void> {
+		const { databaseManager: store, batchRecordings, recordingTranscription, queue } = this.needs;
+		const { transcriptionId: known, startedAt, noteId } = session;
+		const row = known === undefined ? null : store.getTranscriptionById(known);
+		const isExpired = startedAt < Date.now() - clampAudioRetentionDays(store.audioRetentionDays) * DAY_MS;
+		const isOver = known !== undefined && (!row || row.deleted_at !== null || isExpired);
+		if (isOver || tracksOf(session).length === 0) return batchRecordings.files.remove(session);
+		if (known !== undefined && store.listTranscriptionJobs({ transcriptionId: known }).length > 0) return;
+		await recordingTranscription.register(session, formatStoreTime(new Date(startedAt)));
+		const { transcriptionId = null, transcriptionOptions } = session;
+		if (transcriptionId === null) return; // the store can't take it now
+		queue.enqueue({
+			transcriptionId,
+			noteId,
+			kind: "initial",
+			settings: captureSettings(transcriptionOptions),
+		});
+	}
+
+	private list(): StoredSession[] {
+		const { batchRecordings, databaseManager } = this.needs;
+		const roots = batchRecordings.possibleRoots(databaseManager.getKeptSettings());
+		return batchRecordings.files.list(roots).filter(({ folder }) => !batchRecordings.isOpen(folder));
+	}
+}

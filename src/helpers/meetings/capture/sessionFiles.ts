@@ -1,0 +1,93 @@
+import {
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	renameSync,
+	rmdirSync,
+	rmSync,
+	writeFileSync,
+} from "node:fs";
+import { hostname } from "node:os";
+import { join } from "node:path";
+import type { BatchTranscriptionOptions, RecordingKind } from "#types/meetings.ts";
+import type { CaptureSource } from "#types/transcript.ts";
+
+const RECORD = "session.json";
+const TRACKS: Record<CaptureSource, string> = { mic: "mic.pcm", system: "system.pcm" };
+/** Made while it is transcribed. */
+const CLEANED = "mic-cleaned.pcm";
+
+/** What somebody needs to know who finds the two tracks after a crash. */
+export interface SessionRecord {
+	kind: RecordingKind;
+	noteId: number | null;
+	startedAt: number;
+	transcriptionOptions: BatchTranscriptionOptions;
+	/** The recording's row, once it has one. */
+	transcriptionId?: number;
+}
+export interface StoredSession extends SessionRecord {
+	folder: string;
+}
+
+export const trackPath = ({ folder }: Pick<StoredSession, "folder">, source: CaptureSource): string =>
+	join(folder, TRACKS[source]);
+export const cleanedPath = ({ folder }: Pick<StoredSession, "folder">): string => join(folder, CLEANED);
+
+/** One folder for each recording: `<root>/<note>/<time>`. It goes when its words and its sound are safe elsewhere. */
+export class SessionFiles {
+	/** The folder above may be shared with other computers and with other builds of this application. */
+	private readonly owner: string;
+
+	constructor(dataPath: string) {
+		this.owner = `${hostname()}:${dataPath}`;
+	}
+
+	create(root: string, record: SessionRecord): StoredSession {
+		const folderAt = (time: number) => join(root, String(record.noteId ?? "unknown"), String(time));
+		let { startedAt } = record;
+		while (existsSync(folderAt(startedAt))) startedAt++;
+		const session = { ...record, startedAt, folder: folderAt(startedAt) };
+		mkdirSync(session.folder, { recursive: true, mode: 0o700 });
+		this.write(session);
+		return session;
+	}
+
+	/** Half a record is none. */
+	write({ folder, ...record }: StoredSession): void {
+		const path = join(folder, RECORD);
+		writeFileSync(`${path}.part`, JSON.stringify({ owner: this.owner, ...record }), { mode: 0o600 });
+		renameSync(`${path}.part`, path);
+	}
+
+	/** Without its record it is no session any more, however far this comes. */
+	remove({ folder }: Pick<StoredSession, "folder">): void {
+		for (const name of [RECORD, `${RECORD}.part`, ...Object.values(TRACKS), CLEANED])
+			rmSync(join(folder, name), { force: true });
+		if (namesIn(folder).length === 0) rmdirSync(folder);
+	}
+
+	list(roots: Iterable<string>): StoredSession[] {
+		const folders = [...new Set(roots)].flatMap(foldersIn).flatMap(foldersIn);
+		return folders.flatMap((folder) => this.read(folder) ?? []);
+	}
+
+	private read(folder: string): StoredSession | null {
+		try {
+			const { owner, ...record } = JSON.parse(readFileSync(join(folder, RECORD), "utf8"));
+			return owner === this.owner && Number.isFinite(record.startedAt) ? { ...record, folder } : null;
+		} catch {
+			return null; // somebody else's folder
+		}
+	}
+}
+
+function namesIn(folder: string): string[] {
+	try {
+		return readdirSync(folder);
+	} catch {
+		return []; // nothing was recorded yet, or this is no folder
+	}
+}
+const foldersIn = (folder: string): string[] => namesIn(folder).map((name) => join(folder, name));

@@ -1,0 +1,91 @@
+import {
+	appendFileSync,
+	closeSync,
+	fdatasync,
+	fstatSync,
+	ftruncateSync,
+	openSync,
+	statfsSync,
+} from "node:fs";
+import { dirname } from "node:path";
+import { promisify } from "node:util";
+import { BYTES_PER_SECOND, missingSilence } from "#utils/meetings/missingSilence.ts";
+
+/** A page that was busy hands over at once what it has held back: only then it shows what is really missing. */
+const SETTLE_MS = 250;
+/** An empty battery costs no more than this. */
+const SYNC_BYTES = 5 * BYTES_PER_SECOND;
+/** Left for the words of what was recorded. */
+const RESERVED_BYTES = 20_000_000;
+
+const sync = promisify(fdatasync);
+
+/** Beside what the store needs to go on. */
+export function hasRoomFor(bytes: number, folder: string): boolean {
+	const { bavail, bsize } = statfsSync(folder);
+	return bavail * bsize >= bytes + RESERVED_BYTES;
+}
+
+/** One side of a conversation on the disk, where each place is a moment since the recording began. */
+export class SessionTrack {
+	/** On the disk. */
+	bytes = 0;
+	private readonly file: number;
+	private waiting: Uint8Array[] = [];
+	private waitingBytes = 0;
+	private waitingSince = 0;
+	/** Before what waits. */
+	private missing = 0;
+	private safeBytes = -SYNC_BYTES;
+	private syncing: Promise<unknown> = Promise.resolve();
+
+	constructor(private readonly path: string) {
+		this.file = openSync(path, "a", 0o600);
+	}
+
+	/** Throws when the disk doesn't take it. Time goes on, so that later sound is in its place all the same. */
+	add(sound: Uint8Array, elapsedMs: number): void {
+		if (this.waiting.length === 0) {
+			this.waitingSince = elapsedMs;
+			this.missing = Number.POSITIVE_INFINITY;
+		}
+		this.waiting.push(sound);
+		this.waitingBytes += sound.length;
+		const bytes = this.bytes + this.waitingBytes;
+		this.missing = Math.min(this.missing, missingSilence({ elapsedMs, bytes, isFirst: this.bytes === 0 }));
+		if (this.missing === 0 || elapsedMs - this.waitingSince >= SETTLE_MS) this.write();
+	}
+
+	private write(): void {
+		const sound = Buffer.concat(this.waiting);
+		this.waiting = [];
+		this.waitingBytes = 0;
+		try {
+			this.secure();
+			if (this.missing > 0) ftruncateSync(this.file, this.bytes + this.missing); // zeros that take no room
+			appendFileSync(this.file, sound);
+			this.bytes += this.missing + sound.length;
+		} catch (error) {
+			const { size } = fstatSync(this.file);
+			this.bytes = size - (size % 2);
+			if (size % 2 === 1) ftruncateSync(this.file, this.bytes);
+			throw error;
+		}
+	}
+	private secure(): void {
+		if (this.bytes < this.safeBytes + SYNC_BYTES) return;
+		if (!hasRoomFor(0, dirname(this.path))) {
+			throw Object.assign(new Error("ENOSPC: no space left on device"), { code: "ENOSPC" });
+		}
+		this.safeBytes = this.bytes;
+		this.syncing = sync(this.file);
+	}
+
+	async close(): Promise<void> {
+		try {
+			if (this.waiting.length > 0) this.write();
+		} finally {
+			await this.syncing.then(() => sync(this.file)).finally(() => closeSync(this.file));
+		}
+	}
+}

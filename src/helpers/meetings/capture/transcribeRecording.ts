@@ -1,0 +1,237 @@
+import { statSync } from "node:fs";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import {
+	type ChunkAnswer,
+	type ChunkNeeds,
+	recogniseChunk,
+	transcribeBatchChunk,
+} from "#helpers/speech/transcribeBatchChunk.ts";
+import {
+	CANCELLED_MESSAGE,
+	INCOMPLETE_NOTICE,
+	type JobResult,
+	type JobSettings,
+	type TranscriptionJobQueue,
+} from "#helpers/transcript/transcriptionJobQueue.ts";
+import type { BatchTranscriptionOptions } from "#types/meetings.ts";
+import type { NoteItem, TranscriptionJob } from "#types/store.ts";
+import type { CaptureSource } from "#types/transcript.ts";
+import { attempt } from "#utils/lib/attempt.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { speechChoice } from "#utils/speech/speechChoice.ts";
+import type { SpeechContext } from "#utils/speech/whisperVad.ts";
+import { captureSettings } from "#utils/transcript/captureSettings.ts";
+import type { RecordingRows } from "./recordingRows.ts";
+import { type SessionFiles, type StoredSession, trackPath } from "./sessionFiles.ts";
+import {
+	type RecordedTrack,
+	type SessionTranscript,
+	type SessionWork,
+	transcribeSession,
+} from "./transcribeSession.ts";
+
+const DEFAULT_CHUNK_SECONDS = 90;
+/** Whisper hears no more at once. */
+const MAX_WHISPER_CHUNK_SECONDS = 30;
+const scope = "batch-recording";
+
+interface TranscriptionNeeds extends ChunkNeeds {
+	files: SessionFiles;
+	rows: RecordingRows;
+	noteChanges: Pick<NoteChanges, "brewRewritten">;
+	queue: Pick<
+		TranscriptionJobQueue,
+		"_beginCaptureTranscriptionJob" | "_endCaptureTranscriptionJob" | "reportProgress"
+	>;
+	/** Takes what loudspeakers played out of the microphone's side. */
+	withoutEcho(session: StoredSession, tracks: readonly RecordedTrack[]): Promise<RecordedTrack[]>;
+	log?: Log;
+}
+type Hearing = Pick<SessionWork, "onProgress" | "signal"> & {
+	chunkSeconds?: number;
+	/** Whose engine the pieces are made for. */
+	settings: JobSettings;
+	ask(wav: Uint8Array, context: SpeechContext): Promise<ChunkAnswer>;
+};
+export interface TranscribedRecording extends SessionTranscript {
+	transcriptionId: number | null;
+}
+
+/** From the two tracks of a recording to its row and to the lines in its note: at its end, and when it is tried again. */
+export class RecordingTranscription {
+	private readonly log: Log;
+	/** Folders that are being read. */
+	private readonly busy = new Set<string>();
+	private isEnding = false;
+
+	constructor(private readonly needs: TranscriptionNeeds) {
+		this.log = needs.log ?? debugLogger;
+	}
+
+	/** The recording has ended a moment ago. The note has its lines before this answers. */
+	async transcribe(
+		session: StoredSession,
+		options: BatchTranscriptionOptions,
+		{
+			chunkSeconds,
+			onProgress,
+			signal,
+		}: Pick<SessionWork, "onProgress"> & { chunkSeconds?: number; signal?: AbortSignal } = {},
+	): Promise<TranscribedRecording> {
+		const { rows, queue, files } = this.needs;
+		const settings = captureSettings(options);
+		Object.assign(session, { transcriptionOptions: options });
+		if (options.persistRecording === false)
+			attempt(this.log, "Failed to note an engine", () => files.write(session));
+		else if (session.noteId !== null) await this.register(session);
+		const { transcriptionId: id } = session;
+		const job =
+			id === undefined
+				? null
+				: queue._beginCaptureTranscriptionJob({ transcriptionId: id, noteId: session.noteId }, options);
+		try {
+			const heard = await this.hear(session, {
+				chunkSeconds,
+				settings,
+				signal,
+				ask: (wav, context) => transcribeBatchChunk(wav, options, { context, signal }, this.needs),
+				onProgress: (completed, total) => {
+					if (job !== null) queue.reportProgress(job, completed, total);
+					onProgress?.(completed, total);
+				},
+			});
+			if (heard.chunkErrors.length > 0 && id === undefined) await this.register(session); // so that it can be tried again
+			this.settle(session, heard);
+			queue._endCaptureTranscriptionJob(job, true);
+			return { ...heard, transcriptionId: session.transcriptionId ?? null };
+		} catch (error) {
+			const message = errorMessage(error);
+			this.log.error("Batch recording transcription failed", { error: message }, scope);
+			if (id !== undefined)
+				attempt(this.log, "Failed to mark a recording as failed", () => rows.fail(id, message));
+			queue._endCaptureTranscriptionJob(job, false, message);
+			throw error;
+		}
+	}
+
+	/** A job of the queue: after a crash, or because the user asks again. */
+	async again(
+		session: StoredSession,
+		job: TranscriptionJob,
+		settings: JobSettings,
+		signal: AbortSignal,
+	): Promise<JobResult> {
+		const id = job.transcription_id!;
+		const { rows, queue, noteChanges } = this.needs;
+		const choice = speechChoice(settings);
+		try {
+			const heard = await this.hear(session, {
+				settings,
+				signal,
+				ask: (wav, context) =>
+					job.kind === "initial"
+						? transcribeBatchChunk(wav, session.transcriptionOptions, { context, signal }, this.needs)
+						: recogniseChunk(wav, choice, { context, signal }, this.needs),
+				onProgress: (completed, total) => queue.reportProgress(job.id, completed, total),
+			});
+			const before = rows.find(id) ?? undefined;
+			const [error = "No speech detected"] = heard.chunkErrors;
+			// Half of the words don't replace those that are there.
+			const isWorse = heard.chunkErrors.length > 0 && before?.text;
+			if (heard.segments.length === 0 || isWorse) throw new Error(error);
+			const note = this.settle(session, heard, settings) ?? undefined;
+			if (note) noteChanges.brewRewritten(note);
+			const notice = heard.chunkErrors.length > 0 ? INCOMPLETE_NOTICE : undefined;
+			return { success: true, transcription: rows.find(id) ?? before, note, notice };
+		} catch (error) {
+			attempt(this.log, "Failed to mark a recording as failed", () => rows.fail(id, errorMessage(error)));
+			throw error;
+		}
+	}
+
+	/** Row and sound, for whoever may have to go on. The row counts as soon as it is there. */
+	async register(session: StoredSession, timestamp?: string): Promise<void> {
+		const { rows, files } = this.needs;
+		await attempt(this.log, { failure: "Failed to register a recording", scope }, async () => {
+			session.transcriptionId ??= rows.create(session.noteId, timestamp).id;
+			attempt(this.log, "Failed to note a recording's row", () => files.write(session));
+			await rows.storeSound(
+				session.transcriptionId,
+				tracksOf(session),
+				captureSettings(session.transcriptionOptions),
+			);
+		});
+	}
+
+	isBusy(session: StoredSession): boolean {
+		return this.busy.has(session.folder);
+	}
+	/** Engines end as well now: what they no longer answer is no failure, and the next start goes on with it. */
+	end(): void {
+		this.isEnding = true;
+	}
+
+	private async hear(session: StoredSession, hearing: Hearing): Promise<SessionTranscript> {
+		const { chunkSeconds = DEFAULT_CHUNK_SECONDS, settings, ask, onProgress, signal } = hearing;
+		const isDeleted = () =>
+			session.transcriptionId !== undefined && !this.needs.rows.find(session.transcriptionId);
+		const isCancelled = () => signal?.aborted === true || isDeleted();
+		this.busy.add(session.folder);
+		try {
+			const heard = await transcribeSession(await this.needs.withoutEcho(session, tracksOf(session)), {
+				startedAt: session.startedAt,
+				chunkSeconds,
+				maxChunkSeconds: speechChoice(settings).route === "whisper" ? MAX_WHISPER_CHUNK_SECONDS : undefined,
+				transcribeChunk: async (wav) => {
+					const answer = await ask(wav, session.kind === "meeting" ? "meeting" : "noteRecording");
+					return this.isEnding ? new Promise<never>(() => {}) : answer;
+				},
+				onProgress,
+				signal: {
+					get aborted() {
+						return isCancelled();
+					},
+				},
+				log: this.log,
+			});
+			if (!isCancelled()) return heard;
+			if (isDeleted()) this.needs.files.remove(session);
+			throw new Error(CANCELLED_MESSAGE);
+		} finally {
+			this.busy.delete(session.folder);
+		}
+	}
+
+	/** The tracks go once they are no longer the only ones that know. Answers the note, if it has new lines. */
+	private settle(
+		session: StoredSession,
+		{ segments, chunkErrors }: SessionTranscript,
+		settings?: JobSettings,
+	): NoteItem | null {
+		const { rows, files } = this.needs;
+		const { noteId, transcriptionId: id, transcriptionOptions } = session;
+		const hasWords = segments.length > 0;
+		const note = hasWords && noteId !== null ? rows.addToNote(noteId, segments, id) : null;
+		if (id !== undefined) rows.finish(id, { segments, chunkErrors }, settings);
+		if (chunkErrors.length > 0) return note;
+
+		const isRowWanted = noteId !== null && transcriptionOptions.persistRecording !== false;
+		const isStored = hasWords && id !== undefined && rows.find(id)?.has_audio === 1;
+		if (!isRowWanted || isStored || tracksOf(session).length === 0) files.remove(session);
+		if (!isRowWanted && id !== undefined) rows.delete(id);
+		return note;
+	}
+}
+
+/** What there is of both sides, the microphone's first. */
+export function tracksOf(session: StoredSession): RecordedTrack[] {
+	const sources: CaptureSource[] = ["mic", "system"];
+	return sources
+		.map((source) => {
+			const path = trackPath(session, source);
+			return { source, path, bytes: statSync(path, { throwIfNoEntry: false })?.size ?? 0 };
+		})
+		.filter(({ bytes }) => bytes > 0);
+}
