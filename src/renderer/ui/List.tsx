@@ -22,7 +22,7 @@ interface ListProps {
 	/** `ItemRow`s; in a tree with a `FoldMark` as `lead`. */
 	children: ReactNode;
 	className?: string;
-	onContextMenuCapture?: MouseEventHandler;
+	onContextMenu?: MouseEventHandler;
 }
 /** Arrows, Home and End walk through the rows, beside Tab. In a tree the right arrow unfolds a row and the left one folds it. */
 export function List({ label, open, ref, children, ...rest }: ListProps) {

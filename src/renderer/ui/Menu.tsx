@@ -2,7 +2,7 @@ import "./menu.css";
 import { ContextMenu as BaseContextMenu } from "@base-ui/react/context-menu";
 import { Menu as Base } from "@base-ui/react/menu";
 import { ChevronRight, type LucideIcon } from "lucide-react";
-import type { ReactElement, ReactNode } from "react";
+import type { ReactNode } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
 import { EntryLine, type EntryProps } from "./MenuEntry.tsx";
@@ -24,39 +24,38 @@ export function Menu({ trigger, isOpen, onOpenChange, hasFields, ...list }: Menu
 	);
 }
 
-/** Joins a `SharedMenu` with its buttons. */
-export type SharedMenuHandle<T> = ReturnType<typeof Base.createHandle<T>>;
-export const createSharedMenu = Base.createHandle;
+/** Where a `RowMenu` opens: a button, or the place of a right click. */
+export type MenuAnchor = Element | { getBoundingClientRect(): DOMRect };
+export const anchorAt = ({ clientX, clientY }: { clientX: number; clientY: number }): MenuAnchor => ({
+	getBoundingClientRect: () => new DOMRect(clientX, clientY),
+});
 
-interface SharedMenuProps<T> extends Omit<MenuProps, "trigger" | "isOpen" | "children"> {
-	handle: SharedMenuHandle<T>;
-	/** Gets what belongs to the button that opened it. */
-	children: (about: T) => ReactNode;
+interface RowMenuProps extends Omit<MenuProps, "trigger" | "onOpenChange"> {
+	anchor: MenuAnchor | undefined;
+	onClose: () => void;
 }
-/** One menu for all rows of a list. */
-export function SharedMenu<T>({ handle, onOpenChange, hasFields, children, ...list }: SharedMenuProps<T>) {
+/** One menu for all rows of a list: the row that was pressed says where, and what is in it. */
+export function RowMenu({ isOpen, onClose, hasFields, ...list }: RowMenuProps) {
 	return (
-		<Base.Root handle={handle} onOpenChange={onOpenChange} modal={false} highlightItemOnHover={!hasFields}>
-			{({ payload }) => <MenuList {...list}>{payload !== undefined && children(payload)}</MenuList>}
+		<Base.Root
+			open={isOpen}
+			onOpenChange={(next) => !next && onClose()}
+			modal={false}
+			highlightItemOnHover={!hasFields}
+		>
+			<MenuList {...list} />
 		</Base.Root>
 	);
 }
-interface SharedMenuButtonProps<T> {
-	handle: SharedMenuHandle<T>;
-	about: T;
-	/** For `handle.open`. */
-	id?: string;
-	button: ReactElement;
-}
-export function SharedMenuButton<T>({ about, button, ...trigger }: SharedMenuButtonProps<T>) {
-	return <Base.Trigger {...trigger} payload={about} render={button} />;
-}
 
-type MenuListProps = Omit<MenuProps, "trigger" | "isOpen" | "onOpenChange" | "hasFields">;
-function MenuList({ label, className, children, ...place }: MenuListProps) {
+interface MenuListProps extends Omit<MenuProps, "trigger" | "isOpen" | "onOpenChange" | "hasFields"> {
+	/** Else it stands beside its trigger. */
+	anchor?: MenuAnchor | undefined;
+}
+function MenuList({ label, className, children, anchor, ...place }: MenuListProps) {
 	return (
 		<Base.Portal>
-			<Base.Positioner {...placeBeside(place)}>
+			<Base.Positioner {...placeBeside(place)} anchor={anchor}>
 				<Base.Popup aria-label={label} className={classes("menu scroll layer menu-scroll", className)}>
 					{children}
 				</Base.Popup>
@@ -71,11 +70,10 @@ interface ContextMenuProps {
 	/** The place that is pressed with the right button, or with the menu key while it has the focus. */
 	children: ReactNode;
 	className?: string;
-	hasFields?: boolean;
 }
-export function ContextMenu({ label, entries, children, className, hasFields }: ContextMenuProps) {
+export function ContextMenu({ label, entries, children, className }: ContextMenuProps) {
 	return (
-		<BaseContextMenu.Root highlightItemOnHover={!hasFields}>
+		<BaseContextMenu.Root>
 			<BaseContextMenu.Trigger className={className}>{children}</BaseContextMenu.Trigger>
 			<MenuList label={label} gap={0}>
 				{entries}

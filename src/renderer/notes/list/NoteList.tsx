@@ -9,7 +9,7 @@ import { useRelativeAge } from "#renderer/notes/relativeAge.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { SearchField } from "#renderer/ui/Field.tsx";
 import { List, useListSearch } from "#renderer/ui/List.tsx";
-import { ContextMenu, createSharedMenu, SharedMenu } from "#renderer/ui/Menu.tsx";
+import { anchorAt, type MenuAnchor, RowMenu } from "#renderer/ui/Menu.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
 import { useRowDrag } from "#renderer/ui/useRowDrag.ts";
 import type { ListedNote } from "#types/store.ts";
@@ -33,8 +33,7 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 	const notes = useNotes();
 	const ageOf = useRelativeAge();
 	const nest = useNoteNesting();
-	const [menu] = useState(createSharedMenu<ListedNote>);
-	const [pressed, setPressed] = useState<ListedNote | null>(null);
+	const [menu, setMenu] = useState<{ note: ListedNote; anchor: MenuAnchor; isOpen: boolean } | null>(null);
 	const searchField = useRef<HTMLInputElement>(null);
 	const { list, onKeyDown } = useListSearch();
 	const titles = new Map(notes.map(({ id, title }) => [id, title]));
@@ -44,12 +43,14 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 		canDrop: (dragged, target) => dragged !== target,
 		onDrop: nest,
 	});
-	const findPressed = (event: MouseEvent) => {
-		const row = (event.target as Element).closest(".item");
-		const place = [...(list.current?.querySelectorAll(".item") ?? [])].findIndex((item) => item === row);
-		if (place < 0)
-			event.stopPropagation(); // beside the rows there is nothing to offer
-		else setPressed(rows[place]?.note ?? null);
+	const openMenu = (note: ListedNote, anchor: MenuAnchor) => setMenu({ note, anchor, isOpen: true });
+	const onContextMenu = (event: MouseEvent) => {
+		const pressed = (event.target as Element).closest(".item");
+		const place = [...event.currentTarget.querySelectorAll(".item")].findIndex((item) => item === pressed);
+		const row = rows[place];
+		if (!row) return;
+		event.preventDefault();
+		openMenu(row.note, anchorAt(event));
 	};
 	return (
 		<aside className="side" aria-label={t("notes.list.title")}>
@@ -67,44 +68,44 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 					onKeyDown={onKeyDown}
 				/>
 			</div>
-			<ContextMenu
-				label={t("common.actions")}
-				className="contents"
-				hasFields
-				entries={pressed && <NoteMenu note={pressed} />}
+			{/* The scroll bar stands beside the rows, in the space before the sheet */}
+			<List
+				label={t("notes.list.title")}
+				open={activeNoteId}
+				ref={list}
+				className="scroll grow -ms-1 -me-3 ps-1 pt-px pb-4 *:w-[calc(var(--size-list)-1rem)]"
+				onContextMenu={onContextMenu}
 			>
-				{/* The scroll bar stands beside the rows, in the space before the sheet */}
-				<List
-					label={t("notes.list.title")}
-					open={activeNoteId}
-					ref={list}
-					className="scroll grow -ms-1 -me-3 ps-1 pt-px pb-4 *:w-[calc(var(--size-list)-1rem)]"
-					onContextMenuCapture={findPressed}
-				>
-					{rows.map((row) => (
-						<NoteListItem
-							key={row.note.id}
-							{...row}
-							isActive={row.note.id === activeNoteId}
-							isFolded={foldedParents.has(row.note.id)}
-							age={ageOf(row.note.updated_at) || row.note.updated_at}
-							parentTitle={query.trim() ? titles.get(row.note.parent_note_id ?? 0) : undefined}
-							drag={dragOf(row.note.id)}
-							menu={menu}
-						/>
-					))}
-					<ListEnd
-						isEmpty={rows.length === 0}
-						search={query.trim() ? (isSearching ? "running" : "done") : null}
-						onCreate={onCreate}
-						onRetry={onRetry}
-						onSearch={() => searchField.current?.focus()}
+				{rows.map((row) => (
+					<NoteListItem
+						key={row.note.id}
+						{...row}
+						isActive={row.note.id === activeNoteId}
+						isFolded={foldedParents.has(row.note.id)}
+						age={ageOf(row.note.updated_at) || row.note.updated_at}
+						parentTitle={query.trim() ? titles.get(row.note.parent_note_id ?? 0) : undefined}
+						drag={dragOf(row.note.id)}
+						isMenuOpen={menu?.isOpen === true && menu.note.id === row.note.id}
+						onMenu={openMenu}
 					/>
-				</List>
-			</ContextMenu>
-			<SharedMenu handle={menu} label={t("common.actions")} hasFields>
-				{(note) => <NoteMenu note={note} />}
-			</SharedMenu>
+				))}
+				<ListEnd
+					isEmpty={rows.length === 0}
+					search={query.trim() ? (isSearching ? "running" : "done") : null}
+					onCreate={onCreate}
+					onRetry={onRetry}
+					onSearch={() => searchField.current?.focus()}
+				/>
+			</List>
+			<RowMenu
+				label={t("common.actions")}
+				hasFields
+				isOpen={menu?.isOpen ?? false}
+				anchor={menu?.anchor}
+				onClose={() => setMenu(menu && { ...menu, isOpen: false })}
+			>
+				{menu && <NoteMenu note={menu.note} />}
+			</RowMenu>
 		</aside>
 	);
 }

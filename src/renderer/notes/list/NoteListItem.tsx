@@ -6,7 +6,7 @@ import { BareIconButton } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { FoldMark } from "#renderer/ui/List.tsx";
 import { Badge, Dot } from "#renderer/ui/Marks.tsx";
-import { SharedMenuButton, type SharedMenuHandle } from "#renderer/ui/Menu.tsx";
+import type { MenuAnchor } from "#renderer/ui/Menu.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
 import type { RowDrag } from "#renderer/ui/useRowDrag.ts";
 import type { ListedNote } from "#types/store.ts";
@@ -21,10 +21,11 @@ interface NoteListItemProps extends FlatTreeRow<ListedNote> {
 	/** Where it belongs, for rows that don't stand below their parent. */
 	parentTitle?: string;
 	drag: RowDrag;
-	menu: SharedMenuHandle<ListedNote>;
+	isMenuOpen: boolean;
+	onMenu: (note: ListedNote, anchor: MenuAnchor) => void;
 }
 export function NoteListItem(props: NoteListItemProps) {
-	const { note, depth, childCount, isActive, isFolded, age, parentTitle, drag, menu } = props;
+	const { note, depth, childCount, isActive, isFolded, age, parentTitle, drag, isMenuOpen, onMenu } = props;
 	const { t } = useTranslation();
 	const title = note.title || t("notes.list.untitled");
 	return (
@@ -43,6 +44,7 @@ export function NoteListItem(props: NoteListItemProps) {
 			current={isActive}
 			depth={depth}
 			drag={drag}
+			className={isMenuOpen ? "is-hover" : undefined}
 			lead={
 				childCount > 0 ? (
 					<FoldMark isFolded={isFolded} onFold={() => listFolds.toggleParent(note.id)} />
@@ -51,10 +53,12 @@ export function NoteListItem(props: NoteListItemProps) {
 				)
 			}
 			actions={
-				<SharedMenuButton
-					handle={menu}
-					about={note}
-					button={<BareIconButton icon={Ellipsis} label={t("common.actions")} />}
+				<BareIconButton
+					icon={Ellipsis}
+					label={t("common.actions")}
+					aria-haspopup="menu"
+					aria-expanded={isMenuOpen}
+					onClick={(event) => onMenu(note, event.currentTarget)}
 				/>
 			}
 		/>
