@@ -25,6 +25,7 @@ export interface SelectProps {
 	label?: string;
 	/** Stands before a value that is not among the options. */
 	unknownFlag?: string;
+	isDisabled?: boolean;
 	className?: string;
 }
 const SEARCH_THRESHOLD = 12;
@@ -43,7 +44,7 @@ type ListProps = Omit<SelectProps, "className">;
 const chosenOf = ({ options, value }: ListProps) => options.find((option) => option.value === value);
 
 function ShortList(props: ListProps) {
-	const { value, onChange, options, label } = props;
+	const { value, onChange, options, label, isDisabled } = props;
 	const { id, ...note } = useRowLabel();
 	return (
 		<Base.Root
@@ -51,6 +52,7 @@ function ShortList(props: ListProps) {
 			value={value}
 			onValueChange={(next) => next !== null && onChange(next)}
 			items={options}
+			disabled={isDisabled}
 			modal={false}
 		>
 			<Base.Trigger className="input select w-full" aria-label={label} {...note}>
@@ -82,7 +84,7 @@ function walkRound(event: KeyboardEvent<HTMLElement> & { preventBaseUIHandler():
 }
 
 function SearchedList(props: ListProps) {
-	const { value, onChange, options, label } = props;
+	const { value, onChange, options, label, isDisabled } = props;
 	const { t } = useTranslation();
 	const { id, ...note } = useRowLabel();
 	return (
@@ -91,6 +93,7 @@ function SearchedList(props: ListProps) {
 			value={chosenOf(props) ?? null}
 			onValueChange={(next) => next && onChange(next.value)}
 			items={options}
+			disabled={isDisabled}
 			isItemEqualToValue={(one, other) => one.value === other.value}
 			filter={(option, query) =>
 				`${option.label}\n${option.value}`.toLowerCase().includes(query.toLowerCase())

@@ -45,6 +45,19 @@ const recordings = {
 		while (!document.querySelector(".recording")) await new Promise((next) => setTimeout(next, 50));
 	})()`,
 };
+/** One of their pages, counted from 0. */
+const settings = (page: number, shows: string): Omit<Scene, "name"> => ({
+	query: "panel=true",
+	open: async ({ made }) => {
+		await made.windowManager.createControlPanelWindow();
+		made.windowManager.sendToControlPanel("show-settings", "general");
+	},
+	shows: ".settings .item-cover",
+	act: `(async () => {
+		document.querySelectorAll(".settings .side .item-cover")[${page}].click();
+		while (!document.querySelector("${shows}")) await new Promise((next) => setTimeout(next, 50));
+	})()`,
+});
 const splash = { size: { width: 520, height: 400 }, isFrozen: true };
 
 const wizard: Omit<Scene, "name"> = {
@@ -141,27 +154,9 @@ export const SCENES: Scene[] = [
 			await pause();
 		})()`,
 	},
-	{
-		name: "settings-preferences",
-		query: "panel=true",
-		open: async ({ made }) => {
-			await made.windowManager.createControlPanelWindow();
-			made.windowManager.sendToControlPanel("show-settings", "general");
-		},
-		shows: ".settings .segmented",
-	},
-	{
-		name: "settings-shortcuts",
-		query: "panel=true",
-		open: async ({ made }) => {
-			await made.windowManager.createControlPanelWindow();
-			made.windowManager.sendToControlPanel("show-settings", "hotkeys");
-			// Settings that are open already stay on their page.
-			const showPage = "document.querySelector('.settings .item:last-child .item-cover')?.click()";
-			await made.windowManager.controlPanelWindow?.page.run(showPage);
-		},
-		shows: ".settings .hotkey",
-	},
+	{ name: "settings-preferences", ...settings(0, ".settings .segmented") },
+	{ name: "settings-shortcuts", ...settings(1, ".settings .hotkey") },
+	{ name: "settings-vesktasks", ...settings(2, ".settings .task-editor") },
 	{
 		name: "overlay",
 		query: "",

@@ -1,7 +1,7 @@
 import "#renderer/panel/frame.css";
 import "./settings.css";
-import { Keyboard, type LucideIcon, SlidersHorizontal, X } from "lucide-react";
-import { type ComponentType, useState } from "react";
+import { Keyboard, ListChecks, type LucideIcon, SlidersHorizontal, X } from "lucide-react";
+import { type ComponentType, Fragment, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { BareIconButton } from "#renderer/ui/Button.tsx";
 import { FrameDialog } from "#renderer/ui/Dialog.tsx";
@@ -9,11 +9,19 @@ import { EmptyState } from "#renderer/ui/Places.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
 import { PreferencesPage } from "./PreferencesPage.tsx";
 import { ShortcutsPage } from "./ShortcutsPage.tsx";
+import { VeskTasksPage } from "./VeskTasksPage.tsx";
 
 /** More pages come with what they set. */
-const PAGES: { id: "general" | "hotkeys"; icon: LucideIcon; Page: ComponentType }[] = [
-	{ id: "general", icon: SlidersHorizontal, Page: PreferencesPage },
-	{ id: "hotkeys", icon: Keyboard, Page: ShortcutsPage },
+interface SettingsPage {
+	id: "general" | "hotkeys" | "vesktasks";
+	group: "app" | "ai";
+	icon: LucideIcon;
+	Page: ComponentType;
+}
+const PAGES: SettingsPage[] = [
+	{ id: "general", group: "app", icon: SlidersHorizontal, Page: PreferencesPage },
+	{ id: "hotkeys", group: "app", icon: Keyboard, Page: ShortcutsPage },
+	{ id: "vesktasks", group: "ai", icon: ListChecks, Page: VeskTasksPage },
 ];
 
 interface SettingsDialogProps {
@@ -28,15 +36,18 @@ export default function SettingsDialog({ section, onClose }: SettingsDialogProps
 	return (
 		<FrameDialog isOpen onClose={onClose} title={t("settingsModal.title")} className="settings h-[85vh]">
 			<nav className="side" aria-label={t("settingsModal.title")}>
-				<div className="group-label">{t("settingsModal.groups.app")}</div>
-				{PAGES.map(({ id, icon }) => (
-					<ItemRow
-						key={id}
-						icon={icon}
-						title={t(`settingsModal.sections.${id}.label`)}
-						current={id === current ? "page" : undefined}
-						onOpen={() => setCurrent(id)}
-					/>
+				{PAGES.map(({ id, group, icon }, index) => (
+					<Fragment key={id}>
+						{group !== PAGES[index - 1]?.group && (
+							<div className="group-label">{t(`settingsModal.groups.${group}`)}</div>
+						)}
+						<ItemRow
+							icon={icon}
+							title={t(`settingsModal.sections.${id}.label`)}
+							current={id === current ? "page" : undefined}
+							onOpen={() => setCurrent(id)}
+						/>
+					</Fragment>
 				))}
 			</nav>
 			<div className="sheet">
