@@ -51,7 +51,14 @@ test("streamed words arrive in the window that has the focus", async () => {
 	await until(desk.text.read);
 	expect(desk.text.read()).toBe(SENTENCE);
 	await until(async () => (await recordings())[0]?.status === "completed");
-	expect(await recordings()).toMatchObject([{ text: SENTENCE, has_audio: 1 }]);
+	expect(await recordings()).toMatchObject([
+		{
+			text: SENTENCE,
+			has_audio: 1,
+			provider: "openai-realtime-streaming",
+			model: "gpt-4o-mini-transcribe",
+		},
+	]);
 	expect((await session()).sound.length / 48_000).toBeGreaterThan(2.5);
 	expect(uploads).toEqual([]);
 });
@@ -104,7 +111,7 @@ test("the account's cloud chooses the service, and opens its sessions", async ()
 	const service = await startStandInStreaming("deepgram-realtime");
 	const answers: Record<string, object> = {
 		"/api/stt-config": { dictation: { mode: "streaming" }, streamingProvider: "deepgram" },
-		"/api/deepgram-streaming-token": { token: "for one session" },
+		"/api/deepgram-streaming-token": { token: "for.one.session" },
 	};
 	const cloud = createServer((request, response) => {
 		response.setHeader("content-type", "application/json").end(JSON.stringify(answers[request.url!] ?? {}));
@@ -141,6 +148,6 @@ test("the account's cloud chooses the service, and opens its sessions", async ()
 	await desk.dictate("yes please");
 	await until(() => desk.text.read() === `${before} yes please`);
 	const { request, messages } = service.sessions.findLast(({ sound }) => sound.some(Boolean))!;
-	expect(request.headers.authorization).toBe("Bearer for one session");
+	expect(request.headers.authorization).toBe("Bearer for.one.session");
 	expect(messages).toEqual(["Finalize", "CloseStream"]);
 });

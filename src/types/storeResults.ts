@@ -29,6 +29,9 @@ export interface TranscriptionOutcome {
 	status?: TranscriptionStatus;
 	errorMessage?: string | null;
 	errorCode?: TranscriptionErrorCode | null;
+	/** Who recognised it; what is known stays when absent. */
+	provider?: string | null;
+	model?: string | null;
 }
 export type SaveTranscriptionOptions = PendingTranscriptionOptions &
 	Omit<TranscriptionOutcome, "text" | "rawText">;

@@ -124,7 +124,10 @@ test("spoken words reach the note and their row, and leave nothing behind", asyn
 	await hear(" Testing dictation one two three.\n");
 	const text = "Testing dictation one two three.";
 	expect(notes).toEqual([text]);
-	expect(rows).toEqual([{ noteId: NOTE, status: "completed", audio: "recording 1", text, rawText: text }]);
+	const engine = { provider: "local", model: "base" };
+	expect(rows).toEqual([
+		{ noteId: NOTE, status: "completed", audio: "recording 1", text, rawText: text, ...engine },
+	]);
 	expect(state()).toEqual({ isStarting: false, isRecording: false, isProcessing: false, target: null });
 	expect(calls.sort()).toEqual(
 		["pause", "take cancel key", "show notice", "free cancel key", "close notice", "resume"].sort(),

@@ -46,6 +46,13 @@ export const interruptedError = (
 	by: "dictation.stopped" | "dictation.interrupted",
 	transcriptionId: number | null,
 ): RecordingError => ({ code: INTERRUPTED_CODE, title: by, transcriptionId });
+/** Some words are delivered, and the recording has the others. */
+export const partialError = (rawMessage: string, transcriptionId: number | null): RecordingError => ({
+	title: "notes.recordings.transcriptIncomplete.title",
+	rawMessage,
+	transcriptionId,
+	role: "stt",
+});
 export const pasteError = (error: string): RecordingError => ({
 	title: "dictation.paste.title",
 	messageKey: "dictation.paste.description",

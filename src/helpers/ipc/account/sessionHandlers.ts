@@ -2,16 +2,18 @@ import type { cloud } from "#bridge/contract/cloud.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { StreamAccess } from "#helpers/speech/streaming/dictationStreams.ts";
 import type { ShellSession } from "#types/shell.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 
 export interface SessionNeeds {
 	tokenStore: Pick<TokenStore, "get" | "set" | "clear">;
 	session: Pick<ShellSession, "clearCookies">;
+	dictationStreams: StreamAccess;
 }
 
 /** The session of the user's account: windows sign in and out, the main process keeps the token. */
-export const sessionHandlers = ({ tokenStore, session }: SessionNeeds) =>
+export const sessionHandlers = ({ tokenStore, session, dictationStreams }: SessionNeeds) =>
 	({
 		authGetToken: () => tokenStore.get(),
 		authSetToken: (token) => {
@@ -21,6 +23,7 @@ export const sessionHandlers = ({ tokenStore, session }: SessionNeeds) =>
 		authClearSession: () =>
 			attempt(debugLogger, "Failed to clear auth session", async () => {
 				tokenStore.clear();
+				for (const stream of Object.values(dictationStreams)) stream.forgetAccess();
 				await session.clearCookies();
 				return { success: true };
 			}),

@@ -16,6 +16,12 @@ import { autoStartHandlers } from "./autoStartHandlers.ts";
 import { diagnosticsHandlers } from "./diagnosticsHandlers.ts";
 import { keysHandlers } from "./keysHandlers.ts";
 
+const forgetAccess = vi.fn<() => void>();
+const dictationStreams = {
+	"openai-realtime": { forgetAccess },
+	"assemblyai-realtime": { forgetAccess },
+	"deepgram-realtime": { forgetAccess },
+};
 let dataPath: string;
 let env: NodeJS.ProcessEnv;
 let environmentManager: EnvironmentManager;
@@ -36,7 +42,7 @@ beforeEach(() => {
 });
 
 test("each key and enterprise setting is saved and read through its members", () => {
-	const handlers = keysHandlers({ environmentManager, secretCrypto }) as unknown as Record<
+	const handlers = keysHandlers({ environmentManager, secretCrypto, dictationStreams }) as unknown as Record<
 		string,
 		(value?: string) => unknown
 	>;
@@ -46,6 +52,7 @@ test("each key and enterprise setting is saved and read through its members", ()
 	expect(names.length).toBeGreaterThan(20);
 	for (const name of names) expect(handlers[name]?.(name)).toEqual({ success: true });
 	for (const name of names) expect(handlers[name.replace("save", "get")]?.()).toBe(name);
+	expect(forgetAccess).toHaveBeenCalledOnce(); // the connection that waits was opened with the old key
 });
 
 test("a change of engine stops needless servers and is written once", async () => {
@@ -147,13 +154,14 @@ test("the microphone is only asked for on macOS", async () => {
 test("a session is kept until the account signs out, and leaves no cookies", async () => {
 	const clearCookies = vi.fn<() => Promise<void>>(async () => {});
 	const tokenStore = new TokenStore(dataPath, secretCrypto);
-	const handlers = sessionHandlers({ tokenStore, session: { clearCookies } });
+	const handlers = sessionHandlers({ tokenStore, session: { clearCookies }, dictationStreams });
 	handlers.authSetToken("one.two.three");
 	handlers.authSetToken("");
 	expect(handlers.authGetToken()).toBe("one.two.three");
 	expect(await handlers.authClearSession()).toEqual({ success: true });
 	expect(handlers.authGetToken()).toBeNull();
 	expect(clearCookies).toHaveBeenCalledOnce();
+	expect(forgetAccess).toHaveBeenCalledTimes(3);
 });
 
 test("the notices file is opened where it is found", async () => {

@@ -4,6 +4,7 @@ import type { SettingMethods } from "#helpers/app/configuration/environmentKeys.
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import type { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { StreamAccess } from "#helpers/speech/streaming/dictationStreams.ts";
 import { type LocalServer, planStartup } from "#utils/app/startupPreferences.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
@@ -13,6 +14,7 @@ interface Stoppable {
 export interface KeysNeeds {
 	environmentManager: EnvironmentManager;
 	secretCrypto: Pick<SecretCrypto, "getMode">;
+	dictationStreams?: StreamAccess;
 	whisperManager?: Stoppable | null;
 	parakeetManager?: Stoppable | null;
 	/** Runs the server of local language models. */
@@ -30,6 +32,11 @@ const forwarded = (manager: EnvironmentManager): Forwarded => {
 export const keysHandlers = (hub: KeysNeeds) =>
 	({
 		...forwarded(hub.environmentManager),
+		saveOpenAIKey: (key) => {
+			const saved = hub.environmentManager.saveOpenAIKey(key);
+			hub.dictationStreams?.["openai-realtime"].forgetAccess();
+			return saved;
+		},
 		getSecretStorageMode: () => {
 			try {
 				return hub.secretCrypto.getMode();

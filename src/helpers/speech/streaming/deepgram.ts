@@ -54,7 +54,10 @@ export const deepgram: SpeechService = {
 			...keyterms.filter(Boolean).map((term): [string, string] => [hint, term]),
 		];
 	},
-	headers: (token) => ({ Authorization: `Bearer ${token}` }),
+	headers: (token) => {
+		const isIssued = token.split(".").length === 3; // signed, for a session; the user's own key is no such thing
+		return { Authorization: `${isIssued ? "Bearer" : "Token"} ${token}` };
+	},
 	modelOf,
 	isReadyWhenOpen: true,
 	connectMs: 30_000,

@@ -72,6 +72,11 @@ export class DictationStream {
 	getStatus() {
 		return { isConnected: this.client?.isConnected ?? false, sessionId: this.client?.sessionId ?? null };
 	}
+	/** Its key was replaced, or the account has signed out: what waits was opened for somebody else. */
+	forgetAccess(): void {
+		this.token = null;
+		this.warm.empty();
+	}
 	/** The application ends. */
 	close(): void {
 		this.warm.empty();

@@ -8,6 +8,9 @@ import { type CredentialNeeds, fetchRealtimeToken, type StreamingProvider } from
 /** Every service that can hear a dictation while it is spoken. */
 export type DictationStreams = Record<StreamingProvider, DictationStream>;
 
+/** For whoever changes the keys or the account that open their connections. */
+export type StreamAccess = Record<StreamingProvider, Pick<DictationStream, "forgetAccess">>;
+
 export const STREAMING_SERVICES: Record<StreamingProvider, SpeechService> = {
 	"openai-realtime": openAiRealtime,
 	"assemblyai-realtime": assemblyAi,

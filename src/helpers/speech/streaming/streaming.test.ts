@@ -112,8 +112,12 @@ describe.each<Dialect>(["openai-realtime", "assemblyai-realtime", "deepgram-real
 		await stream.warmUp(german);
 		expect(await stream.start({ ...own, language: "en" }, {})).toBe(false);
 		expect(stand.sessions).toHaveLength(3);
-		await vi.waitUntil(() => stand.sessions[1]!.socket.readyState === WebSocket.CLOSED); // not left open
-		stream.close();
+		const isLeft = (index: number) => stand.sessions[index]!.socket.readyState === WebSocket.CLOSED;
+		await vi.waitUntil(() => isLeft(1));
+		await stream.stop();
+		await stream.warmUp(german);
+		stream.forgetAccess();
+		await vi.waitUntil(() => isLeft(3));
 	});
 });
 
@@ -207,6 +211,14 @@ describe("Deepgram", () => {
 		stream.send(frame(2));
 		expect(await stream.stop()).toMatchObject({ text: "Everything.", model: "nova-3" });
 		expect(stand.sessions[1]!.sound).toEqual(Buffer.concat([frame(1), frame(2)]));
+	});
+
+	test.each([
+		["one.two.three", "Bearer"],
+		["0123abcd", "Token"],
+	])("%s is sent as a %s", (credential, kind) => {
+		const { headers } = STREAMING_SERVICES["deepgram-realtime"];
+		expect(headers(credential)).toEqual({ Authorization: `${kind} ${credential}` });
 	});
 
 	test("a token serves for a while, and not after it was refused", async () => {

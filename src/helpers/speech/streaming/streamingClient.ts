@@ -36,7 +36,7 @@ export class StreamingClient implements RealtimeSttClient {
 		if (!this.socket || this.socket.isClosed) {
 			this.use(warm ?? new SpeechSocket(this.service, options));
 			const { answersWithinMs } = this.service;
-			if (warm && answersWithinMs) {
+			if (warm?.isReady && answersWithinMs) {
 				const timer = setTimeout(() => this.replaceSilent(options), answersWithinMs);
 				this.unproven = { sound: [], timer };
 			}

@@ -6,16 +6,13 @@ const PAST = "2020-01-01 00:00:00";
 test("a recording is there before its text, and its outcome changes nothing else", () => {
 	const { store } = openTestStore();
 	const { id } = store.createPendingTranscription({ noteId: 7 });
-	store.updateTranscriptionAudio(id, {
-		hasAudio: true,
-		audioDurationMs: 900,
-		provider: "local",
-		model: "base",
-	});
+	store.updateTranscriptionAudio(id, { hasAudio: true, audioDurationMs: 900 });
 	const recorded = store.getTranscriptionById(id);
 	expect(recorded).toMatchObject({ status: "processing", text: "", raw_text: null, has_audio: 1 });
-	expect(store.finalizeTranscription(id, { text: "Hello" }).transcription).toEqual({
+	const engine = { provider: "local", model: "base" };
+	expect(store.finalizeTranscription(id, { text: "Hello", ...engine }).transcription).toEqual({
 		...recorded,
+		...engine,
 		status: "completed",
 		text: "Hello",
 		raw_text: "Hello",
@@ -23,7 +20,7 @@ test("a recording is there before its text, and its outcome changes nothing else
 	expect(
 		store.finalizeTranscription(id, { status: "failed", errorMessage: "x", errorCode: "y" }),
 	).toMatchObject({
-		transcription: { text: "", raw_text: "", error_message: "x", error_code: "y" },
+		transcription: { text: "", raw_text: "", error_message: "x", error_code: "y", ...engine },
 	});
 	store.updateTranscriptionStatus(id, "completed");
 	expect(store.getTranscriptionById(id)).toMatchObject({ error_message: null, error_code: null });

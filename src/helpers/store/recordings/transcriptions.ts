@@ -31,9 +31,9 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		): StoredTranscription => {
 			const { lastInsertRowid } = ctx
 				.sql(
-					`INSERT INTO transcriptions (text, raw_text, status, error_message, error_code,
+					`INSERT INTO transcriptions (text, raw_text, status, error_message, error_code, provider, model,
 						client_transcription_id, group_id, note_id, timestamp)
-						VALUES (?, ?, ?, ?, ?, ?, ?, ?, coalesce(?, CURRENT_TIMESTAMP))`,
+						VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, coalesce(?, CURRENT_TIMESTAMP))`,
 				)
 				.run(
 					text,
@@ -41,6 +41,8 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 					options.status ?? "completed",
 					options.errorMessage ?? null,
 					options.errorCode ?? null,
+					options.provider ?? null,
+					options.model ?? null,
 					options.clientTranscriptionId ?? randomUUID(),
 					options.groupId ?? null,
 					options.noteId ?? null,
@@ -109,6 +111,11 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 						outcome.errorMessage ?? null,
 						outcome.errorCode ?? null,
 					);
+					ctx
+						.sql(
+							"UPDATE transcriptions SET provider = coalesce(?, provider), model = coalesce(?, model) WHERE id = ?",
+						)
+						.run(outcome.provider ?? null, outcome.model ?? null, id);
 				});
 				return { success: true as const, transcription: find(id) };
 			},

@@ -20,6 +20,7 @@ import {
 	describeMicrophoneError,
 	interruptedError,
 	noSpeechError,
+	partialError,
 	pasteError,
 	type RecordingError,
 } from "#utils/dictation/recordingErrors.ts";
@@ -260,8 +261,11 @@ export class AudioManager implements LocalRouteNeeds {
 		} catch (error) {
 			logger.error("Delivering a dictation failed", { error: errorMessage(error) }, "audio");
 		}
-		if (result.text.trim()) await this.saveTranscription(capture, result);
-		else if (capture.live) await this.rows.discard(capture);
+		if (result.text.trim()) {
+			const transcriptionId = await this.saveTranscription(capture, result);
+			const { lossReason } = result;
+			if (lossReason) this.callbacks.onError?.(partialError(lossReason, transcriptionId), capture);
+		} else if (capture.live) await this.rows.discard(capture);
 		else await this.saveFailedTranscription(capture, i18n.t("hooks.audioRecording.noAudio.title"));
 		capture.advance("delivered");
 	}
@@ -290,9 +294,10 @@ export class AudioManager implements LocalRouteNeeds {
 		this.callbacks.onError?.(isNoSpeech ? noSpeechError(transcriptionId) : report, capture);
 	}
 
-	private async saveTranscription(capture: Capture, result: DictationResult): Promise<void> {
+	/** Answers as `saveFailedTranscription`. */
+	private saveTranscription(capture: Capture, result: DictationResult): Promise<number | null> {
 		const { text, rawText, clientTranscriptionId } = result;
-		await this.rows.close(capture, { text, rawText, status: "completed" }, clientTranscriptionId);
+		return this.rows.close(capture, { text, rawText, status: "completed" }, clientTranscriptionId);
 	}
 	/** Answers the row's id: its recording can be tried again. */
 	private saveFailedTranscription(

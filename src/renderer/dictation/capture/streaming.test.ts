@@ -143,7 +143,7 @@ test.each([
 		"lost, and no other way",
 		{ upload: fail },
 		lose,
-		["dictation.streaming.title"],
+		["dictation.streaming.title", "notes.recordings.transcriptIncomplete.title"],
 		{ text: "Buy two", ...completed },
 	],
 	[

@@ -45,7 +45,7 @@ export class StreamingCapture {
 	private partial = "";
 	private isWhole = true;
 	private node: AudioWorkletNode | null = null;
-	private listensSince = 0;
+	private spokenSince = 0;
 	private sentMs = 0;
 	private flushing: Promise<void> | undefined;
 	private ending: Promise<HeardLive> | undefined;
@@ -98,7 +98,7 @@ export class StreamingCapture {
 	private async hear(capture: Capture, stream: MediaStream, context: Promise<AudioContext>): Promise<void> {
 		this.node = await openCaptureNode(capture, stream, "pcm-streaming-processor", context);
 		if (!this.node) return;
-		this.listensSince = performance.now();
+		this.spokenSince = capture.startedAt;
 		this.node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
 			this.sentMs += data.byteLength / BYTES_PER_MS;
 			this.service.send(new Uint8Array(data));
@@ -126,7 +126,7 @@ export class StreamingCapture {
 	private async end(): Promise<HeardLive> {
 		const startedAt = performance.now();
 		await this.flush();
-		const missingMs = Math.round(startedAt - this.listensSince - this.sentMs);
+		const missingMs = Math.round(startedAt - this.spokenSince - this.sentMs);
 		if (missingMs > MISSING_LIMIT_MS) this.isWhole = false;
 		this.service.finalize?.();
 		const reply = await settle(this.service.stop());

@@ -44,8 +44,10 @@ export async function finishStreaming(
 	} catch (error) {
 		if (isCleanupFailure(error)) throw error;
 		if (text) {
-			logger.warn("What was heard live has to do", { error: errorMessage(error) }, "streaming");
-			return useHeard();
+			const lossReason = errorMessage(error);
+			logger.warn("What was heard live has to do", { error: lossReason }, "streaming");
+			const result = await useHeard();
+			return isNoSpeechError(error) ? result : { ...result, lossReason };
 		}
 		if (isWhole && isNoSpeechError(error)) return silence;
 		throw error;

@@ -18,6 +18,8 @@ export interface DictationResult {
 	timings?: { transcriptionProcessingDurationMs: number; reasoningProcessingDurationMs?: number };
 	repetitionCollapsed?: RepetitionNotice;
 	loopTruncated?: LoopTruncationNotice;
+	/** Why words are missing in the text. The recording has them. */
+	lossReason?: string;
 	/** The id under which the account's cloud keeps it. */
 	clientTranscriptionId?: string;
 }

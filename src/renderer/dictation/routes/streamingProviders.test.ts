@@ -25,6 +25,8 @@ test.each([
 
 const ownKey = {
 	useLocalWhisper: false,
+	localTranscriptionProvider: "whisper" as const,
+	cloudTranscriptionBaseUrl: "",
 	transcriptionMode: "providers" as const,
 	remoteTranscriptionUrl: "",
 	cloudTranscriptionProvider: "openai",
@@ -50,6 +52,12 @@ test.each<[string, Partial<Parameters<typeof shouldUseStreaming>[0]>, SttConfig 
 	["a cloud that wants recordings", account, { dictation: { mode: "batch" } }, false],
 	["the account's cloud", { ...account, cloudTranscriptionModel: "" }, streams, true],
 	["the same with a model left over", { ...account, cloudTranscriptionProvider: "orvasi" }, streams, false],
+	[
+		"a provider that hears recordings, with the account's mode left over",
+		{ ...account, cloudTranscriptionProvider: "groq", cloudTranscriptionModel: "whisper-large-v3" },
+		streams,
+		false,
+	],
 	["nobody signed in", { ...account, isSignedIn: false }, streams, false],
 ])("%s", (_case, settings, config, isStreamed) => {
 	expect(shouldUseStreaming({ ...ownKey, ...settings }, config)).toBe(isStreamed);

@@ -1,6 +1,7 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { SttConfig } from "#types/speech.ts";
+import { chooseRoute, type RouteSettings } from "#utils/dictation/chooseRoute.ts";
 import { speechProvider } from "#utils/speech/speechTarget.ts";
 
 /** What each service that recognises while the user speaks is asked through. */
@@ -68,23 +69,13 @@ export function getStreamingProvider(bridge: AppBridge, choice: StreamingChoice)
 	];
 }
 
-type StreamingSettings = Pick<
-	SettingsValues,
-	| "useLocalWhisper"
-	| "transcriptionMode"
-	| "remoteTranscriptionUrl"
-	| "cloudTranscriptionProvider"
-	| "cloudTranscriptionModel"
-	| "cloudTranscriptionMode"
-	| "openaiApiKey"
-	| "isSignedIn"
->;
+type StreamingSettings = Pick<SettingsValues, keyof RouteSettings | "openaiApiKey">;
 
 /** Whether a dictation is heard while it is spoken. Nobody hears it who wouldn't be sent its recording. */
 export function shouldUseStreaming(settings: StreamingSettings, config: SttConfig | null): boolean {
 	const isLocal = settings.useLocalWhisper || speechProvider(settings) === "lan";
 	if (isLocal || config?.dictation?.mode === "batch") return false;
-	const isAccount = settings.cloudTranscriptionMode === "orvasi" && settings.isSignedIn;
+	const isAccount = chooseRoute(settings) === "account";
 	if (!REALTIME_MODELS.includes(settings.cloudTranscriptionModel)) {
 		return isAccount && config?.dictation?.mode === "streaming";
 	}

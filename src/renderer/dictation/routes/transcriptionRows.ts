@@ -55,7 +55,8 @@ export class TranscriptionRows {
 		outcome: TranscriptionOutcome,
 		clientTranscriptionId?: string,
 	): Promise<number | null> {
-		const write = () => this.write(capture, outcome, clientTranscriptionId);
+		const { provider, model } = capture.metadata; // known only now, and the sound is stored already
+		const write = () => this.write(capture, { ...outcome, provider, model }, clientTranscriptionId);
 		await write();
 		const row = await capture.row;
 		if (!this.settings().dataRetentionEnabled) {
