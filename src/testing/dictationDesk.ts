@@ -87,6 +87,7 @@ export async function startDictationDesk(
 			await desktop.end();
 		},
 	};
-	await desk.choose({ languageModelSkipped: true }); // words come as they were heard
+	// Words come as they were heard, and only the microphone's.
+	await desk.choose({ languageModelSkipped: true, speakerDiarizationEnabled: false });
 	return desk;
 }

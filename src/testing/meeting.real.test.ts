@@ -10,6 +10,7 @@ let meeting: ReturnType<typeof openMeetingDesk>;
 beforeAll(async () => {
 	desk = await startDictationDesk();
 	meeting = openMeetingDesk(desk);
+	await meeting.agree();
 	await desk.choose({ speakRecordingNotice: false });
 }, 60_000);
 afterAll(() => desk.end());

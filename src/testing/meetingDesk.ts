@@ -19,6 +19,11 @@ export function openMeetingDesk(desk: DictationDesk) {
 		panel,
 		shows,
 		lines,
+		/** The computer's sound may be recorded, whenever that is asked. */
+		agree: () =>
+			desk.app.main(({ shell: { dialogs } }) => {
+				dialogs.message = async ({ cancelId }) => (cancelId === 0 ? 1 : 0);
+			}),
 		/** A new note. */
 		async openNote(title: string): Promise<number> {
 			const id = await desk.app.main(async ({ made }, name) => {

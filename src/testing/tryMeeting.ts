@@ -20,9 +20,7 @@ export async function tryMeeting(say: (line: string) => void): Promise<boolean> 
 	};
 	try {
 		mkdirSync("try", { recursive: true });
-		await desk.app.main(({ shell: { dialogs } }) => {
-			dialogs.message = async ({ cancelId }) => (cancelId === 0 ? 1 : 0); // yes, record what the computer plays
-		});
+		await meeting.agree();
 		const noteId = await meeting.openNote("Conversation");
 		await meeting.pressBar();
 		await meeting.isRecording();
