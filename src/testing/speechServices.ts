@@ -2,6 +2,7 @@ import type { EnvironmentManager } from "#helpers/app/configuration/environmentM
 import { CloudSpeech } from "#helpers/speech/cloud/cloudSpeech.ts";
 import { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { OwnKeyNeeds } from "#helpers/speech/routes/ownKeyRoute.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { silentLog } from "./silentLog.ts";
 
 interface Access {
@@ -20,5 +21,6 @@ export function speechServices({ url = "", token = null, keys = {} }: Access = {
 	const environmentManager = new Proxy(keys, {
 		get: (all, name) => () => all[name as keyof EnvironmentManager] ?? "",
 	}) as unknown as OwnKeyNeeds["environmentManager"];
-	return { ffmpeg, cloudSpeech, environmentManager };
+	const databaseManager = { getKeptSettings: () => KEPT_SETTINGS };
+	return { ffmpeg, cloudSpeech, environmentManager, databaseManager };
 }

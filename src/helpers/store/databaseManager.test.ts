@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { expect, test } from "vitest";
 import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 
 test("preferences that windows sent are there at the next start", () => {
 	const file = temporaryStoreFile();
@@ -26,7 +27,7 @@ test("preferences that windows sent are there at the next start", () => {
 		brewContextBudgetPercent: 12,
 	});
 	expect([again.getWhisperVadSettings(), again.getSttQualitySettings()]).toEqual([{ threshold: 0.4 }, {}]);
-	expect(again.getKeptSettings()).toEqual({ noteFilesEnabled: true, noteFilesPath: "" });
+	expect(again.getKeptSettings()).toEqual({ ...KEPT_SETTINGS, noteFilesEnabled: true });
 	again.setAppMeta("stt_quality_settings", "[1]");
 	again.setAppMeta("fetched_at", 1_700_000_000_000);
 	expect([again.getSttQualitySettings(), again.getAppMeta("fetched_at")]).toEqual([null, "1700000000000"]);

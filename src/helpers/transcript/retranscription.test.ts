@@ -7,6 +7,7 @@ import { startSpeechServer } from "#testing/speechServer.ts";
 import { speechServices } from "#testing/speechServices.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { parseTranscriptSegments, serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { Retranscription } from "./retranscription.ts";
 
@@ -37,7 +38,8 @@ beforeEach(() => {
 			parakeetManager: { transcribeLocalParakeet: () => Promise.reject(new Error("sherpa-onnx not found")) },
 			speechSettings,
 			speechReadiness: { look: async () => ({ state: "ready" }) },
-			...speechServices(),
+			...speechServices({ keys: { getCustomTranscriptionKey: "typed" } }),
+			databaseManager: store,
 		}),
 		speechSettings,
 		broadcast() {},
@@ -154,11 +156,15 @@ test("a service of one's own hears the recording, and the row says so", async ()
 	const server = await startSpeechServer(() => ({ body: { text: "from afar" } }));
 	const id = failedRecording();
 	const custom = { cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: `${server.url}/v1` };
+	store.setKeptSettings({ ...KEPT_SETTINGS, ...custom });
 	expect(await retranscription.retry(id, { ...custom, preferredLanguage: "de-AT" })).toMatchObject({
 		transcription: { text: "from afar", provider: "custom", model: "whisper-1", status: "completed" },
 	});
 	expect(server.heard.map(({ path }) => path)).toEqual(["/v1/audio/transcriptions"]);
 	expect(server.heard[0]?.fields).toContainEqual(["language", "de"]);
+	store.setKeptSettings({ ...KEPT_SETTINGS, cloudTranscriptionBaseUrl: "https://other.test/v1" });
+	await retranscription.retry(id, custom);
+	expect(server.heard.map(({ headers }) => headers.authorization)).toEqual(["Bearer typed", undefined]);
 	server.end();
 });
 
@@ -174,7 +180,9 @@ test.each([
 
 test("requests for one recording share one job", async () => {
 	const id = failedRecording();
-	const both = await Promise.all([retranscription.retry(id, local), retranscription.retry(id, local)]);
+	const retries = [retranscription.retry(id, local), retranscription.retry(id, local)];
+	expect(retranscription.enqueue(id, local)).toMatchObject({ success: true, queued: false });
+	const both = await Promise.all(retries);
 	expect(both[0]).toEqual(both[1]);
 	expect(whisper).toHaveBeenCalledOnce();
 });

@@ -100,11 +100,12 @@ export class Retranscription {
 	): QueuedJob | Refusal {
 		const { databaseManager, audioStorageManager } = this.needs;
 		if (!audioStorageManager.getAudioPath(transcriptionId)) return { success: false, error: NO_AUDIO };
-		const active = this._activeJob(transcriptionId);
-		if (active) return { success: true, jobId: active.id, job: active, queued: true };
-		const noteId = databaseManager.getTranscriptionById(transcriptionId)?.note_id ?? null;
-		const inserted = this.queue.enqueue({ transcriptionId, noteId, kind, settings });
-		const job = databaseManager.getTranscriptionJobById(inserted.id) ?? inserted;
+		let job = this._activeJob(transcriptionId);
+		if (!job) {
+			const noteId = databaseManager.getTranscriptionById(transcriptionId)?.note_id ?? null;
+			const inserted = this.queue.enqueue({ transcriptionId, noteId, kind, settings });
+			job = databaseManager.getTranscriptionJobById(inserted.id) ?? inserted;
+		}
 		return { success: true, jobId: job.id, job, queued: job.status === "queued" };
 	}
 

@@ -161,7 +161,7 @@ export const SETTINGS = {
 	remoteTranscriptionUrl: text(),
 	cloudTranscriptionProvider: text("openai", backup),
 	cloudTranscriptionModel: text("gpt-4o-mini-transcribe", backup),
-	cloudTranscriptionBaseUrl: text(API_ENDPOINTS.TRANSCRIPTION_BASE, backup),
+	cloudTranscriptionBaseUrl: text(KEPT_SETTINGS.cloudTranscriptionBaseUrl, { ...backup, ...kept }),
 	cloudTranscriptionMode: text("byok", backup),
 	allowOpenAIFallback: flag(false, backup),
 	allowLocalFallback: flag(false, backup),

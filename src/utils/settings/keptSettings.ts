@@ -1,3 +1,5 @@
+import { API_ENDPOINTS } from "#config/providers.ts";
+
 /**
  * What the main process knows of the windows' settings while none is open: `databaseManager.getKeptSettings()`. Each
  * value here is the setting's initial one and holds until the first window has told another.
@@ -6,6 +8,8 @@ export const KEPT_SETTINGS = {
 	noteFilesEnabled: false,
 	/** Empty: the default folder. */
 	noteFilesPath: "",
+	/** The server that the stored key for speech was typed for. */
+	cloudTranscriptionBaseUrl: API_ENDPOINTS.TRANSCRIPTION_BASE as string,
 };
 export type KeptSettings = typeof KEPT_SETTINGS;
 

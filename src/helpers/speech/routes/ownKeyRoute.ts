@@ -6,12 +6,15 @@ import { uploadSpeech } from "#helpers/speech/cloud/uploadSpeech.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { SpeechRoute } from "#helpers/speech/recognise.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { isSameServer } from "#utils/catalogue/ownServer.ts";
 import { audioFileOf } from "#utils/speech/audioType.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { type AudioFile, speechFields } from "#utils/speech/speechForm.ts";
 import {
 	OWN_KEY_LIMIT_BYTES,
 	type SpeechKeys,
+	type SpeechServiceSettings,
 	speechProvider,
 	speechTarget,
 } from "#utils/speech/speechTarget.ts";
@@ -22,23 +25,29 @@ const OPENROUTER_SECONDS = 480;
 
 export interface OwnKeyNeeds {
 	environmentManager: Pick<EnvironmentManager, `get${KeyMember}` | "getCustomTranscriptionKey">;
+	databaseManager: Pick<DatabaseManager, "getKeptSettings">;
 	ffmpeg: Pick<FFmpegUtils, "toSpeechWav" | "splitAudioFile">;
 	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
 }
 
-export const keysOf =
-	({ environmentManager }: Pick<OwnKeyNeeds, "environmentManager">): SpeechKeys =>
-	(provider) =>
-		provider === "custom"
-			? environmentManager.getCustomTranscriptionKey()
-			: environmentManager[`get${PROVIDERS[provider].key.member}`]();
+const keysFor =
+	(
+		{ cloudTranscriptionBaseUrl: asked = "" }: SpeechServiceSettings,
+		{ environmentManager, databaseManager }: OwnKeyNeeds,
+	): SpeechKeys =>
+	(provider) => {
+		if (provider !== "custom") return environmentManager[`get${PROVIDERS[provider].key.member}`]();
+		// A job may have waited while the user went to another server, and typed that one's key.
+		const { cloudTranscriptionBaseUrl: chosen } = databaseManager.getKeptSettings();
+		return isSameServer(asked, chosen) ? environmentManager.getCustomTranscriptionKey() : "";
+	};
 
 /** A provider with the user's key, or the user's own server. What is too long for them goes in pieces. */
 export const ownKeyRoute =
 	(needs: OwnKeyNeeds): SpeechRoute =>
 	async (audio, { service = {}, language, initialPrompt: prompt }, { signal, onProgress }) => {
 		const { ffmpeg } = needs;
-		const target = speechTarget(speechProvider(service), service, keysOf(needs));
+		const target = speechTarget(speechProvider(service), service, keysFor(service, needs));
 		const hints = { language, prompt };
 		const answered = {
 			success: true,

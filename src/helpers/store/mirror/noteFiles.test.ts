@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { NoteFiles } from "./noteFiles.ts";
 
 test("a start writes the notes that changed while nobody wrote files, and no others", async () => {
@@ -23,7 +24,7 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 
 	const off = await start();
 	expect([off.isEnabled, readdirSync(dataPath)]).toEqual([false, []]);
-	store.setKeptSettings({ noteFilesEnabled: true, noteFilesPath: "" });
+	store.setKeptSettings({ ...KEPT_SETTINGS, noteFilesEnabled: true });
 	await off.followSetting(); // a window has told it
 	expect(readdirSync(base)).toHaveLength(4);
 	for (const name of readdirSync(base)) utimesSync(join(base, name), old, old);
