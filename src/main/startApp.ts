@@ -61,7 +61,7 @@ export async function startApp(start: Start): Promise<void> {
 	prewarmEngines(made);
 	inBackground(debugLogger, "The Markdown copies", made.noteFiles.followSetting());
 	await made.trayManager.createTray();
-	inBackground(debugLogger, "Looking at ydotool", ensureYdotool(shell.dialogs));
+	inBackground(debugLogger, "Looking at ydotool", ensureYdotool(shell.dialogs, made.clipboardManager));
 	made.windowManager.refreshAppMenu(); // by now the hotkeys have taken their keys
 	made.updateManager.checkForUpdatesOnStartup();
 	wireKeys(start);

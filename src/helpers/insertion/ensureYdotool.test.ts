@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { MessageBoxOptions } from "#types/shell.ts";
 import { ensureYdotool, getYdotoolStatus } from "./ensureYdotool.ts";
@@ -57,6 +57,7 @@ test("what is there is found", async () => {
 	expect(await getYdotoolStatus(installSystem({}))).toEqual({ ...nothing, isLinux: true, isWayland: true });
 });
 
+const pasting = (available: boolean) => ({ checkPasteTools: async () => ({ available }) });
 const NO_UINPUT = "- /dev/uinput is not accessible.";
 test.each<[string, Record<string, string>, Record<string, string>, string[]]>([
 	["everything is there", { ...INSTALLED, pgrep: "echo 7" }, { [DEVICE]: "" }, []],
@@ -84,18 +85,27 @@ test.each<[string, Record<string, string>, Record<string, string>, string[]]>([
 	const shown: MessageBoxOptions[] = [];
 	const dialogs = { message: async (box: MessageBoxOptions) => shown.push(box) };
 	const system = installSystem(programs, files);
-	await ensureYdotool(dialogs, { ...system, env: { PATH: system.env.PATH, HOME: system.root } }); // not under X11
+	await ensureYdotool(dialogs, pasting(false), {
+		...system,
+		env: { PATH: system.env.PATH, HOME: system.root },
+	}); // not under X11
 	expect(shown).toEqual([]);
-	await ensureYdotool(dialogs, system);
+	await ensureYdotool(dialogs, pasting(false), system);
 	const issues = shown.flatMap(({ detail }) => detail?.split("\n\n").filter((part) => part.startsWith("- ")));
 	expect(issues).toEqual(expected.map((issue) => expect.stringContaining(issue)));
 	expect(shown).toHaveLength(expected.length > 0 ? 1 : 0);
 });
 
+test("whoever can paste by another way isn't bothered", async () => {
+	const message = vi.fn<() => Promise<number>>(async () => 0);
+	await ensureYdotool({ message }, pasting(true), installSystem({}));
+	expect(message).not.toHaveBeenCalled();
+});
+
 test("commands stand in the notice as they have to be typed", async () => {
 	let detail = "";
 	const message = async (box: MessageBoxOptions) => ((detail = box.detail ?? ""), 0);
-	await ensureYdotool({ message }, installSystem({}));
+	await ensureYdotool({ message }, pasting(false), installSystem({}));
 	expect(detail).toContain(
 		`\n  echo 'KERNEL=="uinput", GROUP="input", MODE="0660", TAG+="uaccess"' | sudo tee /etc/udev/rules.d/70-uinput.rules\n`,
 	);

@@ -93,6 +93,7 @@ const ISSUES: readonly [name: Issue, isThere: (status: YdotoolStatus) => boolean
 /** Once at the start: under Wayland, a paste may depend on a daemon. It is started where that is all that is missing. */
 export async function ensureYdotool(
 	dialogs: Pick<ShellDialogs, "message">,
+	clipboardManager: { checkPasteTools(): Promise<{ available: boolean }> },
 	machine: Machine = {},
 ): Promise<void> {
 	const { platform = process.platform, env = process.env } = machine;
@@ -108,6 +109,7 @@ export async function ensureYdotool(
 	}
 	const { hasYdotool, hasYdotoold, daemonRunning, hasUinput } = status;
 	if (hasYdotool && hasYdotoold && daemonRunning && hasUinput) return;
+	if ((await clipboardManager.checkPasteTools()).available) return; // by another way
 
 	const issues = ISSUES.filter(([, isThere]) => isThere(status)).map(([name]) => name);
 	debugLogger.warn("ydotool setup incomplete", { issues: issues.length }, "clipboard");

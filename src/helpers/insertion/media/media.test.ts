@@ -109,12 +109,12 @@ test.each<[string, string, Answers, [boolean, boolean], string[]]>([
 
 test("names of Windows applications stay names in a script", async () => {
 	const { media, scripts } = startSystem("win32", {
-		"powershell pause": "Music|It's",
+		"powershell pause": "Music|It's|a\u2019); calc; #",
 		"powershell play": "",
 	});
 	await media.pauseMedia();
 	await media.resumeMedia();
-	expect(scripts[1]).toContain("@('Music', 'It''s') -contains");
+	expect(scripts[1]).toContain("@('Music', 'It''s', 'a\u2019\u2019); calc; #') -contains");
 });
 
 test("Linux: without players the key is pressed", async () => {

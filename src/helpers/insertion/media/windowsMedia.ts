@@ -31,9 +31,11 @@ const PAUSE = forSessions(
 		(Wait-For ($session.TryPauseAsync()) ([bool]))) { $held += $session.SourceAppUserModelId }`,
 	"($held -join '|')",
 );
+/** PowerShell ends a text at typographic quotes, too. */
+const quoted = (id: string) => `'${id.replace(/['\u2018-\u201B]/g, "$&$&")}'`;
 const resumeScript = (ids: readonly string[]) =>
 	forSessions(
-		`if (@(${ids.map((id) => `'${id.replaceAll("'", "''")}'`).join(", ")}) -contains $session.SourceAppUserModelId) {
+		`if (@(${ids.map(quoted).join(", ")}) -contains $session.SourceAppUserModelId) {
 			$null = Wait-For ($session.TryPlayAsync()) ([bool]) }`,
 		"'OK'",
 	);
