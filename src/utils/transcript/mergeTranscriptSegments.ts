@@ -11,20 +11,19 @@ import {
 const segmentMatchKey = ({ source, timestamp, text }: TranscriptSegment): string =>
 	`${source}|${timestamp ?? ""}|${normalizeTranscriptText(text)}`;
 
-/** Hands out each line once: the first one left that has the key. */
+/** Hands out each line once: the first one left that has the key, and that may be had. */
 export function linesByKey(lines: readonly TranscriptSegment[], keyOf = segmentMatchKey) {
 	const waiting = new Map<string, TranscriptSegment[]>();
-	for (const line of lines.toReversed()) {
+	for (const line of lines) {
 		const key = keyOf(line);
 		const same = waiting.get(key);
 		if (same) same.push(line);
 		else waiting.set(key, [line]);
 	}
-	return (line: TranscriptSegment, isTaken?: (candidate: TranscriptSegment) => boolean) => {
-		const same = waiting.get(keyOf(line));
-		let found = same?.pop();
-		while (found && isTaken?.(found)) found = same?.pop();
-		return found;
+	return (line: TranscriptSegment, isFree: (candidate: TranscriptSegment) => boolean = () => true) => {
+		const same = waiting.get(keyOf(line)) ?? [];
+		const at = same.findIndex(isFree);
+		return at < 0 ? undefined : same.splice(at, 1)[0];
 	};
 }
 
@@ -47,22 +46,27 @@ function mergeSpeakerFields(existing: TranscriptSegment, incoming: TranscriptSeg
 	return normalizeTranscriptSegment(merged);
 }
 
+/** Of the same words: later, somebody has said them again. */
+const MOST_APART_MS = 10_000;
+const areNear = ({ timestamp: one }: TranscriptSegment, { timestamp: other }: TranscriptSegment) =>
+	one === undefined || other === undefined || Math.abs(one - other) <= MOST_APART_MS;
+
 /** The lines of a finished recording, put into those that a view shows already. */
 export function mergeTranscriptSegments(
 	existing: readonly TranscriptSegment[],
 	incoming: readonly TranscriptSegment[],
 ): TranscriptSegment[] {
-	const finders = [
-		linesByKey(existing, ({ id }) => id),
-		linesByKey(existing),
-		linesByKey(existing, ({ source, text }) => `${source}|${text}`),
-	];
+	const findById = linesByKey(existing, ({ id }) => id);
+	const findSame = linesByKey(existing);
+	const findByWords = linesByKey(existing, ({ source, text }) => `${source}|${text}`);
 	const replacements = new Map<TranscriptSegment, TranscriptSegment>();
-	const isTaken = (line: TranscriptSegment) => replacements.has(line);
+	const isFree = (line: TranscriptSegment) => !replacements.has(line);
 	const added: TranscriptSegment[] = [];
 	for (const line of incoming) {
-		let found: TranscriptSegment | undefined;
-		for (const find of finders) found ??= find(line, isTaken);
+		const found =
+			findById(line, isFree) ??
+			findSame(line, isFree) ??
+			findByWords(line, (shown) => isFree(shown) && areNear(shown, line));
 		if (found) replacements.set(found, mergeSpeakerFields(found, line));
 		else added.push(normalizeTranscriptSegment(line));
 	}

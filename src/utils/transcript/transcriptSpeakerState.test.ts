@@ -80,12 +80,14 @@ test("a finished recording's lines find those that are shown, and leave their na
 		line("x", { text: "Yes.", speakerName: "Bo" }),
 		line("y", { text: " Yes. ", speaker: "speaker_1", speakerName: "Bo" }),
 		line("z", { text: "So", timestamp: 9, speaker: "speaker_0", speakerName: "Cy" }),
+		line("later", { text: "So", timestamp: 20_000 }),
 		line("new", { source: "mic" }),
 	]);
 	expect(merged).toMatchObject([
 		{ id: "x", transcriptionId: 7, speakerName: "Ada", speakerStatus: "locked" },
 		{ id: "y", speakerName: "Bo", speakerIsPlaceholder: false },
 		{ id: "z", timestamp: 9, speakerName: "Ada", suggestedName: "Cy" },
+		{ id: "later" },
 		{ id: "new" },
 	]);
 	expect(mergeTranscriptSegments(merged, [])).toEqual(merged);
