@@ -34,6 +34,8 @@ const PROGRAMS = {
 	gcc: "gcc",
 	openssl: "openssl",
 	"/usr/include/X11/extensions/XTest.h": "libxtst-dev",
+	"/usr/include/pulse/pulseaudio.h": "libpulse-dev",
+	"/usr/include/speex/speex_echo.h": "libspeexdsp-dev",
 	"/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf": "fonts-noto-color-emoji",
 	"/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc": "fonts-noto-cjk",
 	import: "imagemagick",

@@ -26,6 +26,7 @@ export const HELPERS = {
 	"g++": "g++",
 	"/usr/include/X11/extensions/XTest.h": "libxtst-dev",
 	"/usr/include/pulse/pulseaudio.h": "libpulse-dev",
+	"/usr/include/speex/speex_echo.h": "libspeexdsp-dev",
 };
 export const FFMPEG = { ffmpeg: "ffmpeg" };
 

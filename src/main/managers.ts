@@ -32,17 +32,15 @@ import { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManag
 import { pushDictationTarget, selectMicrophone } from "#helpers/ipc/app/settingFanoutHandlers.ts";
 import { createBroadcasting } from "#helpers/ipc/broadcast.ts";
 import { IPCHandlers } from "#helpers/ipc/ipcHandlers.ts";
-import {
-	AudioTapManager,
-	LinuxPortalAudioManager,
-	MeetingAecManager,
-} from "#helpers/meetings/audioHelpers.ts";
 import { BatchRecordingManager } from "#helpers/meetings/capture/batchRecordingManager.ts";
+import { LinuxPortalAudioManager } from "#helpers/meetings/capture/linuxPortalAudioManager.ts";
 import { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts";
 import { RecordingRows } from "#helpers/meetings/capture/recordingRows.ts";
 import { KeptSessions } from "#helpers/meetings/capture/recoverSessions.ts";
-import type { SystemAudio } from "#helpers/meetings/capture/systemAudio.ts";
+import { SharedSystemAudio } from "#helpers/meetings/capture/systemAudio.ts";
+import { SystemAudioPlan } from "#helpers/meetings/capture/systemAudioPlan.ts";
 import { RecordingTranscription } from "#helpers/meetings/capture/transcribeRecording.ts";
+import { MeetingAecManager } from "#helpers/meetings/meetingAecManager.ts";
 import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
@@ -304,14 +302,10 @@ export const managers = new Recipe()
 		});
 		return running.own(detection, { stop: () => detection.stop() });
 	})
-	.add("audioTapManager", (_, { running }) =>
-		running.own(new AudioTapManager(), { stop: (tap) => tap.stop() }),
-	)
-	.add("linuxPortalAudioManager", (_, { running }) =>
-		running.own(new LinuxPortalAudioManager(), { stop: (portal) => portal.stop() }),
-	)
-	.add("meetingAecManager", (_, { running }) =>
-		running.own(new MeetingAecManager(), { stop: (canceller) => canceller.stop() }),
+	.add("linuxPortalAudioManager", (_, { shell }) => new LinuxPortalAudioManager(shell))
+	.add("systemAudioPlan", (made) => new SystemAudioPlan(made))
+	.add("meetingAecManager", (_, { shell, running }) =>
+		running.own(new MeetingAecManager(shell.app), { stop: (canceller) => canceller.stop() }),
 	)
 
 	.add("batchRecordings", (_, { shell }) => new BatchRecordingManager({ dataPath: shell.app.dataPath }))
@@ -335,8 +329,11 @@ export const managers = new Recipe()
 		};
 		return kept;
 	})
-	/** Nothing hears yet what the computer plays. */
-	.add("systemAudio", (): SystemAudio => ({ listen: async () => ({ armed: false }), leave: async () => {} }))
+	.add("systemAudio", ({ linuxPortalAudioManager }, { running }) =>
+		running.own(new SharedSystemAudio(linuxPortalAudioManager), {
+			stopServer: ["system audio", (audio) => audio.end()],
+		}),
+	)
 	.add("pageRecordings", (made, { running }) =>
 		running.own(new PageRecordings(made), {
 			stop: (recordings) => recordings.end(),
@@ -396,8 +393,7 @@ export const managers = new Recipe()
 				oauthProtocolRegistered: isProtocolRegistered,
 				oauthProtocol: protocol,
 				getOAuthRedirectUrl: () => `${protocol}://auth/callback`,
-				// Nobody can tell yet: the windows hear what the system's name says.
-				getSystemAudioAccess: null,
+				getSystemAudioAccess: made.systemAudioPlan.getSystemAudioAccess,
 				linuxSession: getLinuxSessionInfo(process.env),
 			}),
 	)

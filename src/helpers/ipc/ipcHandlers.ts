@@ -24,6 +24,7 @@ import { calendarHandlers } from "#helpers/ipc/integrations/calendarHandlers.ts"
 import { contactsHandlers } from "#helpers/ipc/integrations/contactsHandlers.ts";
 import { batchRecordingHandlers } from "#helpers/ipc/meetings/batchRecordingHandlers.ts";
 import { meetingSettingsHandlers } from "#helpers/ipc/meetings/meetingSettingsHandlers.ts";
+import { systemAudioHandlers } from "#helpers/ipc/meetings/systemAudioHandlers.ts";
 import { foldersHandlers } from "#helpers/ipc/notes/foldersHandlers.ts";
 import { noteExportHandlers } from "#helpers/ipc/notes/noteExportHandlers.ts";
 import { notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
@@ -68,6 +69,7 @@ const HANDLERS = [
 	contactsHandlers,
 	calendarHandlers,
 	meetingSettingsHandlers,
+	systemAudioHandlers,
 	batchRecordingHandlers,
 	enginesHandlers,
 	modelsFolderHandlers,

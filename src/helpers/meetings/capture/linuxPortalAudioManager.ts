@@ -134,11 +134,9 @@ export class LinuxPortalAudioManager {
 		return granted === true && token !== null;
 	}
 
-	/** Answers false when the user doesn't want it; then nobody is asked again until the next start of the application. */
+	/** Answers false where there is no helper, or the user said no: then nobody is asked again until the next start. */
 	async start(sinks: CaptureSinks, isWanted: () => boolean): Promise<boolean> {
-		const { available, supportsSystemAudio, error } = await this.getCapability();
-		if (!available || !supportsSystemAudio)
-			throw new Error(error ?? "Linux portal system audio helper is unavailable.");
+		if (!(await this.getCapability()).supportsPersistentGrant) return false;
 		if (!this.hasStoredRestoreToken() && (this.hasDeclined || !(await this.requestAccess()))) return false;
 		if (!isWanted()) return false;
 		const token = this.getStoredRestoreToken();
