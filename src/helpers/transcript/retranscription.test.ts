@@ -153,7 +153,8 @@ test("words that the first transcription owed the note come with the second", as
 });
 
 test("a service of one's own hears the recording, and the row says so", async () => {
-	const server = await startSpeechServer(() => ({ body: { text: "from afar" } }));
+	let text = "from afar";
+	const server = await startSpeechServer(() => ({ body: { text } }));
 	const id = failedRecording();
 	const custom = { cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: `${server.url}/v1` };
 	store.setKeptSettings({ ...KEPT_SETTINGS, ...custom });
@@ -163,7 +164,10 @@ test("a service of one's own hears the recording, and the row says so", async ()
 	expect(server.heard.map(({ path }) => path)).toEqual(["/v1/audio/transcriptions"]);
 	expect(server.heard[0]?.fields).toContainEqual(["language", "de"]);
 	store.setKeptSettings({ ...KEPT_SETTINGS, cloudTranscriptionBaseUrl: "https://other.test/v1" });
-	await retranscription.retry(id, custom);
+	text = "";
+	expect(await retranscription.retry(id, custom)).toMatchObject({
+		error: "No transcription engine available",
+	});
 	expect(server.heard.map(({ headers }) => headers.authorization)).toEqual(["Bearer typed", undefined]);
 	server.end();
 });

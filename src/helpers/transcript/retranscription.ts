@@ -23,6 +23,7 @@ import {
 } from "./transcriptionJobQueue.ts";
 
 const NO_AUDIO = "Audio file not found";
+const NO_ENGINE = "No transcription engine available";
 const scope = "audio-storage";
 
 interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
@@ -137,12 +138,15 @@ export class Retranscription {
 			if (sides) return await sides;
 			const audio = this.needs.audioStorageManager.getAudioBuffer(id);
 			if (!audio) return { success: false, error: NO_AUDIO };
-			const answer = await this.needs.recognise(audio, speechChoice(settings), {
+			const choice = speechChoice(settings);
+			const answer = await this.needs.recognise(audio, choice, {
 				context: "noteRecording",
 				signal,
 				onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
 			});
 			if (isCancelled()) return { success: false, error: CANCELLED_MESSAGE };
+			// Whoever answers without a word may be no service for speech at all.
+			if (choice.route === "ownKey" && !answer.text) return { success: false, error: NO_ENGINE };
 			const normalized = normalizeProviderSttResult(
 				answer,
 				this.needs.speechSettings.getSttNormalizeOptions(),
