@@ -7,6 +7,7 @@ import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { GpuDetection } from "#helpers/app/gpuDetection.ts";
 import { changeLanguage, findTextsIn } from "#helpers/app/i18nMain.ts";
+import { resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { AutoBrewRunner } from "#helpers/brews/autoBrewRunner.ts";
 import { CatalogueSync } from "#helpers/catalogue/catalogueSync.ts";
@@ -40,6 +41,7 @@ import { KeptSessions } from "#helpers/meetings/capture/recoverSessions.ts";
 import { SharedSystemAudio } from "#helpers/meetings/capture/systemAudio.ts";
 import { SystemAudioPlan } from "#helpers/meetings/capture/systemAudioPlan.ts";
 import { RecordingTranscription } from "#helpers/meetings/capture/transcribeRecording.ts";
+import { createWithoutEcho } from "#helpers/meetings/capture/withoutEcho.ts";
 import { MeetingAecManager } from "#helpers/meetings/meetingAecManager.ts";
 import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
@@ -309,17 +311,17 @@ export const managers = new Recipe()
 	)
 
 	.add("batchRecordings", (_, { shell }) => new BatchRecordingManager({ dataPath: shell.app.dataPath }))
-	.add(
-		"recordingTranscription",
-		(made) =>
-			new RecordingTranscription({
-				...made,
-				files: made.batchRecordings.files,
-				rows: new RecordingRows(made),
-				queue: made.retranscription.queue,
-				withoutEcho: async (_session, tracks) => [...tracks],
-			}),
-	)
+	.add("recordingTranscription", (made, { shell }) => {
+		const program = `meeting-aec-helper-${process.platform}-${process.arch}`;
+		const names = [process.platform === "win32" ? `${program}.exe` : program];
+		return new RecordingTranscription({
+			...made,
+			files: made.batchRecordings.files,
+			rows: new RecordingRows(made),
+			queue: made.retranscription.queue,
+			withoutEcho: createWithoutEcho({ findProgram: () => resolveHelperBinary(names, shell.app) }),
+		});
+	})
 	.add("keptSessions", (made) => {
 		const kept = new KeptSessions({ ...made, queue: made.retranscription.queue });
 		made.audioStorageManager.deleteSides = (which) => kept.delete(which);

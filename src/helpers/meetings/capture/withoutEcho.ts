@@ -1,0 +1,174 @@
+import type { ChildProcess } from "node:child_process";
+import { once } from "node:events";
+import { type FileHandle, open } from "node:fs/promises";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { makeExecutable } from "#helpers/app/processes/helperPrograms.ts";
+import { startProcess } from "#shell/processes/startProcess.ts";
+import { isSilentPcm16Buffer } from "#utils/dictation/localSpeechGate.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { echoedFrames, FRAME_SECONDS } from "#utils/meetings/echoedFrames.ts";
+import { levelOf } from "#utils/meetings/micGate.ts";
+import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
+import { cleanedPath, type StoredSession } from "./sessionFiles.ts";
+import type { RecordedTrack } from "./transcribeSession.ts";
+
+/** The program has to hear the room before it can tell its echo. */
+const LEARNING_BYTES = 9 * BYTES_PER_SECOND;
+/** It knows an echo only by what it has heard before. */
+const AHEAD_BYTES = 0.04 * BYTES_PER_SECOND;
+/** In turn, since it pairs what comes at the same time. */
+const PIECE_BYTES = BYTES_PER_SECOND / 20;
+const FRAME_BYTES = FRAME_SECONDS * BYTES_PER_SECOND;
+const STREAM = { system: 1, mic: 2 };
+
+interface EchoNeeds {
+	/** The program that takes echoes out; null where there is none. */
+	findProgram(): string | null;
+	log?: Pick<Log, "warn">;
+}
+
+/** With loudspeakers the microphone hears the others, too. Their words shall stand in the note once, as theirs. */
+export const createWithoutEcho =
+	({ findProgram, log = debugLogger }: EchoNeeds) =>
+	async (
+		session: Pick<StoredSession, "folder">,
+		tracks: readonly RecordedTrack[],
+	): Promise<RecordedTrack[]> => {
+		const [mic, system] = (["mic", "system"] as const).map((name) =>
+			tracks.find(({ source }) => source === name),
+		);
+		const program = mic && system && findProgram();
+		if (!program) return [...tracks];
+		const files: FileHandle[] = [];
+		try {
+			for (const path of [mic.path, system.path]) files.push(await open(path));
+			const [heard, played] = files as [FileHandle, FileHandle];
+			if (!(await hasSound(played, system.bytes))) return [...tracks];
+			const path = cleanedPath(session);
+			const cleaned = await open(path, "w+", 0o600);
+			files.push(cleaned);
+			await cancelEcho(program, { heard, played, cleaned, bytes: mic.bytes });
+			await silenceEcho({ heard, played, cleaned, bytes: mic.bytes });
+			return tracks.map((track) => (track === mic ? { ...mic, path } : track));
+		} catch (error) {
+			log.warn("Echoes stay in a recording", { error: errorMessage(error) }, "batch-recording");
+			return [...tracks];
+		} finally {
+			await Promise.all(files.map((file) => file.close()));
+		}
+	};
+
+interface Sides {
+	heard: FileHandle;
+	played: FileHandle;
+	cleaned: FileHandle;
+	bytes: number;
+}
+
+async function cancelEcho(program: string, sides: Sides): Promise<void> {
+	makeExecutable(program);
+	const child = startProcess(program, ["--sample-rate", "24000"], { stdio: ["pipe", "pipe", "ignore"] });
+	const failed = once(child, "error").then(([error]) => Promise.reject(error));
+	child.stdin?.on("error", () => {}); // its end says more
+	try {
+		const learned = Math.min(LEARNING_BYTES, sides.bytes);
+		const feeding = async () => {
+			await feed(child, sides, learned);
+			await feed(child, sides, sides.bytes);
+			child.stdin?.end();
+		};
+		const [, written] = await Promise.race([
+			Promise.all([feeding(), keep(child, sides.cleaned, learned)]),
+			failed,
+		]);
+		if (written < sides.bytes - FRAME_BYTES) throw new Error("The echo program has lost sound");
+	} finally {
+		child.kill();
+	}
+}
+
+async function feed(child: ChildProcess, { heard, played }: Sides, until: number): Promise<void> {
+	for (let at = 0; at < until; at += BYTES_PER_SECOND) {
+		const length = Math.min(BYTES_PER_SECOND, until - at);
+		const [mic, system] = [await read(heard, at, length), await read(played, at + AHEAD_BYTES, length)];
+		const frames: Uint8Array[] = [];
+		for (let start = 0; start < length; start += PIECE_BYTES) {
+			frames.push(...frameOf(STREAM.mic, mic.subarray(start, start + PIECE_BYTES)));
+			frames.push(...frameOf(STREAM.system, system.subarray(start, start + PIECE_BYTES)));
+		}
+		if (!child.stdin?.writable) throw new Error("The echo program has ended");
+		if (!child.stdin.write(Buffer.concat(frames)))
+			await Promise.race([once(child.stdin, "drain"), once(child, "close")]);
+	}
+}
+function frameOf(stream: number, sound: Uint8Array): Uint8Array[] {
+	const head = Buffer.alloc(5);
+	head.writeUInt8(stream);
+	head.writeUInt32LE(sound.length, 1);
+	return [head, sound];
+}
+
+/** Answers how much there is, without what came while it was learning. */
+async function keep(child: ChildProcess, cleaned: FileHandle, learned: number): Promise<number> {
+	let rest: Buffer = Buffer.alloc(0);
+	let at = -learned;
+	for await (const data of child.stdout as AsyncIterable<Buffer>) {
+		rest = Buffer.concat([rest, data]);
+		const sound: Buffer[] = [];
+		while (rest.length >= 4 && rest.length >= 4 + rest.readUInt32LE()) {
+			const end = 4 + rest.readUInt32LE();
+			sound.push(rest.subarray(4, end));
+			rest = rest.subarray(end);
+		}
+		const part = Buffer.concat(sound);
+		const known = Math.min(part.length, Math.max(0, -at));
+		if (known < part.length) await cleaned.write(part, known, part.length - known, at + known);
+		at += part.length;
+	}
+	return at;
+}
+
+async function silenceEcho({ heard, played, cleaned, bytes }: Sides): Promise<void> {
+	const count = Math.ceil(bytes / FRAME_BYTES);
+	const levels = () => ({ rms: new Float32Array(count), peak: new Float32Array(count) });
+	const sides = { mic: levels(), cleaned: levels(), system: levels() };
+	const measured = [
+		[heard, sides.mic],
+		[cleaned, sides.cleaned],
+		[played, sides.system],
+	] as const;
+	for (let at = 0; at < bytes; at += BYTES_PER_SECOND) {
+		for (const [file, { rms, peak }] of measured) {
+			const second = await read(file, at, Math.min(BYTES_PER_SECOND, bytes - at));
+			for (let start = 0; start < second.length; start += FRAME_BYTES) {
+				const level = levelOf(second.subarray(start, start + FRAME_BYTES));
+				rms[(at + start) / FRAME_BYTES] = level.rms;
+				peak[(at + start) / FRAME_BYTES] = level.peak;
+			}
+		}
+		await nextTurn();
+	}
+	const isEchoed = echoedFrames(sides);
+	for (let start = 0; start < count; start++) {
+		if (!isEchoed[start]) continue;
+		let end = start;
+		while (isEchoed[end] && end - start < 1 / FRAME_SECONDS) end++;
+		const length = Math.min(bytes, end * FRAME_BYTES) - start * FRAME_BYTES;
+		await cleaned.write(Buffer.alloc(length), 0, length, start * FRAME_BYTES);
+		start = end - 1;
+	}
+}
+
+async function hasSound(file: FileHandle, bytes: number): Promise<boolean> {
+	for (let at = 0; at < bytes; at += BYTES_PER_SECOND)
+		if (!isSilentPcm16Buffer(await read(file, at, BYTES_PER_SECOND))) return true;
+	return false;
+}
+/** Silence behind the end. */
+async function read(file: FileHandle, at: number, length: number): Promise<Uint8Array> {
+	const part = Buffer.alloc(length);
+	await file.read(part, 0, length, at);
+	return part;
+}
