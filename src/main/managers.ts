@@ -9,6 +9,7 @@ import { GpuDetection } from "#helpers/app/gpuDetection.ts";
 import { changeLanguage, findTextsIn } from "#helpers/app/i18nMain.ts";
 import { resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { openSystemSettings } from "#helpers/app/systemSettings.ts";
 import { AutoBrewRunner } from "#helpers/brews/autoBrewRunner.ts";
 import { CatalogueSync } from "#helpers/catalogue/catalogueSync.ts";
 import { CloudModelCatalog } from "#helpers/catalogue/cloudModelCatalog.ts";
@@ -33,6 +34,7 @@ import { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManag
 import { pushDictationTarget, selectMicrophone } from "#helpers/ipc/app/settingFanoutHandlers.ts";
 import { createBroadcasting } from "#helpers/ipc/broadcast.ts";
 import { IPCHandlers } from "#helpers/ipc/ipcHandlers.ts";
+import { AudioTapManager } from "#helpers/meetings/capture/audioTapManager.ts";
 import { BatchRecordingManager } from "#helpers/meetings/capture/batchRecordingManager.ts";
 import { LinuxPortalAudioManager } from "#helpers/meetings/capture/linuxPortalAudioManager.ts";
 import { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts";
@@ -305,7 +307,11 @@ export const managers = new Recipe()
 		return running.own(detection, { stop: () => detection.stop() });
 	})
 	.add("linuxPortalAudioManager", (_, { shell }) => new LinuxPortalAudioManager(shell))
-	.add("systemAudioPlan", (made) => new SystemAudioPlan(made))
+	.add("audioTapManager", (_, { shell }) => new AudioTapManager(shell))
+	.add("systemAudioPlan", (made, { shell }) => {
+		const openSettings = () => openSystemSettings("systemAudio", shell.system);
+		return new SystemAudioPlan({ ...made, openSettings });
+	})
 	.add("meetingAecManager", (_, { shell, running }) =>
 		running.own(new MeetingAecManager(shell.app), { stop: (canceller) => canceller.stop() }),
 	)
@@ -331,10 +337,13 @@ export const managers = new Recipe()
 		};
 		return kept;
 	})
-	.add("systemAudio", ({ linuxPortalAudioManager }, { running }) =>
-		running.own(new SharedSystemAudio(linuxPortalAudioManager), {
-			stopServer: ["system audio", (audio) => audio.end()],
-		}),
+	.add("systemAudio", ({ audioTapManager, linuxPortalAudioManager }, { running }) =>
+		running.own(
+			new SharedSystemAudio(audioTapManager.isSupported() ? audioTapManager : linuxPortalAudioManager),
+			{
+				stopServer: ["system audio", (audio) => audio.end()],
+			},
+		),
 	)
 	.add("pageRecordings", (made, { running }) =>
 		running.own(new PageRecordings(made), {

@@ -54,7 +54,7 @@ export class CaptureChild {
 	constructor(private readonly program: CaptureProgram) {}
 
 	isActive(): boolean {
-		return this.child !== null;
+		return this.child !== null && !this.stopping;
 	}
 
 	/** Resolves at its start line. A start while it runs gives the sound to new sinks; one during a stop waits for it. */

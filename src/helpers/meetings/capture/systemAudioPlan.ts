@@ -2,9 +2,13 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { SystemAudioAccessResult } from "#types/platform.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import type { AudioTapManager } from "./audioTapManager.ts";
 import type { LinuxPortalAudioManager } from "./linuxPortalAudioManager.ts";
 
 interface PlanNeeds {
+	audioTapManager: Pick<AudioTapManager, "isSupported" | "getPermissionStatus" | "requestAccess">;
+	/** Opens the system's page of permissions. */
+	openSettings(): Promise<unknown>;
 	linuxPortalAudioManager: Pick<
 		LinuxPortalAudioManager,
 		"getCapability" | "hasStoredRestoreToken" | "requestAccess"
@@ -33,15 +37,24 @@ export class SystemAudioPlan {
 	getSystemAudioAccess = async (): Promise<SystemAudioAccessResult> => {
 		const { platform = process.platform } = this.needs;
 		if (platform === "linux") return this._getLinuxSystemAudioAccess();
-		if (platform !== "win32") return UNSUPPORTED;
-		return { ...UNSUPPORTED, granted: true, status: "granted", mode: "loopback", strategy: "loopback" };
+		if (platform === "win32")
+			return { ...UNSUPPORTED, granted: true, status: "granted", mode: "loopback", strategy: "loopback" };
+		const { audioTapManager } = this.needs;
+		if (!audioTapManager.isSupported()) return UNSUPPORTED;
+		const status = audioTapManager.getPermissionStatus();
+		return { ...UNSUPPORTED, granted: status === "granted", status, mode: "native", strategy: "native" };
 	};
 
 	/** Asks the user where that is possible. */
 	async requestSystemAudioAccess(): Promise<SystemAudioAccessResult> {
 		const access = await this.getSystemAudioAccess();
+		const { audioTapManager, linuxPortalAudioManager, openSettings, log = debugLogger } = this.needs;
+		if (access.mode === "native") {
+			const granted = await audioTapManager.requestAccess().catch(() => false);
+			if (!granted) await openSettings();
+			return { ...(await this.getSystemAudioAccess()), granted };
+		}
 		if (!access.supportsOnboardingGrant) return access;
-		const { linuxPortalAudioManager, log = debugLogger } = this.needs;
 		try {
 			await linuxPortalAudioManager.requestAccess();
 		} catch (error) {
