@@ -151,7 +151,7 @@ export class BatchRecordingManager {
 	async discardSession(token: string): Promise<Result<ClosedBatchSession>> {
 		const closed = await this.closeSession(token);
 		const stored = this.takeSession(token);
-		if (stored) this.files.remove(stored);
+		if (stored) await this.files.remove(stored);
 		return closed;
 	}
 	/** At the end of the application: the next start finds them. */

@@ -283,8 +283,8 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	await settled(() => next.lines(spoken).length + next.lines(halfDone).length === 2);
 	expect([next.lines(spoken), next.lines(halfDone)]).toEqual([["?: ownKey"], ["you: whisper"]]);
 	expect(next.rows(spoken)).toMatchObject([{ status: "completed", provider: "groq", has_audio: 1 }]);
-	const folders = readdirSync(join(app.dataPath, "note-audio"), { recursive: true });
-	expect(folders.filter((name) => String(name).endsWith(".pcm"))).toEqual([]);
+	const left = () => readdirSync(join(app.dataPath, "note-audio"), { recursive: true }).map(String);
+	await settled(() => !left().some((name) => name.endsWith(".pcm")));
 	await next.kept.recover();
 	expect(next.rows(spoken)).toHaveLength(1);
 });
@@ -303,7 +303,7 @@ test("deleting a recording, or all sound, takes both sides along", async () => {
 	const running = app.open(app.newNote());
 	const left = () => [one, other, running].map(({ sessionDir }) => existsSync(sessionDir));
 	app.audioStorageManager.deleteAudio(one.id);
-	expect(left()).toEqual([false, true, true]);
+	await settled(() => left().join() === "false,true,true");
 	app.audioStorageManager.deleteAllAudio();
-	expect(left()).toEqual([false, false, true]);
+	await settled(() => left().join() === "false,false,true");
 });

@@ -2,6 +2,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { TranscriptionJobQueue } from "#helpers/transcript/transcriptionJobQueue.ts";
 import { attempt } from "#utils/lib/attempt.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
 import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
@@ -33,11 +34,12 @@ export class KeptSessions {
 
 	/** Along with the sound of their recordings. */
 	delete(which: readonly number[] | "all"): void {
-		const { batchRecordings, recordingTranscription } = this.needs;
+		const { batchRecordings, recordingTranscription, log = debugLogger } = this.needs;
 		for (const session of this.list()) {
 			const { transcriptionId: id } = session;
 			const isMeant = which === "all" ? !recordingTranscription.isBusy(session) : which.includes(id ?? 0);
-			if (isMeant) batchRecordings.files.remove(session);
+			if (isMeant)
+				inBackground(log, "Deleting a conversation's sides", batchRecordings.files.remove(session));
 		}
 	}
 

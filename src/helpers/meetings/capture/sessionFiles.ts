@@ -8,6 +8,7 @@ import {
 	rmSync,
 	writeFileSync,
 } from "node:fs";
+import { rm } from "node:fs/promises";
 import { hostname } from "node:os";
 import { join } from "node:path";
 import type { BatchTranscriptionOptions, RecordingKind } from "#types/meetings.ts";
@@ -61,11 +62,12 @@ export class SessionFiles {
 		renameSync(`${path}.part`, path);
 	}
 
-	/** Without its record it is no session any more, however far this comes. */
-	remove({ folder }: Pick<StoredSession, "folder">): void {
-		for (const name of [RECORD, `${RECORD}.part`, ...Object.values(TRACKS), CLEANED])
-			rmSync(join(folder, name), { force: true });
-		if (namesIn(folder).length === 0) rmdirSync(folder);
+	/** Without its record it is no session any more, however far this comes. Hours of sound take the disk a while. */
+	async remove({ folder }: Pick<StoredSession, "folder">): Promise<void> {
+		for (const name of [RECORD, `${RECORD}.part`]) rmSync(join(folder, name), { force: true });
+		const sounds = [...Object.values(TRACKS), CLEANED];
+		await Promise.all(sounds.map((name) => rm(join(folder, name), { force: true })));
+		if (existsSync(folder) && namesIn(folder).length === 0) rmdirSync(folder);
 	}
 
 	list(roots: Iterable<string>): StoredSession[] {

@@ -78,7 +78,7 @@ export class SessionTrack {
 			throw Object.assign(new Error("ENOSPC: no space left on device"), { code: "ENOSPC" });
 		}
 		this.safeBytes = this.bytes;
-		this.syncing = sync(this.file);
+		this.syncing = sync(this.file).catch(() => {}); // the end asks once more, and tells
 	}
 
 	async close(): Promise<void> {

@@ -103,7 +103,7 @@ export class RecordingTranscription {
 				},
 			});
 			if (heard.chunkErrors.length > 0 && id === undefined) await this.register(session); // so that it can be tried again
-			this.settle(session, heard);
+			await this.settle(session, heard);
 			queue._endCaptureTranscriptionJob(job, true);
 			return { ...heard, transcriptionId: session.transcriptionId ?? null };
 		} catch (error) {
@@ -141,7 +141,7 @@ export class RecordingTranscription {
 			// Half of the words don't replace those that are there.
 			const isWorse = heard.chunkErrors.length > 0 && before?.text;
 			if (heard.segments.length === 0 || isWorse) throw new Error(error);
-			const note = this.settle(session, heard, settings) ?? undefined;
+			const note = (await this.settle(session, heard, settings)) ?? undefined;
 			if (note) noteChanges.brewRewritten(note);
 			const notice = heard.chunkErrors.length > 0 ? INCOMPLETE_NOTICE : undefined;
 			return { success: true, transcription: rows.find(id) ?? before, note, notice };
@@ -197,7 +197,7 @@ export class RecordingTranscription {
 				log: this.log,
 			});
 			if (!isCancelled()) return heard;
-			if (isDeleted()) this.needs.files.remove(session);
+			if (isDeleted()) await this.needs.files.remove(session);
 			throw new Error(CANCELLED_MESSAGE);
 		} finally {
 			this.busy.delete(session.folder);
@@ -205,11 +205,11 @@ export class RecordingTranscription {
 	}
 
 	/** The tracks go once they are no longer the only ones that know. Answers the note, if it has new lines. */
-	private settle(
+	private async settle(
 		session: StoredSession,
 		{ segments, chunkErrors }: SessionTranscript,
 		settings?: JobSettings,
-	): NoteItem | null {
+	): Promise<NoteItem | null> {
 		const { rows, files } = this.needs;
 		const { noteId, transcriptionId: id, transcriptionOptions } = session;
 		const hasWords = segments.length > 0;
@@ -219,7 +219,7 @@ export class RecordingTranscription {
 
 		const isRowWanted = noteId !== null && transcriptionOptions.persistRecording !== false;
 		const isStored = hasWords && id !== undefined && rows.find(id)?.has_audio === 1;
-		if (!isRowWanted || isStored || tracksOf(session).length === 0) files.remove(session);
+		if (!isRowWanted || isStored || tracksOf(session).length === 0) await files.remove(session);
 		if (!isRowWanted && id !== undefined) rows.delete(id);
 		return note;
 	}

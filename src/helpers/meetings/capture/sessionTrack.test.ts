@@ -1,0 +1,34 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import { SessionTrack } from "./sessionTrack.ts";
+
+/** A tenth of a second. */
+const sound = () => Buffer.alloc(4800, 1);
+/** Where sound and silence begin, in tenths of a second. */
+const turns = (pcm: Buffer) =>
+	Array.from({ length: pcm.length / 4800 }, (_, tenth) => pcm[tenth * 4800 + 2400]).join("");
+
+test.each([
+	[
+		"a device that starts late and falls silent",
+		[500, 600, 700, 800, 2000, 2100, 2200, 2300],
+		"0000" + "1111" + "00000000000" + "1111",
+	],
+	["a page that was busy", [100, 200, 900, 900, 900, 900, 900, 900, 900, 1000], "1111111111"],
+])("each place in a track is a moment: %s", async (_case, arrivals, expected) => {
+	const path = join(temporaryFolder(), "mic.pcm");
+	const track = new SessionTrack(path);
+	for (const elapsedMs of arrivals) track.add(sound(), elapsedMs);
+	await track.close();
+	expect(turns(readFileSync(path))).toBe(expected);
+	expect(track.bytes).toBe(expected.length * 4800);
+});
+
+test("a full disk is told, and what it didn't take doesn't count", async () => {
+	const track = new SessionTrack("/dev/full");
+	expect(() => track.add(sound(), 100)).toThrow("ENOSPC");
+	expect(track.bytes).toBe(0);
+	await track.close().catch(() => {}); // no disk at all
+});
