@@ -163,6 +163,17 @@ test("a key released while the microphone opens closes it again", async () => {
 	expect([microphone.countOpen(), rows]).toEqual([0, []]);
 });
 
+test("who hears dictations live is asked again until the cloud has answered", async () => {
+	const answers = [null, { success: true as const }];
+	const getSttConfig = vi.fn<AppBridge["getSttConfig"]>(async () => answers.shift() ?? null);
+	const opened = open({ getSttConfig });
+	await dictate(opened);
+	await opened.hear("One");
+	await dictate(opened);
+	await opened.hear("Two");
+	expect(getSttConfig).toHaveBeenCalledTimes(2);
+});
+
 test("a cancelled recording leaves no trace", async () => {
 	const { dictation, rows, engine, calls } = open();
 	await dictation.startRecording();

@@ -66,7 +66,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		}
 		if (capture.phase === "abandoned") hidePreview(); // it would wait for the text for ever
 		if (isBusyPhase(capture.phase)) return;
-		if (capture.live) warmUp();
+		warmUp(); // also for a service or an account that was chosen since the last time
 		if (!paused.delete(capture)) return;
 		tell("Media could not be resumed", bridge.resumeMediaPlayback());
 	};
