@@ -29,7 +29,7 @@ test.each<[string, Partial<EngineDraft>, boolean]>([
 	["a provider with its key", { provider: "openai" }, true],
 	["no model", { provider: "gemini" }, false],
 	["a provider that asks for no key here", { provider: "bedrock" }, true],
-	["a server of one's own", { provider: "custom" }, true],
+	["a server of one's own, which knows its model", { provider: "custom", models: {} }, true],
 	["a server without an address", { provider: "custom", server: { address: " ", key: "" } }, false],
 ])("complete with %s", (_case, change, expected) => {
 	expect(isDraftComplete({ ...draft, ...change }, keys)).toBe(expected);

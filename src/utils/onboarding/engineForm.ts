@@ -55,9 +55,11 @@ const isFilled = (text: string): boolean => text.trim() !== "";
 
 /** Whether the engine could work with it. */
 export function isDraftComplete(draft: EngineDraft, keys: Record<KeySetting, string>): boolean {
+	if (draft.route === "ownProvider" && isOwnServer(draft.provider)) {
+		return refuseServer(draft.server.address) === null; // it may know its model itself
+	}
 	if (!draft.route || !isFilled(modelOf(draft))) return false;
 	if (draft.route === "onDevice") return true;
-	if (isOwnServer(draft.provider)) return refuseServer(draft.server.address) === null;
 	const setting = providerKeySetting(draft.provider);
 	return !setting || isFilled(keys[setting]);
 }

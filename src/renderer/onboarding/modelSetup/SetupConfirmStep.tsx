@@ -7,6 +7,7 @@ import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Card } from "#renderer/ui/Card.tsx";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
 import type { StepFooter } from "./stepFooter.ts";
 
 const NONE = "—";
@@ -27,6 +28,7 @@ export function SetupConfirmStep(footer: StepFooter) {
 	const { model, provider } = useSettingsStore(
 		useShallow((settings) => selectResolvedLLMConfig(settings, "textAgent")),
 	);
+	const isAssigned = useSettingsStore(isTextAgentAssigned);
 	return (
 		<WizardFrame
 			title={t("modelWizard.confirm.title")}
@@ -37,7 +39,7 @@ export function SetupConfirmStep(footer: StepFooter) {
 				<p className="break-words">{speechModel}</p>
 			</Card>
 			<Card title={t("studio.engine.llm")} before={<Icon of={MessageSquareText} />}>
-				<p className="break-words">{model || t("studio.engine.notConfigured")}</p>
+				<p className="break-words">{model || (isAssigned ? NONE : t("studio.engine.notConfigured"))}</p>
 				<p className="text-sm text-muted">{provider || NONE}</p>
 			</Card>
 		</WizardFrame>

@@ -16,6 +16,7 @@ import { Dot } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import type { ModelWizardOptions } from "#types/modelWizard.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
+import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
 import type { ReadinessWords } from "#utils/speech/speechReadiness.ts";
 import { useLanguageReadiness, useSpeechReadiness } from "./useSpeechReadiness.ts";
 
@@ -40,7 +41,8 @@ export function EngineStatus() {
 			speechPlace: settings.useLocalWhisper
 				? t("studio.engine.local")
 				: settings.cloudTranscriptionProvider || "Cloud",
-			language: settings.textAgentModel || settings.cleanupModel,
+			language:
+				settings.textAgentModel || settings.cleanupModel || (isTextAgentAssigned(settings) ? "—" : ""),
 			languagePlace: settings.textAgentProvider || settings.cleanupProvider || "—",
 			isLocal: settings.useLocalWhisper,
 		})),

@@ -1,7 +1,7 @@
 import type { InferenceMode, LocalTranscriptionProvider } from "#types/inference.ts";
 import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
 import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
-import { routeOfFields } from "./engineRoutes.ts";
+import { isOwnServer, routeOfFields } from "./engineRoutes.ts";
 
 /** The maker's cloud belongs to an account, not to a preset. */
 type PresetRoute = "onDevice" | "ownProvider";
@@ -145,7 +145,7 @@ export function describeReadiness(config: ModelPresetConfig, machine: ReadinessC
 	if (usesMakersCloud(config)) return "unavailable";
 	if (local.some(([kind, id]) => !machine.isModelInstalled(kind, id))) return "needsDownload";
 	for (const { provider, model, cloudMode } of hostedHalves(config)) {
-		if (provider === "custom") continue; // its address says all
+		if (isOwnServer(provider)) continue; // its address says all
 		if (!provider || !model) return "unavailable";
 		if (cloudMode === "byok" && !machine.hasApiKey(provider)) return "needsKey";
 	}
