@@ -4,6 +4,7 @@ import { logger } from "#renderer/app/logger.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { shownName } from "#utils/transcript/speakerLooks.ts";
 import {
 	applyTranscriptSpeakerPatch,
 	lockTranscriptSpeaker,
@@ -26,7 +27,7 @@ export interface UseTranscriptSpeakerActionsOptions {
 	persistSegments: (edited: TranscriptSegment[], base: readonly TranscriptSegment[]) => Promise<void> | void;
 }
 export interface TranscriptSpeakerActions {
-	/** What people call the speakers of this note, by speaker id. It stands before a line's own name. */
+	/** What people call the speakers of this note, by speaker id. */
 	speakerMappings: Names;
 	setSpeakerMappings: Dispatch<SetStateAction<Names>>;
 	/** Every name of this transcript once, to choose from. */
@@ -98,8 +99,8 @@ export function useTranscriptSpeakerActions({
 
 	const knownSpeakers = useMemo(() => {
 		const byLetters = new Map<string, string>();
-		for (const { speaker, speakerName } of segments) {
-			const name = speaker && (speakerMappings[speaker] || speakerName);
+		for (const line of segments) {
+			const name = shownName(line, speakerMappings);
 			if (name && !byLetters.has(name.toLowerCase())) byLetters.set(name.toLowerCase(), name);
 		}
 		return Array.from(byLetters.values(), (display_name) => ({ display_name, email: null }));

@@ -35,6 +35,17 @@ test.each([
 		{},
 		[1],
 	],
+	[
+		"lines that were named by themselves",
+		[
+			line("speaker_0"),
+			line("speaker_0", { speakerName: "Bo", speakerLocked: true }),
+			line(undefined, { speakerName: "Cy", speakerLocked: true }),
+			line("you", { source: "mic", speakerName: "Bo", speakerLocked: true }),
+		],
+		{ speaker_0: "Ana" },
+		[1, 2, 3, 2],
+	],
 	["the owner under another name", [line("you", { source: "mic" })], { you: "Mira" }, [1]],
 	["lines without a speaker", [line(undefined), line(undefined, { source: "mic" })], {}, [null, null]],
 ])("%s", (_case, lines, names, colors) => {

@@ -1,27 +1,32 @@
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { OWNER_SPEAKER_ID } from "./speakerIdentity.ts";
-import { isTranscriptSpeakerLocked } from "./transcriptSpeakerState.ts";
+import { canonicalizeSpeakerStatus, isTranscriptSpeakerLocked } from "./transcriptSpeakerState.ts";
 
 const SPEAKER_COLOR_SLOTS = 8;
 
 /** What people call the speakers of a note, by speaker id. */
 type Names = Readonly<Record<string, string>>;
-const mappedName = ({ speaker }: TranscriptSegment, names: Names) => (speaker && names[speaker]) || undefined;
+/** What people call a line's speaker. A name that was given to some lines only stands there in place of the speaker's. */
+export const givenName = (line: TranscriptSegment, names: Names): string | undefined =>
+	(isTranscriptSpeakerLocked(line) && line.speakerName) || names[line.speaker ?? ""] || undefined;
+export const shownName = (line: TranscriptSegment, names: Names): string | undefined =>
+	givenName(line, names) || line.speakerName;
 
 /** Equal for all lines that one speaker says without a break. */
-export const speakerGroupKey = ({ speaker, source }: TranscriptSegment): string => speaker ?? source;
+export const speakerGroupKey = (line: TranscriptSegment, names: Names): string =>
+	`${line.speaker ?? line.source} ${shownName(line, names) ?? ""}`;
 
 /** Two ids with one name are one person. */
 function speakerColorKey(line: TranscriptSegment, names: Names): string {
-	const name = mappedName(line, names) ?? line.speakerName;
+	const name = shownName(line, names);
 	if (name) return `name:${name.toLowerCase()}`;
 	return line.speaker ? `id:${line.speaker}` : `src:${line.source}`;
 }
 
 /** `you` is the word for the owner in the interface's language, which people also type as a name. */
 function isOwnerLine(line: TranscriptSegment, names: Names, you: string): boolean {
-	const mapped = mappedName(line, names);
-	if (mapped) return mapped.trim().toLowerCase() === you.toLowerCase();
+	const given = givenName(line, names);
+	if (given) return given.trim().toLowerCase() === you.toLowerCase();
 	return line.speaker === OWNER_SPEAKER_ID || (!line.speakerName && line.source === "mic");
 }
 
@@ -29,12 +34,13 @@ function isOwnerLine(line: TranscriptSegment, names: Names, you: string): boolea
 export function speakerColors(lines: readonly TranscriptSegment[], names: Names, you: string) {
 	const slots = new Map<string, number>();
 	for (const line of lines) {
-		if (line.speaker === OWNER_SPEAKER_ID || (line.source === "mic" && !line.speaker)) continue;
+		const isOwner = line.speaker === OWNER_SPEAKER_ID || (line.source === "mic" && !line.speaker);
+		if (isOwner && !givenName(line, names)) continue;
 		const key = speakerColorKey(line, names);
 		if (!slots.has(key)) slots.set(key, slots.size % SPEAKER_COLOR_SLOTS);
 	}
 	return (line: TranscriptSegment): number | null =>
-		line.speaker && !isOwnerLine(line, names, you)
+		(line.speaker || line.speakerName) && !isOwnerLine(line, names, you)
 			? (slots.get(speakerColorKey(line, names)) ?? 0) + 1
 			: null;
 }
@@ -43,10 +49,10 @@ export function speakerColors(lines: readonly TranscriptSegment[], names: Names,
 export const speakerNumber = (speaker: string): number => Number(/speaker_(\d+)/.exec(speaker)?.[1] ?? 0) + 1;
 
 /** How sure a name is. */
-export function speakerLabelState(line: TranscriptSegment, mapped?: string) {
-	if (line.speakerLocked || isTranscriptSpeakerLocked(line)) return "locked";
-	if (line.speakerStatus) return line.speakerStatus;
-	if (line.suggestedName && !mapped) return "suggested";
-	if (line.speakerName || mapped) return "confirmed";
+export function speakerLabelState(line: TranscriptSegment, given?: string) {
+	const status = canonicalizeSpeakerStatus(line);
+	if (status) return status;
+	if (line.suggestedName && !given) return "suggested";
+	if (line.speakerName || given) return "confirmed";
 	return line.speakerIsPlaceholder ? "provisional" : null;
 }

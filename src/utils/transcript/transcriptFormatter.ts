@@ -34,11 +34,13 @@ function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels):
 			? Math.max(0, (segment.timestamp - origin) / 1000)
 			: (last?.seconds ?? 0);
 		const pause = seconds - (last?.seconds ?? 0);
+		const label = labelOf(segment, labels);
 		// Lines without a speaker may be of different people, so they never join.
-		if (last && last.speaker === (segment.speaker ?? "") && pause >= 0 && pause < JOIN_SECONDS) {
+		const isSameSpeaker = last?.speaker === (segment.speaker ?? "") && last.label === label;
+		if (last && isSameSpeaker && pause >= 0 && pause < JOIN_SECONDS) {
 			last.text += ` ${text}`;
 			last.seconds = seconds;
-		} else lines.push({ seconds, speaker: segment.speaker, label: labelOf(segment, labels), text });
+		} else lines.push({ seconds, speaker: segment.speaker, label, text });
 	}
 	return lines;
 }

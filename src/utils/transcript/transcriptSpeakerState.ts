@@ -33,7 +33,7 @@ const STATUSES: Readonly<Record<string, TranscriptSpeakerStatus | undefined>> = 
 	uncertain_overlap: "provisional",
 };
 
-function canonicalizeSpeakerStatus(segment: SpeakerPatch): TranscriptSpeakerStatus | undefined {
+export function canonicalizeSpeakerStatus(segment: SpeakerPatch): TranscriptSpeakerStatus | undefined {
 	if (segment.speakerLocked || segment.speakerLockSource === "user") return "locked";
 	return STATUSES[segment.speakerStatus ?? ""];
 }

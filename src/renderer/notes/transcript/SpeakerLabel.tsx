@@ -18,17 +18,19 @@ export interface SpeakerEdits {
 interface SpeakerLabelProps extends SpeakerEdits {
 	/** The first line of a turn. */
 	line: TranscriptSegment;
-	/** What people call the speaker of this id. */
-	mappedName: string | undefined;
+	/** What people call its speaker. */
+	givenName: string | undefined;
 	tabIndex: number;
 }
 /** Who speaks. A press names the speaker; a guess is accepted or dismissed first. */
-export function SpeakerLabel({ line, mappedName, tabIndex, people, ...edits }: SpeakerLabelProps) {
+export function SpeakerLabel({ line, givenName, tabIndex, people, ...edits }: SpeakerLabelProps) {
 	const { t } = useTranslation();
 	const [isOpen, setIsOpen] = useState<boolean>();
 	const { speaker, suggestedName, source } = line;
+	const name = givenName || line.speakerName;
+	if (!speaker && name) return <span className="speaker">{name}</span>;
 	if (!speaker) return <LiveSourceIcon source={source} />;
-	if (suggestedName && !mappedName) {
+	if (suggestedName && !givenName) {
 		return (
 			<>
 				<span className="speaker italic">{suggestedName}?</span>
@@ -51,8 +53,7 @@ export function SpeakerLabel({ line, mappedName, tabIndex, people, ...edits }: S
 			</>
 		);
 	}
-	const name = mappedName || line.speakerName;
-	const state = speakerLabelState(line, mappedName);
+	const state = speakerLabelState(line, givenName);
 	const unnamed = isOwnerSpeaker(line)
 		? t("notes.speaker.you")
 		: t("notes.speaker.label", { n: speakerNumber(speaker) });

@@ -6,7 +6,7 @@ import { classes } from "#renderer/ui/classes.ts";
 import { WindowedList } from "#renderer/ui/WindowedList.tsx";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { formatClock } from "#utils/lib/formatClock.ts";
-import { speakerColors, speakerGroupKey } from "#utils/transcript/speakerLooks.ts";
+import { givenName, speakerColors, speakerGroupKey } from "#utils/transcript/speakerLooks.ts";
 import { type SpeakerEdits, SpeakerLabel } from "./SpeakerLabel.tsx";
 
 const LINE_PX = 40;
@@ -47,7 +47,8 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 		>
 			{(line, index, isStop) => {
 				const before = segments[index - 1];
-				const isTurn = !before || speakerGroupKey(before) !== speakerGroupKey(line);
+				const keyOf = (one: TranscriptSegment) => speakerGroupKey(one, speakerMappings);
+				const isTurn = !before || keyOf(before) !== keyOf(line);
 				const color = colorOf(line);
 				const tabIndex = isStop ? 0 : -1;
 				const isSelected = selectedSegmentIds.has(line.id);
@@ -74,7 +75,7 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 									<SpeakerLabel
 										{...props}
 										line={line}
-										mappedName={speakerMappings[line.speaker ?? ""]}
+										givenName={givenName(line, speakerMappings)}
 										tabIndex={tabIndex}
 									/>
 								</div>
