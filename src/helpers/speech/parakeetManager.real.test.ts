@@ -113,7 +113,7 @@ test("a model is fetched, checked, put into its place and started", async () => 
 	rmSync(join(modelsDir, "source"), { recursive: true });
 	const server = await startFileServer(broken, whole);
 	onTestFinished(() => server.close());
-	Object.assign(info, { downloadUrl: server.address, expectedSizeBytes: 100 });
+	Object.assign(info, { downloadUrl: server.address, expectedSizeBytes: 1e6 }); // when unpacked
 	const told: string[] = [];
 	const download = () => settle(manager.downloadParakeetModel(MODEL, ({ type }) => void told.push(type)));
 

@@ -3,6 +3,7 @@ import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DownloadRegistry, DownloadWork } from "#helpers/catalogue/downloadRegistry.ts";
+import { MissingProgram } from "#helpers/catalogue/downloads/archive.ts";
 import { cleanupStaleDownloads, requireSpace } from "#helpers/catalogue/downloads/housekeeping.ts";
 import type { ParakeetModelInfo } from "#models/builtInCatalogue.ts";
 import type {
@@ -187,9 +188,9 @@ export class ParakeetManager {
 	): Promise<void> {
 		const archive = `${path}.tar.bz2`;
 		const isReused = (statSync(archive, { throwIfNoEntry: false })?.size ?? 0) > 0;
-		if (isReused) await requireSpace(archive, sizeOf(info) * SPACE_FACTOR, { purpose: PURPOSE });
-		else
-			await fetchSpeechAsset(info, { path: archive, spaceFactor: SPACE_FACTOR, purpose: PURPOSE }, ...task);
+		const target = { path: archive, spaceFactor: SPACE_FACTOR, purpose: PURPOSE, isSizeUnpacked: true };
+		if (isReused) await requireSpace(archive, sizeOf(info) * SPACE_FACTOR, target);
+		else await fetchSpeechAsset(info, target, ...task);
 		onInstalling();
 		const [, signal] = task;
 		await installModel(archive, path, info, signal)
@@ -200,7 +201,8 @@ export class ParakeetManager {
 			})
 			.catch(async (error: unknown) => {
 				signal.throwIfAborted(); // the archive stays for the next time
-				if (isReused) await rm(archive, { force: true }); // it is damaged, and would fail for ever
+				const isDamaged = isReused && !(error instanceof MissingProgram);
+				if (isDamaged) await rm(archive, { force: true }); // it would fail for ever
 				const failure = new Error(`Model installation failed: ${errorMessage(error)}`);
 				throw Object.assign(failure, { code: "EXTRACTION_FAILED" });
 			});

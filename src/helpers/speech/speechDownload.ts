@@ -35,13 +35,12 @@ export class SpeechDownloads {
 		return result;
 	}
 
-	/** Of all its models. What has arrived stays for the next time. */
+	/** The one that was started last. What has arrived stays for the next time. */
 	cancel(): CancelDownloadResult {
-		const running = this.registry
+		const newest = this.registry
 			.list()
-			.filter(({ id }) => id.startsWith(`${this.engine}:`) && this.registry.isRunning(id));
-		for (const { id } of running) this.registry.cancel(id);
-		return running.length > 0
+			.findLast(({ id }) => id.startsWith(`${this.engine}:`) && this.registry.isRunning(id));
+		return newest && this.registry.cancel(newest.id)
 			? { success: true, message: "Download cancelled" }
 			: { success: false, error: "No active download to cancel" };
 	}
@@ -52,7 +51,7 @@ export const sizeOf = ({ expectedSizeBytes, sizeMb }: WhisperModelInfo | Parakee
 
 export const fetchSpeechAsset = (
 	model: WhisperModelInfo | ParakeetModelInfo,
-	target: Pick<Asset, "path" | "spaceFactor" | "purpose" | "sha1">,
+	target: Pick<Asset, "path" | "spaceFactor" | "purpose" | "sha1" | "isSizeUnpacked">,
 	...task: Parameters<DownloadWork<unknown>>
 ): Promise<string> => {
 	const { downloadUrl: url, sha256 } = model;

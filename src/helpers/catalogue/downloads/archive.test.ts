@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { type RunTool, runTool } from "#shell/processes/runTool.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
-import { findFile, findFiles, withUnpacked } from "./archive.ts";
+import { findFile, findFiles, MissingProgram, withUnpacked } from "./archive.ts";
 
 /** build/bin/server and build/lib.so.1 */
 const ZIP =
@@ -57,7 +57,8 @@ test.each([
 	const run: RunTool = (tool, args, options) =>
 		runTool(tool === "tar" ? tar : tool, args, { ...options, env: { PATH: folder } });
 	const installing = withUnpacked(archive, join(folder, "temp-extract-1"), async () => {}, { run });
-	await expect(installing).rejects.toThrow(`It can only be unpacked with ${program}. This installs it: `);
+	const message = expect.stringContaining(`It can only be unpacked with ${program}. This installs it: `);
+	await expect(installing).rejects.toMatchObject({ constructor: MissingProgram, message });
 });
 
 test("an archive that reaches out of its folder is refused", async () => {

@@ -21,6 +21,9 @@ interface Tools {
 }
 type Attempt = readonly [program: string, args: string[], env?: NodeJS.ProcessEnv];
 
+/** The archive may be all right. */
+export class MissingProgram extends Error {}
+
 /** Unpacks into a folder that is there. The programs themselves refuse entries that would leave it. */
 export async function extractArchive(
 	archivePath: string,
@@ -32,27 +35,28 @@ export async function extractArchive(
 		? [["tar", [TAR_OPTIONS[ending] ?? "", archivePath, "-C", folder]] as const]
 		: zipTools(archivePath, folder, platform);
 	let failure = "";
+	let missing: string | undefined;
 	for (const [program, args, env] of attempts) {
 		try {
 			await readTool(run, program, args, { timeoutMs: null, env, signal });
 			return;
 		} catch (error) {
-			failure = describeFailure(program, error);
+			missing = findMissingProgram(program, error);
+			failure = missing ? explainMissing(missing) : errorMessage(error).trim();
 			debugLogger.info(`${program} could not unpack the archive`, { archivePath, failure }, "downloads");
 		}
 	}
-	throw new Error(`${ending ? "Extraction" : "Zip extraction"} failed: ${failure}`);
+	const message = `${ending ? "Extraction" : "Zip extraction"} failed: ${failure}`;
+	throw missing ? new MissingProgram(message) : new Error(message);
 }
 
 /** The archives of some speech models need a program that many machines lack. */
-function describeFailure(program: string, error: unknown): string {
-	const text = errorMessage(error).trim();
-	const missing =
-		errorCode(error) === "ENOENT" ? program : /(bzip2): (?:Cannot exec|not found)/.exec(text)?.[1];
-	if (!missing) return text;
-	const values = { program: missing, command: installCommand(missing) };
-	return i18nMain.t("statusBar.download.missingProgram", values);
-}
+const findMissingProgram = (program: string, error: unknown): string | undefined =>
+	errorCode(error) === "ENOENT"
+		? program
+		: /(bzip2): (?:Cannot exec|not found)/.exec(errorMessage(error))?.[1];
+const explainMissing = (program: string): string =>
+	i18nMain.t("statusBar.download.missingProgram", { program, command: installCommand(program) });
 
 function zipTools(archivePath: string, folder: string, platform: NodeJS.Platform): Attempt[] {
 	if (platform !== "win32") return [["unzip", ["-o", archivePath, "-d", folder]]];

@@ -11,6 +11,8 @@ export interface Asset {
 	sizeBytes: number;
 	sha256?: string | null;
 	sha1?: string;
+	/** The size is that of what comes out: the archive itself may be far smaller. */
+	isSizeUnpacked?: boolean;
 	/** How many times its size has to be free: more for what is unpacked beside the archive. */
 	spaceFactor: number;
 	/** Of the complaint about a full disk: " to download model". */
@@ -19,12 +21,13 @@ export interface Asset {
 
 /** Completes once the whole, checked file stands at its path. Stopped or cut off, the next call goes on from there. */
 export async function fetchAsset(
-	{ url, path, sizeBytes, sha256, sha1, spaceFactor, purpose }: Asset,
+	{ url, path, sizeBytes, isSizeUnpacked, sha256, sha1, spaceFactor, purpose }: Asset,
 	onProgress: (receivedBytes: number, totalBytes: number) => void,
 	signal: AbortSignal,
 ): Promise<string> {
 	await mkdir(dirname(path), { recursive: true });
 	await cleanupStaleDownloads(dirname(path)); // before its space is counted
 	if (sizeBytes > 0) await requireSpace(path, sizeBytes * spaceFactor, { purpose });
-	return downloadFile(url, path, { expectedSize: sizeBytes, sha256, sha1, signal, onProgress });
+	const expectedSize = isSizeUnpacked ? 0 : sizeBytes;
+	return downloadFile(url, path, { expectedSize, sha256, sha1, signal, onProgress });
 }
