@@ -221,8 +221,12 @@ export class ModelManager {
 	}
 	private _findFile({ fileName }: ModelDefinition): string | null {
 		const path = join(this.modelsDir, fileName);
-		const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
-		return size > SMALLEST_MODEL_BYTES ? path : null;
+		try {
+			const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
+			return size > SMALLEST_MODEL_BYTES ? path : null;
+		} catch {
+			return null; // one that can't be read is no use, and must not hide the others
+		}
 	}
 }
 

@@ -59,6 +59,7 @@ export class WhisperCudaManager {
 	/** The next dictation uses it. */
 	async download(onProgress?: ReportProgress): Promise<void> {
 		if (this.isDownloading()) throw new Error("Download already in progress");
+		this._build(); // where there is none, no window sees a download
 		const work: DownloadWork<void> = async (report, signal) => {
 			try {
 				const { url, name, size, sha256 } = await this._findAsset();
@@ -140,10 +141,9 @@ export class WhisperCudaManager {
 	/** Answers the size of each. */
 	private async _removeFiles(): Promise<number[]> {
 		const list = join(this.folder, FILE_LIST);
-		const listed = await readFile(list, "utf8").then(
-			(text) => JSON.parse(text) as string[],
-			() => [],
-		);
+		const listed = await readFile(list, "utf8")
+			.then((text) => JSON.parse(text) as string[])
+			.catch(() => []); // missing, or cut short by a crash
 		const sizes: number[] = [];
 		for (const name of new Set([this._build().program, ...listed])) {
 			const path = join(this.folder, basename(name));

@@ -84,6 +84,7 @@ test("the build for NVIDIA cards is fetched, used by the next dictation, and del
 	const { whisperManager, handlers, env, bin, download } = await setUp();
 	mkdirSync(bin, { recursive: true });
 	writeFileSync(join(bin, "libggml.so"), "of another engine");
+	writeFileSync(join(bin, "whisper-server-cuda.files.json"), ""); // a crash cut it short
 	const status = { downloaded: false, path: null, gpuInfo: { hasNvidiaGpu: true, gpuName: "RTX A" } };
 	expect(await handlers.getCudaWhisperStatus()).toMatchObject(status);
 	const dictation = whisperManager.transcribeLocalWhisper(speak(SENTENCE));
