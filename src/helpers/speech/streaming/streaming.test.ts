@@ -263,6 +263,16 @@ describe("a connection that nobody takes up", () => {
 		expect(delays).toEqual([2, 4, 8, 16, 32, 60, 60, 60, 60, 60, 0]);
 	});
 
+	test("isn't taken up after the computer has slept", async () => {
+		stand = await startStandInStreaming("openai-realtime");
+		const stream = new DictationStream(serviceOf("openai-realtime"), async () => "t");
+		await stream.warmUp({});
+		vi.setSystemTime(Date.now() + 3_600_000);
+		expect(await stream.start({}, {})).toBe(false);
+		await happens(() => !isOpen(0) && isOpen(1));
+		stream.close();
+	});
+
 	test("is closed after five minutes, or replaced before its token grows old", async () => {
 		stand = await startStandInStreaming("openai-realtime");
 		await new DictationStream(serviceOf("openai-realtime"), async () => "t").warmUp({});

@@ -15,17 +15,22 @@ const isSameSession = (one: SessionOptions, other: SessionOptions): boolean =>
 export class WarmSlot {
 	private socket: SpeechSocket | null = null;
 	private timer: NodeJS.Timeout | undefined;
+	/** By the clock of the day: timers stand still while the computer sleeps. */
+	private closesAt = Number.POSITIVE_INFINITY;
 	private reopenings = 0;
 
 	constructor(private readonly service: SpeechService) {}
 
 	/** Resolves once a connection waits; answers whether one did already. */
 	async fill(options: ConnectOptions): Promise<boolean> {
-		if (this.socket && !isSameSession(this.socket.options, options)) this.empty();
+		if (this.socket && !this.fits(this.socket, options)) this.empty();
 		if (this.socket?.isReady) return true;
 		this.reopenings = 0;
 		await (this.socket ?? this.open(options)).ready;
 		return false;
+	}
+	private fits(socket: SpeechSocket, options: SessionOptions): boolean {
+		return isSameSession(socket.options, options) && Date.now() <= this.closesAt;
 	}
 	private open(options: ConnectOptions): SpeechSocket {
 		clearTimeout(this.timer);
@@ -35,10 +40,14 @@ export class WarmSlot {
 	}
 	private hold(socket: SpeechSocket): void {
 		this.socket = socket;
+		this.closesAt = Number.POSITIVE_INFINITY;
 		const { closeAfterMs, renewAfterMs } = this.service.warm;
 		const plan = () => {
 			if (this.socket !== socket) return;
-			if (closeAfterMs) this.timer = setTimeout(() => this.empty(), closeAfterMs);
+			if (closeAfterMs) {
+				this.closesAt = Date.now() + closeAfterMs;
+				this.timer = setTimeout(() => this.empty(), closeAfterMs);
+			}
 			if (renewAfterMs) this.timer = setTimeout(() => this.renew(socket), renewAfterMs);
 		};
 		socket.ready.then(plan, (error: unknown) =>
@@ -82,7 +91,7 @@ export class WarmSlot {
 		this.socket = null;
 		clearTimeout(this.timer);
 		if (!socket || socket.isClosed) return null;
-		if (isSameSession(socket.options, options)) return socket;
+		if (this.fits(socket, options)) return socket;
 		socket.close();
 		return null;
 	}
