@@ -7,7 +7,6 @@ import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { GpuDetection } from "#helpers/app/gpuDetection.ts";
 import { changeLanguage, findTextsIn } from "#helpers/app/i18nMain.ts";
-import { resolveHelperBinary } from "#helpers/app/processes/helperPrograms.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { openSystemSettings } from "#helpers/app/systemSettings.ts";
 import { AutoBrewRunner } from "#helpers/brews/autoBrewRunner.ts";
@@ -317,17 +316,17 @@ export const managers = new Recipe()
 	)
 
 	.add("batchRecordings", (_, { shell }) => new BatchRecordingManager({ dataPath: shell.app.dataPath }))
-	.add("recordingTranscription", (made, { shell }) => {
-		const program = `meeting-aec-helper-${process.platform}-${process.arch}`;
-		const names = [process.platform === "win32" ? `${program}.exe` : program];
-		return new RecordingTranscription({
-			...made,
-			files: made.batchRecordings.files,
-			rows: new RecordingRows(made),
-			queue: made.retranscription.queue,
-			withoutEcho: createWithoutEcho({ findProgram: () => resolveHelperBinary(names, shell.app) }),
-		});
-	})
+	.add(
+		"recordingTranscription",
+		(made) =>
+			new RecordingTranscription({
+				...made,
+				files: made.batchRecordings.files,
+				rows: new RecordingRows(made),
+				queue: made.retranscription.queue,
+				withoutEcho: createWithoutEcho({ findProgram: () => made.meetingAecManager.resolveBinary() }),
+			}),
+	)
 	.add("keptSessions", (made) => {
 		const kept = new KeptSessions({ ...made, queue: made.retranscription.queue });
 		made.audioStorageManager.deleteSides = (which) => kept.delete(which);
