@@ -14,6 +14,9 @@ import { MeterRow, type MeterTone } from "./MeterRow.tsx";
 /** The more pips, the harder for the machine. */
 const TONES = ["muted", "success", "warning", "destructive"] as const satisfies MeterTone[];
 
+/** A card may reach below the window's edge, and the next press on it would mean "install" without a warning seen. */
+const reveal = (element: HTMLElement | null) => element?.scrollIntoView({ block: "nearest" });
+
 interface TierCardProps {
 	graded: GradedTier;
 	isSelected: boolean;
@@ -99,7 +102,7 @@ export function TierCard(props: TierCardProps) {
 				/>
 			</dl>
 			{isWarning && (
-				<footer>
+				<footer ref={reveal}>
 					<Icon of={TriangleAlert} size="sm" className="text-warning" />
 					<span className="grow text-sm" role="status">
 						{t(`modelWizard.tiers.disclaimer.${impact === "hot" ? "hot" : "warm"}`)}
@@ -110,7 +113,7 @@ export function TierCard(props: TierCardProps) {
 				</footer>
 			)}
 			{(stage === "speech" || stage === "language") && (
-				<div className="relative">
+				<div ref={reveal} className="relative">
 					<WorkProgress
 						title={t(
 							stage === "speech"
