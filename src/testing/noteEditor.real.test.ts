@@ -42,6 +42,7 @@ test("a note is written by keyboard alone, and the menu keeps its keys", async (
 	await panel(shared, "void appBridge.onAppMenuAction(({ action }) => { window.asked = action })");
 	await press("ctrl+alt+2");
 	await until(() => panel(shared, "window.asked === 'toggle-list'"));
+	await press("ctrl+alt+2"); // and back
 	const wanted =
 		"Words\n\n[brew:7|Summary|2026-01-31 10:00:00]\n\nbelow the chip\n\n## Heading\n\n- [ ] an ==open== **task**\n";
 	await until(async () => (await stored(shared, id)) === wanted);

@@ -1,0 +1,120 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { beforeAll, expect, test } from "vitest";
+import { sharedApp, type TestApp } from "./testApp.ts";
+import { until } from "./testDesktop.ts";
+
+let app: TestApp;
+beforeAll(async () => {
+	app = await sharedApp();
+	await until(() => panel("document.querySelector('.side') !== null"));
+	await app.main(({ made }) => made.windowManager.controlPanelWindow?.focus());
+}, 60_000);
+
+const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
+const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "60", ...keys);
+const type = (words: string) => app.desktop.run("xdotool", "type", "--delay", "20", "--", words);
+const isFocused = (selector: string) => until(() => panel(`document.activeElement.matches('${selector}')`));
+const listIs = (expected: string) =>
+	until(async () => {
+		const rows = await panel(`[...document.querySelectorAll('.side .item')].map((row) =>
+			(row.style.getPropertyValue('--depth') && '> ') + row.querySelector('.title').textContent).join()`);
+		return rows === expected;
+	}, expected);
+/** Of the menu that was opened last, by the beginning of its letters, as menus are used without a pointer. */
+const choose = async (entry: string, key = "Return") => {
+	const isThere = `[...document.querySelectorAll('.menu .menu-item')].some(({ textContent }) => textContent.startsWith('${entry}'))`;
+	await until(() => panel(isThere), entry);
+	await until(() => panel("document.activeElement.closest('.menu') !== null"));
+	for (let turn = 0; turn < 12; turn++) {
+		if (
+			await panel(
+				`document.activeElement.matches('.menu-item') && document.activeElement.textContent.startsWith('${entry}')`,
+			)
+		)
+			break;
+		await press("Down");
+	}
+	await press(key);
+};
+const focusRow = (title: string) =>
+	panel(`document.querySelector('.side .item-cover[aria-label="${title}"]').focus()`);
+async function makeNote(title: string): Promise<void> {
+	await press("ctrl+n");
+	await until(() => panel("document.querySelector('.note-title')?.textContent === 'Untitled Note'"));
+	await isFocused(".ProseMirror");
+	await panel("document.querySelector('.note-title').focus()");
+	await press("ctrl+a");
+	await type(title);
+	await press("Return");
+	await until(
+		() => panel(`document.querySelector('.side .item-cover[aria-label="${title}"]') !== null`),
+		title,
+	);
+}
+
+test("workspaces and notes are made, nested, found, exported, moved and deleted without a pointer", async () => {
+	await press("ctrl+shift+n");
+	await isFocused(".menu input");
+	await type("Garden");
+	await press("Return");
+	await listIs("");
+	await makeNote("Beans");
+	await makeNote("Roses");
+	await listIs("Roses,Beans");
+
+	await focusRow("Beans");
+	await press("Menu");
+	await choose("Nest under", "Right");
+	await choose("Roses");
+	await listIs("Roses,> Beans");
+
+	await press("ctrl+k");
+	await isFocused("[role=dialog] input");
+	await type("bea");
+	await until(() =>
+		panel("document.querySelector('[role=dialog] [role=option]')?.textContent.startsWith('Beans')"),
+	);
+	await until(() => panel("document.querySelectorAll('[role=dialog] [role=option]').length === 1"));
+	await press("Return");
+	await until(() => panel("document.querySelector('.note-title').textContent === 'Beans'"));
+	await isFocused(".ProseMirror");
+
+	const file = join(app.home, "beans.md");
+	await app.main(({ shell }, path) => void Object.assign(shell.dialogs, { save: async () => path }), file);
+	await type("Last letters");
+	await press("ctrl+e");
+	await until(() => readFileSync(file, "utf8").includes("Last letters"));
+
+	await focusRow("Beans");
+	await press("Menu");
+	await choose("Move to workspace", "Right");
+	await choose("Personal");
+	await until(() =>
+		panel("document.querySelector('.titlebar [aria-haspopup=menu]').textContent === 'Personal'"),
+	);
+	await focusRow("Beans");
+	await press("Menu");
+	await choose("Delete");
+	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Beans"]') === null`));
+
+	await press("ctrl+shift+n", "Escape");
+	await choose("Garden", "Delete");
+	await until(() => panel("document.querySelector('[role=alertdialog]')?.textContent.includes('1 note')"));
+	await press("Tab", "Return");
+	const folders = () => app.main(({ made }) => made.databaseManager.getFolders().map(({ name }) => name));
+	await until(async () => !(await folders()).includes("Garden"));
+});
+
+test("the list follows what other windows do to notes", async () => {
+	const elsewhere = <T>(expression: string) => app.page<T>("mainWindow", expression);
+	const id = await elsewhere<number>("appBridge.saveNote('Elsewhere', 'words').then(({ note }) => note.id)");
+	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Elsewhere"]') !== null`));
+	await panel(`document.querySelector('.side .item-cover[aria-label="Elsewhere"]').click()`);
+	await until(() => panel("document.querySelector('.note-title').textContent === 'Elsewhere'"));
+	await elsewhere(`appBridge.updateNote(${id}, { title: 'Renamed' })`);
+	await until(() => panel("document.querySelector('.note-title').textContent === 'Renamed'"));
+	await elsewhere(`appBridge.deleteNote(${id})`);
+	await until(() => panel("document.querySelector('.note-title')?.textContent !== 'Renamed'"));
+	expect(await panel(`document.querySelector('.side .item-cover[aria-label="Renamed"]')`)).toBeNull();
+});
