@@ -102,7 +102,7 @@ export function TierCard(props: TierCardProps) {
 				/>
 			</dl>
 			{isWarning && (
-				<footer ref={reveal}>
+				<footer ref={reveal} className="scroll-mb-4">
 					<Icon of={TriangleAlert} size="sm" className="text-warning" />
 					<span className="grow text-sm" role="status">
 						{t(`modelWizard.tiers.disclaimer.${impact === "hot" ? "hot" : "warm"}`)}
@@ -113,7 +113,7 @@ export function TierCard(props: TierCardProps) {
 				</footer>
 			)}
 			{(stage === "speech" || stage === "language") && (
-				<div ref={reveal} className="relative">
+				<div ref={reveal} className="relative scroll-mb-4">
 					<WorkProgress
 						title={t(
 							stage === "speech"

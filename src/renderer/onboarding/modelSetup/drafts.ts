@@ -4,6 +4,7 @@ import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
 import { findLastServer } from "#renderer/catalogue/ownServerKey.ts";
 import { selectResolvedLLMConfig } from "#renderer/settings/roles.ts";
+import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
@@ -65,5 +66,6 @@ export function writeDraft(role: EngineRole, draft: EngineDraft): void {
 			customApiKey,
 		});
 	}
+	void flushPendingSecrets(); // with the next dictation, a server must not get the key of the one before
 	syncModelsIncompleteFlag();
 }
