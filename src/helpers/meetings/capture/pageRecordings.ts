@@ -60,8 +60,7 @@ export class PageRecordings {
 	}
 
 	open(page: ShellPage, options: BatchOpenOptions): Result<BatchSessionFiles & { token: string }> {
-		const { kind, transcriptionOptions = options.live?.transcriptionOptions ?? { provider: "local" } } =
-			options;
+		const { kind, transcriptionOptions } = options;
 		if (kind !== "note" && kind !== "meeting") return { success: false, error: "Invalid recording kind" };
 		const noteId = Number.isInteger(options.noteId) ? Number(options.noteId) || null : null;
 		const opened = this.needs.batchRecordings.openSession(kind, noteId, transcriptionOptions);

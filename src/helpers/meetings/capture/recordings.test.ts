@@ -62,7 +62,7 @@ function start({ store } = openTestStore(), dataPath = temporaryFolder()) {
 		const session = kept.find(job.transcription_id);
 		return session && recordingTranscription.again(session, job, settings, signal);
 	};
-	const request = vi.fn(async () => ({ success: true as const }));
+	const request = vi.fn<() => Promise<{ success: true }>>(async () => ({ success: true as const }));
 	const left: string[] = [];
 	const recordings = new PageRecordings({
 		...hub,
@@ -95,8 +95,22 @@ function start({ store } = openTestStore(), dataPath = temporaryFolder()) {
 	const rows = (noteId: number) => store.getTranscriptionsForNote(noteId);
 	const nextStart = () => start({ store } as ReturnType<typeof openTestStore>, dataPath);
 	return {
-		...{ store, recognise, retranscription, audioStorageManager, kept, recordings, page, request, left },
-		...{ newNote, open, say, lines, rows, nextStart, dataPath },
+		store,
+		recognise,
+		retranscription,
+		audioStorageManager,
+		kept,
+		recordings,
+		page,
+		request,
+		left,
+		newNote,
+		open,
+		say,
+		lines,
+		rows,
+		nextStart,
+		dataPath,
 	};
 }
 const settled = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy(), { timeout: 5000 });
@@ -258,8 +272,8 @@ test.each([
 	app.say(app.open(noteId).token, "mic", 900);
 	app.recognise.mockResolvedValueOnce(heard("words"));
 	app.page.events.emit(event as "loaded");
-	await settled(() => app.lines(noteId).length === 1);
 	await settled(() => app.recordings.activeNoteIds.size === 0);
+	expect(app.lines(noteId)).toEqual(["you: words"]);
 });
 
 test("after a crash or a quit the next start transcribes what there is, with the engine it was made for", async () => {
@@ -303,7 +317,7 @@ test("deleting a recording, or all sound, takes both sides along", async () => {
 	const running = app.open(app.newNote());
 	const left = () => [one, other, running].map(({ sessionDir }) => existsSync(sessionDir));
 	app.audioStorageManager.deleteAudio(one.id);
-	await settled(() => left().join() === "false,true,true");
+	await vi.waitFor(() => expect(left()).toEqual([false, true, true]));
 	app.audioStorageManager.deleteAllAudio();
-	await settled(() => left().join() === "false,false,true");
+	await vi.waitFor(() => expect(left()).toEqual([false, false, true]));
 });
