@@ -91,10 +91,30 @@ export const SCENES: Scene[] = [
 	{ name: "panel", ...panel, resized: size },
 	{ name: "panel-zoomed", ...panel, resized: size, isLarge: true },
 	{
+		name: "panel-search",
+		...panel,
+		resized: size,
+		act: `(async () => {
+			document.querySelector(".search-button").click();
+			for (let turn = 0; turn < 50 && !document.querySelector("[role=option]"); turn++)
+				await new Promise((next) => setTimeout(next, 100));
+		})()`,
+	},
+	{
 		name: "recordings",
 		...panel,
 		...recordings,
 		act: `${recordings.act}.then(() => document.querySelectorAll(".recording .check")[1].click())`,
+		resized: size,
+	},
+	{
+		name: "summaries",
+		...panel,
+		shows: ".segmented [data-value=brews]",
+		act: `(async () => {
+			document.querySelector(".segmented [data-value=brews]").click();
+			while (!document.querySelector(".summaries .prose")) await new Promise((next) => setTimeout(next, 50));
+		})()`,
 		resized: size,
 	},
 	{ name: "recordings-small", ...panel, ...recordings, resized: { width: 1024, height: 640 } },
