@@ -113,8 +113,7 @@ export class Retranscription {
 	private _activeJob(transcriptionId: number): TranscriptionJob | null {
 		const { databaseManager } = this.needs;
 		const job = databaseManager.getActiveTranscriptionJobForTranscription(transcriptionId);
-		// A capture works on its own row, outside the queue.
-		const isOrphan = job?.status === "processing" && job.kind !== "initial" && !this.queue.isRunning(job.id);
+		const isOrphan = job?.status === "processing" && !this.queue.isRunning(job.id);
 		if (!job || !isOrphan) return job;
 		this.queue.discardOrphan(job.id);
 		return null;

@@ -128,6 +128,24 @@ test("a recording that transcribes itself shows in the list and answers who wait
 	expect(queue._beginCaptureTranscriptionJob({}, { provider: "cloud" })).toBeNull();
 });
 
+test("a full disk leaves nobody waiting, and no recording blocked", async () => {
+	const { id: transcriptionId } = opened.store.createPendingTranscription();
+	const captured = queue._beginCaptureTranscriptionJob({ transcriptionId }, { provider: "local" }) ?? 0;
+	const { id } = queue.enqueue(local);
+	const outcomes = [queue.waitForJob(captured), queue.waitForJob(id)];
+	opened.query(
+		"CREATE TRIGGER full BEFORE UPDATE ON transcription_jobs BEGIN SELECT raise(ABORT, 'disk full'); END",
+	);
+	queue._endCaptureTranscriptionJob(captured, true);
+	end(id);
+	for (const outcome of await Promise.all(outcomes)) {
+		expect(outcome).toMatchObject({ success: false, error: "disk full" });
+	}
+	await new Promise(setImmediate);
+	expect(heard.slice(-2)).toEqual([`${captured} failed`, `${id} failed`]);
+	expect([queue.isRunning(captured), queue.isRunning(id)]).toEqual([false, false]);
+});
+
 test("a store that fails at the end leaves nobody waiting", async () => {
 	const { id } = queue.enqueue(local);
 	const outcome = queue.waitForJob(id);

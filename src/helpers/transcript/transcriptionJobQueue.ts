@@ -64,6 +64,8 @@ const resolveJobEngine = (settings: JobSettings | null | undefined): Transcripti
 export class TranscriptionJobQueue {
 	/** Only what this run started: a row alone doesn't prove that anybody works on it. */
 	private readonly running = new Map<number, { engine: TranscriptionJobEngine; abort: AbortController }>();
+	/** Rows of recordings that transcribe themselves. */
+	private readonly captures = new Set<number>();
 	private readonly waiters = new Map<number, ((outcome: TranscriptionJobOutcome) => void)[]>();
 	private readonly log: Pick<Log, "info" | "error">;
 	private hasStarted = false;
@@ -108,8 +110,9 @@ export class TranscriptionJobQueue {
 	list(filter: JobFilter = {}): TranscriptionJob[] {
 		return this.needs.databaseManager.listTranscriptionJobs(filter);
 	}
+	/** Whether somebody works on it now. */
 	isRunning(jobId: number): boolean {
-		return this.running.has(jobId);
+		return this.running.has(jobId) || this.captures.has(jobId);
 	}
 
 	/** Starts as many jobs as there are free slots. */
@@ -135,11 +138,7 @@ export class TranscriptionJobQueue {
 		this._emit(job);
 		const abort = new AbortController();
 		this.running.set(job.id, { engine: job.engine, abort });
-		const run = this._runJob(job, abort.signal).catch((error: unknown) => {
-			this.log.error("Transcription job crashed", { jobId: job.id, error: errorMessage(error) }, scope);
-			this._settleWaiters(job.id, { success: false, job, error: errorMessage(error) });
-		});
-		void run.finally(() => {
+		void this._runJob(job, abort.signal).finally(() => {
 			this.running.delete(job.id);
 			this.drain();
 		});
@@ -158,17 +157,27 @@ export class TranscriptionJobQueue {
 		if (signal.aborted) result = { success: false, error: CANCELLED_MESSAGE };
 		this._finish(job.id, result);
 	}
-	private _finish(jobId: number, result: JobResult): void {
-		const stored = this.needs.databaseManager.updateTranscriptionJob(jobId, {
-			status: result.success ? "completed" : "failed",
-			progress_current: 1,
-			progress_total: 1,
-			finished_at: formatStoreTime(new Date()),
-			error_message: result.success ? null : result.error || "Job failed",
-			notice: result.notice ?? null,
+	private _finish(jobId: number, result: JobResult, failure = "Transcription job crashed"): void {
+		const { databaseManager: store } = this.needs;
+		const ended = attempt(this.log, { failure, scope, about: { jobId } }, () => {
+			const stored = store.updateTranscriptionJob(jobId, {
+				status: result.success ? "completed" : "failed",
+				progress_current: 1,
+				progress_total: 1,
+				finished_at: formatStoreTime(new Date()),
+				error_message: result.success ? null : result.error || "Job failed",
+				notice: result.notice ?? null,
+			});
+			this._emit(stored);
+			this._settleWaiters(jobId, { ...result, ...(stored && { job: stored }) });
 		});
-		this._emit(stored);
-		this._settleWaiters(jobId, { ...result, ...(stored && { job: stored }) });
+		if (!ended) return;
+		// The next start finds the row as it was. Nobody waits that long.
+		this._settleWaiters(jobId, ended);
+		attempt(this.log, { failure, scope }, () => {
+			const row = store.getTranscriptionJobById(jobId);
+			this._emit(row && { ...row, status: "failed", error_message: ended.error });
+		});
 	}
 
 	/**
@@ -191,6 +200,7 @@ export class TranscriptionJobQueue {
 				engine,
 				...begun,
 			});
+			this.captures.add(row.id);
 			this._emit(row);
 			return row;
 		});
@@ -199,9 +209,9 @@ export class TranscriptionJobQueue {
 	/** Answers a retry, too, that was asked for meanwhile. */
 	_endCaptureTranscriptionJob(jobId: number | null, success: boolean, error = "Transcription failed"): void {
 		if (jobId === null) return;
-		attempt(this.log, { failure: "Failed to close capture transcription job", scope }, () =>
-			this._finish(jobId, success ? { success } : { success, error }),
-		);
+		this.captures.delete(jobId);
+		const result = success ? { success } : { success, error };
+		this._finish(jobId, result, "Failed to close capture transcription job");
 	}
 
 	reportProgress(jobId: number, current: number, total: number): void {
