@@ -21,16 +21,20 @@ test("what is said after a press of the button stands in the note, and another r
 	await pressBar();
 	await isRecording();
 	await desk.microphone.say(SENTENCE);
+	await desk.microphone.answer("how many people will come on monday");
 	await pressBar();
 	const other = await openNote("Home");
 	await pressHotkey();
 	await isRecording();
-	expect(await words(noteId)).toMatchObject([{ text: SENTENCE, source: "mic", speaker: "you" }]);
+	expect(await words(noteId)).toMatchObject([
+		{ text: SENTENCE, source: "mic", speaker: "you" },
+		{ text: "how many people will come on monday", source: "system" },
+	]);
 
 	await desk.microphone.say("this is another sentence");
 	await pressHotkey();
 	await words(other);
-	expect((await lines(noteId)).length).toBe(1);
+	expect((await lines(noteId)).length).toBe(2);
 });
 
 test("a page that loads again leaves what was said until then in the note", async () => {
@@ -61,4 +65,21 @@ test("who stops a recording while it is announced isn't recorded", async () => {
 	expect(await panel("speechSynthesis.speaking")).toBe(false);
 	await desk.microphone.say(SENTENCE);
 	expect([await desk.microphone.isOpen(), await lines(noteId)]).toEqual([false, []]);
+});
+
+test("a dictation with speakers has both sides, too", async () => {
+	const noteId = await meeting.openNote("Dictated");
+	await desk.choose({
+		speakerDiarizationEnabled: true,
+		dictationDestination: "note",
+		dictationTargetNoteId: noteId,
+	});
+	await desk.pressHotkey();
+	await until(desk.isRecording, "recording");
+	await desk.microphone.say(SENTENCE);
+	await desk.microphone.answer("how many people will come on monday");
+	await desk.pressHotkey();
+	expect((await meeting.words(noteId)).map(({ source }) => source)).toEqual(["mic", "system"]);
+	const toast = "document.querySelector('.toasts')?.textContent.includes('speaker labels')";
+	await until(() => desk.app.page("mainWindow", toast), "a notice");
 });
