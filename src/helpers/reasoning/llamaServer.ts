@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
-import { basename, delimiter, dirname } from "node:path";
+import { basename } from "node:path";
 import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { engineEnvironment } from "#helpers/speech/engineEnvironment.ts";
 import type { EngineEnd, EngineProcess } from "#helpers/speech/engineProcess.ts";
 import { IdleError, requestLocal } from "#helpers/speech/localRequest.ts";
 import { startEngine } from "#helpers/speech/startEngine.ts";
@@ -173,7 +174,7 @@ export class LlamaServerManager {
 				name: "llama",
 				command,
 				args: (port: number) => serverArguments({ ...wanted, port, backend }),
-				env: environmentOf(command),
+				env: engineEnvironment(command, process.env.INTELLIGENCE_GPU_INDEX),
 				ports: PORTS,
 				startLimitMs: START_LIMIT_MS,
 				isAnswering: isHealthy,
@@ -297,18 +298,6 @@ function serverArguments({ modelPath, port, threads, contextSize, backend }: Ser
 	const base = ["--model", modelPath, "--host", hostname, "--port", `${port}`, "--threads", `${threads}`];
 	const window = contextSize === null ? [] : ["--ctx-size", `${contextSize}`];
 	return [...base, "--jinja", ...window, ...(backend === "cpu" ? [] : ["--n-gpu-layers", "99"])];
-}
-
-const LIBRARY_PATHS: Partial<Record<NodeJS.Platform, string>> = {
-	darwin: "DYLD_LIBRARY_PATH",
-	win32: "PATH",
-};
-/** Its libraries lie beside it. */
-function environmentOf(command: string): NodeJS.ProcessEnv {
-	const name = LIBRARY_PATHS[process.platform] ?? "LD_LIBRARY_PATH";
-	const folders = [dirname(command), process.env[name]].filter(Boolean).join(delimiter);
-	const gpu = process.env.INTELLIGENCE_GPU_INDEX;
-	return { ...process.env, [name]: folders, ...(gpu && { CUDA_VISIBLE_DEVICES: gpu }) };
 }
 
 function explainEnd({ code, signal, output }: EngineEnd): string {

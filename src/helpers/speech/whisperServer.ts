@@ -16,6 +16,7 @@ import {
 	resolveWhisperThreads,
 	type VadArguments,
 } from "#utils/speech/whisperServerArgs.ts";
+import { engineEnvironment } from "./engineEnvironment.ts";
 import { EngineEnded, type EngineProcess } from "./engineProcess.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
 import { IdleError, requestLocal } from "./localRequest.ts";
@@ -181,12 +182,10 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 			this.needs.log.warn(`FFmpeg not found - ${consequence}`, undefined, scope);
 		}
 		const folders = [...(ffmpegPath ? [dirname(ffmpegPath)] : []), dirname(command), process.env.PATH ?? ""];
-		const gpu = process.env.TRANSCRIPTION_GPU_INDEX;
 		return {
-			...process.env,
+			...engineEnvironment(command, useCuda ? process.env.TRANSCRIPTION_GPU_INDEX : undefined),
 			PATH: folders.join(delimiter),
 			...(process.platform === "win32" && { TEMP: getSafeTempDir(), TMP: getSafeTempDir() }),
-			...(useCuda && gpu && { CUDA_VISIBLE_DEVICES: gpu }),
 		};
 	}
 

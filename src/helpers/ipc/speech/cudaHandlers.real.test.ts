@@ -85,6 +85,8 @@ test("the build for NVIDIA cards is fetched, used by the next dictation, and del
 	mkdirSync(bin, { recursive: true });
 	writeFileSync(join(bin, "libggml.so"), "of another engine");
 	writeFileSync(join(bin, "whisper-server-cuda.files.json"), ""); // a crash cut it short
+	vi.stubEnv("TRANSCRIPTION_GPU_INDEX", "1");
+	vi.stubEnv("LD_LIBRARY_PATH", "");
 	const status = { downloaded: false, path: null, gpuInfo: { hasNvidiaGpu: true, gpuName: "RTX A" } };
 	expect(await handlers.getCudaWhisperStatus()).toMatchObject(status);
 	const dictation = whisperManager.transcribeLocalWhisper(speak(SENTENCE));
@@ -93,7 +95,10 @@ test("the build for NVIDIA cards is fetched, used by the next dictation, and del
 	expect(env).toEqual({ WHISPER_CUDA_ENABLED: "true" });
 
 	expect(await whisperManager.transcribeLocalWhisper(speak(SENTENCE))).toMatchObject({ text: SENTENCE });
-	expect(existsSync(join(bin, `${PROGRAM}.log`))).toBe(true); // it has run
+	const [started = ""] = readFileSync(join(bin, `${PROGRAM}.log`), "utf8").split("\n");
+	const environment = readFileSync(`/proc/${JSON.parse(started).pid}/environ`, "utf8").split("\0");
+	const cards = ["CUDA_DEVICE_ORDER=PCI_BUS_ID", "CUDA_VISIBLE_DEVICES=1"]; // in the order of the list shown
+	expect(environment).toEqual(expect.arrayContaining([`LD_LIBRARY_PATH=${bin}`, ...cards]));
 	expect(await handlers.deleteCudaWhisperBinary()).toMatchObject({ success: true, deleted_count: 2 });
 	expect([readdirSync(bin).sort(), env]).toEqual([["libggml.so", `${PROGRAM}.log`], {}]);
 	expect(await whisperManager.transcribeLocalWhisper(speak(SENTENCE))).toMatchObject({ text: SENTENCE });
