@@ -34,8 +34,8 @@ export const resolveOneOnOneOtherParticipant = (
 	);
 
 /**
- * Names the other voice of a conversation of two, once the note's participants are known: one other person and one other
- * voice belong together. Comes after the answer to whoever changed the participants.
+ * Names the other voice of a conversation of two, once the note has both its participants and its lines: one other person
+ * and one other voice belong together. Comes after the answer to whoever changed the note.
  */
 export function createOneOnOneLabels({
 	databaseManager: store,
@@ -48,11 +48,13 @@ export function createOneOnOneLabels({
 		if (!note || note.deleted_at || !attendee) return;
 		const segments = existingSegmentsFromNoteTranscript(note.transcript);
 		const speaker = otherVoice(segments);
-		if (!speaker || store.getSpeakerMappings(noteId).some(({ speaker_id }) => speaker_id === speaker)) return;
-		const named = nameVoice(segments, speaker, attendee.displayName);
+		if (!speaker) return;
+		const known = store.getSpeakerMappings(noteId).find(({ speaker_id }) => speaker_id === speaker);
+		const name = known?.display_name ?? attendee.displayName;
+		const named = nameVoice(segments, speaker, name, known !== undefined);
 		if (!named) return;
 		const { note: updated } = store.transaction(() => {
-			store.setSpeakerMapping(noteId, speaker, attendee.displayName);
+			store.setSpeakerMapping(noteId, speaker, name);
 			return store.updateNote(noteId, { transcript: serializeTranscriptSegments(named) });
 		});
 		if (!updated) return;

@@ -43,10 +43,12 @@ async function label(participants: unknown, lines: StoredSegment[]) {
 }
 
 const call = [line("you"), line("speaker_1"), line("speaker_1", { speakerName: "Bo", speakerLocked: true })];
+const unknown: StoredSegment = { text: "Yes.", source: "system" };
 test.each<[string, unknown, StoredSegment[], string]>([
 	["the other voice gets the other's name", [me, ada], call, "-,Ada,Bo"],
 	["the owner is marked in the invitation", [{ email: "x@y.org", self: true }, ada], call, "-,Ada,Bo"],
 	["an address is a name, too", [me, { email: "Ada@there.org" }], call, "-,Ada@there.org,Bo"],
+	["the computer's sound is the other's", [me, ada], [line("you"), unknown], "-,Ada"],
 	["two others", [ada, { email: "cy@there.org" }], call, "-,-,Bo"],
 	["two other voices", [me, ada], [...call, line("speaker_2")], "-,-,Bo,-"],
 	["nobody else speaks", [me, ada], [line("you")], "-"],
@@ -64,6 +66,7 @@ test.each<[string, unknown, StoredSegment[], string]>([
 test("a name that somebody gave the other voice stays", async () => {
 	opened.store.setSpeakerMapping(noteId, "speaker_1", "Dee");
 	expect(await label([ada], call)).toBe("-,-,Bo");
+	expect(await label([ada], [...call, unknown])).toBe("-,-,Bo,Dee"); // recorded later
 });
 
 test("the lines of a recording are in its note, whether or not a window is left", () => {

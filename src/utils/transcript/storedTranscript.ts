@@ -1,5 +1,6 @@
 import type { StoredSegment, TranscriptSegment } from "#types/transcript.ts";
 import { ownerSpeakerPatch } from "./speakerIdentity.ts";
+import { SPEAKER_STATE_FIELDS } from "./transcriptSpeakerState.ts";
 
 /** In the order in which they are written, so that equal lines give equal text. */
 const storedFields: readonly (keyof StoredSegment)[] = [
@@ -7,14 +8,7 @@ const storedFields: readonly (keyof StoredSegment)[] = [
 	"source",
 	"transcriptionId",
 	"timestamp",
-	"speaker",
-	"speakerName",
-	"speakerIsPlaceholder",
-	"suggestedName",
-	"suggestedProfileId",
-	"speakerStatus",
-	"speakerLocked",
-	"speakerLockSource",
+	...SPEAKER_STATE_FIELDS,
 ];
 
 /** Whether a note keeps its transcript as lines; otherwise it is plain text from earlier days. */

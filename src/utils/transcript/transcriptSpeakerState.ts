@@ -2,7 +2,7 @@ import type { StoredSegment, TranscriptSpeakerStatus } from "#types/transcript.t
 import { isOwnerSpeaker } from "./speakerIdentity.ts";
 
 /** What is known of who said a line. */
-const SPEAKER_STATE_FIELDS = [
+export const SPEAKER_STATE_FIELDS = [
 	"speaker",
 	"speakerName",
 	"speakerIsPlaceholder",

@@ -31,6 +31,8 @@ export interface RowsNeeds {
 	audioStorageManager: Pick<AudioStorageManager, "writeAudio">;
 	recordingChanges: Pick<RecordingChanges, "added" | "changed" | "deleteTranscription">;
 	noteChanges: Pick<NoteChanges, "changed">;
+	/** Names the other voice of a conversation of two. */
+	labelOneOnOne(note: NoteItem): void;
 }
 
 /** Who recognised, as rows say it. */
@@ -100,7 +102,7 @@ export class RecordingRows {
 	 * recording give way, and hand on who speaks. Null: the note is gone.
 	 */
 	addToNote(noteId: number, segments: readonly BatchSegment[], transcriptionId?: number): NoteItem | null {
-		const { databaseManager: store, noteChanges } = this.needs;
+		const { databaseManager: store, noteChanges, labelOneOnOne } = this.needs;
 		const updated = store.transaction(() => {
 			const note = store.getNote(noteId);
 			if (!note || note.deleted_at) return null;
@@ -118,8 +120,10 @@ export class RecordingRows {
 				transcript: serializeTranscriptSegments(insertByTime(others, heard)),
 			}).note;
 		});
-		if (updated) noteChanges.changed(updated);
-		return updated ?? null;
+		if (!updated) return null;
+		noteChanges.changed(updated);
+		labelOneOnOne(updated);
+		return updated;
 	}
 
 	private tell(id: number): void {

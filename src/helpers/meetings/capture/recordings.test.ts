@@ -5,6 +5,7 @@ import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
+import { createOneOnOneLabels } from "#helpers/transcript/oneOnOne.ts";
 import { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import { Retranscription } from "#helpers/transcript/retranscription.ts";
 import { fakeShell } from "#testing/fakeShell.ts";
@@ -53,7 +54,7 @@ function start({ store } = openTestStore(), dataPath = temporaryFolder()) {
 		...hub,
 		queue,
 		files: batchRecordings.files,
-		rows: new RecordingRows(hub),
+		rows: new RecordingRows({ ...hub, labelOneOnOne: createOneOnOneLabels(hub) }),
 		withoutEcho: async (_session, tracks) => [...tracks],
 	});
 	const kept = new KeptSessions({ ...hub, queue, batchRecordings, recordingTranscription });
@@ -143,6 +144,17 @@ test("both sides of a conversation come into the note as it is by then, and the 
 	expect([existsSync(sessionDir), app.recordings.activeNoteIds.size, app.left]).toEqual([false, 0, [token]]);
 	await settled(() => app.request.mock.calls.length === 1);
 	expect(await app.recordings.transcribe({ token })).toMatchObject({ error: "Invalid session token" });
+});
+
+test("the other side of a conversation has the name of the only one who was invited", async () => {
+	const app = start();
+	const noteId = app.newNote();
+	app.store.updateNote(noteId, { participants: JSON.stringify([{ displayName: "Ada" }]) });
+	const { token } = app.open(noteId);
+	app.say(token, "system", 900);
+	app.recognise.mockResolvedValueOnce(heard("answer"));
+	await app.recordings.transcribe({ token, transcriptionOptions: local });
+	await settled(() => app.store.getNote(noteId)?.transcript?.includes('"speakerName":"Ada"'));
 });
 
 test("a recording that begins while the last one is transcribed stays out of its note", async () => {
