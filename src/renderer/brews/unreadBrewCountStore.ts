@@ -1,4 +1,3 @@
-import { useEffect } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import type { AppBridge } from "#bridge/appBridge.ts";
@@ -42,5 +41,3 @@ const unread = createUnreadBrewCounts(bridge);
 export const { refreshUnreadBrewCounts, markNoteBrewsSeen } = unread;
 export const useUnreadBrewCount = (noteId: number | null): number =>
 	useStore(unread.store, ({ counts }) => (noteId === null ? 0 : (counts[noteId] ?? 0)));
-/** For the screen that shows the counts. */
-export const useUnreadBrewCountSync = (): void => useEffect(() => void refreshUnreadBrewCounts(), []);

@@ -4,7 +4,7 @@ import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { useUnreadBrewCountSync } from "#renderer/brews/unreadBrewCountStore.ts";
+import { useUnreadBrewCountSync } from "#renderer/brews/useUnreadBrewCountSync.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
 import { createNote } from "#renderer/panel/panelRequests.ts";
 import { panel, usePanel, useViewRequest } from "#renderer/panel/panelStore.ts";

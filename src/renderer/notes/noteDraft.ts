@@ -1,5 +1,4 @@
-import type { AppBridge } from "#bridge/appBridge.ts";
-import type { NoteItem } from "#types/store.ts";
+import type { Outcome } from "#types/result.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { EditedText, mergeBody, mergeTitle } from "#utils/notes/editedText.ts";
 import type { UnsavedNote } from "./unsavedNotes.ts";
@@ -12,13 +11,18 @@ const LONGEST_RETRY_MS = 60_000;
 
 /** After "failed" it tries again by itself; "gone" says that there is no such note any more. */
 export type SaveState = "saving" | "saved" | "failed" | "gone";
-interface DraftNeeds {
-	updateNote: AppBridge["updateNote"];
-	onSave(draft: NoteDraft, state: SaveState, error?: string): void;
+interface Row {
+	id: number;
+	title: string;
+	content: string;
+}
+interface DraftNeeds<T extends Row> {
+	updateNote(id: number, updates: { title?: string; content?: string }): Promise<Outcome>;
+	onSave(draft: NoteDraft<T>, state: SaveState, error?: string): void;
 }
 
-/** A note's title and body from the first letter typed until the store has the last one. */
-export class NoteDraft {
+/** A note's title and body from the first letter typed until the store has the last one. Summaries are edited in the same way. */
+export class NoteDraft<T extends Row> {
 	private readonly title: EditedText;
 	private readonly content: EditedText;
 	private timer: ReturnType<typeof setTimeout> | undefined;
@@ -28,15 +32,15 @@ export class NoteDraft {
 	private requests: Promise<unknown> = Promise.resolve();
 
 	constructor(
-		private row: NoteItem,
-		private readonly needs: DraftNeeds,
+		private row: T,
+		private readonly needs: DraftNeeds<T>,
 	) {
 		this.title = new EditedText(row.title, mergeTitle);
 		this.content = new EditedText(row.content, mergeBody);
 	}
 
 	/** As it reads now. */
-	get note(): NoteItem {
+	get note(): T {
 		return { ...this.row, title: this.title.now, content: this.content.now };
 	}
 	get isSettled(): boolean {
@@ -49,7 +53,7 @@ export class NoteDraft {
 		return this.title.isUnsaved || this.content.isUnsaved;
 	}
 
-	receive(row: NoteItem): void {
+	receive(row: T): void {
 		this.row = row;
 		this.title.receive(row.title);
 		this.content.receive(row.content);
@@ -93,7 +97,7 @@ export class NoteDraft {
 			this.retryDelay = FIRST_RETRY_MS;
 			return this.needs.onSave(this, "saved");
 		}
-		if (answer.error === "Note not found") return this.needs.onSave(this, "gone");
+		if (/^(Note|Brew) not found$/.test(answer.error ?? "")) return this.needs.onSave(this, "gone");
 		if (title !== undefined) this.title.takeBack(title);
 		if (content !== undefined) this.content.takeBack(content);
 		this.timer ??= setTimeout(() => void this.save(), this.retryDelay);

@@ -25,11 +25,11 @@ type OpenNoteBridge = Pick<AppBridge, "getNote" | "updateNote" | "onNoteUpdated"
 export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 	const store = createStore<{ note: NoteItem | null }>(() => ({ note: null }));
 	/** The open note's, and those of others until the store has their last words. */
-	const drafts = new Map<number, NoteDraft>();
-	let open: NoteDraft | null = null;
+	const drafts = new Map<number, NoteDraft<NoteItem>>();
+	let open: NoteDraft<NoteItem> | null = null;
 	let latestOpening = 0;
 
-	const show = (draft: NoteDraft | null) => {
+	const show = (draft: NoteDraft<NoteItem> | null) => {
 		open = draft;
 		store.setState({ note: draft?.note ?? null });
 	};
@@ -45,7 +45,7 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 			if (draft && draft === open) show(null);
 		}
 	}
-	const noteSave = (draft: NoteDraft, state: SaveState, error?: string) => {
+	const noteSave = (draft: NoteDraft<NoteItem>, state: SaveState, error?: string) => {
 		const isFailing = noteSaveStatusStore.getState().failed;
 		switch (state) {
 			case "saving":
@@ -64,12 +64,12 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 				dropPendingSaves([draft.note.id]);
 		}
 	};
-	const keepUnsaved = (draft: NoteDraft) => {
+	const keepUnsaved = (draft: NoteDraft<NoteItem>) => {
 		const noteId = draft.note.id;
 		if (draft.isStored) forgetUnsavedNote(noteId);
 		else keepUnsavedNote(noteId, draft.unsaved);
 	};
-	const draftOf = async (noteId: number): Promise<NoteDraft | null> => {
+	const draftOf = async (noteId: number): Promise<NoteDraft<NoteItem> | null> => {
 		const row = drafts.has(noteId) ? null : await main.getNote(noteId);
 		const kept = drafts.get(noteId);
 		if (kept || !row || row.deleted_at) return kept ?? null;
@@ -103,6 +103,18 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		keepUnsaved(open);
 		show(open);
 	};
+	/** For words that come from elsewhere, whichever note is open: they enter beside what is being typed. */
+	async function changeNote(
+		noteId: number,
+		change: (note: NoteItem) => { title?: string; content?: string },
+	): Promise<void> {
+		const draft = await draftOf(noteId);
+		if (!draft) return;
+		draft.edit(change(draft.note));
+		keepUnsaved(draft);
+		if (draft === open) show(open);
+		await draft.save();
+	}
 	/** The last letters too. */
 	async function flushPendingSaves(): Promise<void> {
 		deliver();
@@ -122,6 +134,7 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		resumeNotes,
 		onTitleChange: (title: string) => edit({ title }),
 		onContentChange: (content: string) => edit({ content }),
+		changeNote,
 		flushPendingSaves,
 		dropPendingSaves,
 	};
@@ -138,7 +151,7 @@ window.addEventListener("pagehide", () => void opened.flushPendingSaves());
 
 /** With title and body as they are being typed; null while none is open. */
 export const useOpenNote = (): NoteItem | null => useStore(opened.store, ({ note }) => note);
-export const { onTitleChange, onContentChange } = opened;
+export const { onTitleChange, onContentChange, changeNote } = opened;
 /** Before anything that reads the stored note, such as an export, and before a note is deleted. */
 export const flushPendingSaves = opened.flushPendingSaves;
 /** For notes that were deleted. */

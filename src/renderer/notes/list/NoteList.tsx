@@ -1,13 +1,15 @@
 import "#renderer/panel/frame.css";
 import "./noteList.css";
-import { Plus } from "lucide-react";
+import { ListChecks, Plus } from "lucide-react";
 import { type MouseEvent, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useActiveNoteId, useNotes } from "#renderer/notes/notesStore.ts";
 import { useRelativeAge } from "#renderer/notes/relativeAge.ts";
+import { panel } from "#renderer/panel/panelStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { SearchField } from "#renderer/ui/Field.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { List, useListSearch } from "#renderer/ui/List.tsx";
 import { anchorAt, type MenuAnchor, RowMenu } from "#renderer/ui/Menu.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
@@ -55,11 +57,19 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 	return (
 		<aside className="side" aria-label={t("notes.list.title")}>
 			<div className="side-tools">
-				<Tooltip content={t("notes.sidebar.newNote")} shortcut={formatHotkeyLabel("CommandOrControl+N")}>
-					<Button size="sm" icon={Plus} className="grow" onClick={onCreate}>
-						{t("notes.sidebar.newNote")}
-					</Button>
-				</Tooltip>
+				<div className="flex gap-2 *:first:grow">
+					<Tooltip content={t("notes.sidebar.newNote")} shortcut={formatHotkeyLabel("CommandOrControl+N")}>
+						<Button size="sm" icon={Plus} className="grow" onClick={onCreate}>
+							{t("notes.sidebar.newNote")}
+						</Button>
+					</Tooltip>
+					<IconButton
+						look="plain"
+						icon={ListChecks}
+						label={t("settingsModal.sections.vesktasks.label")}
+						onClick={() => panel.openSettings("vesktasks")}
+					/>
+				</div>
 				<SearchField
 					ref={searchField}
 					placeholder={t("notes.sidebar.searchNotes")}

@@ -1,11 +1,12 @@
 import { Coffee, CornerDownRight, Ellipsis } from "lucide-react";
 import { useTranslation } from "react-i18next";
+import { useNoteBrewActivity } from "#renderer/brews/brews.ts";
 import { useUnreadBrewCount } from "#renderer/brews/unreadBrewCountStore.ts";
 import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { BareIconButton } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { FoldMark } from "#renderer/ui/List.tsx";
-import { Badge, Dot } from "#renderer/ui/Marks.tsx";
+import { Badge, Dot, Spinner } from "#renderer/ui/Marks.tsx";
 import type { MenuAnchor } from "#renderer/ui/Menu.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
 import type { RowDrag } from "#renderer/ui/useRowDrag.ts";
@@ -68,8 +69,12 @@ export function NoteListItem(props: NoteListItemProps) {
 /** Lies above what opens the row, so that its title is seen. */
 function UnreadMark({ noteId }: { noteId: number }) {
 	const { t } = useTranslation();
-	if (useUnreadBrewCount(noteId) === 0) return null;
-	const text = t("notes.list.unreadSummaries");
+	const activity = useNoteBrewActivity(noteId);
+	const isUnread = useUnreadBrewCount(noteId) > 0;
+	if (!isUnread && !activity) return null;
+	const running =
+		activity && t(`notes.editor.brewStatus.${activity === "queued" ? "queued" : "runningPlain"}`);
+	const text = running ?? t("notes.list.unreadSummaries");
 	return (
 		<span
 			role="status"
@@ -78,8 +83,8 @@ function UnreadMark({ noteId }: { noteId: number }) {
 			className="relative flex cursor-pointer items-center gap-1 text-primary"
 			onClick={() => setActiveNoteId(noteId)}
 		>
-			<Icon of={Coffee} size="sm" />
-			<Dot tone="primary" />
+			{activity === "processing" ? <Spinner className="size-3" /> : <Icon of={Coffee} size="sm" />}
+			{isUnread && <Dot tone="primary" />}
 		</span>
 	);
 }

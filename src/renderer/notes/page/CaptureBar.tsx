@@ -16,6 +16,8 @@ interface CaptureBarProps {
 	processingLabel?: string;
 	onStartRecording: () => void;
 	onStopRecording: () => void;
+	/** Beside it, while nothing is recorded. */
+	children?: ReactNode;
 }
 /** Records into the open note. */
 export function CaptureBar(props: CaptureBarProps) {
@@ -27,6 +29,7 @@ export function CaptureBar(props: CaptureBarProps) {
 		processingLabel,
 		onStartRecording,
 		onStopRecording,
+		children,
 	} = props;
 	const { t } = useTranslation();
 	const title = noteTitle.trim() || t("dashboard.untitledNote");
@@ -81,6 +84,7 @@ export function CaptureBar(props: CaptureBarProps) {
 					{words(t("notes.capture.recordInto"), title)}
 				</button>
 			)}
+			{isIdle && children}
 		</div>
 	);
 }

@@ -6,6 +6,7 @@ import type { NoteEditorTab } from "./noteTabs.ts";
 const NAMES = {
 	transcript: "notes.editor.transcript",
 	raw: "notes.editor.notes",
+	brews: "notes.editor.brews",
 	recordings: "notes.editor.recordings",
 } as const satisfies Record<NoteEditorTab, string>;
 
@@ -15,17 +16,23 @@ interface TabSwitcherProps {
 	onChoose: (tab: NoteEditorTab) => void;
 	/** Something was dictated that nobody has seen yet. */
 	hasNews: boolean;
+	/** "unread" before "stale". */
+	summaries: "unread" | "stale" | null;
 }
-export function TabSwitcher({ tabs, tab, onChoose, hasNews }: TabSwitcherProps) {
+export function TabSwitcher({ tabs, tab, onChoose, hasNews, summaries }: TabSwitcherProps) {
 	const { t } = useTranslation();
 	if (tabs.length === 1) return null;
-	const news = t("notes.dictation.unread");
+	const marks: Partial<Record<NoteEditorTab, string>> = {
+		...(hasNews && { recordings: t("notes.dictation.unread") }),
+		...(summaries === "unread" && { brews: t("notes.list.unreadSummaries") }),
+		...(summaries === "stale" && { brews: t("notes.editor.staleIndicator") }),
+	};
 	const nameOf = (value: NoteEditorTab) => (
 		<>
 			{t(NAMES[value])}
-			{value === "recordings" && hasNews && (
-				<span role="img" aria-label={news} title={news}>
-					<Dot tone="primary" />
+			{marks[value] && (
+				<span role="img" aria-label={marks[value]} title={marks[value]}>
+					<Dot tone={value === "brews" && summaries === "stale" ? "warning" : "primary"} />
 				</span>
 			)}
 		</>

@@ -9,6 +9,6 @@ test.each([
 	["a recording that left nothing has ended", false, false, "transcript", ["raw"], "raw"],
 	["the last recording was deleted", false, false, "recordings", ["raw"], "raw"],
 ] as const)("%s", (_case, isCapturing, hasRecordings, chosen, tabs, shown) => {
-	expect(noteTabs({ isCapturing, hasRecordings })).toEqual(tabs);
+	expect(noteTabs({ isCapturing, hasRecordings, hasSummaries: false })).toEqual(tabs);
 	expect(shownTab(chosen, tabs)).toBe(shown);
 });

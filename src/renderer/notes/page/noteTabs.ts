@@ -1,15 +1,18 @@
-export type NoteEditorTab = "transcript" | "raw" | "recordings";
+export type NoteEditorTab = "transcript" | "raw" | "brews" | "recordings";
 
-interface TabFacts {
+export interface TabFacts {
 	/** Something is being recorded into the note, or transcribed after that. */
 	isCapturing: boolean;
 	hasRecordings: boolean;
+	/** Or there will be some. */
+	hasSummaries: boolean;
 }
 /** The tabs of a note in their order. One that stands alone needs no switcher. */
-export function noteTabs({ isCapturing, hasRecordings }: TabFacts): NoteEditorTab[] {
+export function noteTabs({ isCapturing, hasRecordings, hasSummaries }: TabFacts): NoteEditorTab[] {
 	const tabs: [NoteEditorTab, boolean][] = [
 		["transcript", isCapturing],
 		["raw", true],
+		["brews", hasSummaries],
 		["recordings", hasRecordings],
 	];
 	return tabs.filter(([, isThere]) => isThere).map(([tab]) => tab);

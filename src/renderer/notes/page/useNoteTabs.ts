@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
-import { type NoteEditorTab, noteTabs, shownTab } from "./noteTabs.ts";
+import { useBrewRun } from "#renderer/brews/brews.ts";
+import { type NoteEditorTab, noteTabs, shownTab, type TabFacts } from "./noteTabs.ts";
 
 /** The caret stands in the title or in the text. */
 const isWriting = () =>
@@ -10,7 +11,7 @@ const isWriting = () =>
  * Which page of a note is seen. It turns by itself to what has just been said, but never under the hands of somebody who
  * writes, and not while nobody looks: then `hasNews` marks the tab.
  */
-export function useNoteTabs(noteId: number, facts: { isCapturing: boolean; hasRecordings: boolean }) {
+export function useNoteTabs(noteId: number, facts: TabFacts) {
 	const { isCapturing } = facts;
 	const [chosen, setChosen] = useState<NoteEditorTab>("raw");
 	const [hasNews, setHasNews] = useState(false);
@@ -25,6 +26,13 @@ export function useNoteTabs(noteId: number, facts: { isCapturing: boolean; hasRe
 		if (isWriting() || !document.hasFocus()) setHasNews(true);
 		else choose("recordings");
 	});
+	const isSummarized = useBrewRun(noteId).status === "success";
+	const turnToSummary = useEffectEvent(() => {
+		if (!isWriting() && document.hasFocus()) choose("brews"); // else the tab says that there is one
+	});
+	useEffect(() => {
+		if (isSummarized) turnToSummary();
+	}, [isSummarized]);
 	useEffect(() => {
 		if (!isCapturing) return;
 		const frame = requestAnimationFrame(() => !isWriting() && setChosen("transcript"));

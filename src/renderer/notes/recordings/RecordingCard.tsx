@@ -2,7 +2,7 @@ import "#renderer/ui/card.css";
 import "#renderer/ui/rows.css";
 import "./recordings.css";
 import { CircleAlert } from "lucide-react";
-import { useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { buildModelErrorMessage } from "#renderer/reasoning/modelErrorToast.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
@@ -26,9 +26,11 @@ interface RecordingCardProps {
 	onSelect: (isRange: boolean) => void;
 	onOpen: () => void;
 	onMove: () => void;
+	/** Summarizes it; none while it is still being transcribed for the first time. */
+	brewButton: ReactNode;
 }
 export function RecordingCard(props: RecordingCardProps) {
-	const { recording, job, isSelected, isSelecting, onSelect, onOpen, onMove } = props;
+	const { recording, job, isSelected, isSelecting, onSelect, onOpen, onMove, brewButton } = props;
 	const { t } = useTranslation();
 	const { time, length, engine } = useRecordingFacts()(recording);
 	const hasShift = useRef(false);
@@ -86,6 +88,7 @@ export function RecordingCard(props: RecordingCardProps) {
 			<footer>
 				<RecordingPlayer recording={recording} className="min-w-40 grow" />
 				<JobButton recording={recording} job={job} />
+				{!isPending && brewButton}
 				{!isPending && !job && (
 					<Button size="sm" look="quiet" onClick={onMove}>
 						{t("notes.recordings.move")}

@@ -1,12 +1,17 @@
 import { X } from "lucide-react";
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { logger } from "#renderer/app/logger.ts";
+import { BrewRecordingsButton, RecordingBrewButton } from "#renderer/brews/BrewRecordingsButton.tsx";
+import { summarizeRecording } from "#renderer/brews/summarize.ts";
 import { useNoteLines } from "#renderer/notes/transcript/useNoteLines.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { FloatingBar } from "#renderer/ui/FloatingBar.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
-import type { NoteItem, TranscriptionItem } from "#types/store.ts";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { ActionItem, NoteItem, TranscriptionItem } from "#types/store.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { noSelection, toggleSelected } from "#utils/notes/selectRange.ts";
 import { MoveRecordingsDialog } from "./MoveRecordingsDialog.tsx";
 import { RecordingCard } from "./RecordingCard.tsx";
@@ -14,7 +19,7 @@ import { RecordingTranscriptDialog } from "./RecordingTranscriptDialog.tsx";
 import { useLatestTranscriptionJobs } from "./transcriptionJobStore.ts";
 
 export interface RecordingsTabProps {
-	note: Pick<NoteItem, "id" | "transcript">;
+	note: NoteItem;
 	/** From `useNoteRecordings`, which the page needs as well to know whether there are any. */
 	recordings: readonly TranscriptionItem[] | null;
 }
@@ -41,6 +46,7 @@ export function RecordingsTab({ note, recordings }: RecordingsTabProps) {
 type RecordingsProps = RecordingsTabProps & { recordings: readonly TranscriptionItem[] };
 function Recordings({ note, recordings }: RecordingsProps) {
 	const { t } = useTranslation();
+	const { toast } = useToast();
 	const lines = useNoteLines(note, recordings);
 	const jobs = useLatestTranscriptionJobs();
 	const [selection, select] = useState(noSelection);
@@ -78,6 +84,38 @@ function Recordings({ note, recordings }: RecordingsProps) {
 		observer.observe(end);
 		return () => observer.disconnect();
 	}, []);
+	const saidIn = (recording: TranscriptionItem): string =>
+		lines.lines
+			.filter(({ transcriptionId }) => transcriptionId === recording.id)
+			.map(
+				({ speakerName, source, text }) =>
+					`${speakerName || (source === "system" ? "Them" : "You")}: ${text}`,
+			)
+			.join("\n")
+			.trim() || recording.text.trim();
+	const brew = (recording: TranscriptionItem, action: ActionItem) =>
+		inBackground(
+			logger,
+			"A recording's summary",
+			summarizeRecording(note, recording.id, action, saidIn(recording)),
+		);
+	const brewSelected = (action: ActionItem) => {
+		const chosen = recordings.filter(({ id }) => selection.ids.has(id));
+		const spoken = chosen.filter((recording) => saidIn(recording));
+		for (const recording of spoken) brew(recording, action);
+		select(noSelection);
+		const [queued, skipped] = [spoken.length, chosen.length - spoken.length];
+		toast({
+			title:
+				queued === 1
+					? t("notes.recordings.bulk.brewQueuedOne")
+					: t("notes.recordings.bulk.brewQueuedMany", { count: queued }),
+			description:
+				skipped > 0
+					? t(`notes.recordings.bulk.brewSkipped${skipped === 1 ? "One" : "Many"}`, { count: skipped })
+					: undefined,
+		});
+	};
 	const running = recordings.filter(({ id }) => jobs.has(id)).length;
 	return (
 		<>
@@ -87,6 +125,7 @@ function Recordings({ note, recordings }: RecordingsProps) {
 					label={t("notes.recordings.bulk.selected", { count: selectedIds.length })}
 					className="sticky top-0 z-1 min-h-9 shadow-sm"
 				>
+					<BrewRecordingsButton attachedActionId={note.attached_action_id} onBrew={brewSelected} />
 					<Button size="sm" onClick={() => setMovingIds(selectedIds)}>
 						{t("notes.recordings.move")}
 					</Button>
@@ -114,6 +153,15 @@ function Recordings({ note, recordings }: RecordingsProps) {
 					onSelect={(isRange) => select((before) => toggleSelected(before, recording.id, order, isRange))}
 					onOpen={() => setOpenId(recording.id)}
 					onMove={() => setMovingIds([recording.id])}
+					brewButton={
+						<RecordingBrewButton
+							note={note}
+							recording={recording}
+							hasText={Boolean(recording.text.trim())}
+							isTranscribing={jobs.has(recording.id)}
+							onBrew={(action) => brew(recording, action)}
+						/>
+					}
 				/>
 			))}
 			{drawn < recordings.length && <div key={drawn} ref={drawMoreWhenSeen} />}

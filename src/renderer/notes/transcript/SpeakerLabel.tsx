@@ -28,8 +28,8 @@ export function SpeakerLabel({ line, givenName, tabIndex, people, ...edits }: Sp
 	const [isOpen, setIsOpen] = useState<boolean>();
 	const { speaker, suggestedName, source } = line;
 	const name = givenName || line.speakerName;
-	if (!speaker && name) return <span className="speaker">{name}</span>;
-	if (!speaker) return <LiveSourceIcon source={source} />;
+	const shown = <span className="truncate">{name}</span>;
+	if (!speaker) return name ? <span className="speaker">{shown}</span> : <LiveSourceIcon source={source} />;
 	if (suggestedName && !givenName) {
 		return (
 			<>

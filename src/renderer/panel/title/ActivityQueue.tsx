@@ -1,8 +1,8 @@
 import { Pause, X } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
+import { isOwnBrew, stopBrew, useActiveBrews } from "#renderer/brews/brews.ts";
 import { useDownloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
 import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
 import { jobProgress, useActiveTranscriptionJobs } from "#renderer/notes/recordings/transcriptionJobStore.ts";
@@ -10,22 +10,20 @@ import { downloadName } from "#renderer/notices/workNotices.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Progress, Spinner } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
-import type { AutoBrewStatus } from "#types/brews.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { Outcome } from "#types/result.ts";
 import type { TranscriptionJob } from "#types/store.ts";
+import { type ActiveBrew, brewFraction } from "#utils/brews/run/brewRuns.ts";
 import { downloadFraction, formatDownloadCounter } from "#utils/catalogue/downloadProgress.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { brewProgress, createActivityQueue, overallFraction } from "./activityQueue.ts";
-
-const queue = createActivityQueue(bridge);
+import { followTranscriptions, overallFraction } from "./activityQueue.ts";
 
 /** Nothing while nothing runs. */
 export function ActivityQueue() {
 	const { t } = useTranslation();
-	const brews = useStore(queue.store, (state) => state.brews);
+	const brews = useActiveBrews();
 	const jobs = useActiveTranscriptionJobs();
-	useEffect(() => queue.listen(), []);
+	useEffect(() => followTranscriptions(bridge), []);
 	const downloads = useDownloadJobs();
 	const groups = [
 		{
@@ -41,7 +39,7 @@ export function ActivityQueue() {
 		{
 			title: t("statusBar.queueGroupSummaries"),
 			state: "statusBar.queueSummarising",
-			rows: brews.map((brew) => <BrewRow key={brew.noteId} brew={brew} />),
+			rows: brews.map((brew) => <BrewRow key={brew.key} brew={brew} />),
 		},
 	] as const;
 	const shown = groups.filter(({ rows }) => rows.length > 0);
@@ -130,7 +128,7 @@ function TranscriptionRow({ job }: { job: TranscriptionJob }) {
 	);
 }
 
-function BrewRow({ brew }: { brew: AutoBrewStatus }) {
+function BrewRow({ brew }: { brew: ActiveBrew }) {
 	const { t } = useTranslation();
 	const title = useNoteTitle(brew.noteId) ?? t("statusBar.queueUntitled");
 	const { chunkIndex, chunkTotal = 0, actionName } = brew;
@@ -140,9 +138,14 @@ function BrewRow({ brew }: { brew: AutoBrewStatus }) {
 	return (
 		<Row
 			title={title}
-			tip={actionName}
+			tip={actionName ?? undefined}
 			state={isRunning ? counted : t("statusBar.queueQueued")}
-			fraction={isRunning ? brewProgress(brew) : undefined}
+			fraction={isRunning ? brewFraction(brew) : undefined}
+			action={
+				isOwnBrew(brew) && (
+					<StopButton icon={X} label={t("statusBar.queueCancel")} stop={() => stopBrew(brew)} />
+				)
+			}
 		/>
 	);
 }

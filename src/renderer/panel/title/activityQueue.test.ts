@@ -2,14 +2,14 @@ import { expect, test } from "vitest";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { transcriptionJobStore } from "#renderer/notes/recordings/transcriptionJobStore.ts";
 import type { TranscriptionJob } from "#types/store.ts";
-import { brewProgress, createActivityQueue, overallFraction } from "./activityQueue.ts";
+import { followTranscriptions, overallFraction } from "./activityQueue.ts";
 
 const job = (change: Partial<TranscriptionJob>) =>
 	({ id: 1, status: "processing", progress_current: 0, progress_total: 0, ...change }) as TranscriptionJob;
 
 test("jobs come, move on and go", () => {
 	let tell = (_job: TranscriptionJob) => {};
-	const { listen } = createActivityQueue(
+	followTranscriptions(
 		standInBridge({
 			onTranscriptionJobUpdated: (callback) => {
 				tell = callback;
@@ -18,7 +18,6 @@ test("jobs come, move on and go", () => {
 		}),
 	);
 	const jobs = () => transcriptionJobStore.getState().jobs;
-	listen();
 	tell(job({ id: 2, status: "queued" }));
 	tell(job({ progress_current: 1, progress_total: 4 }));
 	tell(job({ status: "queued" })); // late
@@ -27,13 +26,4 @@ test("jobs come, move on and go", () => {
 	tell(job({ status: "completed" }));
 	expect(jobs().map(({ id }) => id)).toEqual([2]);
 	expect(overallFraction(jobs(), [], [])).toBeNull();
-});
-
-test.each([
-	[{ chunkIndex: 3, chunkTotal: 4 }, 0.5],
-	[{ chunkIndex: 1, chunkTotal: 4 }, 0],
-	[{ chunkIndex: 1, chunkTotal: 1 }, null],
-	[{}, null],
-])("a summary at %o has done %s of its parts", (chunks, done) => {
-	expect(brewProgress({ noteId: 1, status: "processing", ...chunks })).toBe(done);
 });

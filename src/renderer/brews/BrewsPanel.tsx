@@ -1,0 +1,149 @@
+import "#renderer/ui/card.css";
+import "./brewsPanel.css";
+import { Coffee, Mic } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { RichTextEditor } from "#renderer/notes/editor/RichTextEditor.tsx";
+import { useRecordingTime } from "#renderer/notes/recordings/useRecordingFacts.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { List } from "#renderer/ui/List.tsx";
+import { Badge, Dot } from "#renderer/ui/Marks.tsx";
+import { EmptyState } from "#renderer/ui/Places.tsx";
+import { ItemRow } from "#renderer/ui/Rows.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { useDialogs } from "#renderer/ui/useDialogs.ts";
+import type { NoteBrew, NoteItem, TranscriptionItem } from "#types/store.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { copyBrew } from "./copyBrew.ts";
+import type { useNoteBrews } from "./noteBrews.ts";
+import { SubnoteButton } from "./SubnoteButton.tsx";
+import { refreshUnreadBrewCounts } from "./unreadBrewCountStore.ts";
+import { useBrewActions } from "./useBrewActions.tsx";
+
+interface BrewsPanelProps {
+	note: NoteItem;
+	summaries: ReturnType<typeof useNoteBrews>;
+	isStale: boolean;
+	recordings: readonly TranscriptionItem[];
+	/** Stands below the chosen summary. */
+	children?: ReactNode;
+}
+/** A note's summaries, the newest first; that one can be edited. */
+export function BrewsPanel({ note, summaries, isStale, recordings, children }: BrewsPanelProps) {
+	const { t } = useTranslation();
+	const timeOf = useRecordingTime();
+	const [chosenId, choose] = useState<number>();
+	const { brews, edit, forget } = summaries;
+	const [newest] = brews;
+	const brew = brews.find(({ id }) => id === chosenId) ?? newest;
+	if (!brew) {
+		return (
+			<EmptyState icon={Coffee} title={t("notes.brews.empty")} description={t("notes.brews.emptyHint")} />
+		);
+	}
+	const staleMark = isStale && (
+		<span role="img" aria-label={t("notes.editor.staleIndicator")} title={t("notes.editor.staleIndicator")}>
+			<Dot tone="warning" />
+		</span>
+	);
+	const recording = recordings.find(({ id }) => id === brew.source_transcription_id);
+	const recordedAt = recording && timeOf(recording.timestamp);
+	return (
+		<section className="summaries scroll">
+			<nav aria-label={t("notes.brews.sidebar")}>
+				<div className="group-label pt-0!">{t("notes.brews.sidebar")}</div>
+				<List label={t("notes.brews.sidebar")} open={brew.id}>
+					{brews.map((one) => (
+						<ItemRow
+							key={one.id}
+							title={one.action_name || t("notes.brews.untitledBrew")}
+							current={one === brew}
+							onOpen={() => choose(one.id)}
+							marks={
+								one === newest && (
+									<>
+										<Badge tone="primary">{t("notes.brews.latest")}</Badge>
+										{staleMark}
+									</>
+								)
+							}
+							preview={timeOf(one.created_at).replace(/, (?=[^,]*$)/, " · ")}
+						/>
+					))}
+				</List>
+			</nav>
+			<div className="grid content-start gap-2">
+				<header className="cluster">
+					<b className="truncate font-semibold">{brew.action_name || t("notes.brews.untitledBrew")}</b>
+					{brew === newest && staleMark}
+					<span className="muted small num ms-auto shrink-0">{timeOf(brew.created_at)}</span>
+				</header>
+				{recordedAt && (
+					<p className="muted small cluster">
+						<Icon of={Mic} size="sm" />
+						{t("notes.brews.fromRecording", { recording: recordedAt })}
+					</p>
+				)}
+				<div className="card">
+					<RichTextEditor
+						key={brew.id}
+						value={brew.content}
+						disabled={brew !== newest}
+						enableBrewChips={false}
+						ariaLabel={t("notes.editor.brewBody")}
+						onChange={(content) => edit(brew, content)}
+					/>
+					<BrewActions key={`actions${brew.id}`} note={note} brew={brew} onDeleted={() => forget(brew.id)} />
+				</div>
+				{children}
+			</div>
+		</section>
+	);
+}
+
+function BrewActions({ note, brew, onDeleted }: { note: NoteItem; brew: NoteBrew; onDeleted: () => void }) {
+	const { t } = useTranslation();
+	const { toast } = useToast();
+	const { onAddToNotes, subnote } = useBrewActions(note);
+	const { confirmDialog, showConfirmDialog, hideConfirmDialog } = useDialogs();
+	const [isDeleting, setIsDeleting] = useState(false);
+	const remove = async () => {
+		setIsDeleting(true);
+		const answer = await settle(bridge.deleteBrew(brew.id));
+		setIsDeleting(false);
+		if (!answer.success) {
+			logger.warn("Failed to delete brew", answer, "notes");
+			toast({ title: t("notes.brews.deleteFailed"), variant: "destructive" });
+			return;
+		}
+		onDeleted();
+		await refreshUnreadBrewCounts();
+	};
+	const askToDelete = () =>
+		showConfirmDialog({
+			title: t("notes.brews.deleteConfirmTitle"),
+			description: t("notes.brews.deleteConfirmDescription"),
+			confirmText: t("notes.brews.delete"),
+			variant: "destructive",
+			onConfirm: () => void remove(),
+		});
+	return (
+		<footer>
+			<Button size="sm" onClick={() => onAddToNotes(brew)}>
+				{t("notes.brews.addToNotes")}
+			</Button>
+			<SubnoteButton brew={brew} look="quiet" size="sm" {...subnote} />
+			<Button size="sm" look="quiet" onClick={() => copyBrew(brew)}>
+				{t("notes.brews.copy")}
+			</Button>
+			<Button size="sm" look="quiet-danger" className="ms-auto" isBusy={isDeleting} onClick={askToDelete}>
+				{t("notes.brews.delete")}
+			</Button>
+			<ConfirmDialog {...confirmDialog} onClose={hideConfirmDialog} />
+		</footer>
+	);
+}

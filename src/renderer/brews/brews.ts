@@ -1,0 +1,46 @@
+import { useMemo } from "react";
+import { useStore } from "zustand";
+import { bridge } from "#renderer/app/bridge.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import {
+	type ActiveBrew,
+	activeBrewForNote,
+	type BrewRunState,
+	formatRunKey,
+	listActiveBrews,
+	noteBrewActivity,
+} from "#utils/brews/run/brewRuns.ts";
+import { createBrewQueue } from "./brewQueue.ts";
+import { findSummaryModel } from "./summaryModel.ts";
+
+// One for each window. Only the control panel has notes that are being written, and loads what that takes.
+const queue = createBrewQueue({
+	main: bridge,
+	findModel: () => findSummaryModel(getSettings()),
+	wantsTitle: () => getSettings().autoGenerateNoteTitle,
+	changeNote: async (...change) => (await import("#renderer/notes/openNote.ts")).changeNote(...change),
+});
+export const useActionProcessingStore = queue.store;
+export const { runBackgroundAction, cancelAction, applyAutoBrewStatus, drainActionErrorEvents } = queue;
+
+/** Those of the main process go on without this window. */
+export const isOwnBrew = ({ key }: ActiveBrew): boolean => queue.isOwn(key);
+export const stopBrew = ({ noteId, transcriptionId }: ActiveBrew): undefined =>
+	void queue.cancelAction(noteId, transcriptionId);
+
+const idle: BrewRunState = { status: "idle", actionName: null };
+export const useBrewRun = (noteId: number, transcriptionId?: number): BrewRunState =>
+	useStore(queue.store, ({ noteStates }) => noteStates.get(formatRunKey(noteId, transcriptionId)) ?? idle);
+/** What runs, then what waits. */
+export function useActiveBrews(): ActiveBrew[] {
+	const states = useStore(queue.store, ({ noteStates }) => noteStates);
+	return useMemo(() => listActiveBrews(states), [states]);
+}
+export function useActiveBrewForNote(noteId: number): ActiveBrew | null {
+	const states = useStore(queue.store, ({ noteStates }) => noteStates);
+	return useMemo(() => activeBrewForNote(states, noteId), [states, noteId]);
+}
+export const useNoteBrewActivity = (noteId: number): ActiveBrew["status"] | null =>
+	useStore(queue.store, ({ noteStates }) => noteBrewActivity(noteStates, noteId));
+export const useBrewRefreshToken = (noteId: number): number =>
+	useStore(queue.store, ({ brewRefreshTokens }) => brewRefreshTokens.get(noteId) ?? 0);

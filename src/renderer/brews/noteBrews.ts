@@ -1,0 +1,79 @@
+import { useEffect, useState } from "react";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { deliverEdits } from "#renderer/notes/editor/editorSession.ts";
+import { NoteDraft } from "#renderer/notes/noteDraft.ts";
+import { markNoteSaveFailed, setNoteSaving } from "#renderer/notes/noteSaveStatusStore.ts";
+import type { NoteBrew } from "#types/store.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
+import { useBrewRefreshToken } from "./brews.ts";
+
+type BrewRow = NoteBrew & { title: string };
+/** The user's own words in summaries, until the store has the last ones. */
+const drafts = new Map<number, NoteDraft<BrewRow>>();
+const saveAll = () => drafts.forEach((draft) => void draft.save());
+window.addEventListener("pagehide", () => {
+	deliverEdits();
+	saveAll();
+});
+
+function draftOf(brew: NoteBrew): NoteDraft<BrewRow> {
+	const known = drafts.get(brew.id);
+	if (known) return known;
+	const draft = new NoteDraft<BrewRow>(
+		{ ...brew, title: "" },
+		{
+			// One that was emptied keeps its last words: whoever wants it gone deletes it.
+			updateNote: async (id, { content = "" }) =>
+				content.trim() ? bridge.updateBrew(id, { content }) : { success: true },
+			onSave: (_draft, state, error) => {
+				if (state === "failed") {
+					logger.warn("Failed to save brew edit", { error }, "notes");
+					markNoteSaveFailed();
+				} else setNoteSaving(state === "saving");
+				if (state === "gone") drafts.delete(brew.id);
+			},
+		},
+	);
+	drafts.set(brew.id, draft);
+	return draft;
+}
+const asEdited = (brew: NoteBrew): NoteBrew => {
+	const draft = drafts.get(brew.id);
+	if (!draft) return brew;
+	draft.receive({ ...brew, title: "" });
+	return { ...brew, content: draft.note.content };
+};
+
+/** A note's summaries, the newest first, with what is being typed into them. */
+export function useNoteBrews(noteId: number) {
+	const [brews, setBrews] = useState<readonly NoteBrew[]>([]);
+	const token = useBrewRefreshToken(noteId);
+	// biome-ignore lint/correctness/useExhaustiveDependencies: there is a new one
+	useEffect(() => {
+		let isGone = false;
+		const load = () =>
+			inBackground(logger, "Reading a note's summaries", async () => {
+				const read = await bridge.getBrewsForNote(noteId);
+				if (!isGone) setBrews(read.map(asEdited));
+			});
+		load();
+		return joinStops([
+			bridge.onNoteUpdated(({ id }) => id === noteId && load()),
+			() => {
+				isGone = true;
+			},
+		]);
+	}, [noteId, token]);
+	const edit = (brew: NoteBrew, content: string) => {
+		draftOf(brew).edit({ content });
+		setBrews((before) => before.map((one) => (one.id === brew.id ? { ...one, content } : one)));
+	};
+	const forget = (brewId: number) => {
+		drafts.get(brewId)?.stop();
+		drafts.delete(brewId);
+		setBrews((before) => before.filter(({ id }) => id !== brewId));
+	};
+	return { brews, edit, forget };
+}

@@ -1,0 +1,60 @@
+import { bridge } from "#renderer/app/bridge.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import type { ActionItem, NoteItem } from "#types/store.ts";
+import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
+import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts";
+import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
+import { appendDictionarySuffix } from "#utils/reasoning/prompts.ts";
+import { runBackgroundAction } from "./brews.ts";
+
+/** Names are spelled as the user does, said in the language of the interface. */
+export function dictionaryOf({ customDictionary, uiLanguage }: ReturnType<typeof getSettings>) {
+	const applyDictionary = (prompt: string, words?: readonly string[]) =>
+		appendDictionarySuffix(prompt, words, uiLanguage);
+	return { customDictionary, applyDictionary };
+}
+
+/** What a summary of the whole note reads. */
+export function readNote({ content, transcript }: Pick<NoteItem, "content" | "transcript">) {
+	const { transcriptBlock, isMeetingNote } = buildTranscriptBlock(transcript);
+	return { rawContent: stripBrewChipsFromContent(content), transcriptBlock, isMeetingNote };
+}
+
+/** Without it the summary reads less. */
+async function historyOf(noteId: number) {
+	const [priorBrews, chatMessages] = await Promise.all([
+		bridge.getBrewsForNote(noteId).catch(() => []),
+		bridge.getChatContextForNote(noteId).catch(() => []),
+	]);
+	return { priorBrews, chatMessages, settings: getSettings(), ...dictionaryOf(getSettings()) };
+}
+
+export async function summarizeNote(note: NoteItem, action: ActionItem): Promise<void> {
+	const { id: noteId, transcript, brew_context_mode: noteMode } = note;
+	const read = readNote(note);
+	if (!read.rawContent && !transcript?.trim()) return;
+	const contentHash = makeNoteSourceHash(read.rawContent, transcript);
+	runBackgroundAction({ noteId, action, contentHash, noteMode, ...read, ...(await historyOf(noteId)) });
+}
+
+/** Nothing but the words of that recording. */
+export async function summarizeRecording(
+	{ id: noteId, brew_context_mode: noteMode }: Pick<NoteItem, "id" | "brew_context_mode">,
+	transcriptionId: number,
+	action: ActionItem,
+	said: string,
+): Promise<void> {
+	const text = said.trim();
+	if (!text) return;
+	runBackgroundAction({
+		noteId,
+		transcriptionId,
+		action,
+		contentHash: makeNoteSourceHash("", text),
+		noteMode,
+		isMeetingNote: true,
+		rawContent: "",
+		transcriptBlock: `## Recording Transcript\n${text}`,
+		...(await historyOf(noteId)),
+	});
+}

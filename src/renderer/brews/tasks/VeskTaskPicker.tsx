@@ -1,0 +1,86 @@
+import { ChevronDown } from "lucide-react";
+import { useEffect, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { useBrewRun } from "#renderer/brews/brews.ts";
+import { getVeskTaskIcon } from "#renderer/brews/getVeskTaskIcon.ts";
+import { previewAction } from "#renderer/brews/previewAction.ts";
+import { summarizeNote } from "#renderer/brews/summarize.ts";
+import { BareIconButton, Button, SplitButton } from "#renderer/ui/Button.tsx";
+import { Menu, MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
+import type { NoteItem } from "#types/store.ts";
+import { resolveAttachedAction } from "#utils/brews/resolveAttachedAction.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { ActionManagerDialog } from "./ActionManagerDialog.tsx";
+import { getActionDisplayName, loadActions, useActions } from "./veskTaskStore.ts";
+
+/** Summarizes the note, and chooses the task that does it from now on. */
+export function VeskTaskPicker({ note }: { note: NoteItem }) {
+	const { t } = useTranslation();
+	const actions = useActions();
+	useEffect(() => void loadActions(), []);
+	const [isManaging, setIsManaging] = useState(false);
+	const { status } = useBrewRun(note.id);
+	const attachedId = note.attached_action_id;
+	const action = resolveAttachedAction(actions, attachedId);
+	const usual = resolveAttachedAction(actions);
+	if (!action || !usual) return null;
+	const isPinned = action.id === attachedId;
+	const name = getActionDisplayName(action);
+	const label = t(isPinned ? "notes.veskTasks.runPinned" : "notes.veskTasks.runInherited", { name });
+	const isDisabled = status === "processing" || !(note.content.trim() || note.transcript?.trim());
+	const attach = (id: number | null) =>
+		inBackground(logger, "Choosing a VeskTask", bridge.updateNote(note.id, { attached_action_id: id }));
+	return (
+		<>
+			<SplitButton>
+				<Button
+					look="quiet"
+					icon={getVeskTaskIcon(action.icon)}
+					aria-label={label}
+					title={label}
+					disabled={isDisabled}
+					onClick={() => inBackground(logger, "A summary", summarizeNote(note, action))}
+				>
+					{t("notes.veskTasks.brewNow")}
+				</Button>
+				<Menu
+					label={t("notes.veskTasks.selectAction")}
+					side="top"
+					align="end"
+					trigger={
+						<BareIconButton
+							size="md"
+							icon={ChevronDown}
+							label={t("notes.veskTasks.selectAction")}
+							disabled={isDisabled}
+						/>
+					}
+				>
+					<MenuItem isChecked={!isPinned} onSelect={() => attach(null)}>
+						{t("notes.veskTasks.useDefault", { name: getActionDisplayName(usual) })}
+					</MenuItem>
+					<MenuLine />
+					{actions.map((one) => (
+						<MenuItem
+							key={one.id}
+							icon={getVeskTaskIcon(one.icon)}
+							isChecked={one.id === attachedId}
+							onSelect={() => attach(one.id)}
+						>
+							{getActionDisplayName(one)}
+						</MenuItem>
+					))}
+					<MenuLine />
+					<MenuItem onSelect={() => setIsManaging(true)}>{t("notes.veskTasks.manage")}</MenuItem>
+				</Menu>
+			</SplitButton>
+			<ActionManagerDialog
+				open={isManaging}
+				onClose={() => setIsManaging(false)}
+				onPreview={(task) => previewAction(task, note)}
+			/>
+		</>
+	);
+}

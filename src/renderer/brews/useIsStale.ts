@@ -1,0 +1,23 @@
+import { useEffect, useState } from "react";
+import type { NoteBrew, NoteItem } from "#types/store.ts";
+import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
+import { isCurrentHashFormat, makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
+
+/** Long notes take a while: it waits until nobody types. */
+const REST_MS = 500;
+
+/** Whether the note has changed since its newest summary. One of a single recording says nothing of the note. */
+export function useIsStale(note: NoteItem, newest: NoteBrew | undefined): boolean {
+	const { content, transcript, enhanced_at_content_hash: noteHash } = note;
+	const hash = newest?.source_content_hash;
+	const isOfNote = newest?.source_transcription_id == null || hash === noteHash;
+	const [isStale, setIsStale] = useState(false);
+	useEffect(() => {
+		if (!isCurrentHashFormat(hash) || !isOfNote) return setIsStale(false);
+		const compare = () =>
+			setIsStale(makeNoteSourceHash(stripBrewChipsFromContent(content), transcript) !== hash);
+		const timer = setTimeout(compare, REST_MS);
+		return () => clearTimeout(timer);
+	}, [content, transcript, hash, isOfNote]);
+	return isStale;
+}

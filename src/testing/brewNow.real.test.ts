@@ -1,0 +1,122 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type AskedModel, startModels } from "./standInModels.ts";
+import { sharedApp, type TestApp } from "./testApp.ts";
+import { until } from "./testDesktop.ts";
+
+let app: TestApp;
+let models: Awaited<ReturnType<typeof startModels>>;
+/** Until it is called the model thinks. */
+let answer: (words: string) => void;
+const isTitle = ({ system }: AskedModel) => system.startsWith("Generate a concise");
+
+beforeAll(async () => {
+	models = await startModels((asked) =>
+		isTitle(asked)
+			? "A title"
+			: new Promise((resolve) => {
+					answer = resolve;
+				}),
+	);
+	app = await sharedApp();
+	await app.main(({ made }) => made.windowManager.createControlPanelWindow());
+	await until(() => panel("document.querySelector('.statusbar') !== null"));
+	const settings = {
+		noteFormattingProvider: "custom",
+		noteFormattingModel: "stand-in",
+		noteFormattingCloudBaseUrl: models.url,
+		cleanupProvider: "openai",
+	};
+	await panel(`(() => {
+		for (const [key, newValue] of Object.entries(${JSON.stringify(settings)})) {
+			localStorage[key] = newValue;
+			dispatchEvent(new StorageEvent("storage", { key, newValue, storageArea: localStorage }));
+		}
+	})()`);
+}, 60_000);
+afterAll(() => models.end());
+
+const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
+const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "40", ...keys);
+const type = (words: string) => app.desktop.run("xdotool", "type", "--delay", "20", "--", words);
+const click = (text: string, within = "body") =>
+	until(() =>
+		panel(`(() => {
+			const found = [...document.querySelectorAll("${within} :is(button, [role^=menuitem])")]
+				.find((one) => one.textContent.trim() === "${text}" && !one.disabled);
+			found?.click();
+			return found !== undefined;
+		})()`),
+	);
+const read = (id: number) =>
+	app.main(
+		({ made: { databaseManager } }, noteId) => ({
+			...databaseManager.getNote(noteId),
+			brews: databaseManager.getBrewsForNote(noteId).map(({ content }) => content),
+		}),
+		id,
+	);
+const open = async (title: string, content: string) => {
+	const id = await app.main(
+		({ made }, noteTitle, text) => {
+			const { id } = made.databaseManager.saveNote(noteTitle, text).note;
+			made.databaseManager.updateNote(id, { auto_generate_brews: 0 });
+			made.windowManager.controlPanelWindow?.focus();
+			made.windowManager.sendToControlPanel("navigate-to-note", { noteId: id, folderId: null });
+			return id;
+		},
+		title,
+		content,
+	);
+	await until(async () => (await panel("document.querySelector('.note-title')?.textContent")) === title);
+	return id;
+};
+const asked = (count: number) => until(() => models.asked.filter((one) => !isTitle(one)).length === count);
+
+test("who writes on while a summary is made loses no letter, and it is made once", async () => {
+	const id = await open("New note", "Tiles are ordered.");
+	await click("Brew now");
+	await asked(1);
+	await panel(`document.querySelector(".capture .split button").click()`);
+	await panel("document.querySelector('[aria-label=\"Note body\"]').focus()");
+	await press("ctrl+End");
+	await type(" And gro");
+	answer("- Tiles");
+	await type("ut, too.");
+	await until(async () => (await read(id)).brews.length === 1, "summary");
+	await until(async () => (await read(id)).content?.includes("grout, too."), "letters");
+	const note = await read(id);
+	expect(note).toMatchObject({ title: "A title", enhanced_content: "- Tiles", brews: ["- Tiles"] });
+	expect(note.content).toMatch(/^Tiles are ordered\. And grout, too\.\n\n\[brew:\d+\|[^\]]+\]\n*$/);
+	expect(models.asked.map(({ path }) => path).every((path) => path.startsWith("/v1/"))).toBe(true);
+	await until(() => panel("document.querySelector('.page [data-value=brews]') !== null"));
+	expect(await panel("document.querySelector('.page [aria-selected=true]').textContent")).toBe("Notes");
+});
+
+test("a summary's own words stay, whatever else is summarized", async () => {
+	const id = (await app.main(({ made }) => made.databaseManager.getNotes(null, 1)[0]?.id)) as number;
+	await panel("document.querySelector('.page [data-value=brews]').click()");
+	await until(() => panel("document.querySelector('.summaries .prose') !== null"));
+	await panel("document.querySelector('.summaries .prose').focus()");
+	await press("ctrl+End");
+	await type(" in sage");
+	await until(async () => (await read(id)).brews[0]?.includes("in sage"), "edit");
+	expect((await read(id)).enhanced_content).toContain("in sage");
+	await click("Brew now");
+	await asked(2);
+	answer("- Another");
+	await until(async () => (await read(id)).brews.length === 2, "second summary");
+	expect((await read(id)).brews).toEqual(["- Another", expect.stringContaining("in sage")]);
+});
+
+test("one that is cancelled leaves nothing", async () => {
+	const id = await open("Cancelled", "Words");
+	await click("Brew now");
+	await asked(3);
+	await panel("document.querySelector('.statusbar [title=\"Activity queue\"]').click()");
+	await until(() => panel("document.querySelector('.menu [aria-label=Cancel]') !== null"));
+	await panel("document.querySelector('.menu [aria-label=Cancel]').click()");
+	await until(() => panel("document.querySelector('.brew-status') === null"));
+	answer("- Late");
+	await new Promise((next) => setTimeout(next, 500));
+	expect(await read(id)).toMatchObject({ brews: [], content: "Words" });
+});
