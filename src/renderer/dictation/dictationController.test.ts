@@ -174,6 +174,29 @@ test("who hears dictations live is asked again until the cloud has answered", as
 	expect(getSttConfig).toHaveBeenCalledTimes(2);
 });
 
+test("the line to a service that hears live is opened as soon as it is chosen", async () => {
+	const silent = class {
+		audioWorklet = { addModule: async () => {} };
+		suspend = async () => {};
+	};
+	vi.stubGlobal("AudioContext", silent);
+	const dictationRealtimeWarmup = vi.fn<AppBridge["dictationRealtimeWarmup"]>(async () => ({
+		success: true,
+	}));
+	open({ dictationRealtimeWarmup, getSttConfig: async () => ({ success: true }) });
+	await settled();
+	expect(dictationRealtimeWarmup).not.toHaveBeenCalled();
+	useSettingsStore.setState({
+		useLocalWhisper: false,
+		cloudTranscriptionProvider: "openai",
+		cloudTranscriptionMode: "byok",
+		cloudTranscriptionModel: "gpt-4o-transcribe",
+		openaiApiKey: "sk",
+	});
+	await settled();
+	expect(dictationRealtimeWarmup).toHaveBeenCalledOnce();
+});
+
 test("a cancelled recording leaves no trace", async () => {
 	const { dictation, rows, engine, calls } = open();
 	await dictation.startRecording();

@@ -5,7 +5,7 @@ import { AudioManager, type EngineState } from "#renderer/dictation/capture/audi
 import type { Capture } from "#renderer/dictation/capture/capture.ts";
 import { playStartCue, playStopCue } from "#renderer/dictation/capture/dictationCues.ts";
 import { addNotification } from "#renderer/notices/notificationStore.ts";
-import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
@@ -66,7 +66,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		}
 		if (capture.phase === "abandoned") hidePreview(); // it would wait for the text for ever
 		if (isBusyPhase(capture.phase)) return;
-		warmUp(); // also for a service or an account that was chosen since the last time
+		warmUp(); // also for an account that has signed in since the last time
 		if (!paused.delete(capture)) return;
 		tell("Media could not be resumed", bridge.resumeMediaPlayback());
 	};
@@ -215,6 +215,9 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 				bridge.onStopDictation(follow(stopRecording)),
 				bridge.onNoAudioDetected(() => show(noAudioNotice())),
 				bridge.onNoteDeleted(({ id }) => forgetTarget(id)),
+				useSettingsStore.subscribe((now, before) => {
+					if (audio.streaming.isOn(now) && !audio.streaming.isOn(before)) warmUp();
+				}),
 			];
 			window.keepRecording = () => audio.keepRecording();
 			return () => {

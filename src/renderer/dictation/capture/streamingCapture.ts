@@ -159,13 +159,16 @@ export class StreamingDictation {
 		private readonly onTrouble: (error: RecordingError, capture: Capture) => void,
 	) {}
 
+	isOn(settings = this.settings()): boolean {
+		return shouldUseStreaming(settings, this.config);
+	}
 	/** So that the next dictation loses no time, and its service no word. */
 	async warmUp(): Promise<void> {
 		if (!this.config) {
 			const [answer] = await Promise.all([settle(this.bridge.getSttConfig()), reloadSecureApiKeys()]);
 			this.config = answer?.success ? answer : null;
 		}
-		if (!shouldUseStreaming(this.settings(), this.config)) return;
+		if (!this.isOn()) return;
 		try {
 			this.context ??= openAudioContext({ sampleRate: SAMPLE_RATE });
 			await (await this.context).suspend();
@@ -179,7 +182,7 @@ export class StreamingDictation {
 
 	/** Where nobody hears it live, the recording is recognised once it has ended. */
 	async begin(capture: Capture, stream: MediaStream): Promise<void> {
-		if (!shouldUseStreaming(this.settings(), this.config)) return;
+		if (!this.isOn()) return;
 		const { service, name } = this.find();
 		capture.live = new StreamingCapture(service, name, (error) => this.onTrouble(error, capture));
 		const context = this.context ?? openAudioContext({ sampleRate: SAMPLE_RATE });
