@@ -4,7 +4,7 @@ import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { Rect, ShellWindow, Size } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { ControlPanelSurface } from "#utils/windows/decideNotificationDelivery.ts";
-import { meetingModeBounds } from "#utils/windows/placement.ts";
+import { meetingModeBounds, shrinkInto } from "#utils/windows/placement.ts";
 import type { Pages } from "./pages.ts";
 import { pending } from "./pending.ts";
 import { type EventValue, sendEvent } from "./sendEvent.ts";
@@ -24,10 +24,7 @@ interface ControlPanelNeeds {
 }
 export type ControlPanel = ReturnType<typeof controlPanel>;
 
-const smallestWithin = ({ width, height }: Size): Size => ({
-	width: Math.min(width, CONTROL_PANEL_MINIMUM.width),
-	height: Math.min(height, CONTROL_PANEL_MINIMUM.height),
-});
+const smallestWithin = (area: Size): Size => shrinkInto(area, CONTROL_PANEL_MINIMUM);
 
 /** The main window: made once, then shown and hidden until the application quits. */
 export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPanelNeeds) => {

@@ -11,6 +11,12 @@ export const keepInside = (rect: Rect, area: Rect): Rect => ({
 	y: Math.max(area.y, Math.min(rect.y, area.y + area.height - rect.height)),
 });
 
+/** On a small or much enlarged display a window's buttons would else lie outside. */
+export const shrinkInto = (area: Size, { width, height }: Size): Size => ({
+	width: Math.min(width, area.width),
+	height: Math.min(height, area.height),
+});
+
 type Limits = Readonly<Record<keyof Size, readonly [lowest: number, highest: number]>>;
 /** In whole pixels. Null when a page has measured something that is no size. */
 export function clampSize({ width, height }: Size, limits: Limits): Size | null {

@@ -2,7 +2,7 @@ import type { Pages } from "#helpers/windows/pages.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { ModelWizardOptions, ModelWizardResult } from "#types/modelWizard.ts";
-import { centreOver } from "#utils/windows/placement.ts";
+import { centreOver, shrinkInto } from "#utils/windows/placement.ts";
 import { KeptWindow } from "./keptWindow.ts";
 
 export type ModelWizard = ReturnType<typeof modelWizard>;
@@ -29,8 +29,11 @@ export const modelWizard = (ctx: WindowsContext, pages: Pages) => {
 			if (!wizard.live) query = { "model-wizard": "true", ...options };
 			const window = await wizard.ensure(query, create);
 			if (!window) return;
-			const panel = manager.controlPanelWindow?.bounds;
-			if (panel) window.setBounds(centreOver(panel, window.bounds, shell.screen.nearest(panel).workArea));
+			const below = manager.controlPanelWindow?.bounds ?? window.bounds;
+			const { workArea } = shell.screen.matching(below);
+			const { minWidth: width = 0, minHeight: height = 0 } = config.MODEL_WIZARD_WINDOW_CONFIG;
+			window.setMinimumSize(shrinkInto(workArea, { width, height }));
+			window.setBounds(centreOver(below, shrinkInto(workArea, window.bounds), workArea));
 			if (window.isMinimized) window.restore();
 			window.show();
 			window.focus();

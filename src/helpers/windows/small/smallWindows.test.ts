@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { FakeWindow } from "#testing/fakeShell.ts";
+import { display, type FakeWindow } from "#testing/fakeShell.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
 
 let opened: ReturnType<typeof testWindowManager>;
@@ -103,6 +103,10 @@ test("the wizard keeps its page when it is opened for another purpose, or closed
 	]);
 	expect(wizard.page.sentOn("model-wizard-opened")).toHaveLength(3);
 	expect(wizard.bounds).toMatchObject({ x: 380, y: 180 });
+
+	opened.shell.screen.change(display({ width: 960, height: 500 }));
+	await manager.showModelWizardWindow();
+	expect(wizard.bounds).toEqual({ x: 240, y: 0, width: 720, height: 500 });
 
 	manager.controlPanelWindow?.destroy();
 	manager.notifyModelWizardResult({ completed: true });
