@@ -88,15 +88,17 @@ export function BrewsPanel({ note, summaries, isStale, recordings, children }: B
 						{t("notes.brews.fromRecording", { recording: recordedAt })}
 					</p>
 				)}
-				<div className="card">
-					<RichTextEditor
-						key={brew.id}
-						value={brew.content}
-						disabled={brew !== newest}
-						enableBrewChips={false}
-						ariaLabel={t("notes.editor.brewBody")}
-						onChange={(content) => edit(brew, content)}
-					/>
+				<div className="card summary">
+					<div>
+						<RichTextEditor
+							key={brew.id}
+							value={brew.content}
+							disabled={brew !== newest}
+							enableBrewChips={false}
+							ariaLabel={t("notes.editor.brewBody")}
+							onChange={(content) => edit(brew, content)}
+						/>
+					</div>
 					<BrewActions key={`actions${brew.id}`} note={note} brew={brew} onDeleted={() => forget(brew.id)} />
 				</div>
 				{children}

@@ -96,23 +96,24 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 						<CreationDate time={note.created_at} />
 						<BrewToggles note={note} isDisabled={activity === "processing" || capture.isProcessing} />
 						<SavingMark />
-						<span className="grow" />
-						<TabSwitcher
-							tabs={tabs}
-							tab={tab}
-							onChoose={choose}
-							hasNews={hasNews}
-							summaries={unread > 0 ? "unread" : isStale ? "stale" : null}
-						/>
-						{NOTE_INSPECTOR_ENABLED && (
-							<IconButton
-								icon={PanelRight}
-								label={t("notes.inspector.toggle")}
-								aria-pressed={isInspected}
-								onClick={toggleInspector}
+						<span className="cluster ms-auto">
+							<TabSwitcher
+								tabs={tabs}
+								tab={tab}
+								onChoose={choose}
+								hasNews={hasNews}
+								summaries={unread > 0 ? "unread" : isStale ? "stale" : null}
 							/>
-						)}
-						<ExportMenu noteId={note.id} hasTranscript={hasTranscript} />
+							{NOTE_INSPECTOR_ENABLED && (
+								<IconButton
+									icon={PanelRight}
+									label={t("notes.inspector.toggle")}
+									aria-pressed={isInspected}
+									onClick={toggleInspector}
+								/>
+							)}
+							<ExportMenu noteId={note.id} hasTranscript={hasTranscript} />
+						</span>
 					</div>
 				</header>
 				{tab === "raw" && <EditorToolbar editor={editor} className="note-tools" />}
