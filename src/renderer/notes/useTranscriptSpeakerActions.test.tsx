@@ -64,6 +64,14 @@ test("a named speaker has the name in the store and on all lines, for good", asy
 	expect(actions.knownSpeakers).toEqual([{ display_name: "Ada", email: null }]);
 });
 
+test("a name that only some lines have stays when their speaker gets another", async () => {
+	const lines = [line("a", "speaker_0"), line("b", "speaker_0", { speakerName: "Bo", speakerLocked: true })];
+	await draw({ segments: lines });
+	await act(async () => names.get(1)?.([{ speaker_id: "speaker_0", display_name: "Ada" }]));
+	await act(() => actions.handleMapSpeaker("speaker_0", "Ada Lee"));
+	expect(written()).toBe("Ada Lee,Bo");
+});
+
 test("a name that can't be stored changes no line", async () => {
 	setSpeakerMapping.mockResolvedValue({ success: false, error: "disk full" });
 	await act(() => expect(actions.handleMapSpeaker("speaker_0", "Ada")).rejects.toThrow("disk full"));

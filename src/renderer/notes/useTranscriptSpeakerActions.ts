@@ -4,7 +4,7 @@ import { logger } from "#renderer/app/logger.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { shownName } from "#utils/transcript/speakerLooks.ts";
+import { hasOwnName, shownName } from "#utils/transcript/speakerLooks.ts";
 import {
 	applyTranscriptSpeakerPatch,
 	lockTranscriptSpeaker,
@@ -120,7 +120,9 @@ export function useTranscriptSpeakerActions({
 		}
 		if (isRecording) return onLiveSpeakerLock?.(speaker, displayName);
 		const lock = (line: TranscriptSegment) => lockTranscriptSpeaker(line, named(displayName));
-		await persist(segments.map((line) => (line.speaker === speaker ? lock(line) : line)));
+		const isMeant = (line: TranscriptSegment) =>
+			line.speaker === speaker && !hasOwnName(line, speakerMappings);
+		await persist(segments.map((line) => (isMeant(line) ? lock(line) : line)));
 	};
 
 	return {

@@ -1,14 +1,21 @@
 import type { TranscriptSegment } from "#types/transcript.ts";
-import { OWNER_SPEAKER_ID } from "./speakerIdentity.ts";
+import { isOwnerSpeaker, OWNER_SPEAKER_ID } from "./speakerIdentity.ts";
 import { canonicalizeSpeakerStatus, isTranscriptSpeakerLocked } from "./transcriptSpeakerState.ts";
 
 const SPEAKER_COLOR_SLOTS = 8;
 
 /** What people call the speakers of a note, by speaker id. */
 type Names = Readonly<Record<string, string>>;
-/** What people call a line's speaker. A name that was given to some lines only stands there in place of the speaker's. */
+/** Whether its name was given to this line, and not to its speaker. */
+export function hasOwnName(line: TranscriptSegment, names: Names): boolean {
+	const { speaker = "", speakerName } = line;
+	if (!speakerName || !isTranscriptSpeakerLocked(line)) return false;
+	// Lines from another note bring their speaker's name along.
+	return names[speaker] ? speakerName !== names[speaker] : !speaker || isOwnerSpeaker(line);
+}
+/** What people call whoever speaks. */
 export const givenName = (line: TranscriptSegment, names: Names): string | undefined =>
-	(isTranscriptSpeakerLocked(line) && line.speakerName) || names[line.speaker ?? ""] || undefined;
+	hasOwnName(line, names) ? line.speakerName : names[line.speaker ?? ""] || undefined;
 export const shownName = (line: TranscriptSegment, names: Names): string | undefined =>
 	givenName(line, names) || line.speakerName;
 

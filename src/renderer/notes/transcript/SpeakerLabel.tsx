@@ -18,18 +18,27 @@ export interface SpeakerEdits {
 interface SpeakerLabelProps extends SpeakerEdits {
 	/** The first line of a turn. */
 	line: TranscriptSegment;
-	/** What people call its speaker. */
+	/** What people call whoever speaks. */
 	givenName: string | undefined;
+	/** Only some lines have this name: it is changed where it was given, for selected lines. */
+	isOwnName: boolean;
 	tabIndex: number;
 }
 /** Who speaks. A press names the speaker; a guess is accepted or dismissed first. */
-export function SpeakerLabel({ line, givenName, tabIndex, people, ...edits }: SpeakerLabelProps) {
+export function SpeakerLabel(props: SpeakerLabelProps) {
+	const { line, givenName, isOwnName, tabIndex, people, ...edits } = props;
 	const { t } = useTranslation();
 	const [isOpen, setIsOpen] = useState<boolean>();
 	const { speaker, suggestedName, source } = line;
 	const name = givenName || line.speakerName;
-	const shown = <span className="truncate">{name}</span>;
-	if (!speaker) return name ? <span className="speaker">{shown}</span> : <LiveSourceIcon source={source} />;
+	if (name && (!speaker || isOwnName)) {
+		return (
+			<span className="speaker">
+				<span className="truncate">{name}</span>
+			</span>
+		);
+	}
+	if (!speaker) return <LiveSourceIcon source={source} />;
 	if (suggestedName && !givenName) {
 		return (
 			<>

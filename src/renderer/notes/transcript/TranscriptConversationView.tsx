@@ -6,7 +6,7 @@ import { classes } from "#renderer/ui/classes.ts";
 import { WindowedList } from "#renderer/ui/WindowedList.tsx";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { formatClock } from "#utils/lib/formatClock.ts";
-import { givenName, speakerColors, speakerGroupKey } from "#utils/transcript/speakerLooks.ts";
+import { givenName, hasOwnName, speakerColors, speakerGroupKey } from "#utils/transcript/speakerLooks.ts";
 import { type SpeakerEdits, SpeakerLabel } from "./SpeakerLabel.tsx";
 
 const LINE_PX = 40;
@@ -76,6 +76,7 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 										{...props}
 										line={line}
 										givenName={givenName(line, speakerMappings)}
+										isOwnName={hasOwnName(line, speakerMappings)}
 										tabIndex={tabIndex}
 									/>
 								</div>

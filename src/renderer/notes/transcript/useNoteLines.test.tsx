@@ -3,61 +3,69 @@ import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { type NotesNeeds, notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
-import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
 import type { NoteLines } from "./useNoteLines.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-/** What the store has, and what this window has heard of it. */
-let stored: string;
+let store: ReturnType<typeof openTestStore>["store"];
+let noteId: number;
+let recordingId: number | undefined;
 let note: NoteLines;
-let hear: (transcript: string) => Promise<void>;
-const updateNote =
-	vi.fn<(id: number, changes: { transcript: string }) => Promise<{ success: boolean; error?: string }>>();
+/** This window hears what the store has. */
+let hear: () => Promise<void>;
+let breakDisk: () => void;
 
 beforeEach(async () => {
 	vi.resetModules();
-	stored = "One\n\nTwo\n\nThree";
-	updateNote.mockImplementation(async (_id, { transcript }) => {
-		stored = transcript;
-		return { success: true };
-	});
-	const members = {
-		getNote: async () => ({ transcript: stored }),
-		getTranscriptionsForNote: async () => [{ id: 7, text: "One Two", timestamp: "" }],
-		updateNote,
-	} as unknown as Partial<AppBridge>;
+	const opened = openTestStore();
+	store = opened.store;
+	breakDisk = () =>
+		opened.query("CREATE TRIGGER full BEFORE UPDATE ON notes BEGIN SELECT RAISE(ABORT, 'disk full'); END");
+	noteId = store.saveNote("Plan", "").note.id;
+	store.updateNote(noteId, { transcript: "One\n\nTwo\n\nThree" });
+	recordingId = store.saveTranscription("One Two", null, { noteId }).id;
+	const { editNoteTranscript } = notesHandlers({
+		databaseManager: store,
+		noteChanges: { changed: () => {}, brewRewritten: () => {} },
+		activeRecordingNoteIds: new Set(),
+	} as unknown as NotesNeeds);
+	const members: Partial<AppBridge> = {
+		editNoteTranscript: async (...edit) => editNoteTranscript(...edit, {}),
+	};
 	Object.defineProperty(window, "appBridge", { value: standInBridge(members), configurable: true });
 	const { useNoteLines } = await import("./useNoteLines.ts");
-	const Probe = ({ transcript }: { transcript: string }) => {
-		note = useNoteLines({ id: 1, transcript });
+	const Probe = ({ transcript }: { transcript: string | null }) => {
+		note = useNoteLines({ id: noteId, transcript });
 		return null;
 	};
 	const root = createRoot(document.createElement("div"));
-	hear = (transcript) => act(async () => root.render(<Probe transcript={transcript} />));
-	await hear(stored);
+	hear = () => act(async () => root.render(<Probe transcript={store.getNote(noteId)?.transcript ?? null} />));
+	await hear();
 });
 const shown = () => note.lines.map(({ text }) => text).join();
 const without = (text: string) => note.lines.filter((line) => line.text !== text);
 
 test("an edit shows at once, and what was dictated meanwhile stays", async () => {
-	stored += "\n\nFour";
+	store.appendDictationToNote(noteId, "Four");
 	let saved = Promise.resolve();
 	act(() => {
 		saved = note.save(without("Two"), note.lines);
 	});
 	expect(shown()).toBe("One,Three");
 	await act(() => saved);
-	await hear(stored);
+	await hear();
 	expect(shown()).toBe("One,Three,Four");
 	// The words alone wouldn't tell any more.
-	expect(parseTranscriptSegments(stored).map(({ transcriptionId }) => transcriptionId)).toEqual([
-		7,
+	expect(note.lines.map(({ transcriptionId }) => transcriptionId)).toEqual([
+		recordingId,
 		undefined,
 		undefined,
 	]);
-	await hear("Another transcript");
+	store.updateNote(noteId, { transcript: "Another transcript" });
+	await hear();
 	expect(shown()).toBe("Another transcript");
 });
 
@@ -67,12 +75,12 @@ test("two edits in a row are both kept", async () => {
 	await act(async () => {
 		await Promise.all([note.save(second, first), note.save([second[1]!], second)]);
 	});
-	await hear(stored);
+	await hear();
 	expect(shown()).toBe("Three");
 });
 
 test("an edit that can't be stored is taken back", async () => {
-	updateNote.mockResolvedValueOnce({ success: false, error: "disk full" });
+	breakDisk();
 	await act(() => expect(note.save(without("Two"), note.lines)).rejects.toThrow("disk full"));
 	expect(shown()).toBe("One,Two,Three");
 });

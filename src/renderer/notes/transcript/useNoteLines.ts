@@ -3,12 +3,8 @@ import { bridge } from "#renderer/app/bridge.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { applyTranscriptEdit } from "#utils/transcript/applyTranscriptEdit.ts";
 import { withRecordingIds } from "#utils/transcript/noteTranscript.ts";
-import {
-	existingSegmentsFromNoteTranscript,
-	serializeTranscriptSegments,
-} from "#utils/transcript/storedTranscript.ts";
+import { existingSegmentsFromNoteTranscript } from "#utils/transcript/storedTranscript.ts";
 
 type Lines = readonly TranscriptSegment[];
 export type NoteLines = ReturnType<typeof useNoteLines>;
@@ -31,32 +27,10 @@ export function useNoteLines(
 	const save = async (edited: Lines, base: Lines) => {
 		const mine = { id, transcript, lines: edited };
 		setEdit(mine);
-		try {
-			await inTurn(() => storeEdit(id, base, edited));
-		} catch (error) {
-			setEdit((shown) => (shown === mine ? undefined : shown));
-			throw error;
-		}
+		const saved = await settle(bridge.editNoteTranscript(id, base, edited));
+		if (saved.success) return;
+		setEdit((shown) => (shown === mine ? undefined : shown));
+		throw new Error(saved.error);
 	};
 	return { lines: isOurs ? edit.lines : stored, save };
-}
-
-let last: Promise<unknown> = Promise.resolve();
-/** Each is made to the lines as the one before has left them. */
-function inTurn(write: () => Promise<void>): Promise<void> {
-	const done = last.then(write);
-	last = done.catch(() => {}); // whoever asked hears of it
-	return done;
-}
-
-async function storeEdit(noteId: number, base: Lines, edited: Lines): Promise<void> {
-	const [note, recordings] = await Promise.all([
-		bridge.getNote(noteId),
-		bridge.getTranscriptionsForNote(noteId),
-	]);
-	// Once a line is gone, words alone don't tell any more which recording the others are from.
-	const current = withRecordingIds(existingSegmentsFromNoteTranscript(note?.transcript), recordings);
-	const transcript = serializeTranscriptSegments(applyTranscriptEdit(base, edited, current));
-	const saved = await settle(bridge.updateNote(noteId, { transcript }));
-	if (!saved.success) throw new Error(saved.error);
 }
