@@ -11,7 +11,14 @@ import {
 } from "#utils/reasoning/providerWire.ts";
 import { withoutReasoningSuppression } from "#utils/reasoning/reasoningSuppression.ts";
 import { stripReasoning } from "#utils/reasoning/reasoningText.ts";
-import { askServer, isWorthRetrying, refusalOf, ServerFailure, withinLimit } from "./askServer.ts";
+import {
+	askServer,
+	isWorthRetrying,
+	refusalOf,
+	ServerFailure,
+	type ServerReply,
+	withinLimit,
+} from "./askServer.ts";
 import { type Endpoint, findEndpoints, rememberEndpoint } from "./endpoints.ts";
 import { findRoute } from "./findRoute.ts";
 import {
@@ -41,16 +48,36 @@ function requestOf({ type }: Endpoint, call: ReasoningCall) {
 	return { body, suppressed };
 }
 
-async function askEndpoint(endpoint: Endpoint, key: string, call: ReasoningCall): Promise<ModelAnswer> {
-	const { body, suppressed } = requestOf(endpoint, call);
-	const headers = { Authorization: `Bearer ${key}` };
+interface Question {
+	url: string;
+	headers?: Record<string, string>;
+	body: object;
+	/** Fields of the body that ask the model not to think. */
+	suppressed: string[];
+	/** Whom a refusal is reported of. */
+	label: string;
+}
+/** Some servers refuse fields that they don't know: they are asked once more without the wish not to think. */
+async function send(
+	{ url, headers, body, suppressed, label }: Question,
+	call: ReasoningCall,
+): Promise<ServerReply> {
 	const reply = await withinLimit(!call.isCleanup, async (signal) => {
-		const first = await askServer(endpoint.url, { headers, body, signal });
+		const first = await askServer(url, { headers, body, signal });
 		if (first.status !== 400 || suppressed.length === 0) return first;
-		logReasoning("OPENAI_REASONING_PARAM_REJECTED", { model: call.model, suppressed });
-		return askServer(endpoint.url, { headers, body: withoutReasoningSuppression(body), signal });
+		logReasoning("REASONING_PARAM_REJECTED", { model: call.model, suppressed });
+		return askServer(url, { headers, body: withoutReasoningSuppression(body), signal });
 	});
-	if (!reply.isOk) throw refusalOf(reply, "OpenAI");
+	if (!reply.isOk) throw refusalOf(reply, label);
+	return reply;
+}
+
+async function askEndpoint(endpoint: Endpoint, key: string, call: ReasoningCall): Promise<ModelAnswer> {
+	const headers = { Authorization: `Bearer ${key}` };
+	const reply = await send(
+		{ ...requestOf(endpoint, call), url: endpoint.url, headers, label: "OpenAI" },
+		call,
+	);
 	const answer = readOpenAiAnswer(reply.json);
 	if (answer) return answer;
 	const reason = readErrorText(reply.json);
@@ -100,15 +127,11 @@ export const askChat: ReasoningStrategy = async (call) => {
 		temperature: config.temperature ?? 0.3,
 		max_tokens: config.maxTokens ?? MAX_TOKENS,
 	};
-	applyThinkingSuppression(body, call, modelRegistry.getLocalModel(call.model));
+	const suppressed = applyThinkingSuppression(body, call, modelRegistry.getLocalModel(call.model));
 	const url = `${provider === "lan" ? ensureV1Suffix(base) : base}/chat/completions`;
 	const headers = key ? { Authorization: `Bearer ${key}` } : undefined;
-	const ask = (signal: AbortSignal) => askServer(url, { headers, body, signal });
-	const reply = await withRetry(async () => {
-		const reply = await withinLimit(!call.isCleanup, ask);
-		if (!reply.isOk) throw refusalOf(reply, label);
-		return reply;
-	}, retrying);
+	const question = { url, headers, body, suppressed, label };
+	const reply = await withRetry(() => send(question, call), retrying);
 	const answer = readOpenAiAnswer(reply.json);
 	if (!answer) throw new Error(`Invalid response structure from ${label} API`);
 	if (isUnusable(answer, call)) return text;

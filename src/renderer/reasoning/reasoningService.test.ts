@@ -176,10 +176,13 @@ test("llama.cpp is recognised before its first answer", async () => {
 	expect(asked.map(({ to }) => to)).toEqual(["llama.local/v1/models", "llama.local/v1/chat/completions"]);
 });
 
-test("a server that refuses the wish not to think is asked without it", async () => {
-	answer = ({ body }) => ("reasoning" in body ? [400, {}] : chat("Tidy."));
-	await expect(ask("a/b", { provider: "openrouter", disableThinking: true })).resolves.toBe("Tidy.");
-	expect(asked.map(({ body }) => "reasoning" in body)).toEqual([true, false]);
+test.each([
+	["openrouter", {}, "reasoning"],
+	["lan", { lanUrl: own }, "think"],
+])("%s is asked without the wish not to think when it refuses that", async (provider, config, field) => {
+	answer = ({ body }) => (field in body ? [400, {}] : chat("Tidy."));
+	await expect(ask("a/b", { provider, ...config, disableThinking: true })).resolves.toBe("Tidy.");
+	expect(asked.map(({ body }) => field in body)).toEqual([true, false]);
 });
 
 const cleanup = { provider: "openrouter" };

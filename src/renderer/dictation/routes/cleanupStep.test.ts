@@ -39,6 +39,12 @@ test.each<[string, Partial<SettingsValues>, string, object]>([
 		{ config: { provider: "lan", lanUrl: server, customApiKey: "" } },
 	],
 	[
+		"a server that knows its model, addressed",
+		{ ...unchosen, cleanupMode: "self-hosted", cleanupRemoteUrl: server },
+		"Hey Nova",
+		{ kind: "agent", model: "", config: { provider: "lan", lanUrl: server } },
+	],
+	[
 		"a custom server of all roles",
 		{ ...ofText, textAgentProvider: "custom", textAgentCloudBaseUrl: server, cleanupCustomApiKey: "other" },
 		"buy",

@@ -43,6 +43,9 @@ function findCleanupChoice(settings: SettingsValues): Choice {
 	return { model: model.trim(), provider, isSelfHosted: mode === "self-hosted", scopes };
 }
 
+/** A server of one's own may know its model itself. */
+const hasModel = (choice: Choice): boolean => choice.model !== "" || Boolean(configOf(choice).lanUrl);
+
 /** The agent works with the model that cleans up, and has one of its own only where that has none. */
 function findAgentChoice(settings: SettingsValues, cleanup: Choice): Choice {
 	const own = {
@@ -51,7 +54,7 @@ function findAgentChoice(settings: SettingsValues, cleanup: Choice): Choice {
 		isSelfHosted: settings.dictationAgentMode === "self-hosted",
 		scopes: ["dictationAgent"] as InferenceScope[],
 	};
-	if (!cleanup.model) return own;
+	if (!cleanup.model && (own.model || !hasModel(cleanup))) return own;
 	const isSelfHosted = cleanup.isSelfHosted || (own.isSelfHosted && settings.dictationAgentRemoteUrl !== "");
 	return { ...cleanup, isSelfHosted, scopes: [...own.scopes, ...cleanup.scopes] };
 }
@@ -76,7 +79,7 @@ export function resolveReasoningRoute(
 	const cleanup = findCleanupChoice(settings);
 	const agent = findAgentChoice(settings, cleanup);
 	const isAgentOn = useDictationAgent && (useCleanupModel || dictationAgentModel.trim() !== "");
-	if (isAgentOn && agent.model && agentName && detectAgentName(text, agentName)) {
+	if (isAgentOn && hasModel(agent) && agentName && detectAgentName(text, agentName)) {
 		const disableThinking = settings.dictationAgentDisableThinking;
 		const systemPrompt = getSystemPrompt("dictationAgent", agentName);
 		return {
@@ -85,11 +88,10 @@ export function resolveReasoningRoute(
 			config: { ...configOf(agent), disableThinking, systemPrompt },
 		};
 	}
-	const config = configOf(cleanup);
-	const canCleanUp = cleanup.model || cleanup.provider === "orvasi" || config.lanUrl; // these know a model themselves
+	const canCleanUp = hasModel(cleanup) || cleanup.provider === "orvasi"; // the cloud chooses one
 	if (!useCleanupModel || !canCleanUp) return { kind: "skip" };
 	const disableThinking = settings.cleanupDisableThinking;
-	return { kind: "cleanup", model: cleanup.model, config: { ...config, disableThinking } };
+	return { kind: "cleanup", model: cleanup.model, config: { ...configOf(cleanup), disableThinking } };
 }
 
 /** Language models fall into loops as speech engines do. What is nothing else is no answer. */
