@@ -31,7 +31,7 @@ export const modelWizard = (ctx: WindowsContext, pages: Pages) => {
 			if (!window) return;
 			const below = manager.controlPanelWindow?.bounds ?? window.bounds;
 			const { workArea } = shell.screen.matching(below);
-			const { minWidth: width = 0, minHeight: height = 0 } = config.MODEL_WIZARD_WINDOW_CONFIG;
+			const { minWidth: width, minHeight: height } = config.MODEL_WIZARD_WINDOW_CONFIG;
 			window.setMinimumSize(shrinkInto(workArea, { width, height }));
 			window.setBounds(centreOver(below, shrinkInto(workArea, window.bounds), workArea));
 			if (window.isMinimized) window.restore();
