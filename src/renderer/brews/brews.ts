@@ -25,8 +25,9 @@ export const { runBackgroundAction, cancelAction, applyAutoBrewStatus, drainActi
 
 /** Those of the main process go on without this window. */
 export const isOwnBrew = ({ key }: ActiveBrew): boolean => queue.isOwn(key);
-export const stopBrew = ({ noteId, transcriptionId }: ActiveBrew): undefined =>
-	void queue.cancelAction(noteId, transcriptionId);
+export const stopBrew = ({ noteId, transcriptionId }: ActiveBrew): undefined => {
+	queue.cancelAction(noteId, transcriptionId);
+};
 
 const idle: BrewRunState = { status: "idle", actionName: null };
 export const useBrewRun = (noteId: number, transcriptionId?: number): BrewRunState =>

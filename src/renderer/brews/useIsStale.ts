@@ -12,12 +12,13 @@ export function useIsStale(note: NoteItem, newest: NoteBrew | undefined): boolea
 	const hash = newest?.source_content_hash;
 	const isOfNote = newest?.source_transcription_id == null || hash === noteHash;
 	const [isStale, setIsStale] = useState(false);
+	const isComparable = isCurrentHashFormat(hash) && isOfNote;
 	useEffect(() => {
-		if (!isCurrentHashFormat(hash) || !isOfNote) return setIsStale(false);
+		if (!isComparable) return;
 		const compare = () =>
 			setIsStale(makeNoteSourceHash(stripBrewChipsFromContent(content), transcript) !== hash);
 		const timer = setTimeout(compare, REST_MS);
 		return () => clearTimeout(timer);
-	}, [content, transcript, hash, isOfNote]);
-	return isStale;
+	}, [content, transcript, hash, isComparable]);
+	return isComparable && isStale;
 }

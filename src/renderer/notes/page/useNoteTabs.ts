@@ -31,7 +31,9 @@ export function useNoteTabs(noteId: number, facts: TabFacts) {
 		if (!isWriting() && document.hasFocus()) choose("brews"); // else the tab says that there is one
 	});
 	useEffect(() => {
-		if (isSummarized) turnToSummary();
+		if (!isSummarized) return;
+		const frame = requestAnimationFrame(() => turnToSummary());
+		return () => cancelAnimationFrame(frame);
 	}, [isSummarized]);
 	useEffect(() => {
 		if (!isCapturing) return;
