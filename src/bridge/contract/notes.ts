@@ -30,6 +30,17 @@ export const notes = domain({
 		"db-update-note",
 		as<(id: number, updates: NoteUpdates, options?: { suppressAutoBrew?: boolean }) => NoteUpdateResult>(),
 	),
+	/** `edited` was made from `base`; lines that have joined the note since stay. */
+	editNoteTranscript: request(
+		"db-edit-note-transcript",
+		as<
+			(
+				id: number,
+				base: readonly TranscriptSegment[],
+				edited: readonly TranscriptSegment[],
+			) => NoteUpdateResult
+		>(),
+	),
 	deleteNote: request("db-delete-note", as<(id: number) => NoteDeleteResult>()),
 	/** Without a parent the note becomes a note of its own. */
 	setNoteParent: request("db-set-note-parent", as<(noteId: number, parentId: number | null) => NestResult>()),

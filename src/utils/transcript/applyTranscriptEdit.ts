@@ -1,5 +1,7 @@
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { linesByKey } from "./mergeTranscriptSegments.ts";
+import { type SlicedRecording, withRecordingIds } from "./noteTranscript.ts";
+import { existingSegmentsFromNoteTranscript, serializeTranscriptSegments } from "./storedTranscript.ts";
 import { applyTranscriptSpeakerPatch, speakerStateOf } from "./transcriptSpeakerState.ts";
 
 /**
@@ -21,4 +23,15 @@ export function applyTranscriptEdit(
 		const changes = speakerStateOf(after, (field) => after[field] !== before[field]);
 		return [Object.keys(changes).length > 0 ? applyTranscriptSpeakerPatch(line, changes) : line];
 	});
+}
+
+/** What the user has changed of the lines in sight, done to the transcript as it is stored by now. */
+export function editNoteTranscript(
+	stored: string | null,
+	recordings: readonly SlicedRecording[],
+	{ base, edited }: Record<"base" | "edited", readonly TranscriptSegment[]>,
+): string {
+	// Once a line is gone, words alone don't tell any more which recording the others are from.
+	const current = withRecordingIds(existingSegmentsFromNoteTranscript(stored), recordings);
+	return serializeTranscriptSegments(applyTranscriptEdit(base, edited, current));
 }

@@ -123,7 +123,7 @@ export interface NoteTranscriptSlices {
 	/** Lines that no recording owns, such as words dictated straight into the note. */
 	orphanRanges: SegmentRange[];
 }
-interface SlicedRecording {
+export interface SlicedRecording {
 	id: number;
 	text: string | null;
 	timestamp: string | null;

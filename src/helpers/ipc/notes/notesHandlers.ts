@@ -5,9 +5,10 @@ import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { ShellPage } from "#types/shell.ts";
-import type { NoteItem } from "#types/store.ts";
+import type { NoteItem, NoteUpdates } from "#types/store.ts";
 import type { NoteUpdateResult } from "#types/storeResults.ts";
 import { shouldTriggerAutoBrewForNoteUpdate } from "#utils/brews/autoBrewTriggers.ts";
+import { editNoteTranscript } from "#utils/transcript/applyTranscriptEdit.ts";
 
 export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	databaseManager: DatabaseManager;
@@ -32,6 +33,24 @@ export const notesHandlers = (hub: NotesNeeds) => {
 		return result;
 	};
 
+	const updateNote = (
+		id: number,
+		updates: NoteUpdates,
+		options?: { suppressAutoBrew?: boolean },
+	): NoteUpdateResult => {
+		const result = store.updateNote(id, updates);
+		const { success, note, cascaded = [] } = result;
+		if (!success || !note) return result;
+		noteChanges.changed(note);
+		for (const subnote of cascaded) noteChanges.moved(subnote);
+		if (updates.participants) hub.labelOneOnOne(note);
+		const isRecording = hub.activeRecordingNoteIds.has(note.id);
+		if (shouldTriggerAutoBrewForNoteUpdate({ updates, options, isRecording })) {
+			noteChanges.brewRewritten(note);
+		}
+		return result;
+	};
+
 	return {
 		getNote: store.getNote,
 		getNotes: store.getListedNotes,
@@ -52,18 +71,11 @@ export const notesHandlers = (hub: NotesNeeds) => {
 			if (created.success) noteChanges.added(created.note);
 			return created;
 		},
-		updateNote: (id, updates, options) => {
-			const result = store.updateNote(id, updates);
-			const { success, note, cascaded = [] } = result;
-			if (!success || !note) return result;
-			noteChanges.changed(note);
-			for (const subnote of cascaded) noteChanges.moved(subnote);
-			if (updates.participants) hub.labelOneOnOne(note);
-			const isRecording = hub.activeRecordingNoteIds.has(note.id);
-			if (shouldTriggerAutoBrewForNoteUpdate({ updates, options, isRecording })) {
-				noteChanges.brewRewritten(note);
-			}
-			return result;
+		updateNote,
+		editNoteTranscript: (id, base, edited) => {
+			const stored = store.getNote(id)?.transcript ?? null;
+			const recordings = store.getTranscriptionsForNote(id);
+			return updateNote(id, { transcript: editNoteTranscript(stored, recordings, { base, edited }) });
 		},
 		setNoteParent: (noteId, parentId) => {
 			const nested = store.setNoteParent(noteId, parentId);

@@ -3,9 +3,9 @@ import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
-import { type NotesNeeds, notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
+import { editNoteTranscript } from "#utils/transcript/applyTranscriptEdit.ts";
 import type { NoteLines } from "./useNoteLines.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -27,13 +27,14 @@ beforeEach(async () => {
 	noteId = store.saveNote("Plan", "").note.id;
 	store.updateNote(noteId, { transcript: "One\n\nTwo\n\nThree" });
 	recordingId = store.saveTranscription("One Two", null, { noteId }).id;
-	const { editNoteTranscript } = notesHandlers({
-		databaseManager: store,
-		noteChanges: { changed: () => {}, brewRewritten: () => {} },
-		activeRecordingNoteIds: new Set(),
-	} as unknown as NotesNeeds);
 	const members: Partial<AppBridge> = {
-		editNoteTranscript: async (...edit) => editNoteTranscript(...edit, {}),
+		editNoteTranscript: async (id, base, edited) => {
+			const { transcript = null } = store.getNote(id) ?? {};
+			const recordings = store.getTranscriptionsForNote(id);
+			return store.updateNote(id, {
+				transcript: editNoteTranscript(transcript, recordings, { base, edited }),
+			});
+		},
 	};
 	Object.defineProperty(window, "appBridge", { value: standInBridge(members), configurable: true });
 	const { useNoteLines } = await import("./useNoteLines.ts");
