@@ -4,11 +4,11 @@ import { Coffee, Pause, Play, X } from "lucide-react";
 import { createContext, useContext, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
+import { RecordingPlayer } from "#renderer/notes/recordings/RecordingPlayer.tsx";
 import { BareIconButton } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
-import { RecordingAudioPlayer } from "./RecordingAudioPlayer.tsx";
 
 export interface BrewChipHandlers {
 	onOpen?: (brewId: number) => void;
@@ -67,7 +67,12 @@ export function BrewChipView({ node, deleteNode }: NodeViewProps) {
 				title={t("notes.brews.chipRemove")}
 				onClick={deleteNode}
 			/>
-			{playback === "open" && recordingId !== null && <RecordingAudioPlayer transcriptionId={recordingId} />}
+			{playback === "open" && recordingId !== null && (
+				<RecordingPlayer
+					recording={{ id: recordingId, has_audio: 1, audio_duration_ms: null }}
+					className="w-full"
+				/>
+			)}
 		</NodeViewWrapper>
 	);
 }

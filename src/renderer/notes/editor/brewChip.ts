@@ -38,6 +38,6 @@ export const BrewChip = Node.create({
 	addNodeView: () =>
 		ReactNodeViewRenderer(BrewChipView, {
 			stopEvent: ({ event }) =>
-				event.target instanceof Element && event.target.closest("button, audio") !== null,
+				event.target instanceof Element && event.target.closest("button, .slider") !== null,
 		}),
 });
