@@ -107,10 +107,11 @@ export class MeetingRecorder {
 
 	private show(recording: Recording): void {
 		if (recording !== this.latest?.recording) return;
-		const { phase, note, progress } = recording;
+		const { phase, note, progress, startedAt } = recording;
 		useMeetingRecordingStore.setState({
 			isAnnouncing: phase === "announcing" || phase === "opening",
 			isRecording: phase === "recording",
+			startedAt,
 			isTranscribing: phase === "stopping" || phase === "transcribing",
 			recordingNoteId: note.noteId,
 			recordingNoteTitle: note.noteTitle,

@@ -5,6 +5,7 @@ export interface MeetingRecordingState {
 	/** A recording begins: the room hears of it, or the microphone opens. */
 	isAnnouncing: boolean;
 	isRecording: boolean;
+	startedAt: number;
 	/** After the stop, until the last part has its text. */
 	isTranscribing: boolean;
 	recordingNoteId: number | null;
@@ -23,6 +24,7 @@ export interface MeetingRecordingState {
 export const useMeetingRecordingStore = create<MeetingRecordingState>(() => ({
 	isAnnouncing: false,
 	isRecording: false,
+	startedAt: 0,
 	isTranscribing: false,
 	recordingNoteId: null,
 	recordingNoteTitle: null,

@@ -21,6 +21,8 @@ export interface RecordedNote {
  */
 export class Recording extends Holder {
 	phase: RecordingPhase = "announcing";
+	/** When it began to hear; 0 until then. */
+	startedAt = 0;
 	/** Of the parts that it is transcribed in; 0 until their number is known. */
 	progress = { completed: 0, total: 0 };
 
@@ -36,6 +38,7 @@ export class Recording extends Holder {
 		const next = nextRecordingPhase(this.phase, event);
 		if (next === this.phase) return false;
 		this.phase = next;
+		if (next === "recording") this.startedAt = Date.now();
 		if (next === "givenUp") this.release();
 		this.onChange(this);
 		return true;

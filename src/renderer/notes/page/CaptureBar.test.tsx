@@ -6,16 +6,17 @@ import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-test("the bar records, then transcribes, then offers to record again, and counts each time from the start", async () => {
+test("the bar records, then transcribes, then offers to record again, and shows how long it has recorded", async () => {
 	Object.assign(window, { appBridge: standInBridge({}) });
 	await import("#renderer/app/i18n.ts");
 	const { CaptureBar } = await import("./CaptureBar.tsx");
 	vi.useFakeTimers();
+	let startedAt = Date.now();
 	const place = document.createElement("div");
 	const root = createRoot(place);
 	const [start, stop] = [vi.fn<() => void>(), vi.fn<() => void>()];
 	const show = (isRecording: boolean, isProcessing: boolean, noteTitle = " ", more = {}) => {
-		const state = { isStarting: false, isRecording, isProcessing, noteTitle, ...more };
+		const state = { isStarting: false, isRecording, isProcessing, startedAt, noteTitle, ...more };
 		act(() => root.render(<CaptureBar {...state} onStartRecording={start} onStopRecording={stop} />));
 		return place.textContent;
 	};
@@ -41,7 +42,8 @@ test("the bar records, then transcribes, then offers to record again, and counts
 	expect(show(false, true)).toBe("Processing...");
 	expect(show(false, true, "Plan", { processingLabel: "Transcribing 2 / 5" })).toBe("Transcribing 2 / 5");
 	expect(place.querySelector("button")).toBeNull();
-	expect(show(true, false)).toContain("00:00");
+	startedAt = Date.now() - 754_000; // another note was open meanwhile
+	expect(show(true, false)).toContain("12:34");
 	act(() => root.unmount());
 	vi.useRealTimers();
 });

@@ -11,6 +11,8 @@ interface CaptureBarProps {
 	/** The room hears that it will be recorded, or the microphone opens. */
 	isStarting: boolean;
 	isRecording: boolean;
+	/** Since when. */
+	startedAt: number;
 	isProcessing: boolean;
 	/** How far the transcription is. */
 	processingLabel?: string;
@@ -26,6 +28,7 @@ export function CaptureBar(props: CaptureBarProps) {
 		isStarting,
 		isRecording,
 		isProcessing,
+		startedAt,
 		processingLabel,
 		onStartRecording,
 		onStopRecording,
@@ -66,7 +69,7 @@ export function CaptureBar(props: CaptureBarProps) {
 						<LevelBars />
 					</span>
 					{words(t("notes.capture.recording"), title)}
-					<Elapsed />
+					<Elapsed since={startedAt} />
 					{stop}
 				</div>
 			)}
@@ -89,15 +92,13 @@ export function CaptureBar(props: CaptureBarProps) {
 	);
 }
 
-/** Counts from when it is first seen. */
-function Elapsed() {
-	const [start] = useState(Date.now);
-	const [now, setNow] = useState(start);
+function Elapsed({ since }: { since: number }) {
+	const [now, setNow] = useState(Date.now);
 	useEffect(() => {
 		const timer = setInterval(() => setNow(Date.now()), 1000);
 		return () => clearInterval(timer);
 	}, []);
-	const seconds = Math.round((now - start) / 1000);
+	const seconds = Math.round((now - since) / 1000);
 	const parts = [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, "0"));
 	return <span className="time">{parts.join(":")}</span>;
 }

@@ -60,7 +60,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	const activity = useNoteBrewActivity(note.id);
 	const [openedBrewId, openBrew] = useState<number | null>(null);
 	const chipHandlers = useMemo(() => ({ onOpen: openBrew }), []);
-	const { tabs, tab, choose, stay, hasNews } = useNoteTabs(note.id, {
+	const { tabs, tab, choose, stay, hasNews } = useNoteTabs(note, {
 		isCapturing: capture.isRecording || capture.isProcessing,
 		hasRecordings: hasTranscript || Boolean(recordings?.length),
 		hasSummaries: Boolean(newest || activity || unread) || note.auto_generate_brews === 1,

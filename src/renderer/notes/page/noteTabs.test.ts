@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { noteTabs, shownTab } from "./noteTabs.ts";
+import { firstTab, noteTabs, shownTab } from "./noteTabs.ts";
 
 test.each([
 	["a new note", false, false, "raw", ["raw"], "raw"],
@@ -11,4 +11,12 @@ test.each([
 ] as const)("%s", (_case, isCapturing, hasRecordings, chosen, tabs, shown) => {
 	expect(noteTabs({ isCapturing, hasRecordings, hasSummaries: false })).toEqual(tabs);
 	expect(shownTab(chosen, tabs)).toBe(shown);
+});
+
+test.each([
+	["", null, "raw"],
+	["\n", "spoken", "recordings"],
+	["written", "spoken", "raw"],
+])("a note with the text %j and the transcript %j opens on %s", (content, transcript, tab) => {
+	expect(firstTab({ content, transcript })).toBe(tab);
 });

@@ -1,3 +1,5 @@
+import type { NoteItem } from "#types/store.ts";
+
 export type NoteEditorTab = "transcript" | "raw" | "brews" | "recordings";
 
 export interface TabFacts {
@@ -17,6 +19,10 @@ export function noteTabs({ isCapturing, hasRecordings, hasSummaries }: TabFacts)
 	];
 	return tabs.filter(([, isThere]) => isThere).map(([tab]) => tab);
 }
+
+/** A note that was only spoken doesn't open as an empty sheet. */
+export const firstTab = ({ content, transcript }: Pick<NoteItem, "content" | "transcript">): NoteEditorTab =>
+	!content.trim() && transcript?.trim() ? "recordings" : "raw";
 
 /** The chosen one; what has gone gives way to the place where its words went. */
 export function shownTab(chosen: NoteEditorTab, tabs: readonly NoteEditorTab[]): NoteEditorTab {

@@ -10,13 +10,14 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 /** What is being recorded into a note, and how to start and stop that. */
 export function useNoteCapture({ id, folder_id }: Pick<NoteItem, "id" | "folder_id">) {
 	const { t } = useTranslation();
-	const { isStarting, isRecording, isProcessing, completed, total } = useMeetingRecordingStore(
+	const { isStarting, isRecording, isProcessing, startedAt, completed, total } = useMeetingRecordingStore(
 		useShallow((state) => {
 			const isOurs = state.recordingNoteId === id;
 			return {
 				isStarting: isOurs && state.isAnnouncing,
 				isRecording: isOurs && state.isRecording,
 				isProcessing: isOurs && state.isTranscribing,
+				startedAt: state.startedAt,
 				completed: state.batchCompletedChunks,
 				total: state.batchTotalChunks,
 			};
@@ -30,6 +31,7 @@ export function useNoteCapture({ id, folder_id }: Pick<NoteItem, "id" | "folder_
 		isStarting,
 		isRecording,
 		isProcessing,
+		startedAt,
 		processingLabel: isProcessing ? progress : undefined,
 		onStartRecording: () =>
 			panel.requestRecording({ noteId: id, folderId: folder_id ?? 0, kind: "note", event: null }),

@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { useBrewRun } from "#renderer/brews/brews.ts";
-import { type NoteEditorTab, noteTabs, shownTab, type TabFacts } from "./noteTabs.ts";
+import type { NoteItem } from "#types/store.ts";
+import { firstTab, type NoteEditorTab, noteTabs, shownTab, type TabFacts } from "./noteTabs.ts";
 
 /** The caret stands in the title or in the text. */
 const isWriting = () =>
@@ -11,9 +12,10 @@ const isWriting = () =>
  * Which page of a note is seen. It turns by itself to what has just been said, but never under the hands of somebody who
  * writes, and not while nobody looks: then `hasNews` marks the tab.
  */
-export function useNoteTabs(noteId: number, facts: TabFacts) {
+export function useNoteTabs(note: NoteItem, facts: TabFacts) {
+	const { id: noteId } = note;
 	const { isCapturing } = facts;
-	const [chosen, setChosen] = useState<NoteEditorTab>("raw");
+	const [chosen, setChosen] = useState(() => firstTab(note));
 	const [hasNews, setHasNews] = useState(false);
 	const tabs = noteTabs(facts);
 	const tab = shownTab(chosen, tabs);
