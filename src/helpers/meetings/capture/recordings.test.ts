@@ -154,7 +154,8 @@ test("the other side of a conversation has the name of the only one who was invi
 	app.say(token, "system", 900);
 	app.recognise.mockResolvedValueOnce(heard("answer"));
 	await app.recordings.transcribe({ token, transcriptionOptions: local });
-	await settled(() => app.store.getNote(noteId)?.transcript?.includes('"speakerName":"Ada"'));
+	await settled(() => app.lines(noteId)[0] === "speaker_0: answer");
+	expect(app.store.getNote(noteId)?.transcript).toContain('"speakerName":"Ada"');
 });
 
 test("a recording that begins while the last one is transcribed stays out of its note", async () => {
