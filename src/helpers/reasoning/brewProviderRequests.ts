@@ -50,6 +50,20 @@ async function post({ fetch }: BrewCall, url: string, headers: Record<string, st
 	const text = await reply.text();
 	return { status: reply.status, isOk: reply.ok, json: parse(text), text };
 }
+/** Some servers don't know the wish not to think, and some models can't do without: they are asked once more without it. */
+async function postModel(
+	call: BrewCall,
+	url: string,
+	headers: Record<string, string>,
+	body: object,
+	plainBody?: object,
+) {
+	const reply = await post(call, url, headers, body);
+	if (reply.status !== 400 || !plainBody) return reply;
+	const about = { provider: call.route.provider, model: call.model };
+	debugLogger.warn("Provider rejected the reasoning parameters; retrying without them", about, "reasoning");
+	return post(call, url, headers, plainBody);
+}
 function parse(text: string): unknown {
 	try {
 		return JSON.parse(text);
@@ -117,13 +131,9 @@ const askCompletions: BrewRequest = async (call) => {
 		...(supportsTemperature && { temperature }),
 	};
 	const suppressed = call.disableThinking ? suppressReasoning(body, route.provider) : [];
+	const plainBody = suppressed.length > 0 ? withoutReasoningSuppression(body) : undefined;
 	const url = `${versioned(route.base)}/chat/completions`;
-	const reply = await post(call, url, bearer(route.key), body);
-	if (reply.status !== 400 || suppressed.length === 0) return readAnswer(jsonOf(reply, route), route);
-	const about = { provider: route.provider, model, suppressed };
-	debugLogger.warn("Provider rejected the reasoning parameters; retrying without them", about, "reasoning");
-	const second = await post(call, url, bearer(route.key), withoutReasoningSuppression(body));
-	return readAnswer(jsonOf(second, route), route);
+	return readAnswer(jsonOf(await postModel(call, url, bearer(route.key), body, plainBody), route), route);
 };
 
 const askOpenAi: BrewRequest = async (call) => {
@@ -148,9 +158,11 @@ const askChat: BrewRequest = async (call) => {
 const askGemini: BrewRequest = async (call) => {
 	const { route, text, model } = call;
 	const { fewest, most } = GEMINI_TOKENS;
-	const body = geminiBody({ ...call, maxTokens: Math.max(fewest, Math.min(most, text.length * 2)) });
+	const request = { ...call, maxTokens: Math.max(fewest, Math.min(most, text.length * 2)) };
+	const plainBody = call.disableThinking ? geminiBody({ ...request, disableThinking: false }) : undefined;
 	const url = `${route.base}/models/${encodeURIComponent(model)}:generateContent`;
-	const json = jsonOf(await post(call, url, { "x-goog-api-key": route.key }, body), route);
+	const headers = { "x-goog-api-key": route.key };
+	const json = jsonOf(await postModel(call, url, headers, geminiBody(request), plainBody), route);
 	return readCompletion(geminiTexts(json).join(""), route.label);
 };
 

@@ -131,6 +131,13 @@ test.each<[string, NoteFormattingPreferences, typeof says, string, number]>([
 		"Notes",
 		2,
 	],
+	[
+		"its model can't do without thinking",
+		{ provider: "gemini", model: "m" },
+		(_, count) => (count === 1 ? refusal(400, "Budget 0 is invalid") : "Notes"),
+		"Notes",
+		2,
+	],
 	["it refuses for another reason", router, (_, count) => refusal(400, `no ${count}`), "no 2", 2],
 	[
 		"a gateway refuses politely",

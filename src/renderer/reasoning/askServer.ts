@@ -1,6 +1,7 @@
 import { i18n } from "#renderer/app/i18n.ts";
 import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { readErrorText } from "#utils/reasoning/providerWire.ts";
+import { logReasoning } from "./reasoningCall.ts";
 
 /** For each try: a dictation asks up to four times, a summary takes its time and asks once. */
 const DICTATION_LIMIT_MS = 30_000;
@@ -50,7 +51,7 @@ function parse(text: string): unknown {
 }
 
 /** Runs requests within one time limit. */
-export async function withinLimit<T>(isLong: boolean, run: (signal: AbortSignal) => Promise<T>): Promise<T> {
+async function withinLimit<T>(isLong: boolean, run: (signal: AbortSignal) => Promise<T>): Promise<T> {
 	const limitMs = isLong ? LONG_LIMIT_MS : DICTATION_LIMIT_MS;
 	const signal = AbortSignal.timeout(limitMs);
 	try {
@@ -63,7 +64,36 @@ export async function withinLimit<T>(isLong: boolean, run: (signal: AbortSignal)
 }
 
 /** What a refused request is reported as. */
-export const refusalOf = ({ json, text, status }: ServerReply, label: string): ServerFailure => {
+const refusalOf = ({ json, text, status }: ServerReply, label: string): ServerFailure => {
 	const reason = json === undefined && text.length < 300 ? text : readErrorText(json);
 	return new ServerFailure(reason || `${label} API error: ${status}`, status);
 };
+
+interface Question {
+	url: string;
+	headers?: Record<string, string>;
+	body: object;
+	/** The same without the wish not to think, if the body has that. */
+	plainBody?: object;
+	/** Whom a refusal is reported of. */
+	label: string;
+	isLong: boolean;
+}
+/** Some servers don't know the wish not to think, and some models can't do without: they are asked once more without it. */
+export async function askModel({
+	url,
+	headers,
+	body,
+	plainBody,
+	label,
+	isLong,
+}: Question): Promise<ServerReply> {
+	const reply = await withinLimit(isLong, async (signal) => {
+		const first = await askServer(url, { headers, body, signal });
+		if (first.status !== 400 || !plainBody) return first;
+		logReasoning("REASONING_PARAM_REJECTED", { url });
+		return askServer(url, { headers, body: plainBody, signal });
+	});
+	if (!reply.isOk) throw refusalOf(reply, label);
+	return reply;
+}

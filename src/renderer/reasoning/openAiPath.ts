@@ -9,24 +9,16 @@ import {
 	readErrorText,
 	readOpenAiAnswer,
 } from "#utils/reasoning/providerWire.ts";
-import { withoutReasoningSuppression } from "#utils/reasoning/reasoningSuppression.ts";
 import { stripReasoning } from "#utils/reasoning/reasoningText.ts";
-import {
-	askServer,
-	isWorthRetrying,
-	refusalOf,
-	ServerFailure,
-	type ServerReply,
-	withinLimit,
-} from "./askServer.ts";
+import { askModel, isWorthRetrying, ServerFailure } from "./askServer.ts";
 import { type Endpoint, findEndpoints, rememberEndpoint } from "./endpoints.ts";
 import { findRoute } from "./findRoute.ts";
 import {
-	applyThinkingSuppression,
 	isUnusable,
 	logReasoning,
 	type ReasoningCall,
 	type ReasoningStrategy,
+	suppressThinking,
 } from "./reasoningCall.ts";
 
 const MAX_TOKENS = 4096;
@@ -42,42 +34,15 @@ function requestOf({ type }: Endpoint, call: ReasoningCall) {
 		type === "responses"
 			? { model: id, input: messages, store: false, max_output_tokens: maxTokens }
 			: { model: id, messages, [tokenParam]: maxTokens };
-	const local = modelRegistry.getLocalModel(model);
-	const suppressed = type === "chat" ? applyThinkingSuppression(body, call, local) : [];
 	if (supportsTemperature) body.temperature = temperature;
-	return { body, suppressed };
-}
-
-interface Question {
-	url: string;
-	headers?: Record<string, string>;
-	body: object;
-	/** Fields of the body that ask the model not to think. */
-	suppressed: string[];
-	/** Whom a refusal is reported of. */
-	label: string;
-}
-/** Some servers refuse fields that they don't know: they are asked once more without the wish not to think. */
-async function send(
-	{ url, headers, body, suppressed, label }: Question,
-	call: ReasoningCall,
-): Promise<ServerReply> {
-	const reply = await withinLimit(!call.isCleanup, async (signal) => {
-		const first = await askServer(url, { headers, body, signal });
-		if (first.status !== 400 || suppressed.length === 0) return first;
-		logReasoning("REASONING_PARAM_REJECTED", { model: call.model, suppressed });
-		return askServer(url, { headers, body: withoutReasoningSuppression(body), signal });
-	});
-	if (!reply.isOk) throw refusalOf(reply, label);
-	return reply;
+	return type === "chat" ? suppressThinking(body, call, modelRegistry.getLocalModel(model)) : { body };
 }
 
 async function askEndpoint(endpoint: Endpoint, key: string, call: ReasoningCall): Promise<ModelAnswer> {
 	const headers = { Authorization: `Bearer ${key}` };
-	const reply = await send(
-		{ ...requestOf(endpoint, call), url: endpoint.url, headers, label: "OpenAI" },
-		call,
-	);
+	const request = requestOf(endpoint, call);
+	const isLong = !call.isCleanup;
+	const reply = await askModel({ ...request, url: endpoint.url, headers, label: "OpenAI", isLong });
 	const answer = readOpenAiAnswer(reply.json);
 	if (answer) return answer;
 	const reason = readErrorText(reply.json);
@@ -127,11 +92,11 @@ export const askChat: ReasoningStrategy = async (call) => {
 		temperature: config.temperature ?? 0.3,
 		max_tokens: config.maxTokens ?? MAX_TOKENS,
 	};
-	const suppressed = applyThinkingSuppression(body, call, modelRegistry.getLocalModel(call.model));
+	const request = suppressThinking(body, call, modelRegistry.getLocalModel(call.model));
 	const url = `${provider === "lan" ? ensureV1Suffix(base) : base}/chat/completions`;
 	const headers = key ? { Authorization: `Bearer ${key}` } : undefined;
-	const question = { url, headers, body, suppressed, label };
-	const reply = await withRetry(() => send(question, call), retrying);
+	const question = { ...request, url, headers, label, isLong: !call.isCleanup };
+	const reply = await withRetry(() => askModel(question), retrying);
 	const answer = readOpenAiAnswer(reply.json);
 	if (!answer) throw new Error(`Invalid response structure from ${label} API`);
 	if (isUnusable(answer, call)) return text;

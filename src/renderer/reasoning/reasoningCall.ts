@@ -29,17 +29,17 @@ export function isUnusable({ isCut }: ModelAnswer, { isCleanup, model }: Reasoni
 	return isCut && isCleanup;
 }
 
-/** Asks the model not to think, if the user wants that or the model is known to need it. Answers the fields it took. */
-export function applyThinkingSuppression(
-	body: object,
+/** Asks the model not to think, if the user wants that or the model is known to need it. */
+export function suppressThinking(
+	plainBody: object,
 	{ model, provider, config }: ReasoningCall,
 	localModel?: { supportsThinking?: boolean },
-): string[] {
+): { body: object; plainBody?: object } {
 	const known = getCloudModel(model);
 	const isAlwaysOff = provider === "groq" && known?.disableThinking === true;
 	const isWanted = config.disableThinking === true && shouldSuppressForModel(known ?? localModel);
-	if (!isAlwaysOff && !isWanted) return [];
-	return suppressReasoning(body, provider, {
-		remoteReasoningType: localStorage.getItem("remoteReasoningType"),
-	});
+	if (!isAlwaysOff && !isWanted) return { body: plainBody };
+	const body = { ...plainBody };
+	suppressReasoning(body, provider, { remoteReasoningType: localStorage.getItem("remoteReasoningType") });
+	return { body, plainBody };
 }

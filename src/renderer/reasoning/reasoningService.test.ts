@@ -179,10 +179,12 @@ test("llama.cpp is recognised before its first answer", async () => {
 test.each([
 	["openrouter", {}, "reasoning"],
 	["lan", { lanUrl: own }, "think"],
+	["gemini", {}, "thinkingBudget"],
 ])("%s is asked without the wish not to think when it refuses that", async (provider, config, field) => {
-	answer = ({ body }) => (field in body ? [400, {}] : chat("Tidy."));
+	const isWished = ({ body }: Asked) => JSON.stringify(body).includes(`"${field}"`);
+	answer = (request) => (isWished(request) ? [400, {}] : anyAnswer(request));
 	await expect(ask("a/b", { provider, ...config, disableThinking: true })).resolves.toBe("Tidy.");
-	expect(asked.map(({ body }) => field in body)).toEqual([true, false]);
+	expect(asked.map(isWished)).toEqual([true, false]);
 });
 
 const cleanup = { provider: "openrouter" };
