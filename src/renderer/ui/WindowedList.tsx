@@ -2,6 +2,8 @@ import { defaultRangeExtractor, useVirtualizer } from "@tanstack/react-virtual";
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { classes } from "./classes.ts";
 
+const NEAR_END_PX = 80;
+
 interface WindowedListProps<T> {
 	label: string;
 	items: readonly T[];
@@ -10,6 +12,8 @@ interface WindowedListProps<T> {
 	rowHeight: number;
 	/** Brought into view whenever it changes: the sentence that is being played, the one that was found. */
 	current?: number;
+	/** Whoever is near the end sees the rows that join it. */
+	followsEnd?: boolean;
 	/**
 	 * One row is a stop for the Tab key, the one that had the focus last: the buttons of all others need the tab index -1.
 	 * The arrow keys go from row to row.
@@ -21,7 +25,7 @@ interface WindowedListProps<T> {
 }
 /** Scrolls through any number of rows, and draws only those in sight. It needs a height of its own. */
 export function WindowedList<T>(props: WindowedListProps<T>) {
-	const { label, items, keyOf, rowHeight, current, children, end, className } = props;
+	const { label, items, keyOf, rowHeight, current, followsEnd, children, end, className } = props;
 	const box = useRef<HTMLDivElement>(null);
 	const [lastStop, setStop] = useState(0);
 	const stop = Math.min(lastStop, items.length - 1);
@@ -32,6 +36,9 @@ export function WindowedList<T>(props: WindowedListProps<T>) {
 		estimateSize: () => rowHeight,
 		getItemKey: (index) => keyOf(items[index]!),
 		overscan: 8,
+		anchorTo: followsEnd ? "end" : "start",
+		followOnAppend: followsEnd,
+		scrollEndThreshold: NEAR_END_PX,
 		// Out of sight it is still there: the focus may be in it.
 		rangeExtractor: (range) => {
 			const inSight = defaultRangeExtractor(range);

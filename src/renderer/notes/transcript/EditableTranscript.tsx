@@ -19,6 +19,7 @@ interface EditableTranscriptProps {
 	shown: readonly TranscriptSegment[];
 	attendees?: readonly Person[];
 	onSeekToElapsed?: (seconds: number) => void;
+	followsEnd?: boolean;
 	end?: ReactNode;
 	className?: string;
 	/** The room around the lines, which scrolls along. On their left it is at least 1.5 rem wide, for what selects them. */
@@ -28,7 +29,17 @@ const nobody: readonly Person[] = [];
 
 /** Lines whose speakers can be named, and that can be deleted. It needs a height of its own. */
 export function EditableTranscript(props: EditableTranscriptProps) {
-	const { noteId, note, shown, attendees = nobody, onSeekToElapsed, end, className, listClassName } = props;
+	const {
+		noteId,
+		note,
+		shown,
+		attendees = nobody,
+		onSeekToElapsed,
+		followsEnd,
+		end,
+		className,
+		listClassName,
+	} = props;
 	const { t } = useTranslation();
 	const { toast } = useToast();
 	const speakers = useTranscriptSpeakerActions({ noteId, segments: note.lines, persistSegments: note.save });
@@ -64,6 +75,7 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 				onConfirmSuggestion={(speaker, name) => void save(speakers.handleConfirmSuggestion(speaker, name))}
 				onDismissSuggestion={(speaker) => void save(speakers.handleDismissSuggestion(speaker))}
 				onSeekToElapsed={onSeekToElapsed}
+				followsEnd={followsEnd}
 				end={end}
 				className={classes("min-h-0 grow", listClassName)}
 			/>

@@ -19,6 +19,8 @@ export interface TranscriptConversationViewProps extends SpeakerEdits {
 	onToggleSelect: (segmentId: string) => void;
 	/** In seconds since the first line. Without sound, times are only shown. */
 	onSeekToElapsed?: (seconds: number) => void;
+	/** While more is being said. */
+	followsEnd?: boolean;
 	/** Scrolls along, below the last line. */
 	end?: ReactNode;
 	className?: string;
@@ -42,6 +44,7 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 			items={segments}
 			keyOf={({ id }) => id}
 			rowHeight={LINE_PX}
+			followsEnd={props.followsEnd}
 			end={props.end}
 			className={classes("transcript", props.className)}
 		>

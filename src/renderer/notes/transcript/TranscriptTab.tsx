@@ -32,6 +32,7 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 					note={lines}
 					shown={lines.lines}
 					attendees={attendees}
+					followsEnd
 					className="grow pb-20"
 					listClassName="px-(--gutter) py-3"
 				/>
