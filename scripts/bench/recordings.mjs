@@ -11,13 +11,17 @@ export const name = "recordings";
 const HOURS = 2;
 const RECORDED_SECONDS = 20;
 const nothing = () => {};
+const echoProgram = join(
+	process.cwd(),
+	`resources/bin/meeting-aec-helper-${process.platform}-${process.arch}`,
+);
 const log = { debug: nothing, info: nothing, warn: nothing, error: console.error };
 
 /** Recording both sides of a conversation, and transcribing a long one with an engine that answers at once. */
 export async function run(print) {
 	const outDir = join(process.cwd(), "node_modules/.cache/recordings-bench");
 	const capture = "src/helpers/meetings/capture";
-	const files = ["batchRecordingManager", "recordingRows", "transcribeRecording"];
+	const files = ["batchRecordingManager", "recordingRows", "transcribeRecording", "withoutEcho"];
 	const input = [
 		"src/helpers/store/databaseManager.ts",
 		"src/helpers/store/audioStorageManager.ts",
@@ -36,6 +40,7 @@ export async function run(print) {
 	const { BatchRecordingManager } = await load("batchRecordingManager");
 	const { RecordingRows } = await load("recordingRows");
 	const { RecordingTranscription } = await load("transcribeRecording");
+	const { createWithoutEcho } = await load("withoutEcho");
 
 	const dataPath = mkdtempSync(join(tmpdir(), "recordings-bench-"));
 	const store = new DatabaseManager({ file: join(dataPath, "store.db"), log, calendarTokens: {} });
@@ -47,6 +52,7 @@ export async function run(print) {
 		audioStorageManager: new AudioStorageManager(dataPath, log),
 		recordingChanges: { added: nothing, changed: nothing },
 		noteChanges: { changed: nothing },
+		labelOneOnOne: nothing,
 		recognise: async () => ({
 			success: true,
 			text: "Hello there.",
@@ -61,7 +67,7 @@ export async function run(print) {
 		queue,
 		files: recordings.files,
 		rows: new RecordingRows(hub),
-		withoutEcho: async (_session, tracks) => tracks,
+		withoutEcho: createWithoutEcho({ findProgram: () => echoProgram, log }),
 	});
 	const noise = (bytes) =>
 		Buffer.from(Int16Array.from({ length: bytes / 2 }, () => Math.random() * 6000 - 3000).buffer);

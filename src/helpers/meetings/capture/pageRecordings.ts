@@ -10,6 +10,7 @@ import type {
 	BatchTranscribeOptions,
 	ClosedBatchSession,
 } from "#types/meetings.ts";
+import type { SystemAudioMode, SystemAudioStrategy } from "#types/platform.ts";
 import type { Failure, Result } from "#types/result.ts";
 import type { ShellPage } from "#types/shell.ts";
 import { Disposables } from "#utils/lib/disposables.ts";
@@ -18,6 +19,7 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { BatchRecordingManager } from "./batchRecordingManager.ts";
 import type { SystemAudio } from "./systemAudio.ts";
+import type { SystemAudioPlan } from "./systemAudioPlan.ts";
 import type { RecordingTranscription, TranscribedRecording } from "./transcribeRecording.ts";
 
 /** The note's last lines and names come in this time; then its summary is written. */
@@ -37,10 +39,17 @@ interface PageRecording {
 	dropped: AbortController;
 	transcribed?: Promise<Transcribed>;
 }
+interface SystemCapture {
+	systemAudioMode: SystemAudioMode;
+	systemAudioStrategy?: SystemAudioStrategy;
+	/** Otherwise the window captures it, where the strategy says so. */
+	systemAudioArmed: boolean;
+}
 interface PageRecordingsNeeds {
 	batchRecordings: BatchRecordingManager;
 	recordingTranscription: Pick<RecordingTranscription, "transcribe" | "end">;
 	systemAudio: SystemAudio;
+	systemAudioPlan: Pick<SystemAudioPlan, "getSystemAudioAccess">;
 	databaseManager: Pick<DatabaseManager, "getNote">;
 	autoBrewRunner: Pick<AutoBrewRunner, "request">;
 	log?: Log;
@@ -112,7 +121,7 @@ export class PageRecordings {
 		sendEvent(recording.page, "batch-recording-error", { token, lost: "storage", error });
 	}
 
-	async startSystemCapture(token: string): Promise<Result<{ systemAudioArmed: boolean }>> {
+	async startSystemCapture(token: string): Promise<Result<SystemCapture>> {
 		const recording = this.recordings.get(token);
 		if (!recording || recording.transcribed) return INVALID_TOKEN;
 		try {
@@ -124,7 +133,13 @@ export class PageRecordings {
 					sendEvent(recording.page, "batch-recording-error", { token, lost: "systemAudio", error });
 				},
 			);
-			return { success: true, systemAudioArmed: armed };
+			const { mode, strategy } = await this.needs.systemAudioPlan.getSystemAudioAccess();
+			return {
+				success: true,
+				systemAudioMode: mode,
+				systemAudioStrategy: strategy,
+				systemAudioArmed: armed,
+			};
 		} catch (error) {
 			this.log.error("Batch system audio capture failed", { error: errorMessage(error) }, scope);
 			return { success: false, error: errorMessage(error) };

@@ -20,6 +20,7 @@ import { BatchRecordingManager } from "./batchRecordingManager.ts";
 import { PageRecordings } from "./pageRecordings.ts";
 import { RecordingRows } from "./recordingRows.ts";
 import { KeptSessions } from "./recoverSessions.ts";
+import { SystemAudioPlan } from "./systemAudioPlan.ts";
 import { RecordingTranscription } from "./transcribeRecording.ts";
 
 const local: BatchTranscriptionOptions = { provider: "local", localModel: "base" };
@@ -69,7 +70,8 @@ function start({ store } = openTestStore(), dataPath = temporaryFolder()) {
 		...hub,
 		batchRecordings,
 		recordingTranscription,
-		systemAudio: { listen: async () => ({ armed: true }), leave: async (token) => void left.push(token) },
+		systemAudio: { listen: async () => ({ armed: false }), leave: async (token) => void left.push(token) },
+		systemAudioPlan: new SystemAudioPlan({ platform: "win32" } as never),
 		autoBrewRunner: { request },
 		brewDelayMs: 0,
 	});
@@ -144,6 +146,16 @@ test("both sides of a conversation come into the note as it is by then, and the 
 	expect([existsSync(sessionDir), app.recordings.activeNoteIds.size, app.left]).toEqual([false, 0, [token]]);
 	await settled(() => app.request.mock.calls.length === 1);
 	expect(await app.recordings.transcribe({ token })).toMatchObject({ error: "Invalid session token" });
+});
+
+test("a window hears that it has to capture the computer's sound itself", async () => {
+	const app = start();
+	expect(await app.recordings.startSystemCapture(app.open(app.newNote()).token)).toEqual({
+		success: true,
+		systemAudioMode: "loopback",
+		systemAudioStrategy: "loopback",
+		systemAudioArmed: false,
+	});
 });
 
 test("the other side of a conversation has the name of the only one who was invited", async () => {

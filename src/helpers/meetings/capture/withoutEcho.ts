@@ -99,8 +99,7 @@ async function feed(child: ChildProcess, { heard, played }: Sides, until: number
 			frames.push(...frameOf(STREAM.system, system.subarray(start, start + PIECE_BYTES)));
 		}
 		if (!child.stdin?.writable) throw new Error("The echo program has ended");
-		if (!child.stdin.write(Buffer.concat(frames)))
-			await Promise.race([once(child.stdin, "drain"), once(child, "close")]);
+		await new Promise((taken) => child.stdin?.write(Buffer.concat(frames), taken));
 	}
 }
 function frameOf(stream: number, sound: Uint8Array): Uint8Array[] {
