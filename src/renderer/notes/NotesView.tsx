@@ -5,13 +5,17 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useUnreadBrewCountSync } from "#renderer/brews/useUnreadBrewCountSync.ts";
+import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
+import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
 import { createNote } from "#renderer/panel/panelRequests.ts";
 import { panel, usePanel, useViewRequest } from "#renderer/panel/panelStore.ts";
 import { GpuBanner } from "#renderer/panel/status/GpuBanner.tsx";
 import { useSpeechReadiness } from "#renderer/panel/status/useSpeechReadiness.ts";
 import { Button } from "#renderer/ui/Button.tsx";
+import { KeyCaps } from "#renderer/ui/Marks.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
+import { Tooltip } from "#renderer/ui/Tooltip.tsx";
 import type { NoteItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { FoldedList } from "./list/FoldedList.tsx";
@@ -46,6 +50,7 @@ export default function NotesView() {
 	const activeNoteId = useActiveNoteId();
 	const note = useOpenNote();
 	const waiting = useSpeechReadiness();
+	const { hotkey } = useHotkey();
 	const { isFolded } = useListFolds();
 	const isToBeWritten = useIsToBeWritten();
 	const [needsWorkspace, setNeedsWorkspace] = useState(false);
@@ -74,12 +79,27 @@ export default function NotesView() {
 						className="h-full"
 						title={t("notes.empty.noNoteOpenTitle")}
 						description={
-							waiting ? `${waiting.title}. ${waiting.description}` : t("notes.empty.noNoteOpenDescription")
+							waiting ? (
+								`${waiting.title}. ${waiting.description}`
+							) : (
+								<>
+									{t("notes.empty.noNoteOpenDescription")}
+									<span className="mt-3 flex justify-center">
+										<KeyCaps keys={formatHotkeyLabel(hotkey).split("+")} isJoined />
+									</span>
+								</>
+							)
 						}
 						action={
-							<Button icon={Plus} className="mt-3" onClick={openNewNote}>
-								{t("notes.sidebar.newNote")}
-							</Button>
+							<Tooltip
+								content={t("notes.sidebar.newNote")}
+								shortcut={formatHotkeyLabel("CommandOrControl+N")}
+								side="bottom"
+							>
+								<Button icon={Plus} className="mt-3" onClick={openNewNote}>
+									{t("notes.sidebar.newNote")}
+								</Button>
+							</Tooltip>
 						}
 					/>
 				) : (
