@@ -1,27 +1,28 @@
 import "#renderer/ui/card.css";
 import "./noteInspector.css";
 import { Coffee } from "lucide-react";
-import { type ReactNode, useEffect, useMemo, useState } from "react";
+import { type ReactNode, useMemo } from "react";
 import { useTranslation } from "react-i18next";
-import { bridge } from "#renderer/app/bridge.ts";
-import { logger } from "#renderer/app/logger.ts";
 import { useRecordingTime } from "#renderer/notes/recordings/useRecordingFacts.ts";
 import { useWorkspaceName } from "#renderer/notes/workspaces/useWorkspaceManagement.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { Badge } from "#renderer/ui/Marks.tsx";
 import type { NoteBrew, NoteItem, TranscriptionItem } from "#types/store.ts";
 import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { formatClock } from "#utils/lib/formatClock.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
 import { plainNoteText } from "#utils/notes/plainNoteText.ts";
 import { existingSegmentsFromNoteTranscript } from "#utils/transcript/storedTranscript.ts";
 
 interface NoteInspectorProps {
 	note: NoteItem;
 	recordings: readonly TranscriptionItem[];
+	latest: NoteBrew | undefined;
+	/** The note has changed since then. */
+	isStale: boolean;
 }
 /** Facts about the open note, beside it. */
-export function NoteInspector({ note, recordings }: NoteInspectorProps) {
+export function NoteInspector({ note, recordings, latest, isStale }: NoteInspectorProps) {
 	const { t } = useTranslation();
 	const timeOf = useRecordingTime();
 	const workspace = useWorkspaceName(note.folder_id);
@@ -34,7 +35,7 @@ export function NoteInspector({ note, recordings }: NoteInspectorProps) {
 		<aside className="inspector scroll" aria-label={t("notes.inspector.properties")}>
 			<section>
 				<h2>{t("notes.inspector.summary")}</h2>
-				<LatestSummary noteId={note.id} />
+				<LatestSummary latest={latest} isStale={isStale} />
 			</section>
 			{(recordings.length > 0 || speakers > 1) && (
 				<section>
@@ -67,21 +68,20 @@ export function NoteInspector({ note, recordings }: NoteInspectorProps) {
 	);
 }
 
-function LatestSummary({ noteId }: { noteId: number }) {
+function LatestSummary({ latest, isStale }: Pick<NoteInspectorProps, "latest" | "isStale">) {
 	const { t } = useTranslation();
 	const timeOf = useRecordingTime();
-	const [latest, setLatest] = useState<NoteBrew>();
-	useEffect(() => {
-		inBackground(logger, "Reading a note's summaries", async () =>
-			setLatest((await bridge.getBrewsForNote(noteId))[0]),
-		);
-	}, [noteId]);
 	if (!latest) return <p className="none">{t("notes.brews.empty")}</p>;
 	return (
 		<div className="card gap-1.5">
 			<b className="cluster gap-1.5 font-semibold">
 				<Icon of={Coffee} size="sm" className="text-primary" />
 				<span className="truncate">{latest.action_name || t("notes.brews.chipUntitled")}</span>
+				{isStale && (
+					<span className="ms-auto" title={t("notes.editor.staleIndicator")}>
+						<Badge tone="warning">{t("notes.inspector.stale")}</Badge>
+					</span>
+				)}
 			</b>
 			<p className="words">
 				{plainNoteText(stripBrewChipsFromContent(latest.content)).replace(/\n{2,}/g, "\n")}

@@ -152,7 +152,9 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 					subnote={subnote}
 				/>
 			</div>
-			{NOTE_INSPECTOR_ENABLED && isInspected && <NoteInspector note={note} recordings={recordings ?? []} />}
+			{NOTE_INSPECTOR_ENABLED && isInspected && (
+				<NoteInspector note={note} recordings={recordings ?? []} latest={newest} isStale={isStale} />
+			)}
 		</div>
 	);
 }
