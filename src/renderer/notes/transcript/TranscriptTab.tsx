@@ -1,5 +1,6 @@
 import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
+import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import type { NoteItem } from "#types/store.ts";
 import { parseParticipants } from "#utils/transcript/participants.ts";
 import { EditableTranscript } from "./EditableTranscript.tsx";
@@ -16,6 +17,7 @@ export interface TranscriptTabProps {
 export function TranscriptTab({ note }: TranscriptTabProps) {
 	const { t } = useTranslation();
 	const lines = useNoteLines(note);
+	const startedAt = useMeetingRecordingStore((state) => state.startedAt);
 	const { participants } = note;
 	const attendees = useMemo(
 		() => parseParticipants(participants).map(({ displayName, email }) => ({ name: displayName, email })),
@@ -23,7 +25,7 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 	);
 	return (
 		<div className="flex min-h-0 grow flex-col pt-3">
-			<SpeakerPill note={note} hasAttendees={attendees.length > 0} />
+			<SpeakerPill key={startedAt} note={note} hasAttendees={attendees.length > 0} />
 			{lines.lines.length === 0 ? (
 				<p className="muted px-(--gutter) py-3">{t("notes.editor.conversationWillAppear")}</p>
 			) : (
