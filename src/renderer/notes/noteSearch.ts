@@ -17,7 +17,7 @@ interface NoteSearchNeeds {
 /** A search that fails leaves what was found before. */
 export function createNoteSearch({ find, pauseMs }: NoteSearchNeeds): StoreApi<NoteSearchState> {
 	let timer: ReturnType<typeof setTimeout> | undefined;
-	return createStore((set, get) => ({
+	const store: StoreApi<NoteSearchState> = createStore((set) => ({
 		query: "",
 		found: null,
 		isSearching: false,
@@ -25,10 +25,13 @@ export function createNoteSearch({ find, pauseMs }: NoteSearchNeeds): StoreApi<N
 			clearTimeout(timer);
 			if (!query.trim()) return set({ query, found: null, isSearching: false });
 			set({ query, isSearching: true });
-			timer = setTimeout(async () => {
-				const found = await find(query).catch(() => get().found);
-				if (query === get().query) set({ found, isSearching: false }); // a slow old answer must not replace a newer one
-			}, pauseMs);
+			timer = setTimeout(() => void send(query), pauseMs);
 		},
 	}));
+	const send = async (query: string) => {
+		const found = await find(query).catch(() => store.getState().found);
+		// a slow old answer must not replace a newer one
+		if (query === store.getState().query) store.setState({ found, isSearching: false });
+	};
+	return store;
 }

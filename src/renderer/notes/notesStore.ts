@@ -157,7 +157,6 @@ export const onNoteOpened = (listen: (noteId: number | null) => void): (() => vo
 export const getActiveNoteIdValue = (): number | null => notes.store.getState().activeNoteId;
 export const getActiveWorkspaceIdValue = (): number | null => notes.store.getState().activeWorkspaceId;
 export const useNotes = (): ListedNote[] => useStore(notes.store, (state) => state.notes);
-export const getNotesValue = (): ListedNote[] => notes.store.getState().notes;
 /** "ready" also while another workspace is being read. */
 export const useNotesState = (): "loading" | "ready" | "failed" =>
 	useStore(notes.store, ({ hasFailed, hasLoaded }) => {

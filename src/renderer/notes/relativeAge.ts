@@ -1,5 +1,5 @@
 import type { TFunction } from "i18next";
-import { useEffect, useMemo, useReducer } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 
@@ -27,14 +27,13 @@ export function formatRelativeAge(
 /** Ages for a list; it is drawn again each minute. */
 export function useRelativeAge(): (time: string) => string {
 	const { t, i18n } = useTranslation();
-	const [minute, pass] = useReducer((passed: number) => passed + 1, 0);
+	const [now, setNow] = useState(Date.now);
 	useEffect(() => {
-		const timer = setInterval(pass, MINUTE);
+		const timer = setInterval(() => setNow(Date.now()), MINUTE);
 		return () => clearInterval(timer);
 	}, []);
-	// biome-ignore lint/correctness/useExhaustiveDependencies: rows that compare their properties must see the minute pass
 	return useMemo(() => {
 		const format = new Intl.DateTimeFormat(i18n.language, { month: "short", day: "numeric" });
-		return (time) => formatRelativeAge(time, t, format);
-	}, [t, i18n.language, minute]);
+		return (time) => formatRelativeAge(time, t, format, Math.max(now, Date.now()));
+	}, [t, i18n.language, now]);
 }

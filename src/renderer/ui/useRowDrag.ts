@@ -1,4 +1,4 @@
-import { type DragEvent, useState } from "react";
+import { type DragEvent, useLayoutEffect, useRef, useState } from "react";
 
 export interface RowDrag {
 	isDragged: boolean;
@@ -20,41 +20,57 @@ interface RowDragRules<K> {
 	canDrop: (dragged: K, target: K) => boolean;
 	onDrop: (dragged: K, target: K) => void;
 }
-/** Rows that are dragged onto each other: gives each row, by its key, what `ItemRow` takes as `drag`. */
-export function useRowDrag<K>({ type, nameOf, canDrop, onDrop }: RowDragRules<K>): (row: K) => RowDrag {
-	const [dragged, setDragged] = useState<{ row: K } | null>(null);
-	const [target, setTarget] = useState<{ row: K } | null>(null);
-	const end = () => {
-		setDragged(null);
-		setTarget(null);
+/**
+ * Rows that are dragged onto each other: gives each row, by its key, what `ItemRow` takes as `drag`. It is the same object
+ * until the row looks different, so that rows may compare it.
+ */
+export function useRowDrag<K>(rules: RowDragRules<K>): (row: K) => RowDrag {
+	const [looks, setLooks] = useState<{ dragged?: { row: K }; target?: { row: K } }>({});
+	const current = useRef({ rules, looks });
+	useLayoutEffect(() => {
+		current.current = { rules, looks };
+	});
+	const [made] = useState(() => new Map<K, RowDrag>());
+
+	const canDrop = (row: K) => {
+		const { rules, looks } = current.current;
+		return looks.dragged !== undefined && rules.canDrop(looks.dragged.row, row);
 	};
-	return (row) => ({
-		isDragged: dragged?.row === row,
-		isDropTarget: target?.row === row,
-		events: {
-			draggable: true,
-			onDragStart: (event) => {
-				event.dataTransfer.effectAllowed = "move";
-				event.dataTransfer.setData(type, String(row));
-				showAtPointer(event.dataTransfer, nameOf(row));
-				setDragged({ row });
-			},
-			onDragEnd: end,
-			onDragOver: (event) => {
-				if (!dragged || !canDrop(dragged.row, row)) return;
-				event.preventDefault(); // says that it may be dropped here
-				if (target?.row !== row) setTarget({ row });
-			},
-			onDragLeave: (event) => {
-				if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setTarget(null);
-			},
-			onDrop: (event) => {
-				event.preventDefault();
-				if (dragged && canDrop(dragged.row, row)) onDrop(dragged.row, row);
-				end();
-			},
+	const eventsOf = (row: K): RowDrag["events"] => ({
+		draggable: true,
+		onDragStart: ({ dataTransfer }) => {
+			const { type, nameOf } = current.current.rules;
+			dataTransfer.effectAllowed = "move";
+			dataTransfer.setData(type, String(row));
+			showAtPointer(dataTransfer, nameOf(row));
+			setLooks({ dragged: { row } });
+		},
+		onDragEnd: () => setLooks({}),
+		onDragOver: (event) => {
+			if (!canDrop(row)) return;
+			event.preventDefault(); // says that it may be dropped here
+			if (current.current.looks.target?.row !== row) setLooks((now) => ({ ...now, target: { row } }));
+		},
+		onDragLeave: (event) => {
+			if (event.currentTarget.contains(event.relatedTarget as Node | null)) return;
+			setLooks(({ dragged }) => (dragged ? { dragged } : {}));
+		},
+		onDrop: (event) => {
+			event.preventDefault();
+			const { rules, looks } = current.current;
+			if (looks.dragged && canDrop(row)) rules.onDrop(looks.dragged.row, row);
+			setLooks({});
 		},
 	});
+	return (row) => {
+		const isDragged = looks.dragged?.row === row;
+		const isDropTarget = looks.target?.row === row;
+		const before = made.get(row);
+		if (before?.isDragged === isDragged && before.isDropTarget === isDropTarget) return before;
+		const drag = { isDragged, isDropTarget, events: before?.events ?? eventsOf(row) };
+		made.set(row, drag);
+		return drag;
+	};
 }
 
 const LONGEST_NAME = 24;

@@ -1,7 +1,7 @@
 import "#renderer/panel/frame.css";
 import "./noteList.css";
 import { ListChecks, Plus } from "lucide-react";
-import { type MouseEvent, useRef, useState } from "react";
+import { type MouseEvent, useCallback, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useActiveNoteId, useNotes } from "#renderer/notes/notesStore.ts";
@@ -45,7 +45,10 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 		canDrop: (dragged, target) => dragged !== target,
 		onDrop: nest,
 	});
-	const openMenu = (note: ListedNote, anchor: MenuAnchor) => setMenu({ note, anchor, isOpen: true });
+	const openMenu = useCallback(
+		(note: ListedNote, anchor: MenuAnchor) => setMenu({ note, anchor, isOpen: true }),
+		[],
+	);
 	const onContextMenu = (event: MouseEvent) => {
 		const pressed = (event.target as Element).closest(".item");
 		const place = [...event.currentTarget.querySelectorAll(".item")].findIndex((item) => item === pressed);

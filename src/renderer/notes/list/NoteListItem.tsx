@@ -1,4 +1,5 @@
 import { Coffee, CornerDownRight, Ellipsis } from "lucide-react";
+import { memo } from "react";
 import { useTranslation } from "react-i18next";
 import { useNoteBrewActivity } from "#renderer/brews/brews.ts";
 import { useUnreadBrewCount } from "#renderer/brews/unreadBrewCountStore.ts";
@@ -25,7 +26,8 @@ interface NoteListItemProps extends FlatTreeRow<ListedNote> {
 	isMenuOpen: boolean;
 	onMenu: (note: ListedNote, anchor: MenuAnchor) => void;
 }
-export function NoteListItem(props: NoteListItemProps) {
+/** Drawn anew only when something of its own has changed: the list hears of each word that is saved. */
+export const NoteListItem = memo(function NoteListItem(props: NoteListItemProps) {
 	const { note, depth, childCount, isActive, isFolded, age, parentTitle, drag, isMenuOpen, onMenu } = props;
 	const { t } = useTranslation();
 	const title = note.title || t("notes.list.untitled");
@@ -64,7 +66,7 @@ export function NoteListItem(props: NoteListItemProps) {
 			}
 		/>
 	);
-}
+});
 
 /** Lies above what opens the row, so that its title is seen. */
 function UnreadMark({ noteId }: { noteId: number }) {
