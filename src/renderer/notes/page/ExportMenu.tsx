@@ -2,6 +2,7 @@ import { Share2 } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { noteSaveStatusStore } from "#renderer/notes/noteSaveStatusStore.ts";
 import { flushPendingSaves } from "#renderer/notes/openNote.ts";
 import { useViewRequest } from "#renderer/panel/panelStore.ts";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
@@ -28,9 +29,9 @@ export function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTrans
 	const save = (request: () => Promise<Outcome>) =>
 		inBackground(logger, "An export", async () => {
 			await flushPendingSaves(); // what is exported is the stored note
-			const saved = await settle(request());
-			if (saved.error)
-				toast({ title: t("notes.editor.export"), description: saved.error, variant: "destructive" });
+			const isStored = !noteSaveStatusStore.getState().failed;
+			const { error } = isStored ? await settle(request()) : { error: t("notes.editor.saveFailed") };
+			if (error) toast({ title: t("notes.editor.export"), description: error, variant: "destructive" });
 		});
 	const exportNote = (format: "md" | "txt") => save(() => bridge.exportNote(noteId, format));
 	const exportTranscript = (format: "txt" | "srt" | "md" | "json") =>
