@@ -180,8 +180,8 @@ export const managers = new Recipe()
 		const stop = startAudioCleanup(audio, made.databaseManager);
 		const wipe = () => {
 			audio.deleteAllAudio();
-			audio.assertEmpty();
 			for (const folder of ["note-audio", "meeting-audio"]) remove(dataPath, folder);
+			audio.assertEmpty(); // last: what resists must not save the rest
 		};
 		return running.own(audio, { stop, wipe: { "Audio delete": wipe } });
 	})
