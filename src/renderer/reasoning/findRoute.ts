@@ -34,7 +34,7 @@ const refuse = (refusal: RouteRefusal): never => {
 		providerAddress: i18n.t("modelErrors.address.ofProvider"),
 		noKey: "API key not configured",
 	};
-	throw new ServerFailure(reasons[refusal], 400);
+	throw Object.assign(new ServerFailure(reasons[refusal], 400), { code: refusal });
 };
 
 /** Where a call goes, and with which key. */

@@ -17,3 +17,13 @@ test("a rejected key says what failed and leads to the setup, a time-out doesn't
 	expect(buildModelErrorToast(late, "llm")).toMatchObject({ duration: 6000, action: false });
 	expect(buildModelErrorToast({ message: "Cancelled" }, "llm")).toBeNull();
 });
+
+test("an address that no request may go to leads to the setup", () => {
+	const message = "No server address is set for this model.";
+	const refused = buildModelErrorToast({ code: "noAddress", status: 400, message }, "llm");
+	expect(refused).toMatchObject({
+		title: message,
+		detail: undefined,
+		action: { type: expect.any(Function) },
+	});
+});

@@ -19,7 +19,7 @@ export function buildModelErrorToast(
 	const advice = i18n.t(`modelErrors.${kind}`);
 	return {
 		title: context ? i18n.t("modelErrors.withContext", { replace: { context, advice } }) : advice,
-		detail: detail || undefined,
+		detail: detail && detail !== advice ? detail : undefined,
 		variant: "destructive",
 		duration: canFixInSetup ? 10_000 : 6000,
 		action: canFixInSetup && (

@@ -1,6 +1,9 @@
 import { isContextOverflowError } from "./contextBudget.ts";
 
 export type ModelErrorKind =
+	| "address.missing"
+	| "address.insecure"
+	| "address.ofProvider"
 	| "noModel"
 	| "missingKey"
 	| "invalidKey"
@@ -36,6 +39,9 @@ const OWNED_CODES = ["NO_SPEECH_DETECTED", "AUTH_EXPIRED", "AUTH_REQUIRED", "OFF
 const OWNED_MESSAGE = /^\s*cancell?ed\s*$|authentication expired|session expired|sign in again/i;
 
 const KIND_OF_CODE: Record<string, ModelErrorKind> = {
+	noAddress: "address.missing",
+	insecureAddress: "address.insecure",
+	providerAddress: "address.ofProvider",
 	API_KEY_MISSING: "missingKey",
 	INVALID_KEY: "invalidKey",
 	RATE_LIMITED: "rateLimited",
