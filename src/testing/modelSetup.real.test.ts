@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from "node:crypto";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ModelWizardOptions } from "#types/modelWizard.ts";
 import { type FileServer, startFileServer } from "./fileServer.ts";
 import { startApp, type TestApp } from "./testApp.ts";
@@ -8,9 +8,17 @@ import { startDesktop, until } from "./testDesktop.ts";
 const body = randomBytes(3_000_000);
 let app: TestApp;
 let server: FileServer;
+/** The first download stands still until then. */
+let finishFirst = () => {};
 beforeAll(async () => {
 	const desktop = await startDesktop();
-	server = await startFileServer({ body, pauseMs: 15 });
+	server = await startFileServer(
+		(response) => {
+			response.writeHead(200, { "content-length": body.length }).write(body.subarray(0, 1_000_000));
+			finishFirst = () => response.end(body.subarray(1_000_000));
+		},
+		{ body },
+	);
 	app = await startApp({ desktop, env: { START_MINIMIZED: "true" } });
 	await app.main(
 		({ made }, address, sizeBytes, sha256) => {
@@ -76,9 +84,21 @@ test("one card installs all that dictation needs, also behind a closed window", 
 	await choose("Back");
 	await choose("Next");
 	await shows("Downloading");
-	await until(async () => !(await isOpen()), "the end of the set-up");
+	await choose("Back");
+	finishFirst();
 	const models = { whisperModel: "medium", textAgentModel: "gemma-3-1b-it-q4_k_m", cleanupProvider: "local" };
-	expect(await choices()).toMatchObject(models);
+	await vi.waitFor(async () => expect(await choices()).toMatchObject(models), 10_000);
+	expect(await isOpen()).toBe(true);
+	await choose("Next");
+	await shows("Installed");
+	await choose("Next");
+	await until(async () => !(await isOpen()), "the end of the set-up");
+
+	await open({ role: "both", source: "gate" });
+	await shows("How would you like to set this up?");
+	await choose("Next");
+	await choose("Low");
+	await until(async () => !(await isOpen()), "the end of a set-up that is there already");
 	expect(server.requests).toHaveLength(2);
 });
 

@@ -48,7 +48,11 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 	const { t } = useTranslation();
 	const recommendation = useMachineRecommendation();
 	const tiers = useLocalCatalogStore((catalogue) => catalogue.tiers);
-	const isInstalling = useTierInstallStatus(({ status }) => status === "installing");
+	const install = useTierInstallStatus();
+	const [installBefore] = useState(install);
+	const isInstalling = install.status === "installing";
+	/** While another page was shown, else the flow would be over. */
+	const isInstalled = install !== installBefore && install.isInForce;
 	const settings = useSettingsStore();
 
 	const [roles] = useState(() => {
@@ -94,7 +98,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 		setDrafts((all) => ({ ...all, [engine]: update(all[engine]) }));
 
 	const goOn = (): void => {
-		if (page.step === "tiers") return void finish({});
+		if (page.step === "tiers") return void finish({ completed: isInstalled });
 		if (page.step === "mode") settings.setModelWizardMode(mode);
 		if (page.step === "configure") {
 			const draft = drafts[page.role];
@@ -107,7 +111,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 	const canGoOn = (): boolean => {
 		switch (page.step) {
 			case "tiers":
-				return source === "onboarding" && isInstalling;
+				return isInstalled || (source === "onboarding" && isInstalling);
 			case "route": {
 				const { route } = drafts[page.role];
 				return route !== null && isRouteAvailable(route);
@@ -137,7 +141,9 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 						icon={isLast ? Check : undefined}
 						disabled={!canGoOn()}
 						title={
-							page.step === "tiers" && canGoOn() ? t("modelWizard.tiers.continueInBackground") : undefined
+							page.step === "tiers" && isInstalling && canGoOn()
+								? t("modelWizard.tiers.continueInBackground")
+								: undefined
 						}
 						onClick={goOn}
 					>
