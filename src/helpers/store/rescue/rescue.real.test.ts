@@ -20,7 +20,7 @@ test("a start with a damaged store offers a new one, and goes on with what could
 	const app = await startApp({ desktop, home });
 	await until(async () => {
 		if (readdirSync(folder).some((name) => name.includes("-damaged-"))) return true;
-		await desktop.run("xdotool", "search", "--onlyvisible", "--name", "can't be read any more");
+		await desktop.run("xdotool", "search", "--onlyvisible", "--name", "be read any more");
 		await desktop.run("xdotool", "key", "Return");
 	});
 	expect(await app.main(({ made }) => made.databaseManager.getNotes())).toMatchObject([{ title: "Plan" }]);
