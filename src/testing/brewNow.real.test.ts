@@ -55,17 +55,19 @@ const read = (id: number) =>
 		}),
 		id,
 	);
-const open = async (title: string, content: string) => {
+const open = async (title: string, content: string, recordings: string[] = []) => {
 	const id = await app.main(
-		({ made }, noteTitle, text) => {
+		({ made }, noteTitle, text, said) => {
 			const { id } = made.databaseManager.saveNote(noteTitle, text).note;
 			made.databaseManager.updateNote(id, { auto_generate_brews: 0 });
+			for (const words of said) made.databaseManager.saveTranscription(words, null, { noteId: id });
 			made.windowManager.controlPanelWindow?.focus();
 			made.windowManager.sendToControlPanel("navigate-to-note", { noteId: id, folderId: null });
 			return id;
 		},
 		title,
 		content,
+		recordings,
 	);
 	await until(async () => (await panel("document.querySelector('.note-title')?.textContent")) === title);
 	return id;
@@ -119,4 +121,25 @@ test("one that is cancelled leaves nothing", async () => {
 	answer("- Late");
 	await new Promise((next) => setTimeout(next, 500));
 	expect(await read(id)).toMatchObject({ brews: [], content: "Words" });
+});
+
+test("recordings are summarized one after the other, each by its own words", async () => {
+	const id = await open("Recorded", "Body", ["Tiles are grey.", "Grout is white.", " "]);
+	await click("Recordings");
+	await until(() => panel("document.querySelectorAll('.recording').length === 3"));
+	await panel("document.querySelectorAll('.recording [role=checkbox]').forEach((box) => box.click())");
+	await until(() => panel("document.querySelector('.page .sticky .split') !== null"));
+	await click("Brew", ".page .sticky");
+	await asked(4);
+	await until(() => panel("document.querySelector('.page').textContent.includes('Queued')"), "queue");
+	answer("- First");
+	await asked(5);
+	answer("- Second");
+	await until(async () => (await read(id)).brews.length === 2, "summaries");
+	const texts = models.asked.filter((one) => !isTitle(one)).slice(3);
+	expect(texts.map(({ text }) => text.split("\n").at(-1)).sort()).toEqual([
+		"Grout is white.",
+		"Tiles are grey.",
+	]);
+	expect((await read(id)).enhanced_content).toBeNull(); // neither speaks for the whole note
 });
