@@ -124,3 +124,28 @@ test("quitting in the middle leaves nothing half done, and the next words bring 
 	expect(await read(id)).toMatchObject({ brews: ["- Buy chairs"] });
 	expect(models.asked.at(-2)?.text).toContain("and tables");
 }, 60_000);
+
+test("a summary that was just edited still reads so after the next one and a restart", async () => {
+	says = (asked) => (isTitle(asked) ? "New office chairs" : "- Buy chairs");
+	await choose("custom", { noteFormattingCloudBaseUrl: models.url });
+	const id = await save(SENTENCE);
+	await panel(`appBridge.requestAutoBrew(${id})`);
+	await desk.app.main(({ made: { windowManager } }, noteId) => {
+		windowManager.controlPanelWindow?.focus();
+		windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId: null });
+	}, id);
+	await until(() => panel("document.querySelector('.page [data-value=brews]') !== null"), "tab");
+	await panel("document.querySelector('.page [data-value=brews]').click()");
+	await until(() => panel("document.querySelector('.summaries .prose') !== null"), "summary");
+	await panel("document.querySelector('.summaries .prose').focus()");
+	await desk.app.desktop.run("xdotool", "key", "ctrl+End");
+	await desk.app.desktop.run("xdotool", "type", " in sage");
+	says = () => "- And tables";
+	await panel(`appBridge.appendDictationToNote(${id}, "and tables")`);
+	expect(await panel(`appBridge.requestAutoBrew(${id})`)).toEqual({ success: true });
+	await desk.restart();
+	expect(await read(id)).toMatchObject({
+		brews: ["- And tables", expect.stringMatching(/^- Buy chairs\s+in sage$/)],
+		enhanced_content: "- And tables",
+	});
+}, 60_000);
