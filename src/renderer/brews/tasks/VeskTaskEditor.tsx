@@ -44,7 +44,7 @@ export function VeskTaskEditor({ manager, draft }: VeskTaskEditorProps) {
 		onChange: ({ target }: { target: { value: string } }) => edit({ [field]: target.value }),
 	});
 	return (
-		<section className="task-editor" aria-label={title}>
+		<section className="task-editor scroll" aria-label={title}>
 			<header>
 				<h2 className="grow truncate">{title}</h2>
 				{runPreview && (
