@@ -26,7 +26,7 @@ test.runIf(process.platform === "linux")(
 		compileHelper("meeting-aec-helper-linux", join(bin, `meeting-aec-helper-linux-${process.arch}`));
 		const canceller = new MeetingAecManager({ appPath, resourcesPath: null }, silentLog);
 		const chunks: Buffer[] = [];
-		const onError = vi.fn();
+		const onError = vi.fn<(error: Error) => void>();
 		expect(await canceller.start({ onMicChunk: (pcm) => chunks.push(pcm), onError })).toBe(true);
 		for (let index = 0; index < 80; index++) {
 			canceller.processMicBuffer(pieceOf(echo, index));

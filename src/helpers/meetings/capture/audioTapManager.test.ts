@@ -16,12 +16,12 @@ function tapWith(script: string, { arch = "x64", kernel = "23.2.0" } = {}) {
 	const tap = new AudioTapManager({ app, platform: "darwin", kernel, arch, log: silentLog });
 	return { tap, status: join(folder, ".system-audio-permission") };
 }
-const onError = vi.fn();
+const onError = vi.fn<(error: Error) => void>();
 
 test("a tap that starts is heard, and the permission is known from then on", async () => {
 	const { tap, status } = tapWith(`echo '{"type":"start"}' >&2; printf "$2$4"; exec sleep 5`);
 	expect(await Promise.all([tap.requestAccess(), tap.requestAccess()])).toEqual([true, true]);
-	const onChunk = vi.fn();
+	const onChunk = vi.fn<(pcm: Buffer) => void>();
 	expect(await tap.start({ onChunk, onError }, () => true)).toBe(true);
 	await vi.waitFor(() => expect(String(onChunk.mock.calls[0]?.[0])).toBe("24000100"));
 	await tap.stop();

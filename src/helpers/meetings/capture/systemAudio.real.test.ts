@@ -27,13 +27,13 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 		pcm16ToWav(new Uint8Array(Int16Array.from({ length: 12_000 }, (_, i) => (i % 50) * 400).buffer), 24_000),
 	);
 
-	const message = vi.fn(async () => 0);
+	const message = vi.fn<() => Promise<number>>(async () => 0);
 	const app = { appPath: folder, resourcesPath: null, dataPath: folder };
 	const portal = new LinuxPortalAudioManager({ app, dialogs: { message }, log: silentLog });
 	const audio = new SharedSystemAudio(portal, silentLog, [50]);
 	onTestFinished(() => audio.end());
 	const tracks: Record<string, Buffer[]> = { first: [], second: [] };
-	const lost = vi.fn();
+	const lost = vi.fn<(error: Error) => void>();
 	const listen = (name: string) => audio.listen(name, (pcm) => tracks[name]?.push(pcm), lost);
 	const heard = (name: string) => Buffer.concat(tracks[name] ?? []);
 	const isLoud = (pcm: Buffer) => pcm.some((byte, index) => index % 2 === 1 && byte > 10 && byte < 128);
@@ -68,5 +68,5 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 	await expectBeep();
 	expect(lost).not.toHaveBeenCalled();
 	await audio.leave("second");
-	await expect(desktop.run("pgrep", "-P", String(process.pid), "-f", `^${folder}`)).rejects.toThrow();
+	await expect(desktop.run("pgrep", "-P", String(process.pid), "-f", `^${folder}`)).rejects.toThrow("pgrep");
 }, 60_000);

@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { silentLog } from "#testing/silentLog.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
-import { CaptureChild, type CaptureSinks } from "./captureChild.ts";
-import { SharedSystemAudio } from "./systemAudio.ts";
+import { CaptureChild } from "./captureChild.ts";
+import { SharedSystemAudio, type SystemAudioHelper } from "./systemAudio.ts";
 
 /** A helper program that does what a shell script says. */
 function helperOf(script: string) {
@@ -19,7 +19,7 @@ function helperOf(script: string) {
 		onLine() {},
 		log: silentLog,
 	});
-	const start = vi.fn(async (sinks: CaptureSinks, isWanted: () => boolean) => {
+	const start = vi.fn<SystemAudioHelper["start"]>(async (sinks, isWanted) => {
 		if (!isWanted()) return false;
 		await child.start(path, [], sinks);
 		return true;
@@ -32,7 +32,7 @@ const RUN = `${START}; while :; do sleep 0.02; done`;
 function listenTo(helper: ReturnType<typeof helperOf>) {
 	const audio = new SharedSystemAudio(helper, silentLog, [1, 1, 1]);
 	const chunks: Buffer[] = [];
-	const lost = vi.fn();
+	const lost = vi.fn<(error: Error) => void>();
 	return {
 		audio,
 		chunks,
