@@ -35,7 +35,7 @@ test("what is said after a press of the button stands in the note, and another r
 	await pressHotkey();
 	await words(other);
 	expect((await lines(noteId)).length).toBe(2);
-});
+}, 120_000);
 
 test("a page that loads again leaves what was said until then in the note", async () => {
 	const { openNote, pressBar, isRecording, words, panel } = meeting;

@@ -15,7 +15,7 @@ test.each([
 	["the user while the program takes too much", [0.1, 0], [0.05, 0], [0, 0], [false, false]],
 ])("a microphone beside loudspeakers hears %s", (_case, mic, cleaned, system, expected) => {
 	const echoed = echoedFrames({ mic: side(...mic), cleaned: side(...cleaned), system: side(...system) });
-	expect([echoed[25], echoed[60]]).toEqual(expected);
+	expect([echoed[25], echoed[60]].map(Boolean)).toEqual(expected);
 });
 
 test("a noisy room without pauses doesn't cost the user's words", () => {
@@ -23,5 +23,5 @@ test("a noisy room without pauses doesn't cost the user's words", () => {
 	const cleaned = [...Array<number>(10).fill(0.03), 0.1];
 	const system = [...Array<number>(10).fill(0.1), 0];
 	const echoed = echoedFrames({ mic: side(...mic), cleaned: side(...cleaned), system: side(...system) });
-	expect([echoed[100], echoed.at(-1)]).toEqual([true, false]);
+	expect([echoed[100], echoed.at(-1)]).toEqual([1, 0]);
 });

@@ -1,11 +1,11 @@
 import { isMicGated, MIC_BLEED_LOOKBACK_MS } from "./micGate.ts";
 
 /** Of one side, frame by frame: its loudness and its highest moment, from 0 to 1. */
-interface Levels {
+export interface Levels {
 	rms: Float32Array;
 	peak: Float32Array;
 }
-interface EchoLevels {
+export interface EchoLevels {
 	/** As recorded. */
 	mic: Levels;
 	/** Without what could be recognised as the loudspeakers' sound. */
@@ -26,11 +26,11 @@ const ECHO_SHARE = 0.5;
 const UNTOUCHED_SHARE = 0.9;
 
 /**
- * Which frames of the microphone hold nothing but what the others said. A recogniser still reads most words out of what is
+ * Which frames of the microphone hold nothing but what the others said: 1 for each of them. A recogniser still reads most words out of what is
  * left of an echo, so that whole stretches between two pauses are judged. In doubt an echo stays rather than that words go.
  */
-export function echoedFrames({ mic, cleaned, system }: EchoLevels): boolean[] {
-	const isEchoed = Array.from<boolean>({ length: mic.rms.length }).fill(false);
+export function echoedFrames({ mic, cleaned, system }: EchoLevels): Uint8Array {
+	const isEchoed = new Uint8Array(mic.rms.length);
 	const hasSpoken = spokenWithin(system.rms, LOOKBACK_FRAMES);
 	const judge = (start: number, end: number) => {
 		let [before, after, loud, spoken] = [0, 0, 0, 0];
@@ -44,7 +44,8 @@ export function echoedFrames({ mic, cleaned, system }: EchoLevels): boolean[] {
 		if (spoken * 2 < loud || after > UNTOUCHED_SHARE * before) return;
 		for (let frame = start; frame < end; frame++) {
 			const level = { rms: cleaned.rms[frame]!, peak: cleaned.peak[frame]! };
-			isEchoed[frame] = after < ECHO_SHARE * before || isMicGated(level, hasSpoken[frame]!);
+			const isEcho = after < ECHO_SHARE * before || isMicGated(level, hasSpoken[frame] === 1);
+			isEchoed[frame] = isEcho ? 1 : 0;
 		}
 	};
 	let start = 0;
@@ -59,10 +60,12 @@ export function echoedFrames({ mic, cleaned, system }: EchoLevels): boolean[] {
 	return isEchoed;
 }
 
-function spokenWithin(rms: Float32Array, frames: number): boolean[] {
-	let last = Number.NEGATIVE_INFINITY;
-	return Array.from(rms, (level, frame) => {
-		if (level >= SPEAKING_RMS) last = frame;
-		return frame - last <= frames;
-	});
+function spokenWithin(rms: Float32Array, frames: number): Uint8Array {
+	const hasSpoken = new Uint8Array(rms.length);
+	let left = 0;
+	for (let frame = 0; frame < rms.length; frame++) {
+		left = rms[frame]! >= SPEAKING_RMS ? frames + 1 : left - 1;
+		if (left > 0) hasSpoken[frame] = 1;
+	}
+	return hasSpoken;
 }

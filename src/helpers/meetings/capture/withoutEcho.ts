@@ -8,7 +8,8 @@ import { startProcess } from "#shell/processes/startProcess.ts";
 import { isSilentPcm16Buffer } from "#utils/dictation/localSpeechGate.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { echoedFrames, FRAME_SECONDS } from "#utils/meetings/echoedFrames.ts";
+import { findEchoDelay } from "#utils/meetings/echoDelay.ts";
+import { type EchoLevels, echoedFrames, FRAME_SECONDS, type Levels } from "#utils/meetings/echoedFrames.ts";
 import { levelOf } from "#utils/meetings/micGate.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { cleanedPath, type StoredSession } from "./sessionFiles.ts";
@@ -21,6 +22,8 @@ const AHEAD_BYTES = 0.04 * BYTES_PER_SECOND;
 /** In turn, since it pairs what comes at the same time. */
 const PIECE_BYTES = BYTES_PER_SECOND / 20;
 const FRAME_BYTES = FRAME_SECONDS * BYTES_PER_SECOND;
+const MINUTE_FRAMES = 60 / FRAME_SECONDS;
+const STEADY_FRAMES = 0.06 / FRAME_SECONDS;
 const STREAM = { system: 1, mic: 2 };
 
 interface EchoNeeds {
@@ -49,8 +52,14 @@ export const createWithoutEcho =
 			const path = cleanedPath(session);
 			const cleaned = await open(path, "w+", 0o600);
 			files.push(cleaned);
-			await cancelEcho(program, { heard, played, cleaned, bytes: mic.bytes });
-			await silenceEcho({ heard, played, cleaned, bytes: mic.bytes });
+			const [micLevels, systemLevels] = [await measure(heard, mic.bytes), await measure(played, mic.bytes)];
+			const delays = await findDelays(micLevels.rms, systemLevels.rms);
+			await cancelEcho(program, { heard, played, cleaned, delays, bytes: mic.bytes });
+			await silenceEcho(cleaned, mic.bytes, {
+				mic: micLevels,
+				cleaned: await measure(cleaned, mic.bytes),
+				system: { rms: delayed(systemLevels.rms, delays), peak: systemLevels.peak },
+			});
 			return tracks.map((track) => (track === mic ? { ...mic, path } : track));
 		} catch (error) {
 			log.warn("Echoes stay in a recording", { error: errorMessage(error) }, "batch-recording");
@@ -64,8 +73,31 @@ interface Sides {
 	heard: FileHandle;
 	played: FileHandle;
 	cleaned: FileHandle;
+	/** How many frames the echo comes after its sound, minute by minute. */
+	delays: readonly number[];
 	bytes: number;
 }
+
+/**
+ * Both sides begin with their devices, which answer when they like, and in hours their clocks drift apart. Small changes
+ * aren't followed: the program would have to learn the room anew.
+ */
+async function findDelays(mic: Float32Array, system: Float32Array): Promise<number[]> {
+	const found: (number | null)[] = [];
+	for (let start = 0; start < mic.length; start += MINUTE_FRAMES) {
+		const [from, to] = [start, start + MINUTE_FRAMES];
+		found.push(findEchoDelay(mic.subarray(from, to), system.subarray(from, to)));
+		await nextTurn();
+	}
+	let delay = found.find((first) => first !== null) ?? 0;
+	return found.map((next) => {
+		if (next !== null && Math.abs(next - delay) > STEADY_FRAMES) delay = next;
+		return delay;
+	});
+}
+const delayAt = (delays: readonly number[], frame: number) => delays[Math.floor(frame / MINUTE_FRAMES)] ?? 0;
+const delayed = (levels: Float32Array, delays: readonly number[]) =>
+	levels.map((_, frame) => levels[frame - delayAt(delays, frame)] ?? 0);
 
 async function cancelEcho(program: string, sides: Sides): Promise<void> {
 	makeExecutable(program);
@@ -89,10 +121,11 @@ async function cancelEcho(program: string, sides: Sides): Promise<void> {
 	}
 }
 
-async function feed(child: ChildProcess, { heard, played }: Sides, until: number): Promise<void> {
+async function feed(child: ChildProcess, { heard, played, delays }: Sides, until: number): Promise<void> {
 	for (let at = 0; at < until; at += BYTES_PER_SECOND) {
 		const length = Math.min(BYTES_PER_SECOND, until - at);
-		const [mic, system] = [await read(heard, at, length), await read(played, at + AHEAD_BYTES, length)];
+		const playedAt = at + AHEAD_BYTES - delayAt(delays, at / FRAME_BYTES) * FRAME_BYTES;
+		const [mic, system] = [await read(heard, at, length), await read(played, playedAt, length)];
 		const frames: Uint8Array[] = [];
 		for (let start = 0; start < length; start += PIECE_BYTES) {
 			frames.push(...frameOf(STREAM.mic, mic.subarray(start, start + PIECE_BYTES)));
@@ -129,28 +162,24 @@ async function keep(child: ChildProcess, cleaned: FileHandle, learned: number): 
 	return at;
 }
 
-async function silenceEcho({ heard, played, cleaned, bytes }: Sides): Promise<void> {
+async function measure(file: FileHandle, bytes: number): Promise<Levels> {
 	const count = Math.ceil(bytes / FRAME_BYTES);
-	const levels = () => ({ rms: new Float32Array(count), peak: new Float32Array(count) });
-	const sides = { mic: levels(), cleaned: levels(), system: levels() };
-	const measured = [
-		[heard, sides.mic],
-		[cleaned, sides.cleaned],
-		[played, sides.system],
-	] as const;
+	const levels = { rms: new Float32Array(count), peak: new Float32Array(count) };
 	for (let at = 0; at < bytes; at += BYTES_PER_SECOND) {
-		for (const [file, { rms, peak }] of measured) {
-			const second = await read(file, at, Math.min(BYTES_PER_SECOND, bytes - at));
-			for (let start = 0; start < second.length; start += FRAME_BYTES) {
-				const level = levelOf(second.subarray(start, start + FRAME_BYTES));
-				rms[(at + start) / FRAME_BYTES] = level.rms;
-				peak[(at + start) / FRAME_BYTES] = level.peak;
-			}
+		const second = await read(file, at, Math.min(BYTES_PER_SECOND, bytes - at));
+		for (let start = 0; start < second.length; start += FRAME_BYTES) {
+			const { rms, peak } = levelOf(second.subarray(start, start + FRAME_BYTES));
+			levels.rms[(at + start) / FRAME_BYTES] = rms;
+			levels.peak[(at + start) / FRAME_BYTES] = peak;
 		}
 		await nextTurn();
 	}
-	const isEchoed = echoedFrames(sides);
-	for (let start = 0; start < count; start++) {
+	return levels;
+}
+
+async function silenceEcho(cleaned: FileHandle, bytes: number, levels: EchoLevels): Promise<void> {
+	const isEchoed = echoedFrames(levels);
+	for (let start = 0; start < isEchoed.length; start++) {
 		if (!isEchoed[start]) continue;
 		let end = start;
 		while (isEchoed[end] && end - start < 1 / FRAME_SECONDS) end++;
@@ -165,9 +194,10 @@ async function hasSound(file: FileHandle, bytes: number): Promise<boolean> {
 		if (!isSilentPcm16Buffer(await read(file, at, BYTES_PER_SECOND))) return true;
 	return false;
 }
-/** Silence behind the end. */
+/** Silence before the beginning and behind the end. */
 async function read(file: FileHandle, at: number, length: number): Promise<Uint8Array> {
 	const part = Buffer.alloc(length);
-	await file.read(part, 0, length, at);
+	const before = Math.min(length, Math.max(0, -at));
+	await file.read(part, before, length - before, at + before);
 	return part;
 }
