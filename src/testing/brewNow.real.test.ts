@@ -136,10 +136,7 @@ test("recordings are summarized one after the other, each by its own words", asy
 	await asked(5);
 	answer("- Second");
 	await until(async () => (await read(id)).brews.length === 2, "summaries");
-	const texts = models.asked.filter((one) => !isTitle(one)).slice(3);
-	expect(texts.map(({ text }) => text.split("\n").at(-1)).sort()).toEqual([
-		"Grout is white.",
-		"Tiles are grey.",
-	]);
+	const texts = models.asked.flatMap(({ text }) => /^## Recording Transcript\n(.*)$/m.exec(text)?.[1] ?? []);
+	expect(new Set(texts)).toEqual(new Set(["Grout is white.", "Tiles are grey."]));
 	expect((await read(id)).enhanced_content).toBeNull(); // neither speaks for the whole note
 });

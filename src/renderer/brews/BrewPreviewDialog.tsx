@@ -1,4 +1,4 @@
-import { Coffee, Copy, CornerDownRight } from "lucide-react";
+import { Coffee, Copy } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { RichTextEditor } from "#renderer/notes/editor/RichTextEditor.tsx";
 import { useRecordingTime } from "#renderer/notes/recordings/useRecordingFacts.ts";
