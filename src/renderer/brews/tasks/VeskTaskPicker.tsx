@@ -13,7 +13,12 @@ import type { NoteItem } from "#types/store.ts";
 import { resolveAttachedAction } from "#utils/brews/resolveAttachedAction.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { ActionManagerDialog } from "./ActionManagerDialog.tsx";
-import { getActionDisplayName, loadActions, useActions } from "./veskTaskStore.ts";
+import {
+	getActionDisplayDescription,
+	getActionDisplayName,
+	loadActions,
+	useActions,
+} from "./veskTaskStore.ts";
 
 /** Summarizes the note, and chooses the task that does it from now on. */
 export function VeskTaskPicker({ note }: { note: NoteItem }) {
@@ -49,6 +54,7 @@ export function VeskTaskPicker({ note }: { note: NoteItem }) {
 					label={t("notes.veskTasks.selectAction")}
 					side="top"
 					align="end"
+					className="max-w-96"
 					trigger={
 						<BareIconButton
 							size="md"
@@ -70,6 +76,7 @@ export function VeskTaskPicker({ note }: { note: NoteItem }) {
 							onSelect={() => attach(one.id)}
 						>
 							{getActionDisplayName(one)}
+							<small className="block truncate text-muted">{getActionDisplayDescription(one)}</small>
 						</MenuItem>
 					))}
 					<MenuLine />
