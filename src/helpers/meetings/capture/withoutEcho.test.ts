@@ -41,7 +41,11 @@ function record(program: string, systemLevel: number) {
 	const path = program && file("program", program);
 	return {
 		tracks,
-		clean: () => createWithoutEcho({ findProgram: () => path || null, log: silentLog })({ folder }, tracks),
+		clean: () =>
+			createWithoutEcho({ findProgram: () => path || null, patienceMs: 2000, log: silentLog })(
+				{ folder },
+				tracks,
+			),
 	};
 }
 
@@ -57,6 +61,7 @@ test.each([
 	["there is no program", "", 3000],
 	["nothing was played", PROGRAM, 0],
 	["the program fails", `#!${process.execPath}\nprocess.exit(1)`, 3000],
+	["the program hangs", "#!/bin/sh\nexec sleep 600", 3000],
 	["the program can't run", "#!/nowhere", 3000],
 ])("the recording stays as it is when %s", async (_case, program, level) => {
 	const { tracks, clean } = record(program, level);

@@ -29,12 +29,14 @@ const STREAM = { system: 1, mic: 2 };
 interface EchoNeeds {
 	/** The program that takes echoes out; null where there is none. */
 	findProgram(): string | null;
+	/** How long it may say nothing: if it hangs, the words must reach their note all the same. */
+	patienceMs?: number;
 	log?: Pick<Log, "warn">;
 }
 
 /** With loudspeakers the microphone hears the others, too. Their words shall stand in the note once, as theirs. */
 export const createWithoutEcho =
-	({ findProgram, log = debugLogger }: EchoNeeds) =>
+	({ findProgram, patienceMs = 30_000, log = debugLogger }: EchoNeeds) =>
 	async (
 		session: Pick<StoredSession, "folder">,
 		tracks: readonly RecordedTrack[],
@@ -54,7 +56,7 @@ export const createWithoutEcho =
 			files.push(cleaned);
 			const [micLevels, systemLevels] = [await measure(heard, mic.bytes), await measure(played, mic.bytes)];
 			const delays = await findDelays(micLevels.rms, systemLevels.rms);
-			await cancelEcho(program, { heard, played, cleaned, delays, bytes: mic.bytes });
+			await cancelEcho(program, { heard, played, cleaned, delays, bytes: mic.bytes }, patienceMs);
 			await silenceEcho(cleaned, mic.bytes, {
 				mic: micLevels,
 				cleaned: await measure(cleaned, mic.bytes),
@@ -99,11 +101,12 @@ const delayAt = (delays: readonly number[], frame: number) => delays[Math.floor(
 const delayed = (levels: Float32Array, delays: readonly number[]) =>
 	levels.map((_, frame) => levels[frame - delayAt(delays, frame)] ?? 0);
 
-async function cancelEcho(program: string, sides: Sides): Promise<void> {
+async function cancelEcho(program: string, sides: Sides, patienceMs: number): Promise<void> {
 	makeExecutable(program);
 	const child = startProcess(program, ["--sample-rate", "24000"], { stdio: ["pipe", "pipe", "ignore"] });
 	const failed = once(child, "error").then(([error]) => Promise.reject(error));
 	child.stdin?.on("error", () => {}); // its end says more
+	const hung = setTimeout(() => child.kill("SIGKILL"), patienceMs);
 	try {
 		const learned = Math.min(LEARNING_BYTES, sides.bytes);
 		const feeding = async () => {
@@ -112,11 +115,12 @@ async function cancelEcho(program: string, sides: Sides): Promise<void> {
 			child.stdin?.end();
 		};
 		const [, written] = await Promise.race([
-			Promise.all([feeding(), keep(child, sides.cleaned, learned)]),
+			Promise.all([feeding(), keep(child, sides.cleaned, learned, () => hung.refresh())]),
 			failed,
 		]);
 		if (written < sides.bytes - FRAME_BYTES) throw new Error("The echo program has lost sound");
 	} finally {
+		clearTimeout(hung);
 		child.kill();
 	}
 }
@@ -143,10 +147,16 @@ function frameOf(stream: number, sound: Uint8Array): Uint8Array[] {
 }
 
 /** Answers how much there is, without what came while it was learning. */
-async function keep(child: ChildProcess, cleaned: FileHandle, learned: number): Promise<number> {
+async function keep(
+	child: ChildProcess,
+	cleaned: FileHandle,
+	learned: number,
+	onSound: () => void,
+): Promise<number> {
 	let rest: Buffer = Buffer.alloc(0);
 	let at = -learned;
 	for await (const data of child.stdout as AsyncIterable<Buffer>) {
+		onSound();
 		rest = Buffer.concat([rest, data]);
 		const sound: Buffer[] = [];
 		while (rest.length >= 4 && rest.length >= 4 + rest.readUInt32LE()) {
