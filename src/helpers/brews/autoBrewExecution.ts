@@ -23,7 +23,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { generateTitle } from "#utils/notes/generateTitle.ts";
 import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
 import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts";
-import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import { hasTranscript, parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 
 /** What one summary is made with. */
 export interface BrewWork {
@@ -97,7 +97,7 @@ async function findSource(noteId: number, { databaseManager: store }: BrewWork):
 	if (!action) return "no_action";
 	const body = stripBrewChipsFromContent(note.content);
 	const transcript = note.transcript ?? "";
-	if (!body && !transcript.trim()) return "empty_note";
+	if (!body && !hasTranscript(transcript)) return "empty_note";
 	const recordings = store.getRecordingTimes(noteId);
 	await nextTurn();
 	const sourceHash = makeNoteSourceHash(body, transcript);
@@ -158,7 +158,11 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 	const stored = storeBrew({ ...source, note: latest }, { text, title, scope }, work);
 	work.onStored(stored.note, action.name);
 	await nextTurn(); // windows have the note when they hear that its summary is there
-	const { trimmed, droppedBrewCount } = context;
+	const { trimmed, droppedBrewCount, ceilingTokens, attachedTokens } = context;
+	if (trimmed.length > 0) {
+		const about = { trimmed, droppedBrewCount, ceilingTokens, attachedTokens };
+		log("Auto brew trimmed attached context", about);
+	}
 	work.tell({
 		status: "success",
 		actionName: action.name,
@@ -189,8 +193,12 @@ async function findScope(
 
 	const { brewContextIncludePriorBrews } = store.brewContextDefaults;
 	const contextEnabled = resolvePriorBrewsEnabled(note.brew_context_mode, brewContextIncludePriorBrews);
-	const hasTranscript = Boolean(transcript.trim());
-	const scope = resolveAutoBrewScope({ contextEnabled, hasTranscript, recordings, slices });
+	const scope = resolveAutoBrewScope({
+		contextEnabled,
+		hasTranscript: hasTranscript(transcript),
+		recordings,
+		slices,
+	});
 	const { reason, transcriptionId, ranges } = scope;
 	if (!scope.includeNoteBody)
 		log("Auto brew scoped its input", { scope: scope.scope, reason, transcriptionId });

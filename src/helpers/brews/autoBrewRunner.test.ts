@@ -87,6 +87,17 @@ test("the newest recording's lines are read, in their order and without the note
 	expect(store.getBrewsForNote(id)).toMatchObject([{ source_transcription_id: second }]);
 });
 
+test("a note that its only recording has left is read for what was typed, if anything", async () => {
+	const typed = save("Left", null, "My own words");
+	const empty = save("Left", null);
+	for (const id of [typed, empty]) store.updateNote(id, { transcript: "[]" });
+	expect(await runner.request(empty)).toMatchObject({ reason: "empty_note" });
+	await runner.request(typed);
+	expect(models.asked.map(({ text }) => text)).toEqual([
+		"## Note Text (pre-context — build on this)\nMy own words",
+	]);
+});
+
 test("what was typed meanwhile stays, and the note is summed up once more", async () => {
 	const id = save("New note", "One");
 	const again: unknown[] = [];

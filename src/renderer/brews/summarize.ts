@@ -32,7 +32,7 @@ async function historyOf(noteId: number) {
 export async function summarizeNote(note: NoteItem, action: ActionItem): Promise<void> {
 	const { id: noteId, transcript, brew_context_mode: noteMode } = note;
 	const read = readNote(note);
-	if (!read.rawContent && !transcript?.trim()) return;
+	if (!read.rawContent && !read.transcriptBlock) return;
 	const contentHash = makeNoteSourceHash(read.rawContent, transcript);
 	runBackgroundAction({ noteId, action, contentHash, noteMode, ...read, ...(await historyOf(noteId)) });
 }

@@ -14,6 +14,10 @@ const storedFields: readonly (keyof StoredSegment)[] = [
 /** Whether a note keeps its transcript as lines; otherwise it is plain text from earlier days. */
 export const isSegmentForm = (stored: string): boolean => stored.trimStart().startsWith("[");
 
+/** Whether there is anything to read: where the last recording has left, an empty list remains. */
+export const hasTranscript = (stored: string | null | undefined): boolean =>
+	!["", "[]"].includes((stored ?? "").trim());
+
 const parseArray = (text: string): unknown[] | null => {
 	try {
 		const value: unknown = JSON.parse(text);

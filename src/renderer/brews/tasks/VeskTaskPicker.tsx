@@ -12,6 +12,7 @@ import { Menu, MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
 import type { NoteItem } from "#types/store.ts";
 import { resolveAttachedAction } from "#utils/brews/resolveAttachedAction.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { hasTranscript } from "#utils/transcript/storedTranscript.ts";
 import { ActionManagerDialog } from "./ActionManagerDialog.tsx";
 import {
 	getActionDisplayDescription,
@@ -34,7 +35,7 @@ export function VeskTaskPicker({ note }: { note: NoteItem }) {
 	const isPinned = action.id === attachedId;
 	const name = getActionDisplayName(action);
 	const label = t(isPinned ? "notes.veskTasks.runPinned" : "notes.veskTasks.runInherited", { name });
-	const isDisabled = status === "processing" || !(note.content.trim() || note.transcript?.trim());
+	const isDisabled = status === "processing" || !(note.content.trim() || hasTranscript(note.transcript));
 	const attach = (id: number | null) =>
 		inBackground(logger, "Choosing a VeskTask", bridge.updateNote(note.id, { attached_action_id: id }));
 	return (

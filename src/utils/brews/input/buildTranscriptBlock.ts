@@ -1,6 +1,6 @@
 import type { StoredSegment } from "#types/transcript.ts";
 import { collapseRunawayText } from "#utils/transcript/runawaySegment.ts";
-import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import { hasTranscript, parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 
 interface TranscriptBlock {
 	/** Empty when nobody has said anything. */
@@ -17,6 +17,7 @@ export function buildTranscriptBlock(
 ): TranscriptBlock {
 	const segments = Array.isArray(transcript) ? transcript : parseTranscriptSegments(transcript);
 	const isMeetingNote = segments.length > 0;
+	const plainText = typeof transcript === "string" && hasTranscript(transcript) ? transcript : "";
 	let removedChars = 0;
 	const withoutLoops = (said: unknown) => {
 		const { text, removedChars: removed } = collapseRunawayText(said);
@@ -27,7 +28,7 @@ export function buildTranscriptBlock(
 		? segments
 				.map(({ source, text }) => `${source === "system" ? "Them" : "You"}: ${withoutLoops(text)}`)
 				.join("\n")
-		: withoutLoops(transcript);
+		: withoutLoops(plainText);
 	const transcriptBlock = formatted && `## Meeting Transcript\n${formatted}`;
 	return { transcriptBlock, isMeetingNote, removedChars };
 }
