@@ -20,6 +20,7 @@ export interface Command {
 	onChoose: () => void;
 }
 export interface CommandGroup {
+	/** Several may have the same. */
 	title: string;
 	icon?: LucideIcon;
 	items: Command[];
@@ -77,8 +78,8 @@ export function CommandList(props: CommandListProps) {
 					</Base.Clear>
 				</div>
 				<Base.List className="scroll max-h-[60vh] min-h-0 p-1.5 empty:hidden">
-					{(group: CommandGroup) => (
-						<Base.Group key={group.title} items={group.items}>
+					{(group: CommandGroup, place: number) => (
+						<Base.Group key={place} items={group.items}>
 							<Base.GroupLabel className="menu-label flex items-center gap-2">
 								{group.icon && <Icon of={group.icon} size="sm" />}
 								{group.title}
