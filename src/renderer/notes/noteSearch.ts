@@ -8,6 +8,8 @@ export interface NoteSearchState {
 	/** The answer to this query hasn't come yet. */
 	isSearching: boolean;
 	search(query: string): void;
+	/** A note that may have been found is another now; null when it is gone. */
+	follow(id: number, note: ListedNote | null): void;
 }
 interface NoteSearchNeeds {
 	find(query: string): Promise<ListedNote[]>;
@@ -26,6 +28,11 @@ export function createNoteSearch({ find, pauseMs }: NoteSearchNeeds): StoreApi<N
 			if (!query.trim()) return set({ query, found: null, isSearching: false });
 			set({ query, isSearching: true });
 			timer = setTimeout(() => void send(query), pauseMs);
+		},
+		follow: (id, changed) => {
+			const { found } = store.getState();
+			if (!found?.some((note) => note.id === id)) return;
+			set({ found: found.flatMap((note) => (note.id === id ? (changed ?? []) : note)) });
 		},
 	}));
 	const send = async (query: string) => {

@@ -38,7 +38,7 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 	const [menu, setMenu] = useState<{ note: ListedNote; anchor: MenuAnchor; isOpen: boolean } | null>(null);
 	const searchField = useRef<HTMLInputElement>(null);
 	const { list, onKeyDown } = useListSearch();
-	const titles = new Map(notes.map(({ id, title }) => [id, title]));
+	const titles = new Map([...notes, ...rows.map(({ note }) => note)].map(({ id, title }) => [id, title]));
 	const dragOf = useRowDrag<number>({
 		type: "application/x-note-id",
 		nameOf: (id) => titles.get(id) || t("notes.list.untitled"),

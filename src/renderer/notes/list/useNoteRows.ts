@@ -1,9 +1,10 @@
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
 import { createNoteSearch } from "#renderer/notes/noteSearch.ts";
-import { getActiveWorkspaceIdValue, useNotes } from "#renderer/notes/notesStore.ts";
+import { getActiveWorkspaceIdValue, useActiveWorkspaceId, useNotes } from "#renderer/notes/notesStore.ts";
 import type { ListedNote } from "#types/store.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 import { buildNoteTree, type FlatTreeRow, flattenVisible } from "#utils/notes/noteTree.ts";
 import { useListFolds } from "./listFolds.ts";
 
@@ -12,6 +13,7 @@ const MAX_FOUND = 50;
 /** The tree; while something is searched for, the notes of the list that have it at once, and then all others. */
 export function useNoteRows() {
 	const notes = useNotes();
+	const workspaceId = useActiveWorkspaceId();
 	const { foldedParents } = useListFolds();
 	const [store] = useState(() =>
 		createNoteSearch({
@@ -20,14 +22,25 @@ export function useNoteRows() {
 		}),
 	);
 	const { query, found, isSearching, search } = useStore(store);
+	useEffect(() => {
+		const { follow } = store.getState();
+		return joinStops([
+			bridge.onNoteUpdated((note) => note && follow(note.id, note)),
+			bridge.onNoteDeleted(({ id }) => follow(id, null)),
+		]);
+	}, [store]);
+	// Another workspace has other notes
+	useEffect(() => store.getState().search(store.getState().query), [store, workspaceId]);
 	const wanted = query.trim().toLowerCase();
 	const rows = useMemo((): FlatTreeRow<ListedNote>[] => {
 		if (!wanted) return flattenVisible(buildNoteTree(notes).roots, (id) => foldedParents.has(id));
-		const listed = notes.filter(({ title, content }) =>
-			`${title}\n${content}`.toLowerCase().includes(wanted),
+		const listed = new Set(notes.map(({ id }) => id));
+		const others = (found ?? []).filter(
+			({ id, folder_id }) => !listed.has(id) && (workspaceId === null || folder_id === workspaceId),
 		);
-		const others = (found ?? []).filter(({ id }) => !notes.some((note) => note.id === id));
-		return [...listed, ...others].map((note) => ({ note, depth: 0, childCount: 0 }));
-	}, [notes, wanted, found, foldedParents]);
+		return [...notes, ...others]
+			.filter(({ title, content }) => `${title}\n${content}`.toLowerCase().includes(wanted))
+			.map((note) => ({ note, depth: 0, childCount: 0 }));
+	}, [notes, wanted, found, workspaceId, foldedParents]);
 	return { rows, query, search, isSearching };
 }

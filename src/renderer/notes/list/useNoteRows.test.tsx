@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
+import type { NoteItem } from "#types/store.ts";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const note = (id: number, title: string, folder_id = 1) =>
+	({ id, title, content: "", folder_id, parent_note_id: null }) as NoteItem;
+
+test("what is searched for follows its notes and the workspace", async () => {
+	const stored = [note(1, "Plan A"), note(2, "Plan B"), note(3, "Plan C", 2), note(4, "A planet", 2)];
+	const inFolder = (folderId?: number | null) =>
+		stored.filter(({ folder_id }) => !folderId || folder_id === folderId);
+	// The store of notes listens as well
+	const onNoteDeleted = vi.fn<AppBridge["onNoteDeleted"]>(() => () => {});
+	const onNoteUpdated = vi.fn<AppBridge["onNoteUpdated"]>(() => () => {});
+	const tellDeleted = (id: number) => onNoteDeleted.mock.calls.forEach(([hear]) => hear({ id }));
+	const tellUpdated = (changed: NoteItem) => onNoteUpdated.mock.calls.forEach(([hear]) => hear(changed));
+	const members = standInBridge({
+		getNotes: async (_type, _limit, folderId) => inFolder(folderId).slice(0, 1),
+		searchNotes: async (_query, _limit, folderId) => inFolder(folderId),
+		onNoteDeleted,
+		onNoteUpdated,
+	});
+	Object.defineProperty(window, "appBridge", { value: members, configurable: true });
+	const { openWorkspace } = await import("#renderer/notes/notesStore.ts");
+	const { useNoteRows } = await import("./useNoteRows.ts");
+	let list!: ReturnType<typeof useNoteRows>;
+	const Probe = () => {
+		list = useNoteRows();
+		return null;
+	};
+	const shown = () => list.rows.map((row) => row.note.title);
+	await act(() => openWorkspace(null));
+	await act(async () => createRoot(document.createElement("div")).render(<Probe />));
+	expect(shown()).toEqual(["Plan A"]);
+
+	await act(async () => {
+		list.search("plan ");
+		await vi.advanceTimersByTimeAsync(100);
+	});
+	expect(shown()).toEqual(["Plan A", "Plan B", "Plan C", "A planet"]);
+	act(() => tellDeleted(1));
+	act(() => tellDeleted(2));
+	act(() => tellUpdated(note(3, "Budget", 2)));
+	expect(shown()).toEqual(["A planet"]);
+	await act(async () => {
+		await openWorkspace(1);
+		await vi.advanceTimersByTimeAsync(100);
+	});
+	expect(shown()).toEqual(["Plan A", "Plan B"]);
+});
