@@ -5,6 +5,7 @@ import { useNoteBrewActivity } from "#renderer/brews/brews.ts";
 import { useUnreadBrewCount } from "#renderer/brews/unreadBrewCountStore.ts";
 import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { BareIconButton } from "#renderer/ui/Button.tsx";
+import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { FoldMark } from "#renderer/ui/List.tsx";
 import { Badge, Dot, Spinner } from "#renderer/ui/Marks.tsx";
@@ -74,19 +75,21 @@ function UnreadMark({ noteId }: { noteId: number }) {
 	const activity = useNoteBrewActivity(noteId);
 	const isUnread = useUnreadBrewCount(noteId) > 0;
 	if (!isUnread && !activity) return null;
-	const running =
-		activity && t(`notes.editor.brewStatus.${activity === "queued" ? "queued" : "runningPlain"}`);
-	const text = running ?? t("notes.list.unreadSummaries");
+	const marks = { processing: "summarising", queued: "summaryQueued" } as const;
+	const text = t(`notes.list.${activity ? marks[activity] : "unreadSummaries"}`);
 	return (
 		<span
 			role="status"
 			aria-label={text}
 			title={text}
-			className="relative flex cursor-pointer items-center gap-1 text-primary"
+			className={classes(
+				"relative flex cursor-pointer items-center gap-1",
+				activity === "queued" ? "text-muted" : "text-primary",
+			)}
 			onClick={() => setActiveNoteId(noteId)}
 		>
 			{activity === "processing" ? <Spinner className="size-3" /> : <Icon of={Coffee} size="sm" />}
-			{isUnread && <Dot tone="primary" />}
+			{!activity && <Dot tone="primary" />}
 		</span>
 	);
 }
