@@ -27,6 +27,8 @@ export interface CloudCall {
 	/** Names this run of the application. */
 	sessionId: string;
 	version: string;
+	/** Other work than a dictation. Without a limit, a model that is caught in a loop writes on and on. */
+	task?: { scope: "noteFormatting"; maxTokens: number };
 	fetch: typeof proxyFetch;
 	log: Log;
 }
@@ -75,11 +77,16 @@ export async function cloudReason(
 }
 
 /** Only what the cloud knows; what has no value is left out. */
-function requestOf(text: string, options: CloudReasonOptions, { sessionId, version }: CloudCall): object {
+function requestOf(
+	text: string,
+	options: CloudReasonOptions,
+	{ sessionId, version, task }: CloudCall,
+): object {
 	const known = KNOWN_OPTIONS.map((name) => [name, options[name] ?? undefined]);
 	return {
 		text,
 		...Object.fromEntries(known),
+		...task,
 		model: options.model || undefined,
 		agentName: options.agentName || undefined,
 		sessionId,

@@ -67,7 +67,13 @@ test.each<[string, NoteFormattingPreferences, string, string, object]>([
 		"sk-AnthropicKey",
 		{ max_tokens: 100, system: "Sum up" },
 	],
-	["the account's cloud", cloud, "cloud.test", "Bearer token", { systemPrompt: "Sum up" }],
+	[
+		"the account's cloud",
+		cloud,
+		"cloud.test",
+		"Bearer token",
+		{ systemPrompt: "Sum up", scope: "noteFormatting", maxTokens: 4096 },
+	],
 	[
 		"a server of one's own",
 		{ ...own, serverScope: "noteFormatting" },

@@ -16,6 +16,7 @@ import { enterpriseReason } from "./enterpriseReason.ts";
 import type { LocalReasoningService } from "./localReasoningService.ts";
 
 const TEMPERATURE = 0.3;
+const CLOUD_MAX_TOKENS = 4096;
 
 type EnterpriseMember =
 	| "BedrockRegion"
@@ -83,6 +84,7 @@ async function askCloud(text: string, options: CloudReasonOptions, needs: Infere
 		getToken: () => needs.tokenStore.get(),
 		sessionId: RUN_ID,
 		version: needs.app.version,
+		task: { scope: "noteFormatting", maxTokens: CLOUD_MAX_TOKENS },
 		fetch: needs.fetch ?? proxyFetch,
 		log: debugLogger,
 	});
