@@ -4,6 +4,7 @@ import { toNotePreviewText } from "./toNotePreviewText.ts";
 test.each([
 	["[brew:7|Minutes|2026-01-31 10:00:00]\n", ""],
 	["[brew:7|Minutes|2026-01-31 10:00:00]\n\n# Plan", "Plan"],
+	["[brew:7|Minutes|2026-01-31 10:00:00]\n\n".repeat(40), ""],
 	["# Plan\n\nThe **worktop** is [late](https://x.y)", "Plan The worktop is late"],
 	["![a chart](c.png)![](d.png)", "a chart"],
 	["- [x] Tickets\n- [ ] Umbrella", "- Tickets - Umbrella"],

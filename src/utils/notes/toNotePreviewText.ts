@@ -9,7 +9,8 @@ const TABLE_RULE = /^[|:\- \t]*-[|:\- \t]*\|[|:\- \t]*$/gm;
 /** The whole note in one line, as far as a line goes. The cells of a table follow each other. */
 export const toNotePreviewText = (markdown: string): string =>
 	plainNoteText(
-		stripBrewChipsFromContent(markdown.slice(0, LOOKED_AT))
+		stripBrewChipsFromContent(markdown)
+			.slice(0, LOOKED_AT)
 			.replace(CHECK_BOX, "$1")
 			.replace(TABLE_RULE, "")
 			.replace(/^\s*\|.*$/gm, (row) => row.replace(/\s*\|\s*/g, " ")),
