@@ -68,7 +68,10 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 			if (load === latestLoad) setState({ notes, hasLoaded: true, hasFailed: false });
 			return notes;
 		} catch (error) {
-			if (load === latestLoad) setState({ hasFailed: true });
+			if (load === latestLoad) {
+				const notes = getState().notes.filter((note) => !isElsewhere(note)); // not those of the last workspace
+				setState({ notes, hasFailed: true });
+			}
 			throw error;
 		}
 	}

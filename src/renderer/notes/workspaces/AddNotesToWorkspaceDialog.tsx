@@ -26,13 +26,19 @@ export function AddNotesToWorkspaceDialog({ targetWorkspaceId, onClose }: AddNot
 	const { t, i18n } = useTranslation();
 	const { toast } = useToast();
 	const [offered, setOffered] = useState<ListedNote[] | null>(null);
+	const [hasFailed, setHasFailed] = useState(false);
 	const [search, setSearch] = useState("");
 	const [chosen, setChosen] = useState<ReadonlySet<number>>(new Set());
 	const [isAdding, setIsAdding] = useState(false);
 	useEffect(() => {
 		inBackground(logger, "Reading the notes to add", async () => {
-			const notes = await bridge.getNotes(null, MAX_OFFERED, null);
-			setOffered(notes.filter(({ folder_id }) => folder_id !== targetWorkspaceId));
+			try {
+				const notes = await bridge.getNotes(null, MAX_OFFERED, null);
+				setOffered(notes.filter(({ folder_id }) => folder_id !== targetWorkspaceId));
+			} catch (error) {
+				setHasFailed(true);
+				throw error;
+			}
 		});
 	}, [targetWorkspaceId]);
 
@@ -75,7 +81,12 @@ export function AddNotesToWorkspaceDialog({ targetWorkspaceId, onClose }: AddNot
 				/>
 			</div>
 			<div className="scroll h-90 min-h-0 px-2">
-				{!found && <Skeleton rows={6} />}
+				{!found && !hasFailed && <Skeleton rows={6} />}
+				{hasFailed && (
+					<p className="muted small p-2" role="alert">
+						{t("notes.list.couldNotLoad")}
+					</p>
+				)}
 				{found?.length === 0 && (
 					<p className="muted small p-2">
 						{t(`notes.addToWorkspace.${search ? "noResults" : "noNotesAvailable"}`)}
