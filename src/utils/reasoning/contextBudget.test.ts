@@ -53,6 +53,7 @@ test.each([
 	["context_length_exceeded", true],
 	["request (9000 tokens) exceeds the available context size (8192 tokens)", true],
 	["This model's maximum context length is 8192 tokens", true],
+	["The input token count (9000) exceeds the maximum number of tokens allowed (8192).", true],
 	["Rate limit reached", false],
 	["lost the context", false],
 ])("%s: too long %s", (message, isTooLong) => {

@@ -82,7 +82,7 @@ export function computeInputBudget(plan: RequestPlan): number {
 
 /** As servers say it. "context" alone also stands in other errors. */
 const OVERFLOW =
-	/maximum context length|context[\s_-]*(?:length[\s_-]*exceeded|window|size)|exceeds?[\s_-]+the[\s_-]+available|too many tokens|reduce the length|prompt is too long/i;
+	/maximum context length|context[\s_-]*(?:length[\s_-]*exceeded|window|size)|exceeds?[\s_-]+the[\s_-]+available|too many tokens|exceeds the maximum number of tokens|reduce the length|prompt is too long/i;
 /** Whether a request failed because it was too long for its model. */
 export const isContextOverflowError = (message: string | null | undefined): boolean =>
 	OVERFLOW.test(message ?? "");

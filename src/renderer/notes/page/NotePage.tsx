@@ -28,6 +28,7 @@ import { Spinner } from "#renderer/ui/Marks.tsx";
 import { useLocalStorage } from "#renderer/ui/useLocalStorage.ts";
 import type { NoteItem } from "#types/store.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
+import { hasTranscript } from "#utils/transcript/storedTranscript.ts";
 import { CaptureBar } from "./CaptureBar.tsx";
 import { ExportMenu } from "./ExportMenu.tsx";
 import { NoteInspector } from "./NoteInspector.tsx";
@@ -52,7 +53,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	const [editor, setEditor] = useState<Editor | null>(null);
 	const recordings = useNoteRecordings(note.id);
 	const capture = useNoteCapture(note);
-	const hasTranscript = Boolean(note.transcript?.trim());
+	const isSpoken = hasTranscript(note.transcript);
 	const summaries = useNoteBrews(note.id);
 	const [newest] = summaries.brews;
 	const isStale = useIsStale(note, newest);
@@ -62,7 +63,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	const chipHandlers = useMemo(() => ({ onOpen: openBrew }), []);
 	const { tabs, tab, choose, stay, hasNews } = useNoteTabs(note, {
 		isCapturing: capture.isRecording || capture.isProcessing,
-		hasRecordings: hasTranscript || Boolean(recordings?.length),
+		hasRecordings: isSpoken || Boolean(recordings?.length),
 		hasSummaries: Boolean(newest || activity || unread) || note.auto_generate_brews === 1,
 	});
 	useEffect(() => {
@@ -112,7 +113,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 									onClick={toggleInspector}
 								/>
 							)}
-							<ExportMenu noteId={note.id} hasTranscript={hasTranscript} />
+							<ExportMenu noteId={note.id} hasTranscript={isSpoken} />
 						</span>
 					</div>
 				</header>

@@ -16,6 +16,7 @@ test.each([
 test.each([
 	["", null, "raw"],
 	["\n", "spoken", "recordings"],
+	["", "[]", "raw"],
 	["written", "spoken", "raw"],
 ])("a note with the text %j and the transcript %j opens on %s", (content, transcript, tab) => {
 	expect(firstTab({ content, transcript })).toBe(tab);

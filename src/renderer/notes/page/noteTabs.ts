@@ -1,4 +1,5 @@
 import type { NoteItem } from "#types/store.ts";
+import { hasTranscript } from "#utils/transcript/storedTranscript.ts";
 
 export type NoteEditorTab = "transcript" | "raw" | "brews" | "recordings";
 
@@ -22,7 +23,7 @@ export function noteTabs({ isCapturing, hasRecordings, hasSummaries }: TabFacts)
 
 /** A note that was only spoken doesn't open as an empty sheet. */
 export const firstTab = ({ content, transcript }: Pick<NoteItem, "content" | "transcript">): NoteEditorTab =>
-	!content.trim() && transcript?.trim() ? "recordings" : "raw";
+	!content.trim() && hasTranscript(transcript) ? "recordings" : "raw";
 
 /** The chosen one; what has gone gives way to the place where its words went. */
 export function shownTab(chosen: NoteEditorTab, tabs: readonly NoteEditorTab[]): NoteEditorTab {
