@@ -68,11 +68,14 @@ test("long speech goes in pieces, of which the last is never too short, and can 
 	expect(engine.requests()[0]?.request).toBe("803e000000a60e00");
 
 	const stop = new AbortController();
-	const onProgress = (done: number) => done === 2 && setTimeout(() => stop.abort(), 50);
-	engine.script({ answers: [{ text: "long" }] });
+	const onProgress = (done: number) => done === 4 && setTimeout(() => stop.abort(), 50);
+	engine.script({
+		answers: [
+			{ seconds: 15, text: "long" },
+			{ seconds: 10, hangs: true },
+		],
+	});
 	const stopped = manager.transcribeLocalParakeet(tone(70), { signal: stop.signal, onProgress });
-	await vi.waitFor(() => expect(engine.requests()).toHaveLength(4), 10_000);
-	engine.script({ answers: [{ hangs: true }] });
 	await expect(stopped).rejects.toThrow("Transcription cancelled");
 	expect(engine.starts()).toHaveLength(1);
 });
