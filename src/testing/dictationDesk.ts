@@ -15,6 +15,8 @@ export interface DictationDesk {
 	hotkey: string;
 	pressHotkey(): Promise<unknown>;
 	isRecording(): Promise<boolean>;
+	/** A press of the hotkey would begin a dictation. */
+	isIdle(): Promise<boolean>;
 	/** Speaks between two presses of the hotkey. */
 	dictate(sentence: string): Promise<void>;
 	/** Starts the application again after it was ended, by quitting if nothing else is given. */
@@ -49,9 +51,8 @@ export async function startDictationDesk(
 	const [microphone, app] = await Promise.all([startMicrophone(desktop), open()]);
 
 	const pressHotkey = () => desktop.run("xdotool", "key", hotkey);
-	const isRecording = async () =>
-		(await desk.app.page("mainWindow", "document.querySelector('.mic').dataset.state")) === "recording" &&
-		(await microphone.isOpen());
+	const micState = () => desk.app.page("mainWindow", "document.querySelector('.mic').dataset.state");
+	const isRecording = async () => (await micState()) === "recording" && (await microphone.isOpen());
 	const desk: DictationDesk = {
 		app,
 		microphone,
@@ -59,6 +60,7 @@ export async function startDictationDesk(
 		hotkey,
 		pressHotkey,
 		isRecording,
+		isIdle: async () => (await micState()) === "idle" && !(await microphone.isOpen()),
 		dictate: async (sentence) => {
 			await pressHotkey();
 			await until(isRecording, "recording");

@@ -41,6 +41,7 @@ afterEach(() => {
 const recordings = () => desk.app.main(({ made }) => made.databaseManager.getTranscriptions());
 const session = () => until(() => desk.service.sessions.findLast(({ sound }) => sound.length > 0));
 const start = async () => {
+	await until(desk.isIdle, "the end of the dictation before");
 	await desk.pressHotkey();
 	await until(desk.isRecording, "recording");
 };
@@ -99,6 +100,7 @@ test("a press by mistake leaves neither row nor sound", async () => {
 	];
 	const before = await kept();
 	await start();
+	await new Promise((next) => setTimeout(next, 200)); // sooner it counts as the same press
 	await desk.pressHotkey();
 	await until(() =>
 		desk.app.page("mainWindow", "document.querySelector('.toasts').textContent.includes('No Audio')"),

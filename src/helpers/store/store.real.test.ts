@@ -26,6 +26,10 @@ test("sound goes from a window to the disk and back, byte for byte", async () =>
 });
 
 test("a note on its whole way: windows, files, export, another folder, deletion", async () => {
+	// What other tests have left there.
+	await ask(
+		"appBridge.getNotes().then((notes) => Promise.all(notes.map(({ id }) => appBridge.deleteNote(id))))",
+	);
 	await ask(`window.heard = [];
 		appBridge.onNoteAdded(({ title }) => heard.push("added " + title));
 		appBridge.onNoteUpdated(({ title }) => heard.push("updated " + title));

@@ -79,6 +79,7 @@ export class StreamingCapture {
 		context: Promise<AudioContext>,
 		options: StreamingSessionOptions,
 	): Promise<void> {
+		this.spokenSince = capture.startedAt;
 		// Asked first: sound that comes while the connection is made counts, too.
 		void settle(this.service.start(options)).then((answer) => !answer.success && this.fail(answer));
 		const { stopRecorder } = capture;
@@ -98,7 +99,6 @@ export class StreamingCapture {
 	private async hear(capture: Capture, stream: MediaStream, context: Promise<AudioContext>): Promise<void> {
 		this.node = await openCaptureNode(capture, stream, "pcm-streaming-processor", context);
 		if (!this.node) return;
-		this.spokenSince = capture.startedAt;
 		this.node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => {
 			this.sentMs += data.byteLength / BYTES_PER_MS;
 			this.service.send(new Uint8Array(data));
