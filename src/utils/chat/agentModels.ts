@@ -1,0 +1,37 @@
+/** What a model's name says of it, where it runs on this computer or on the user's own server. */
+
+/** Those that are reached directly, with the user's key. */
+export const DIRECT_PROVIDERS: readonly string[] = [
+	"openai",
+	"groq",
+	"gemini",
+	"anthropic",
+	"openrouter",
+	"custom",
+];
+const FAMILIES_WITH_TOOLS = /^(?:qwen2\.5|qwen3|llama-3\.[1-9]|mistral-nemo|gpt-oss)/i;
+const FEWEST_BILLIONS_FOR_TOOLS = 4;
+const SMALL_BELOW_BILLIONS = 8;
+
+/** 8 of "qwen3:8b"; 0 when the name doesn't say. */
+export const modelSizeBillions = (modelId: string): number =>
+	Number(/[-_:](\d+(?:\.\d+)?)b(?![a-z])/i.exec(modelId)?.[1] ?? 0);
+
+/** Smaller ones call tools that don't exist, or never stop calling them. */
+export const isToolCapableModel = (modelId: string): boolean =>
+	FAMILIES_WITH_TOOLS.test(modelId) && modelSizeBillions(modelId) >= FEWEST_BILLIONS_FOR_TOOLS;
+
+export interface TextAgentChoice {
+	isCloud: boolean;
+	mode: string;
+	provider: string;
+	model: string;
+}
+/** Whether notes stay on this computer, or with the user's own server, when the agent reads them. */
+export function isOnDeviceTextAgent({ isCloud, mode, provider, model }: TextAgentChoice): boolean {
+	if (isCloud || !model || mode === "enterprise") return false;
+	return mode === "self-hosted" || mode === "local" || !DIRECT_PROVIDERS.includes(provider);
+}
+export const isSmallLocalModel = (choice: TextAgentChoice): boolean =>
+	isOnDeviceTextAgent(choice) &&
+	(!isToolCapableModel(choice.model) || modelSizeBillions(choice.model) < SMALL_BELOW_BILLIONS);
