@@ -36,7 +36,7 @@ import { isViewAdmitted, VIEWS, type ViewConditions } from "./views.ts";
 const CommandSearch = lazy(() =>
 	import("#renderer/activity/CommandSearch.tsx").then((module) => ({ default: module.CommandSearch })),
 );
-const SettingsDialog = lazy(() => import("#renderer/settings/dialog/SettingsDialog.tsx"));
+const SettingsModal = lazy(() => import("#renderer/settings/SettingsModal.tsx"));
 
 export default function ControlPanelWindow() {
 	return (
@@ -106,7 +106,7 @@ function ControlPanel() {
 			)}
 			{isSettingsOpen && !isLocked && (
 				<Suspense>
-					<SettingsDialog section={settingsSection} onClose={panel.closeSettings} />
+					<SettingsModal initialSection={settingsSection} onClose={panel.closeSettings} />
 				</Suspense>
 			)}
 		</div>

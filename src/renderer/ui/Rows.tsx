@@ -84,20 +84,22 @@ export function ItemRow(props: ItemRowProps) {
 }
 
 interface SettingGroupProps {
+	/** For those who lead here: the search of the settings, links in notices. */
+	id?: string;
 	title: ReactNode;
 	description?: ReactNode;
 	children: ReactNode;
 }
 /** Settings that belong together, under their title. */
-export function SettingGroup({ title, description, children }: SettingGroupProps) {
-	const id = useId();
+export function SettingGroup({ id, title, description, children }: SettingGroupProps) {
+	const titleId = useId();
 	return (
 		<>
-			<div className="section-head">
-				<h3 id={id}>{title}</h3>
+			<div className="section-head" id={id} tabIndex={id ? -1 : undefined}>
+				<h3 id={titleId}>{title}</h3>
 				{description && <p>{description}</p>}
 			</div>
-			<div className="panel" role="group" aria-labelledby={id}>
+			<div className="panel" role="group" aria-labelledby={titleId}>
 				{children}
 			</div>
 		</>

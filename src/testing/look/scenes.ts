@@ -45,17 +45,16 @@ const recordings = {
 		while (!document.querySelector(".recording")) await new Promise((next) => setTimeout(next, 50));
 	})()`,
 };
-/** One of their pages, counted from 0. */
-const settings = (page: number, shows: string): Omit<Scene, "name"> => ({
+const settings = (section: string, shows: string): Omit<Scene, "name"> => ({
 	query: "panel=true",
 	open: async ({ made }) => {
 		await made.windowManager.createControlPanelWindow();
 		made.windowManager.sendToControlPanel("show-settings", "general");
 	},
-	shows: ".settings .item-cover",
+	shows: ".settings [data-section-id]",
 	act: `(async () => {
-		document.querySelectorAll(".settings .side .item-cover")[${page}].click();
-		while (!document.querySelector("${shows}")) await new Promise((next) => setTimeout(next, 50));
+		document.querySelector(".settings [data-section-id=${section}]").click();
+		while (!document.querySelector(".settings ${shows}")) await new Promise((next) => setTimeout(next, 50));
 	})()`,
 });
 const splash = { size: { width: 520, height: 400 }, isFrozen: true };
@@ -174,9 +173,11 @@ export const SCENES: Scene[] = [
 			await pause();
 		})()`,
 	},
-	{ name: "settings-preferences", ...settings(0, ".settings .segmented") },
-	{ name: "settings-shortcuts", ...settings(1, ".settings .hotkey") },
-	{ name: "settings-vesktasks", ...settings(2, ".settings .task-editor") },
+	{ name: "settings-preferences", ...settings("general", ".segmented") },
+	{ name: "settings-shortcuts", ...settings("hotkeys", ".hotkey") },
+	{ name: "settings-vesktasks", ...settings("vesktasks", ".task-editor") },
+	{ name: "settings-notifications", ...settings("notifications", "#settings-notifications") },
+	{ name: "settings-account", ...settings("account", ".badge") },
 	{
 		name: "overlay",
 		query: "",

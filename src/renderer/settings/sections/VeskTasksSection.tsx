@@ -25,7 +25,7 @@ const nearestSize = (percent: number): string =>
 	)[0] ?? "";
 
 /** How notes are summarized, and the tasks that do it. */
-export function VeskTasksPage() {
+export function VeskTasksSection() {
 	const { t } = useTranslation();
 	return (
 		<>

@@ -27,7 +27,7 @@ type Slot = "hotkey" | "cancelHotkey" | "recordHotkey" | "chatHotkey";
 const EVERYDAY_KEYS = ["Esc", "Space"];
 
 /** The keys that work in every application. */
-export function ShortcutsPage() {
+export function HotkeysSection() {
 	const { t } = useTranslation();
 	const { hotkey, setHotkey } = useHotkey();
 	const settings = useSettings();

@@ -10,12 +10,13 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 /** What stands in the list for "none chosen": a device id is never a word. */
 const SYSTEM_DEFAULT = "default";
 
-export function MicrophonePanel() {
+export function MicrophoneSelector() {
 	const { t } = useTranslation();
 	const prefersBuiltIn = useSettingsStore((state) => state.preferBuiltInMic);
 	const devices = useMicrophones();
 	return (
 		<SettingGroup
+			id="settings-microphone"
 			title={t("settingsPage.general.microphone.title")}
 			description={t("settingsPage.general.microphone.description")}
 		>

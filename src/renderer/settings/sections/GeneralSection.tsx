@@ -5,6 +5,7 @@ import type { UiLanguage } from "#locales/uiLanguages.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedPlatform } from "#renderer/app/platform.ts";
+import { MicrophoneSelector } from "#renderer/settings/machine/MicrophoneSelector.tsx";
 import {
 	SettingControl,
 	SettingSegmented,
@@ -16,7 +17,6 @@ import { SettingGroup, ToggleRow } from "#renderer/ui/Rows.tsx";
 import type { SelectOption } from "#renderer/ui/Select.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { MicrophonePanel } from "./MicrophonePanel.tsx";
 import { NoteFilesPanel } from "./NoteFilesPanel.tsx";
 
 /** Each language under its own name. */
@@ -33,11 +33,12 @@ const INTERFACE_LANGUAGES: readonly (SelectOption & { value: UiLanguage })[] = [
 	{ value: "zh-TW", label: "繁體中文", flag: "🇹🇼" },
 ];
 
-export function PreferencesPage() {
+export function GeneralSection() {
 	const { t } = useTranslation();
 	return (
 		<>
 			<SettingGroup
+				id="settings-appearance"
 				title={t("settingsPage.general.appearance.title")}
 				description={t("settingsPage.general.appearance.description")}
 			>
@@ -56,6 +57,7 @@ export function PreferencesPage() {
 			<NoteFilesPanel />
 
 			<SettingGroup
+				id="settings-floating-icon"
 				title={t("settingsPage.general.floatingIcon.title")}
 				description={t("settingsPage.general.floatingIcon.description")}
 			>
@@ -81,6 +83,7 @@ export function PreferencesPage() {
 			</SettingGroup>
 
 			<SettingGroup
+				id="settings-language"
 				title={t("settings.language.sectionTitle")}
 				description={t("settings.language.sectionDescription")}
 			>
@@ -93,6 +96,7 @@ export function PreferencesPage() {
 			</SettingGroup>
 
 			<SettingGroup
+				id="settings-startup"
 				title={t("settingsPage.general.startup.title")}
 				description={t("settingsPage.general.startup.description")}
 			>
@@ -100,7 +104,7 @@ export function PreferencesPage() {
 				<SettingSwitch name="startMinimized" text="settingsPage.general.startup.startMinimized" />
 			</SettingGroup>
 
-			<MicrophonePanel />
+			<MicrophoneSelector />
 
 			<SettingGroup title={t("settingsPage.general.clipboard.title")}>
 				<SettingSwitch name="autoPasteEnabled" text="settingsPage.general.clipboard.autoPaste" />
