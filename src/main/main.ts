@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { readBuildSettings } from "#helpers/app/configuration/buildSettings.ts";
 import { loadEnvFile } from "#helpers/app/configuration/envFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { DevServerManager } from "#helpers/app/devServerManager.ts";
@@ -41,6 +42,7 @@ const shell = createShell({
 		page: join(appPath, "dist", "page"),
 		bridge: join(appPath, "dist", "bridge", "page.js"),
 	},
+	pageValues: () => readBuildSettings(process.env),
 	...(devServer && { devServer }),
 	log: debugLogger,
 	exitProcess: process.exit,

@@ -1,6 +1,7 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { BundleMigration } from "#helpers/app/bundleMigration.ts";
+import { readBuildSettings } from "#helpers/app/configuration/buildSettings.ts";
 import { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
 import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
@@ -30,6 +31,8 @@ import { CorrectionLearning } from "#helpers/insertion/correctionLearning.ts";
 import { MediaPlayer } from "#helpers/insertion/media/mediaPlayer.ts";
 import { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
 import { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
+import { SlackAdapter } from "#helpers/integrations/slackAdapter.ts";
+import { SlackOAuth } from "#helpers/integrations/slackOAuth.ts";
 import { pushDictationTarget, selectMicrophone } from "#helpers/ipc/app/settingFanoutHandlers.ts";
 import { createBroadcasting } from "#helpers/ipc/broadcast.ts";
 import { IPCHandlers } from "#helpers/ipc/ipcHandlers.ts";
@@ -43,6 +46,7 @@ import { SharedSystemAudio } from "#helpers/meetings/capture/systemAudio.ts";
 import { SystemAudioPlan } from "#helpers/meetings/capture/systemAudioPlan.ts";
 import { RecordingTranscription } from "#helpers/meetings/capture/transcribeRecording.ts";
 import { createWithoutEcho } from "#helpers/meetings/capture/withoutEcho.ts";
+import { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
 import { MeetingAecManager } from "#helpers/meetings/meetingAecManager.ts";
 import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
@@ -286,14 +290,19 @@ export const managers = new Recipe()
 	)
 	.add("llamaCppInstaller", (_, { shell }) => new LlamaCppInstaller(shell.app.dataPath))
 
-	.add("googleCalendarManager", ({ databaseManager }, { running }) =>
-		running.own(new GoogleCalendarManager(databaseManager), {
+	.add("googleCalendarManager", (made, { shell, running }) =>
+		running.own(new GoogleCalendarManager({ ...made, ...made.broadcasting, ...shell.system }), {
 			stop: (calendar) => calendar.stop(),
 			wipe: {
 				"GCal stop": (calendar) => calendar.stop(),
 				"GCal revoke": (calendar) => calendar.revokeAllTokens(),
 			},
 		}),
+	)
+	.add("slackOAuth", () => new SlackOAuth(debugLogger))
+	.add(
+		"pushAdapters",
+		() => new Map([["slack", new SlackAdapter({ ...readBuildSettings(process.env), log: debugLogger })]]),
 	)
 	.add("meetingDetectionEngine", (made, { running }) => {
 		const detection = new MeetingDetectionEngine();
@@ -344,6 +353,7 @@ export const managers = new Recipe()
 			},
 		),
 	)
+	.add("liveCallTranscriber", (made) => new LiveCallTranscriber({ ...made, ...made.broadcasting }))
 	.add("pageRecordings", (made, { running }) =>
 		running.own(new PageRecordings(made), {
 			stop: (recordings) => recordings.end(),

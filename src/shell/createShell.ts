@@ -44,6 +44,8 @@ export interface ShellOptions {
 		/** The script that runs before every page. */
 		bridge: string;
 	};
+	/** Plain values that the bridge script finds as `pageValues`. */
+	pageValues?(): object;
 	/** In development the page comes from here. */
 	devServer?: string;
 	log: Log;
@@ -152,6 +154,7 @@ export function createShell(options: ShellOptions): Shell {
 		desktop: () => desktop,
 		ready: () => app.whenReady(),
 		bridgeFile: paths.bridge,
+		pageValues: () => options.pageValues?.() ?? {},
 		className: () => entries.className,
 		onPage: (page) => app.events.emit("page-created", page),
 		onFocus: (window) => app.events.emit("window-focus", window),

@@ -62,6 +62,7 @@ export async function startDictationDesk(
 		isRecording,
 		isIdle: async () => (await micState()) === "idle" && !(await microphone.isOpen()),
 		dictate: async (sentence) => {
+			await until(desk.isIdle, "the end of the dictation before");
 			await pressHotkey();
 			await until(isRecording, "recording");
 			await microphone.say(sentence);

@@ -9,10 +9,12 @@ const SCRIPT = `
 	pack .t -fill both -expand 1
 	focus -force .t
 	bind .t <<Modified>> {
-		set file [open [lindex $argv 1] w]
+		set path [lindex $argv 1]
+		set file [open $path.new w]
 		fconfigure $file -encoding utf-8 -translation lf
 		puts -nonewline $file [.t get 1.0 "end - 1 chars"]
 		close $file
+		file rename -force $path.new $path
 		.t edit modified 0
 	}
 `;

@@ -1,10 +1,12 @@
 import { as, domain, local, request } from "#bridge/define.ts";
+import type { BuildSettings } from "#types/buildSettings.ts";
 import type { Platform, PlatformCapabilities } from "#types/platform.ts";
 import type { Outcome } from "#types/result.ts";
 
 /** The application itself: its platform, its language, its links, and the way back from a sign-in. */
 export const app = domain({
 	getPlatform: local(as<() => Platform>()),
+	getBuildSettings: local(as<() => BuildSettings>()),
 	getPlatformCapabilities: request("get-platform-capabilities", as<() => PlatformCapabilities>()),
 	/** Removes everything of this user from the machine. */
 	cleanupApp: request("cleanup-app", as<() => { success: boolean; message: string; errors?: string[] }>()),

@@ -17,7 +17,7 @@ beforeEach(() => {
 	const reader = new MessageReader(base64);
 	sent = [];
 	page[SEND_GLOBAL] = (packet) => void sent.push(reader.read(packet)?.message);
-	const locals = { getPlatform: () => "linux", getPathForFile: () => "" };
+	const locals = { getPlatform: () => "linux", getPathForFile: () => "", getBuildSettings: () => ({}) };
 	bridge = buildBridge(Object.values(contract), createPageTransport(), locals) as unknown as AppBridge;
 });
 const deliver = (channel: string, ...values: unknown[]) => {

@@ -5,6 +5,9 @@ import { guardPage } from "./guardPage.ts";
 import { routeFetch } from "./pageFetch.ts";
 import { createPageTransport } from "./pageTransport.ts";
 
+/** What the main process tells every page as it begins. */
+declare const pageValues: object;
+
 /** Gives the page its `appBridge`. Pages of other origins get nothing. */
 export function installBridge(tables: readonly Record<string, Row>[]): void {
 	if (location.origin !== "https://app.invalid" || window !== window.top) return;
@@ -15,6 +18,7 @@ export function installBridge(tables: readonly Record<string, Row>[]): void {
 	const bridge = buildBridge(tables, transport, {
 		getPathForFile: (file: File) => transport.pathOf(file),
 		getPlatform,
+		getBuildSettings: () => pageValues,
 	});
 	Object.defineProperty(window, "appBridge", { value: bridge, enumerable: true });
 }

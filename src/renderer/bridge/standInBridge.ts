@@ -7,6 +7,16 @@ export function standInBridge(members: Partial<AppBridge> = {}): AppBridge {
 	const given: Partial<Record<string, Member>> = {
 		getPlatform: () => "",
 		getPathForFile: () => "",
+		getBuildSettings: () => ({
+			authUrl: "",
+			authKey: "",
+			termsUrl: "",
+			privacyUrl: "",
+			docsUrl: "",
+			communityUrl: "",
+			issuesUrl: "",
+			supportEmail: "",
+		}),
 		...members,
 	};
 	const find = (_: object, name: string) =>

@@ -29,6 +29,8 @@ export interface WindowsParts {
 	/** Settles once windows can be opened. */
 	ready(): Promise<void>;
 	bridgeFile: string;
+	/** Known to each page from its first line on. */
+	pageValues(): object;
 	className(): string;
 	onPage(page: ShellPage): void;
 	onFocus(window: ShellWindow): void;
@@ -80,12 +82,13 @@ export class Windows implements ShellWindows {
 	private add(options: WindowOptions, { isDialog }: { isDialog: boolean }): Window {
 		const { browser, session, messages, log } = this.parts;
 		this.bridgeScript ??= readFileSync(this.parts.bridgeFile, "utf8");
+		const pageValues = JSON.stringify(this.parts.pageValues());
 		const onFault = (error: unknown) => log.error("A window failed", error);
 		const page = new Page(
 			{
 				call: (method, params, options) => browser.call(method, params, options),
 				abandonCalls: (...call) => browser.abandonCalls(...call),
-				bridgeScript: this.bridgeScript,
+				bridgeScript: `{ const pageValues = ${pageValues};\n${this.bridgeScript}\n}`,
 				intercept: (target) => session.intercept(target),
 				receive: (sender, message, stream) =>
 					messages.receive(sender, message, (answer) => stream.send(packetsOf(answer))),
