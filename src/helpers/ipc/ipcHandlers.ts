@@ -2,6 +2,7 @@ import { contract } from "#bridge/appBridge.ts";
 import type { FromPage, Row } from "#bridge/define.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import { type ResetNeeds, resetEverything } from "#helpers/app/fullReset.ts";
+import { completeSlackOAuth } from "#helpers/integrations/connectIntegration.ts";
 import { sessionHandlers } from "#helpers/ipc/account/sessionHandlers.ts";
 import { appHandlers } from "#helpers/ipc/app/appHandlers.ts";
 import { autoStartHandlers } from "#helpers/ipc/app/autoStartHandlers.ts";
@@ -21,8 +22,11 @@ import { recordingHandlers } from "#helpers/ipc/dictation/recordingHandlers.ts";
 import { spokenRecordingsHandlers } from "#helpers/ipc/dictation/spokenRecordingsHandlers.ts";
 import { dictationKeyHandlers, hotkeysHandlers } from "#helpers/ipc/hotkeys/hotkeysHandlers.ts";
 import { calendarHandlers } from "#helpers/ipc/integrations/calendarHandlers.ts";
+import { captureModeHandlers } from "#helpers/ipc/integrations/captureModeHandlers.ts";
 import { contactsHandlers } from "#helpers/ipc/integrations/contactsHandlers.ts";
+import { integrationsHandlers } from "#helpers/ipc/integrations/integrationsHandlers.ts";
 import { batchRecordingHandlers } from "#helpers/ipc/meetings/batchRecordingHandlers.ts";
+import { liveCallHandlers } from "#helpers/ipc/meetings/liveCallHandlers.ts";
 import { meetingSettingsHandlers } from "#helpers/ipc/meetings/meetingSettingsHandlers.ts";
 import { systemAudioHandlers } from "#helpers/ipc/meetings/systemAudioHandlers.ts";
 import { foldersHandlers } from "#helpers/ipc/notes/foldersHandlers.ts";
@@ -47,7 +51,6 @@ import { smallWindowsHandlers } from "#helpers/ipc/windows/smallWindowsHandlers.
 import { updateNoticeHandlers, updatesHandlers } from "#helpers/ipc/windows/updatesHandlers.ts";
 import { overlayHandlers, windowsHandlers } from "#helpers/ipc/windows/windowsHandlers.ts";
 import type { RequestHandler, ShellMessages } from "#types/shell.ts";
-import { DEFAULT_LIVE_TRANSCRIPT_INTERVAL_SECONDS } from "#utils/settings/clampLiveTranscriptInterval.ts";
 import type { MeetingSpeakerConfig } from "#utils/transcript/meetingSpeakerConfig.ts";
 
 type Handlers = Record<string, ((...args: never[]) => unknown) | FromPage<never[], unknown>>;
@@ -68,7 +71,9 @@ const HANDLERS = [
 	noteExportHandlers,
 	contactsHandlers,
 	calendarHandlers,
+	captureModeHandlers,
 	meetingSettingsHandlers,
+	liveCallHandlers,
 	systemAudioHandlers,
 	batchRecordingHandlers,
 	enginesHandlers,
@@ -118,7 +123,6 @@ interface RunState {
 	sessionId: string;
 	/** As the windows last said; so is the next one. */
 	speakerDiarizationEnabled: boolean;
-	liveTranscriptIntervalSeconds: number;
 	/** Of the running recording, or of the next; null while no window has chosen. */
 	activeMeetingSpeakerConfig: MeetingSpeakerConfig | null;
 }
@@ -134,7 +138,6 @@ export class IPCHandlers implements RunState {
 	readonly sessionId = RUN_ID;
 	speakerDiarizationEnabled = true;
 	activeMeetingSpeakerConfig: MeetingSpeakerConfig | null = null;
-	liveTranscriptIntervalSeconds: number = DEFAULT_LIVE_TRANSCRIPT_INTERVAL_SECONDS;
 
 	constructor(parts: HubParts) {
 		const hub = Object.assign(this, parts);
@@ -151,9 +154,5 @@ export class IPCHandlers implements RunState {
 			else if (row?.kind === "send") messages.on(row.channel, answer);
 			else throw new Error(`No window can ask for "${name}"`);
 		}
-	}
-
-	async completeSlackOAuth(_deepLinkUrl: string): Promise<void> {
-		throw new Error("Slack can't be connected yet");
 	}
 }

@@ -11,7 +11,6 @@ test("the wishes for calls reach the tray and stay for whoever comes later", () 
 		meetingDetectionEngine: new MeetingDetectionEngine(),
 		speakerDiarizationEnabled: true,
 		activeMeetingSpeakerConfig: null,
-		liveTranscriptIntervalSeconds: 90,
 		trayManager,
 	};
 	const handlers = meetingSettingsHandlers(hub);
@@ -19,9 +18,6 @@ test("the wishes for calls reach the tray and stay for whoever comes later", () 
 	expect(hub.speakerDiarizationEnabled).toBe(false);
 	expect(trayManager.setSpeakerDiarizationEnabled).toHaveBeenCalledWith(false);
 	expect(trayManager.updateTrayMenu).toHaveBeenCalled();
-
-	expect(handlers.syncLiveTranscriptInterval(45)).toEqual({ success: true, intervalSeconds: 60 });
-	expect(hub.liveTranscriptIntervalSeconds).toBe(60);
 
 	handlers.meetingDetectionSetPreferences({ audioDetection: false });
 	const preferences = { processDetection: true, audioDetection: false };

@@ -1,10 +1,7 @@
-import type { keys } from "#bridge/contract/keys.ts";
-import type { liveCall } from "#bridge/contract/liveCall.ts";
 import type { notices } from "#bridge/contract/notices.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import type { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
-import { clampLiveTranscriptInterval } from "#utils/settings/clampLiveTranscriptInterval.ts";
 import {
 	type MeetingSpeakerConfig,
 	readMeetingSpeakerConfig,
@@ -14,7 +11,6 @@ interface MeetingSettingsNeeds {
 	meetingDetectionEngine: Pick<MeetingDetectionEngine, "getPreferences" | "setPreferences">;
 	speakerDiarizationEnabled: boolean;
 	activeMeetingSpeakerConfig: MeetingSpeakerConfig | null;
-	liveTranscriptIntervalSeconds: number;
 	trayManager: Pick<TrayManager, "setSpeakerDiarizationEnabled" | "updateTrayMenu">;
 }
 
@@ -39,18 +35,4 @@ export const meetingSettingsHandlers = (hub: MeetingSettingsNeeds) =>
 			hub.activeMeetingSpeakerConfig = readMeetingSpeakerConfig(config);
 			return { success: true };
 		},
-		syncLiveTranscriptInterval: (seconds) => {
-			hub.liveTranscriptIntervalSeconds = clampLiveTranscriptInterval(seconds);
-			return { success: true, intervalSeconds: hub.liveTranscriptIntervalSeconds };
-		},
-
-		/** No call is transcribed live yet. */
-		liveCallGetSnapshot: () => {
-			const meta = {
-				active: false,
-				sessionId: null,
-				intervalSeconds: hub.liveTranscriptIntervalSeconds,
-			} as const;
-			return { success: true, snapshot: { revision: 0, meta, segments: [] } };
-		},
-	}) satisfies Partial<HandlersOf<typeof notices> & HandlersOf<typeof keys> & HandlersOf<typeof liveCall>>;
+	}) satisfies Partial<HandlersOf<typeof notices>>;

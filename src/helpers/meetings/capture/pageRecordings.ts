@@ -1,7 +1,9 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { AutoBrewRunner } from "#helpers/brews/autoBrewRunner.ts";
+import type { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { CANCELLED_MESSAGE } from "#helpers/transcript/transcriptionJobQueue.ts";
+import { onPageGone } from "#helpers/windows/onPageGone.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type {
 	BatchAudio,
@@ -13,6 +15,7 @@ import type {
 import type { SystemAudioMode, SystemAudioStrategy } from "#types/platform.ts";
 import type { Failure, Result } from "#types/result.ts";
 import type { ShellPage } from "#types/shell.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { Disposables } from "#utils/lib/disposables.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -27,6 +30,7 @@ const RECORDING_END_BREW_NET_DELAY_MS = 15_000;
 const scope = "batch-recording";
 const INVALID_TOKEN: Failure = { success: false, error: "Invalid session token" };
 
+type Opened = BatchSessionFiles & { token: string };
 type Transcribed = Result<TranscribedRecording>;
 interface PageRecording {
 	page: ShellPage;
@@ -52,6 +56,7 @@ interface PageRecordingsNeeds {
 	systemAudioPlan: Pick<SystemAudioPlan, "getSystemAudioAccess">;
 	databaseManager: Pick<DatabaseManager, "getNote">;
 	autoBrewRunner: Pick<AutoBrewRunner, "request">;
+	liveCallTranscriber: Pick<LiveCallTranscriber, "beginBatch" | "markFinishing" | "endBatch">;
 	log?: Log;
 	brewDelayMs?: number;
 }
@@ -68,7 +73,7 @@ export class PageRecordings {
 		this.log = needs.log ?? debugLogger;
 	}
 
-	open(page: ShellPage, options: BatchOpenOptions): Result<BatchSessionFiles & { token: string }> {
+	open(page: ShellPage, options: BatchOpenOptions): Result<Opened> {
 		const { kind, transcriptionOptions } = options;
 		if (kind !== "note" && kind !== "meeting") return { success: false, error: "Invalid recording kind" };
 		const noteId = Number.isInteger(options.noteId) ? Number(options.noteId) || null : null;
@@ -85,26 +90,26 @@ export class PageRecordings {
 		});
 		if (noteId !== null) this.activeNoteIds.add(noteId);
 		capture.add(() => this.needs.systemAudio.leave(token));
-		this.follow(page, capture, () => {
-			if (!this.isEnding)
-				inBackground(this.log, "Transcribing a recording without its window", this.transcribe({ token }));
-		});
+		capture.add(
+			onPageGone(page, () => {
+				if (!this.isEnding)
+					inBackground(this.log, "Transcribing a recording without its window", this.transcribe({ token }));
+			}),
+		);
+		this.beginLive(noteId, opened, options);
 		return opened;
 	}
 
-	/** A page that crashed, was closed or was loaded anew doesn't know of its recording any more. */
-	private follow(page: ShellPage, capture: Disposables, onGone: () => void): void {
-		let isLoading = page.isLoadingMainFrame;
-		const onLoaded = () => {
-			if (!isLoading) onGone();
-			isLoading = false;
-		};
-		for (const remove of [
-			page.on("loaded", onLoaded),
-			page.on("process-gone", onGone),
-			page.on("destroyed", onGone),
-		])
-			capture.add(remove);
+	/** It is only looked at: the recording doesn't depend on it. */
+	private beginLive(
+		noteId: number | null,
+		{ token, ...files }: Opened,
+		{ kind, live }: BatchOpenOptions,
+	): void {
+		if (!live) return;
+		attempt(this.log, { failure: "No live transcript", scope }, () =>
+			this.needs.liveCallTranscriber.beginBatch({ token, noteId, kind, live, ...files }),
+		);
 	}
 
 	write({ token, source, buffer }: BatchAudio): void {
@@ -180,6 +185,7 @@ export class PageRecordings {
 	): Promise<Transcribed> {
 		const { batchRecordings, recordingTranscription } = this.needs;
 		const { token, chunkSeconds, transcriptionOptions = recording.options } = asked;
+		this.needs.liveCallTranscriber.markFinishing(token);
 		try {
 			await this.stopCapture(recording);
 			await batchRecordings.closeSession(token);
@@ -207,6 +213,7 @@ export class PageRecordings {
 	}
 	private finish(token: string, { noteId }: PageRecording): void {
 		this.recordings.delete(token);
+		this.needs.liveCallTranscriber.endBatch(token);
 		if (noteId === null) return;
 		const isRecordedElsewhere = [...this.recordings.values()].some((other) => other.noteId === noteId);
 		if (!isRecordedElsewhere) this.activeNoteIds.delete(noteId);

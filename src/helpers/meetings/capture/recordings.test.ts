@@ -73,6 +73,7 @@ function start({ store } = openTestStore(), dataPath = temporaryFolder()) {
 		systemAudio: { listen: async () => ({ armed: false }), leave: async (token) => void left.push(token) },
 		systemAudioPlan: new SystemAudioPlan({ platform: "win32" } as never),
 		autoBrewRunner: { request },
+		liveCallTranscriber: { beginBatch() {}, markFinishing() {}, endBatch() {} },
 		brewDelayMs: 0,
 	});
 	const { page } = fakeShell().windows.create({ width: 1, height: 1 });

@@ -24,6 +24,7 @@ import { speechChoice } from "#utils/speech/speechChoice.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
 import { captureSettings } from "#utils/transcript/captureSettings.ts";
 import type { RecordingRows } from "./recordingRows.ts";
+import { MAX_WHISPER_CHUNK_SECONDS } from "./sessionChunks.ts";
 import { type SessionFiles, type StoredSession, trackPath } from "./sessionFiles.ts";
 import {
 	type RecordedTrack,
@@ -33,8 +34,6 @@ import {
 } from "./transcribeSession.ts";
 
 const DEFAULT_CHUNK_SECONDS = 90;
-/** Whisper hears no more at once. */
-const MAX_WHISPER_CHUNK_SECONDS = 30;
 const scope = "batch-recording";
 
 interface TranscriptionNeeds extends ChunkNeeds {
