@@ -3,6 +3,8 @@ export interface BuildSettings {
 	/** The hosted service that accounts sign in to, and its public key. */
 	authUrl: string;
 	authKey: string;
+	/** Where people can read about the application. */
+	productUrl: string;
 	termsUrl: string;
 	privacyUrl: string;
 	docsUrl: string;

@@ -7,10 +7,13 @@ export interface IntegrationCredentialField {
 	pattern?: string;
 	placeholderI18n?: string;
 }
-export interface PushTarget {
+export interface RecentTarget {
 	id: string;
 	name: string;
-	isPrivate?: boolean;
+}
+export interface PushTarget extends RecentTarget {
+	kind: "channel" | "group-dm" | "dm";
+	isPrivate: boolean;
 }
 interface IntegrationAccount {
 	id: string;
@@ -22,11 +25,12 @@ export interface IntegrationListItem {
 	/** Root of its texts, for example "integrations.slack". */
 	i18nRoot: string;
 	authKind: "oauth-loopback" | "user-token" | "oauth-broker";
-	capabilities: string[];
+	capabilities: readonly string[];
 	/** "bespoke": the integration has a card of its own. */
 	surface: "bespoke" | "generic";
-	credentialFields: IntegrationCredentialField[];
-	scopes?: string[];
+	credentialFields: readonly IntegrationCredentialField[];
+	/** What the provider's consent page will ask for. */
+	scopes: readonly string[];
 	docsUrl: string | null;
 	displayName: string;
 	status: "active" | "coming_soon" | "hidden";
@@ -38,7 +42,7 @@ export interface IntegrationListItem {
 	lastError: string | null;
 	footerEnabled: boolean;
 	/** At most five, newest first. */
-	recentTargets?: PushTarget[];
+	recentTargets: RecentTarget[];
 }
 export interface IntegrationConnectionChange {
 	slug: string;

@@ -5,18 +5,21 @@ interface HostedQuery {
 	columns: string;
 	/** Only rows with these values. */
 	equals?: Record<string, string>;
+	/** Only rows without these values. */
+	differs?: Record<string, string>;
 	/** A column; the lowest comes first. */
 	order?: string;
 }
 
 /** Rows of a table that the hosted database shows to everybody; null where no database is set up. */
 export async function readHostedTable(
-	{ table, columns, equals = {}, order }: HostedQuery,
+	{ table, columns, equals = {}, differs = {}, order }: HostedQuery,
 	{ SUPABASE_URL: address, SUPABASE_ANON_KEY: key }: NodeJS.ProcessEnv,
 ): Promise<Record<string, unknown>[] | null> {
 	if (!address || !key) return null;
 	const query = new URLSearchParams({ select: columns });
 	for (const [column, value] of Object.entries(equals)) query.set(column, `eq.${value}`);
+	for (const [column, value] of Object.entries(differs)) query.set(column, `neq.${value}`);
 	if (order) query.set("order", `${order}.asc`);
 	const response = await fetch(`${address.replace(/\/+$/, "")}/rest/v1/${table}?${query.toString()}`, {
 		headers: { apikey: key, authorization: `Bearer ${key}` },

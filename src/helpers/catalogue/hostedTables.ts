@@ -11,6 +11,7 @@ type HostedStore = Pick<
 	| "updateModelTierCatalog"
 	| "updateCloudModelCatalog"
 	| "updateCloudModels"
+	| "updateIntegrationCatalog"
 	| "setAppMeta"
 >;
 type HostedRow = Record<string, unknown>;
@@ -20,6 +21,7 @@ interface HostedTable {
 	columns: string;
 	order: string;
 	equals?: Record<string, string>;
+	differs?: Record<string, string>;
 	store: Exclude<keyof HostedStore, "setAppMeta">;
 	/** Where the time of the last success is kept, for whoever looks into a broken catalogue. */
 	stamp?: string;
@@ -66,6 +68,14 @@ const HOSTED_TABLES = {
 			description: "",
 		}),
 	},
+	integration_catalog: {
+		label: "Integration catalog",
+		columns: "slug,display_name,auth_kind,capabilities,status,priority",
+		order: "priority",
+		differs: { status: "hidden" },
+		store: "updateIntegrationCatalog",
+		stamp: "integration_catalog_fetched_at",
+	},
 } as const satisfies Record<string, HostedTable>;
 
 interface PullNeeds {
@@ -80,9 +90,11 @@ export async function pull(
 	table: keyof typeof HOSTED_TABLES,
 	{ databaseManager, env, log }: PullNeeds,
 ): Promise<Pulled> {
-	const { label, columns, order, equals, store, stamp, toStored }: HostedTable = HOSTED_TABLES[table];
+	const { label, columns, order, equals, differs, store, stamp, toStored }: HostedTable =
+		HOSTED_TABLES[table];
 	try {
-		const rows = await readHostedTable({ table, columns, order, ...(equals && { equals }) }, env);
+		const filters = { ...(equals && { equals }), ...(differs && { differs }) };
+		const rows = await readHostedTable({ table, columns, order, ...filters }, env);
 		if (!rows) return { success: false, error: "supabase-not-configured" };
 		const stored = databaseManager[store](toStored ? rows.map(toStored) : rows);
 		if (!stored.success) return stored;

@@ -2,7 +2,6 @@ import { contract } from "#bridge/appBridge.ts";
 import type { FromPage, Row } from "#bridge/define.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import { type ResetNeeds, resetEverything } from "#helpers/app/fullReset.ts";
-import { completeSlackOAuth } from "#helpers/integrations/connectIntegration.ts";
 import { sessionHandlers } from "#helpers/ipc/account/sessionHandlers.ts";
 import { appHandlers } from "#helpers/ipc/app/appHandlers.ts";
 import { autoStartHandlers } from "#helpers/ipc/app/autoStartHandlers.ts";
@@ -24,7 +23,6 @@ import { dictationKeyHandlers, hotkeysHandlers } from "#helpers/ipc/hotkeys/hotk
 import { calendarHandlers } from "#helpers/ipc/integrations/calendarHandlers.ts";
 import { captureModeHandlers } from "#helpers/ipc/integrations/captureModeHandlers.ts";
 import { contactsHandlers } from "#helpers/ipc/integrations/contactsHandlers.ts";
-import { integrationsHandlers } from "#helpers/ipc/integrations/integrationsHandlers.ts";
 import { batchRecordingHandlers } from "#helpers/ipc/meetings/batchRecordingHandlers.ts";
 import { liveCallHandlers } from "#helpers/ipc/meetings/liveCallHandlers.ts";
 import { meetingSettingsHandlers } from "#helpers/ipc/meetings/meetingSettingsHandlers.ts";
@@ -154,5 +152,9 @@ export class IPCHandlers implements RunState {
 			else if (row?.kind === "send") messages.on(row.channel, answer);
 			else throw new Error(`No window can ask for "${name}"`);
 		}
+	}
+
+	async completeSlackOAuth(_deepLinkUrl: string): Promise<void> {
+		throw new Error("Slack can't be connected yet");
 	}
 }

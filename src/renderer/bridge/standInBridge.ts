@@ -10,6 +10,7 @@ export function standInBridge(members: Partial<AppBridge> = {}): AppBridge {
 		getBuildSettings: () => ({
 			authUrl: "",
 			authKey: "",
+			productUrl: "",
 			termsUrl: "",
 			privacyUrl: "",
 			docsUrl: "",

@@ -165,6 +165,7 @@ export class EnvironmentManager extends WithSettingMethods {
 		const copied = {
 			SUPABASE_URL: built[`${WINDOW_BUILD_PREFIX}SUPABASE_URL`],
 			SUPABASE_ANON_KEY: built[`${WINDOW_BUILD_PREFIX}SUPABASE_ANON_KEY`],
+			SLACK_CLIENT_ID: built[`${WINDOW_BUILD_PREFIX}SLACK_CLIENT_ID`],
 			R2_UPDATE_URL: built.R2_UPDATE_URL,
 			CORVALEN_CHANNEL: built.CORVALEN_CHANNEL,
 		};

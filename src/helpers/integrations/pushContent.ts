@@ -1,0 +1,30 @@
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { IntegrationPushPayload } from "#types/integrations.ts";
+import { refuseSelectionPush, type SelectionRefusal } from "#utils/integrations/selectionPush.ts";
+import type { PushContent } from "./pushAdapters.ts";
+
+type Words = Pick<PushContent, "title" | "markdown">;
+
+/** What is sent: the stored text, or a passage that stands in it. */
+export function readPushContent(
+	store: Pick<DatabaseManager, "getNote" | "getBrewsForNote">,
+	payload: IntegrationPushPayload,
+): Words | { refusal: SelectionRefusal | "NOT_FOUND" } {
+	const note = store.getNote(
+		payload.kind === "brew" || payload.kind === "selection" ? payload.noteId : payload.id,
+	);
+	if (!note || note.deleted_at) return { refusal: "NOT_FOUND" };
+	const title = note.title || null;
+	switch (payload.kind) {
+		case "brew": {
+			const brew = store.getBrewsForNote(note.id).find(({ id }) => id === payload.id);
+			return brew ? { title, markdown: brew.content } : { refusal: "NOT_FOUND" };
+		}
+		case "selection": {
+			const refusal = refuseSelectionPush(payload.markdown, note.content);
+			return refusal ? { refusal } : { title, markdown: payload.markdown };
+		}
+		default:
+			return { title, markdown: note.enhanced_content || note.content };
+	}
+}
