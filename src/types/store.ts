@@ -126,8 +126,8 @@ export interface NoteItem {
 	sync_status: SyncStatus;
 	deleted_at: string | null;
 }
-/** An hour of transcript is as long as a small book: lists do without. */
-export type ListedNote = Omit<NoteItem, "transcript">;
+/** An hour of transcript is as long as a small book: lists only know whether there is one. */
+export type ListedNote = Omit<NoteItem, "transcript"> & { has_transcript?: 0 | 1 };
 
 /** What windows may change of a note. */
 export type NoteUpdates = Partial<

@@ -4,4 +4,6 @@ import { contentTables } from "#helpers/store/schema/contentTables.ts";
 export const LISTED_COLUMNS = Object.keys(contentTables.notes!.columns)
 	.filter((column) => column !== "transcript")
 	.map((column) => `n.${column}`)
+	// Its length is known without reading it; an empty list remains of one that was moved away.
+	.concat("ifnull(octet_length(n.transcript) > 2, 0) AS has_transcript")
 	.join(", ");

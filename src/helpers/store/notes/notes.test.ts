@@ -152,7 +152,9 @@ test("a word that thousands of notes have finds the latest ones, in one folder a
 		INSERT INTO notes (content, folder_id, updated_at, transcript) SELECT 'Plan', 1 + n % 2, 2100000 - abs(n - 1000), 'words' FROM number`);
 	expect(ids(store.searchNotes("pl", 3))).toEqual([1000, 999, 1001]);
 	expect(ids(store.searchNotes("pl", 2, 2))).toEqual([999, 1001]);
-	expect(store.searchListedNotes("pl", 1)[0]).not.toHaveProperty("transcript");
+	const [listed] = store.searchListedNotes("pl", 1);
+	expect(listed).not.toHaveProperty("transcript");
+	expect(listed?.has_transcript).toBe(1);
 });
 
 test("the agent searches notes, brews and transcripts within its scope", () => {

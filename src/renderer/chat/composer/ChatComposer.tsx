@@ -1,0 +1,145 @@
+import "./composer.css";
+import { ArrowUp, Square } from "lucide-react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import type { AgentState } from "#renderer/chat/agent/useNotesAgent.ts";
+import { BareIconButton, Button } from "#renderer/ui/Button.tsx";
+import type { ChatAttachment } from "#types/chat.ts";
+import { addAttachment, attachmentKey } from "#utils/chat/attachments.ts";
+import { focusChatInput } from "./focusChatInput.ts";
+import { MentionOptionsList } from "./MentionOptionsList.tsx";
+import { removeMentionText } from "./mention.ts";
+import { useMentions } from "./useMentions.ts";
+
+/** Text for the field; the same again is taken again. */
+export interface ComposerDraft {
+	text: string;
+	nonce: number;
+}
+interface ChatComposerProps {
+	agentState: AgentState;
+	/** Nothing can be asked yet, while a conversation is being read. */
+	isWaiting?: boolean;
+	onTextSubmit: (text: string) => void;
+	onCancel: () => void;
+	/** Stands before the field. */
+	leading: ReactNode;
+	attachments: readonly ChatAttachment[];
+	onAttachmentsChange: (attachments: ChatAttachment[]) => void;
+	placeholder?: string;
+	draft: ComposerDraft | null;
+}
+/** The field for questions. "@" attaches a note. */
+export function ChatComposer(props: ChatComposerProps) {
+	const { agentState, isWaiting = false, onTextSubmit, onCancel, leading, attachments, draft } = props;
+	const { t } = useTranslation();
+	const field = useRef<HTMLInputElement>(null);
+	const [text, setText] = useState("");
+	const [caret, setCaret] = useState(0);
+	const isIdle = agentState === "idle";
+	const canAsk = isIdle && !isWaiting;
+
+	/** The caret moves once the field has the text. */
+	const put = (next: string, place = next.length) => {
+		setText(next);
+		setCaret(place);
+		requestAnimationFrame(() => field.current?.setSelectionRange(place, place));
+	};
+	const pick = (option: ChatAttachment) => {
+		if (!mentions.mention) return;
+		props.onAttachmentsChange(addAttachment(attachments, option));
+		const left = removeMentionText(text, mentions.mention, caret);
+		put(left.text, left.caret);
+	};
+	const mentions = useMentions({ isEnabled: canAsk, text, caret, onPick: pick });
+	const attachedKeys = useMemo(() => new Set(attachments.map(attachmentKey)), [attachments]);
+	const submit = () => {
+		const question = text.trim();
+		if (!question || !canAsk) return;
+		put("");
+		onTextSubmit(question);
+	};
+	useEffect(() => {
+		if (isIdle && !document.activeElement?.closest("[role=dialog]")) focusChatInput();
+	}, [isIdle]);
+	const [taken, setTaken] = useState<ComposerDraft | null>(null);
+	if (draft && draft !== taken) {
+		setTaken(draft);
+		setText(draft.text);
+		setCaret(draft.text.length);
+	}
+	useEffect(() => {
+		if (!taken) return;
+		focusChatInput();
+		field.current?.setSelectionRange(taken.text.length, taken.text.length);
+	}, [taken]);
+
+	const { id, options, activeIndex } = mentions;
+	return (
+		<form
+			className="composer"
+			aria-disabled={!canAsk || undefined}
+			onSubmit={(event) => {
+				event.preventDefault();
+				submit();
+			}}
+		>
+			<MentionOptionsList
+				id={id}
+				options={options}
+				activeIndex={activeIndex}
+				attachedKeys={attachedKeys}
+				onPick={pick}
+				onHover={mentions.setActiveIndex}
+			/>
+			{leading}
+			<input
+				ref={field}
+				data-chat-input
+				role="combobox"
+				aria-expanded={options.length > 0}
+				aria-controls={options.length > 0 ? id : undefined}
+				aria-activedescendant={options.length > 0 ? `${id}-${activeIndex}` : undefined}
+				aria-autocomplete="list"
+				aria-label={t("agentMode.input.typeMessage")}
+				placeholder={props.placeholder ?? t("chat.harness.attach.placeholder")}
+				autoComplete="off"
+				readOnly={!canAsk} // not "disabled", which would lose the focus
+				value={text}
+				onChange={({ target }) => {
+					setText(target.value);
+					setCaret(target.selectionStart ?? target.value.length);
+				}}
+				onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart ?? 0)}
+				onKeyDown={(event) => {
+					// Enter then only takes over the word that an input method offers
+					if (event.nativeEvent.isComposing) return;
+					if (mentions.onKeyDown(event) || event.key !== "Enter") return;
+					event.preventDefault();
+					if (!event.shiftKey) submit();
+				}}
+			/>
+			{isIdle ? (
+				<BareIconButton
+					type="submit"
+					look="primary"
+					icon={ArrowUp}
+					label={t("agentMode.input.send")}
+					title={t("agentMode.input.send")}
+					disabled={!canAsk || !text.trim()}
+				/>
+			) : (
+				<Button
+					look="plain"
+					size="sm"
+					icon={Square}
+					isIconSolid
+					className="btn-icon"
+					aria-label={t("notes.editor.stop")}
+					title={t("notes.editor.stop")}
+					onClick={onCancel}
+				/>
+			)}
+		</form>
+	);
+}

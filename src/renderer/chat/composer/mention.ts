@@ -1,0 +1,35 @@
+import type { ChatAttachment } from "#types/chat.ts";
+import type { NoteCandidate } from "./noteCandidates.ts";
+
+interface Mention {
+	/** Where its "@" stands. */
+	start: number;
+	/** What stands between that and the caret. */
+	query: string;
+}
+const MAX_QUERY_CHARS = 40;
+const MENTIONED_NOTES = 5;
+
+/** The note that somebody is naming: "@" at the start of a word, and what follows it. */
+export function findMentionAtCaret(text: string, caret: number): Mention | null {
+	const start = text.lastIndexOf("@", caret - 1);
+	if (caret === 0 || start < 0 || /\S/.test(text[start - 1] ?? "")) return null;
+	const query = text.slice(start + 1, caret);
+	return query.length > MAX_QUERY_CHARS || /^\s|[\r\n]|\s\s/.test(query) ? null : { start, query };
+}
+
+/** The text without it, and where the caret is then. */
+export function removeMentionText(text: string, { start, query }: Mention, caret: number) {
+	const before = text.slice(0, start);
+	const after = text.slice(Math.max(caret, start + 1 + query.length));
+	return { text: before + (before.endsWith(" ") ? after.replace(/^ /, "") : after), caret: start };
+}
+
+export const buildMentionOptions = (
+	candidates: readonly NoteCandidate[],
+	untitled: string,
+): ChatAttachment[] =>
+	candidates.slice(0, MENTIONED_NOTES).flatMap(({ id, title, hasTranscript }) => {
+		const parts = ["note", "summary", ...(hasTranscript ? (["transcript"] as const) : [])] as const;
+		return parts.map((part) => ({ noteId: id, title: title || untitled, part }));
+	});

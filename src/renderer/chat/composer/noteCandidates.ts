@@ -1,0 +1,98 @@
+import { useEffect, useMemo, useState } from "react";
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import type { ListedNote, NoteItem } from "#types/store.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { hasTranscript } from "#utils/transcript/storedTranscript.ts";
+
+/** A note that can be attached. */
+export interface NoteCandidate {
+	id: number;
+	title: string;
+	updatedAt: string;
+	hasTranscript: boolean;
+}
+type CandidatesBridge = Pick<
+	AppBridge,
+	"getNotes" | "searchNotes" | "onNoteAdded" | "onNoteUpdated" | "onNoteDeleted"
+>;
+const LOADED = 500;
+const FOUND = 20;
+const PAUSE_MS = 150;
+const FEWEST_SEARCHED_CHARS = 2;
+
+const toCandidate = (note: ListedNote | NoteItem): NoteCandidate => ({
+	id: note.id,
+	title: note.title,
+	updatedAt: note.updated_at,
+	hasTranscript: "transcript" in note ? hasTranscript(note.transcript) : Boolean(note.has_transcript),
+});
+
+/** The latest notes are read once for a window; from then on it follows their changes. */
+export function createNoteCandidates(main: CandidatesBridge) {
+	const store = createStore<NoteCandidate[]>(() => []);
+	let changes = 0;
+	const put = (candidate: NoteCandidate | null, id: number) => {
+		changes++;
+		const others = store.getState().filter((other) => other.id !== id);
+		store.setState(candidate ? [candidate, ...others] : others, true);
+	};
+	const follow = () => {
+		main.onNoteAdded((note) => put(toCandidate(note), note.id));
+		main.onNoteUpdated((note) => put(toCandidate(note), note.id));
+		main.onNoteDeleted(({ id }) => put(null, id));
+	};
+	const read = async (): Promise<void> => {
+		const before = changes;
+		const notes = await main.getNotes(null, LOADED);
+		if (before !== changes) return read(); // what has changed meanwhile may be missing
+		store.setState(notes.map(toCandidate), true);
+	};
+	let isFollowed = false;
+	let reading: Promise<void> | null = null;
+	const load = () => {
+		if (!isFollowed) follow();
+		isFollowed = true;
+		reading ??= read().catch((error: unknown) => {
+			reading = null;
+			throw error;
+		});
+		return reading;
+	};
+	return { store, load };
+}
+const candidates = createNoteCandidates(bridge);
+
+/** Notes whose title has the query, then others that have its words. */
+export function useNoteCandidates(isEnabled: boolean, query: string): NoteCandidate[] {
+	const loaded = useStore(candidates.store);
+	const [found, setFound] = useState<NoteCandidate[]>([]);
+	const wanted = query.trim();
+	useEffect(() => {
+		if (isEnabled) inBackground(logger, "Reading the notes to attach", candidates.load);
+	}, [isEnabled]);
+	const isSearched = isEnabled && wanted.length >= FEWEST_SEARCHED_CHARS;
+	useEffect(() => () => setFound([]), [isSearched]);
+	useEffect(() => {
+		if (!isSearched) return;
+		let isOutdated = false;
+		const search = async () => {
+			const notes = await bridge.searchNotes(wanted, FOUND);
+			if (!isOutdated) setFound(notes.map(toCandidate));
+		};
+		const timer = setTimeout(() => inBackground(logger, "Searching notes to attach", search), PAUSE_MS);
+		return () => {
+			isOutdated = true;
+			clearTimeout(timer);
+		};
+	}, [isSearched, wanted]);
+	return useMemo(() => {
+		const words = wanted.toLocaleLowerCase();
+		const titled = loaded.filter(({ title }) => title.toLocaleLowerCase().includes(words));
+		const known = new Set(titled.map(({ id }) => id));
+		return [...titled, ...found.filter(({ id }) => !known.has(id))];
+	}, [loaded, found, wanted]);
+}

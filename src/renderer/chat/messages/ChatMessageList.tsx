@@ -1,0 +1,45 @@
+import "./messages.css";
+import { type ReactNode, useCallback } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import type { Message } from "#renderer/chat/agent/chatMessage.ts";
+import { useFollowedEnd } from "#renderer/ui/useFollowedEnd.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { ChatMessageView } from "./ChatMessageView.tsx";
+
+interface ChatMessageListProps {
+	messages: readonly Message[];
+	emptyState: ReactNode;
+	/** Else the main window opens the note. */
+	onOpenNote?: (noteId: number) => void;
+	/** The call whose moments can be shown now. */
+	liveSessionId: string | null;
+	onCallTime?: (seconds: number) => void;
+}
+export function ChatMessageList(props: ChatMessageListProps) {
+	const { messages, emptyState, onOpenNote, liveSessionId, onCallTime } = props;
+	const { t } = useTranslation();
+	const end = useFollowedEnd(messages);
+	const openNote = useCallback(
+		(noteId: number) =>
+			onOpenNote ? onOpenNote(noteId) : inBackground(logger, "Opening a note", bridge.agentOpenNote(noteId)),
+		[onOpenNote],
+	);
+	return (
+		// biome-ignore lint/a11y/noNoninteractiveTabindex: who has no pointer scrolls it with the keys
+		<div className="talk scroll" role="log" aria-label={t("sidebar.chat")} tabIndex={0} {...end}>
+			{messages.length === 0 && emptyState}
+			{messages.map((message) => (
+				<ChatMessageView
+					key={message.id}
+					message={message}
+					onOpenNote={openNote}
+					onCallTime={
+						message.callSessionId && message.callSessionId === liveSessionId ? onCallTime : undefined
+					}
+				/>
+			))}
+		</div>
+	);
+}

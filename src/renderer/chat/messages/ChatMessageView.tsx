@@ -1,0 +1,118 @@
+import { Check, Copy, FileText, TriangleAlert } from "lucide-react";
+import { memo, useMemo } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import type { Message } from "#renderer/chat/agent/chatMessage.ts";
+import { classes } from "#renderer/ui/classes.ts";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { MarkdownRenderer } from "#renderer/ui/MarkdownRenderer.tsx";
+import { useMomentary } from "#renderer/ui/useMomentary.ts";
+import { attachmentKey } from "#utils/chat/attachments.ts";
+import { linkCallTimeMarkers } from "#utils/chat/callTime.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { AttachmentChip } from "./AttachmentChip.tsx";
+import { linkSources } from "./linkSources.ts";
+import { MessageSources } from "./MessageSources.tsx";
+import { collectNoteResultCards } from "./noteResultCards.ts";
+import { ToolStepList } from "./ToolStepList.tsx";
+
+const COPIED_MS = 1500;
+
+interface ChatMessageViewProps {
+	message: Message;
+	onOpenNote: (noteId: number) => void;
+	onCallTime?: (seconds: number) => void;
+}
+export const ChatMessageView = memo(function ChatMessageView(props: ChatMessageViewProps) {
+	return props.message.role === "user" ? <Question {...props} /> : <Answer {...props} />;
+});
+
+function Question({ message: { attachments = [], content } }: ChatMessageViewProps) {
+	return (
+		<div className="ask">
+			{attachments.length > 0 && (
+				<div className="attached">
+					{attachments.map((attachment) => (
+						<AttachmentChip key={attachmentKey(attachment)} attachment={attachment} />
+					))}
+				</div>
+			)}
+			{content}
+		</div>
+	);
+}
+
+function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
+	const { t } = useTranslation();
+	const { content, isStreaming, toolCalls = [], citations, sources = [], callSources = [] } = message;
+	const linked = useMemo(
+		() => linkSources({ content, citations, callSources: message.callSources }),
+		[content, citations, message.callSources],
+	);
+	const cards = isStreaming ? [] : collectNoteResultCards(toolCalls);
+	const hasSources = !isStreaming && sources.length + callSources.length > 0;
+	return (
+		<div className="answer" aria-busy={isStreaming || undefined}>
+			{toolCalls.length > 0 && (
+				<ToolStepList
+					toolCalls={toolCalls}
+					isStreaming={isStreaming}
+					hasContent={content !== ""}
+					onOpenNote={onOpenNote}
+				/>
+			)}
+			{content && (
+				<MarkdownRenderer
+					content={linked}
+					className={classes(isStreaming && "is-growing")}
+					onNoteLink={onOpenNote}
+					onCallTimeLink={onCallTime}
+				/>
+			)}
+			{isStreaming && !content && toolCalls.length === 0 && (
+				<span className="shimmer">{t("agentMode.input.thinking")}</span>
+			)}
+			{message.grounding === "unverified" && !isStreaming && (
+				<p className="doubt">
+					<Icon of={TriangleAlert} size="sm" />
+					{t("chat.harness.unverified")}
+				</p>
+			)}
+			{hasSources && (
+				<MessageSources
+					sources={sources}
+					callSources={callSources}
+					onOpenNote={onOpenNote}
+					onCallTime={onCallTime}
+				/>
+			)}
+			{cards.map(({ noteId, title }) => (
+				<button key={noteId} type="button" className="note-card" onClick={() => onOpenNote(noteId)}>
+					<Icon of={FileText} />
+					<span className="grow truncate">{title}</span>
+					<span className="muted small">{t("agentMode.tools.openNote")}</span>
+				</button>
+			))}
+			{content && !isStreaming && <CopyButton content={content} />}
+		</div>
+	);
+}
+
+function CopyButton({ content }: Pick<Message, "content">) {
+	const { t } = useTranslation();
+	const [isCopied, setIsCopied] = useMomentary(false, COPIED_MS);
+	const copy = async () => {
+		const { success } = await settle(bridge.writeClipboard(linkCallTimeMarkers(content, [])));
+		if (success) setIsCopied(true);
+	};
+	return (
+		<span className="copy">
+			<IconButton
+				icon={isCopied ? Check : Copy}
+				label={t(isCopied ? "common.copied" : "common.copy")}
+				onClick={() => void copy()}
+			/>
+		</span>
+	);
+}

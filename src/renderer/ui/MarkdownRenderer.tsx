@@ -1,0 +1,90 @@
+import "./markdown.css";
+import { memo, useMemo } from "react";
+import Markdown, { type Components, type ExtraProps } from "react-markdown";
+import { isAllowedExternalUrl } from "#utils/app/externalLinks.ts";
+import { splitMarkdown } from "#utils/lib/splitMarkdown.ts";
+import { classes } from "./classes.ts";
+
+interface LinkHandlers {
+	/** With it a link to `note://7` is a badge that opens the note. */
+	onNoteLink?: (noteId: number) => void;
+	/** With it the badge of `calltime://62` can be pressed. */
+	onCallTimeLink?: (seconds: number) => void;
+}
+interface MarkdownRendererProps extends LinkHandlers {
+	content: string;
+	className?: string;
+}
+/** Text of models and servers: no HTML, no pictures from elsewhere, links to the web and to mail only. */
+export function MarkdownRenderer({ content, className, onNoteLink, onCallTimeLink }: MarkdownRendererProps) {
+	const blocks = useMemo(() => splitMarkdown(content), [content]);
+	const components = useMemo(() => drawLinks({ onNoteLink, onCallTimeLink }), [onNoteLink, onCallTimeLink]);
+	return (
+		<div className={classes("markdown", className)}>
+			{blocks.map((text, place) => (
+				<Block key={place} text={text} components={components} />
+			))}
+		</div>
+	);
+}
+
+/** While an answer grows, only its last block is read again. */
+const Block = memo(function Block({ text, components }: { text: string; components: Components }) {
+	return (
+		<Markdown components={components} rehypePlugins={LINKED_IMAGES} urlTransform={keepAddress}>
+			{text}
+		</Markdown>
+	);
+});
+
+const BADGE = /^(note|calltime):\/\/(\d+)$/;
+const keepAddress = (url: string) => (BADGE.test(url) || isAllowedExternalUrl(url) ? url : "");
+
+const drawLinks = ({ onNoteLink, onCallTimeLink }: LinkHandlers): Components => ({
+	a: ({ href = "", children }) => {
+		const [, kind, digits] = (onNoteLink && BADGE.exec(href)) || [];
+		const number = Number(digits);
+		if (kind === "note")
+			return (
+				<button type="button" className="cite" onClick={() => onNoteLink?.(number)}>
+					{children}
+				</button>
+			);
+		if (kind === "calltime") {
+			const title = `${Math.floor(number / 60)}:${String(number % 60).padStart(2, "0")}`;
+			if (!onCallTimeLink)
+				return (
+					<span className="cite" title={title}>
+						{children}
+					</span>
+				);
+			return (
+				<button type="button" className="cite" title={title} onClick={() => onCallTimeLink(number)}>
+					{children}
+				</button>
+			);
+		}
+		if (!isAllowedExternalUrl(href)) return children;
+		return (
+			<a href={href} title={href} target="_blank" rel="noopener noreferrer">
+				{children}
+			</a>
+		);
+	},
+});
+
+/** Merely showing a picture would send its address, and whatever a model was talked into writing there. */
+const LINKED_IMAGES = [() => (tree: Pick<Element, "children">) => linkImages(tree, false)];
+type Element = NonNullable<ExtraProps["node"]>;
+function linkImages(parent: Pick<Element, "children">, isInLink: boolean): void {
+	parent.children = parent.children.map((node): Element["children"][number] => {
+		if (node.type !== "element") return node;
+		if (node.tagName !== "img") {
+			linkImages(node, isInLink || node.tagName === "a");
+			return node;
+		}
+		const href = String(node.properties.src ?? "");
+		const text = { type: "text" as const, value: String(node.properties.alt || href) };
+		return isInLink ? text : { type: "element", tagName: "a", properties: { href }, children: [text] };
+	});
+}
