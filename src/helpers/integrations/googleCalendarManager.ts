@@ -1,38 +1,272 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
-import type { CalendarCaptureMode, CalendarEvent, GoogleCalendar } from "#types/calendar.ts";
-import type { CalendarConnectionStatus } from "#types/calendarAccounts.ts";
+import type { CalendarEvent, GoogleCalendar, GoogleCalendarTokenRow } from "#types/calendar.ts";
+import type {
+	CalendarConnectionStatus,
+	CalendarRefreshResult,
+	GoogleCalendarAccount,
+	HostedCalendarTokens,
+} from "#types/calendarAccounts.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { CalendarApi } from "./calendar/calendarApi.ts";
+import { CalendarSync } from "./calendar/calendarSync.ts";
+import { GOOGLE, type GoogleAddresses } from "./calendar/googleAddresses.ts";
+import { CALENDAR_SCOPE, GoogleCalendarOAuth } from "./calendar/googleCalendarOAuth.ts";
+import { HostedRefresh } from "./calendar/hostedRefresh.ts";
+import { type MeetingNeeds, MeetingTimers } from "./calendar/meetingTimers.ts";
 
-type Store = Pick<DatabaseManager, "getGoogleAccounts" | "getGoogleCalendars" | "getUpcomingEvents">;
+const SYNC_INTERVAL_MS = 120_000;
+const LONGEST_INTERVAL_MS = 1_800_000;
+const FOCUS_PAUSE_MS = 30_000;
+const HOUR_MS = 3_600_000;
 
-/** Calendars can't be connected or synced yet; what an earlier version has stored can be read. */
+interface CalendarNeeds extends MeetingNeeds {
+	databaseManager: DatabaseManager;
+	env?: NodeJS.ProcessEnv;
+	google?: GoogleAddresses;
+}
+
+/** The user's Google accounts: who is connected, when their calendars are read, and what starts from them. */
 export class GoogleCalendarManager {
 	/** Of each account only its own calendar counts. */
 	private primaryOnly = true;
+	private syncInterval: NodeJS.Timeout | undefined;
+	private consecutiveFailures = 0;
+	private lastFocusSync = 0;
+	private pass: Promise<void> | null = null;
+	private readonly store: DatabaseManager;
+	private readonly oauth: GoogleCalendarOAuth;
+	private readonly sync: CalendarSync;
+	private readonly meetings: MeetingTimers;
+	private readonly hostedRefresh: HostedRefresh;
 
-	constructor(private readonly databaseManager: Store) {}
+	constructor(private readonly needs: CalendarNeeds) {
+		const { google = GOOGLE } = needs;
+		this.store = needs.databaseManager;
+		this.meetings = new MeetingTimers(needs);
+		this.hostedRefresh = new HostedRefresh(needs.broadcastToWindows);
+		this.oauth = new GoogleCalendarOAuth({
+			...needs,
+			refreshHosted: (account) => this.refreshHosted(account),
+		});
+		const api = new CalendarApi({
+			address: google.calendar,
+			getToken: (email, options) => this.oauth.getValidAccessToken(email, options),
+			onRefused: (email) => {
+				if (email && this.isHosted(email)) this.tellLost(email);
+			},
+		});
+		this.sync = new CalendarSync(this.store, api);
+	}
 
-	start(): void {}
-	stop(): void {}
-	syncOnFocus(): void {}
-	onWakeFromSleep(): void {}
-	setMeetingPromptHandler(_handler: (event: CalendarEvent, mode: CalendarCaptureMode) => void): void {}
-	async revokeAllTokens(): Promise<void> {}
+	start(): void {
+		if (!this.isConnected()) return;
+		this.syncRegularly();
+		inBackground(debugLogger, "Initial calendar sync", async () => {
+			await this.fetchCalendars();
+			await this.syncEvents();
+			this.consecutiveFailures = 0;
+		});
+	}
+	stop(): void {
+		clearInterval(this.syncInterval);
+		this.syncInterval = undefined;
+		this.meetings.stop();
+	}
+
+	syncOnFocus(): void {
+		inBackground(debugLogger, "Focus-triggered sync", async () => {
+			if (Date.now() - this.lastFocusSync < FOCUS_PAUSE_MS || !this.isConnected()) return;
+			this.lastFocusSync = Date.now();
+			await this.syncEvents();
+			this.endBackOff();
+		});
+	}
+	onWakeFromSleep(): void {
+		inBackground(debugLogger, "Post-wake sync", async () => {
+			this.meetings.onWakeFromSleep();
+			await this.syncEvents();
+			this.consecutiveFailures = 0;
+			if (this.isConnected()) this.syncRegularly();
+		});
+	}
+
+	setMeetingPromptHandler: MeetingTimers["setMeetingPromptHandler"] = (handler) =>
+		this.meetings.setMeetingPromptHandler(handler);
+	getActiveMeetingState = () => this.meetings.getActiveMeetingState();
+
+	async startOAuth(): Promise<{ email: string }> {
+		const { email } = await this.oauth.startOAuthFlow();
+		await this.welcome(email);
+		return { email };
+	}
+	/** Connects an account with the tokens of the hosted sign-in. */
+	async linkSupabaseGoogleAccount(tokens: HostedCalendarTokens): Promise<{ email: string }> {
+		const { email, expiresAt } = tokens;
+		this.saveHosted(email, { ...tokens, expiresAt: expiresAt > Date.now() ? expiresAt : undefined });
+		await this.welcome(email);
+		return { email };
+	}
+	answerRefresh = (requestId: string, result: CalendarRefreshResult): void =>
+		this.hostedRefresh.settle(requestId, result);
+
+	/** Without an address every account goes. What the user marked stays. */
+	disconnect(email?: string): void {
+		if (email) return this.removeAccount(email);
+		this.stop();
+		this.store.clearCalendarData();
+		this.meetings.forgetStarted();
+		this.tellAccounts();
+	}
+	disconnectSupabaseAccounts(): void {
+		for (const { email } of this.hostedAccounts()) this.removeAccount(email);
+	}
+	async revokeAllTokens(): Promise<void> {
+		await this.oauth
+			.revokeAll()
+			.catch((error: unknown) =>
+				debugLogger.error("Error revoking Google tokens", { error: errorMessage(error) }, "gcal"),
+			);
+		this.disconnect();
+	}
 
 	getConnectionStatus(): CalendarConnectionStatus {
-		const accounts = this.databaseManager.getGoogleAccounts();
+		const accounts = this.store.getGoogleAccounts();
 		return { connected: accounts.length > 0, accounts, email: accounts[0]?.email ?? null };
 	}
 	getCalendars(): GoogleCalendar[] {
-		return this.databaseManager.getGoogleCalendars();
+		return this.store.getGoogleCalendars();
 	}
 	getUpcomingEvents(windowMinutes?: number): CalendarEvent[] {
-		return this.databaseManager.getUpcomingEvents(windowMinutes);
+		return this.store.getUpcomingEvents(windowMinutes);
 	}
 
-	/** Counts from the next time that calendars are read. */
+	/** Lasts until the list of calendars is read again. */
+	async setCalendarSelection(calendarId: string, isSelected: boolean): Promise<void> {
+		this.store.updateCalendarSelection(calendarId, isSelected);
+		await this.syncAnew();
+		this.consecutiveFailures = 0;
+	}
 	async setPrimaryOnly(value: boolean): Promise<void> {
 		if (value === this.primaryOnly) return;
-		if (this.getConnectionStatus().connected) throw new Error("Calendars can't be synced yet");
 		this.primaryOnly = value;
+		if (!this.isConnected()) return;
+		await this.fetchCalendars();
+		this.meetings.forgetStarted();
+		await this.syncAnew();
+		this.needs.broadcastToWindows("gcal-events-synced", {});
+	}
+
+	/** Whoever asks while calendars are read waits for the same reading. */
+	syncEvents(): Promise<void> {
+		this.pass ??= this.syncSelected().finally(() => {
+			this.pass = null;
+		});
+		return this.pass;
+	}
+	/** A reading that runs may have begun before the change that is to be seen. */
+	private async syncAnew(): Promise<void> {
+		await this.pass?.catch(() => {}); // whoever began it hears of its failure
+		await this.syncEvents();
+	}
+	private async syncSelected(): Promise<void> {
+		const calendars = this.store.getSelectedCalendars();
+		for (const calendar of calendars) {
+			try {
+				await this.sync.syncCalendar(calendar);
+			} catch (error) {
+				const details = { calendarId: calendar.id, error: errorMessage(error) };
+				debugLogger.error("Error syncing calendar", details, "gcal");
+			}
+		}
+		if (calendars.length === 0) return;
+		this.needs.broadcastToWindows("gcal-events-synced", {});
+		this.meetings.scheduleNextMeeting();
+	}
+
+	private async fetchCalendars(accounts: GoogleCalendarAccount[] = this.store.getGoogleAccounts()) {
+		for (const { email } of accounts) await this.sync.readCalendarsOf(email);
+		this.store.applyPrimaryOnlyToSelection(this.primaryOnly);
+		this.store.removeEventsFromDeselectedCalendars();
+	}
+
+	/** Google being away fails no pass; when the store can't be written, less and less often is enough. */
+	private syncRegularly(): void {
+		clearInterval(this.syncInterval);
+		const period = Math.min(SYNC_INTERVAL_MS * 2 ** this.consecutiveFailures, LONGEST_INTERVAL_MS);
+		const details = { period, failures: this.consecutiveFailures };
+		debugLogger.debug("Calendar sync scheduled", details, "gcal");
+		this.syncInterval = setInterval(() => {
+			this.syncEvents().then(
+				() => this.endBackOff(),
+				(error: unknown) => {
+					this.consecutiveFailures++;
+					debugLogger.error("Calendar sync failed", { error: errorMessage(error) }, "gcal");
+					if (this.syncInterval) this.syncRegularly(); // unless it was stopped meanwhile
+				},
+			);
+		}, period);
+	}
+	private endBackOff(): void {
+		if (this.consecutiveFailures === 0) return;
+		this.consecutiveFailures = 0;
+		if (this.syncInterval) this.syncRegularly();
+	}
+
+	private isConnected(): boolean {
+		return this.store.getGoogleAccounts().length > 0;
+	}
+	private hostedAccounts() {
+		return this.store.getGoogleAccounts().filter(({ provider }) => provider === "supabase");
+	}
+	private isHosted(email: string): boolean {
+		return this.hostedAccounts().some((account) => account.email === email);
+	}
+	private async welcome(email: string): Promise<void> {
+		await this.fetchCalendars([{ email }]);
+		await this.syncAnew();
+		this.consecutiveFailures = 0;
+		this.syncRegularly();
+		this.tellAccounts();
+	}
+	private removeAccount(email: string): void {
+		this.store.removeGoogleAccount(email);
+		this.tellAccounts();
+		if (this.isConnected()) return;
+		this.stop();
+		this.meetings.forgetStarted();
+	}
+	private tellAccounts(): void {
+		this.needs.broadcastToWindows("gcal-connection-changed", { accounts: this.store.getGoogleAccounts() });
+	}
+
+	/** An account that no window can renew goes. */
+	private async refreshHosted({ google_email: email }: GoogleCalendarTokenRow): Promise<string> {
+		const renewed = await this.hostedRefresh.ask(email);
+		if (!this.isHosted(email)) throw new Error(`No Google tokens found for ${email}`); // removed meanwhile
+		if (renewed?.accessToken) return this.saveHosted(email, { ...renewed, accessToken: renewed.accessToken });
+		this.tellLost(email);
+		this.removeAccount(email);
+		throw new Error("Supabase token refresh returned no access token");
+	}
+	private saveHosted(
+		google_email: string,
+		{ accessToken, refreshToken, expiresAt }: Partial<HostedCalendarTokens> & { accessToken: string },
+	): string {
+		this.store.saveGoogleTokens({
+			google_email,
+			access_token: accessToken,
+			refresh_token: refreshToken,
+			expires_at: expiresAt ?? Date.now() + HOUR_MS,
+			scope: CALENDAR_SCOPE,
+			provider: "supabase",
+		});
+		return accessToken;
+	}
+	private tellLost(email: string): void {
+		debugLogger.warn("Google Calendar SSO account needs reconnect", { email }, "gcal");
+		const accounts = this.store.getGoogleAccounts();
+		this.needs.broadcastToWindows("gcal-connection-changed", { accounts, needsReconnect: true, email });
 	}
 }

@@ -3,12 +3,17 @@ import { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManag
 import { openTestStore } from "#testing/openTestStore.ts";
 import { calendarHandlers } from "./calendarHandlers.ts";
 
-test("stored calendars are read; what needs Google is refused", async () => {
+test("accounts and stored calendars are read, and go", async () => {
 	const { store } = openTestStore();
-	const handlers = calendarHandlers({
+	const googleCalendarManager = new GoogleCalendarManager({
 		databaseManager: store,
-		googleCalendarManager: new GoogleCalendarManager(store),
+		windowManager: { notificationPrefs: {} as never },
+		broadcastToWindows: () => {},
+		openExternal: async () => {},
+		env: {},
 	});
+	const handlers = calendarHandlers({ databaseManager: store, googleCalendarManager });
+	expect(await handlers.gcalStartOAuth()).toMatchObject({ error: expect.stringContaining("not configured") });
 	expect(handlers.gcalGetConnectionStatus()).toEqual({ connected: false, accounts: [], email: null });
 	expect(await handlers.gcalSetPrimaryOnly(false)).toEqual({ success: true });
 
@@ -22,14 +27,25 @@ test("stored calendars are read; what needs Google is refused", async () => {
 	];
 	store.upsertCalendarEvents([{ id: "talk", calendar_id: "team", summary: "Talk", start_time, end_time }]);
 	expect(handlers.gcalGetConnectionStatus()).toMatchObject({ connected: true, email });
-	expect(await handlers.gcalSetPrimaryOnly(true)).toMatchObject({ success: false });
 	expect(handlers.gcalGetCalendars()).toMatchObject({ success: true, calendars: [{ id: "team" }] });
 	expect(handlers.gcalGetUpcomingEvents(5)).toEqual({ success: true, events: [] });
 	expect(handlers.gcalGetUpcomingEvents()).toMatchObject({ events: [{ id: "talk" }] });
 	expect(handlers.gcalGetAllEvents()).toMatchObject({ events: [{ calendar_summary: "Team" }] });
 	expect(handlers.gcalGetEvent("gone")).toEqual({ success: true, event: null });
 
+	store.saveGoogleTokens({
+		google_email: "bob@example.com",
+		access_token: "b",
+		expires_at: 0,
+		scope: "calendar",
+	});
+	expect(await handlers.gcalDisconnect("bob@example.com")).toEqual({ success: true });
+	expect(handlers.gcalGetConnectionStatus()).toMatchObject({ accounts: [{ email }] });
+	expect(await handlers.gcalDisconnect(7 as never)).toEqual({ success: true });
+	expect(handlers.gcalGetAllEvents().events).toEqual([]);
+
 	store.db?.close();
+	expect(await handlers.gcalDisconnect("")).toMatchObject({ success: false });
 	expect(handlers.gcalGetAllEvents()).toEqual({ success: false, events: [] });
 	expect(handlers.gcalGetEvent("talk")).toEqual({ success: false, event: null });
 	expect(handlers.gcalGetConnectionStatus()).toEqual({ connected: false, email: null });

@@ -1,5 +1,6 @@
 import { IN_LIST, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { CalendarProvider, GoogleCalendarTokenRow } from "#types/calendar.ts";
+import { forgetWholeReadings } from "./events.ts";
 
 export interface CalendarSecrets {
 	access_token?: string;
@@ -147,6 +148,7 @@ export const calendarAccountsStore = (ctx: StoreContext, tokens: CalendarTokenSt
 					.sql(`DELETE FROM calendar_events WHERE calendar_id ${IN_LIST}`)
 					.run(JSON.stringify(calendars.map(({ id }) => id)));
 				ctx.sql("DELETE FROM google_calendar_tokens WHERE google_email = ?").run(email);
+				forgetWholeReadings(ctx);
 			});
 			unsaved.delete(email);
 			tokens.keepTokensOf(connected());
@@ -165,6 +167,7 @@ export const calendarAccountsStore = (ctx: StoreContext, tokens: CalendarTokenSt
 				for (const table of ["calendar_events", "google_calendars", "google_calendar_tokens"]) {
 					ctx.sql(`DELETE FROM ${table}`).run();
 				}
+				forgetWholeReadings(ctx);
 			});
 			unsaved.clear();
 			tokens.removeAll();

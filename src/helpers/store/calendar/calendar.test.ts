@@ -84,7 +84,8 @@ test("running and coming events leave out whole days and unconfirmed ones", () =
 	expect(ids(store.getUpcomingEvents())).toEqual(["running", "soon"]);
 	expect(ids(store.getUpcomingEvents(null))).toEqual(["running"]);
 	expect(store.getAllEvents()).toHaveLength(5);
-	store.removeCalendarEvents(["over"]);
+	store.removeCalendarEvents("other", ["running"]);
+	store.removeCalendarEvents("work", ["over"]);
 	expect(store.getCalendarEventById("over")).toBeNull();
 });
 

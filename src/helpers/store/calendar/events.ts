@@ -15,11 +15,52 @@ type FetchedEvent = Flagged<
 
 export type CalendarEventsStore = ReturnType<typeof calendarEventsStore>;
 
+/** Before the id of a calendar: when it was last read as a whole. */
+const WHOLE_READING = "gcal_whole_reading:";
+/** For calendars that are no longer stored. */
+export const forgetWholeReadings = (ctx: StoreContext): void => {
+	ctx
+		.sql(
+			`DELETE FROM app_meta WHERE key GLOB :prefix || '*'
+				AND substr(key, length(:prefix) + 1) NOT IN (SELECT id FROM google_calendars)`,
+		)
+		.run({ prefix: WHOLE_READING });
+};
+
 export const calendarEventsStore = (ctx: StoreContext) => {
 	const done = { success: true as const };
 	// Times carry their own offset; `datetime` brings them to one form.
-	const isRunning = "datetime(e.start_time) <= datetime('now') AND datetime(e.end_time) > datetime('now')";
+	const isRunning = "datetime(e.start_time) <= datetime(:now) AND datetime(e.end_time) > datetime(:now)";
+	const byStart = "ORDER BY datetime(e.start_time)";
 	const confirmed = "e.status = 'confirmed'";
+	const now = () => new Date().toISOString();
+
+	/** Replaces events whole: a value that isn't given is gone. */
+	const write = (events: readonly FetchedEvent[]) => {
+		const insert = ctx.sql(
+			`INSERT OR REPLACE INTO calendar_events (id, calendar_id, recurring_event_id, summary, start_time,
+				end_time, is_all_day, status, hangout_link, conference_data, organizer_email, attendees_count,
+				attendees, synced_at)
+			VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, datetime('now'))`,
+		);
+		for (const event of events) {
+			insert.run(
+				event.id,
+				event.calendar_id,
+				event.recurring_event_id || null,
+				event.summary || null,
+				event.start_time ?? null,
+				event.end_time ?? null,
+				event.is_all_day ? 1 : 0,
+				event.status || "confirmed",
+				event.hangout_link || null,
+				event.conference_data || null,
+				event.organizer_email || null,
+				event.attendees_count || 0,
+				event.attendees || null,
+			);
+		}
+	};
 
 	return {
 		/** What the user selected, and how far each calendar was read, outlives a new list. */
@@ -99,46 +140,61 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 			},
 		),
 
-		/** Replaces events whole: a value that isn't given is gone. */
 		upsertCalendarEvents: ctx.attempt(
 			"Error upserting calendar events",
 			"gcal",
 			(events: readonly FetchedEvent[]) => {
-				const insert = ctx.sql(
-					`INSERT OR REPLACE INTO calendar_events (id, calendar_id, recurring_event_id, summary, start_time,
-						end_time, is_all_day, status, hangout_link, conference_data, organizer_email, attendees_count,
-						attendees, synced_at)
-					VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, datetime('now'))`,
-				);
+				ctx.transaction(() => write(events));
+				return done;
+			},
+		),
+
+		/** Everything that a calendar has between two moments: what isn't among it was cancelled. What is over stays. */
+		replaceCalendarEvents: ctx.attempt(
+			"Error replacing calendar events",
+			"gcal",
+			(calendarId: string, from: string, to: string, events: readonly FetchedEvent[]) => {
 				ctx.transaction(() => {
-					for (const event of events) {
-						insert.run(
-							event.id,
-							event.calendar_id,
-							event.recurring_event_id || null,
-							event.summary || null,
-							event.start_time ?? null,
-							event.end_time ?? null,
-							event.is_all_day ? 1 : 0,
-							event.status || "confirmed",
-							event.hangout_link || null,
-							event.conference_data || null,
-							event.organizer_email || null,
-							event.attendees_count || 0,
-							event.attendees || null,
-						);
-					}
+					// A whole day is over when its last time zone has left it.
+					ctx
+						.sql(
+							`DELETE FROM calendar_events WHERE calendar_id = :calendarId AND datetime(start_time) < datetime(:to)
+								AND datetime(end_time, iif(is_all_day, '-14 hours', '0 hours')) > datetime(:from)`,
+						)
+						.run({ calendarId, from, to });
+					write(events);
 				});
 				return done;
 			},
 		),
 
+		/** An event that another calendar has as well stays there. */
 		removeCalendarEvents: ctx.attempt(
 			"Error removing calendar events",
 			"gcal",
-			(eventIds: readonly string[]) => {
-				ctx.sql(`DELETE FROM calendar_events WHERE id ${IN_LIST}`).run(JSON.stringify(eventIds));
+			(calendarId: string, eventIds: readonly string[]) => {
+				ctx
+					.sql(`DELETE FROM calendar_events WHERE calendar_id = ? AND id ${IN_LIST}`)
+					.run(calendarId, JSON.stringify(eventIds));
 				return done;
+			},
+		),
+
+		/** Epoch milliseconds. */
+		getWholeReading: ctx.attempt("Error reading when a calendar was read", "gcal", (calendarId: string) => {
+			const row = ctx
+				.sql<{ value: string }>("SELECT value FROM app_meta WHERE key = ?")
+				.get(WHOLE_READING + calendarId);
+			return row ? Number(row.value) : null;
+		}),
+
+		noteWholeReading: ctx.attempt(
+			"Error noting when a calendar was read",
+			"gcal",
+			(calendarId: string, time: number) => {
+				ctx
+					.sql("INSERT OR REPLACE INTO app_meta (key, value) VALUES (?, ?)")
+					.run(WHOLE_READING + calendarId, String(time));
 			},
 		),
 
@@ -164,9 +220,9 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 			ctx
 				.sql<CalendarEvent>(
 					`SELECT * FROM calendar_events e WHERE ${confirmed} AND e.is_all_day = 0 AND ${isRunning}
-					ORDER BY e.start_time`,
+					${byStart}`,
 				)
-				.all(),
+				.all({ now: now() }),
 		),
 
 		/** Those that run now, too. */
@@ -177,18 +233,18 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 				ctx
 					.sql<CalendarEvent>(
 						`SELECT * FROM calendar_events e WHERE ${confirmed} AND e.is_all_day = 0 AND (${isRunning}
-							OR (datetime(e.start_time) > datetime('now')
-								AND datetime(e.start_time) <= datetime('now', ? || ' minutes')))
-						ORDER BY e.start_time`,
+							OR (datetime(e.start_time) > datetime(:now)
+								AND datetime(e.start_time) <= datetime(:now, :windowMinutes || ' minutes')))
+						${byStart}`,
 					)
-					.all(windowMinutes),
+					.all({ now: now(), windowMinutes }),
 		),
 
 		getAllEvents: ctx.attempt("Error getting all events", "gcal", () =>
 			ctx
 				.sql<CalendarEvent & { calendar_summary: string | null }>(
 					`SELECT e.*, c.summary AS calendar_summary FROM calendar_events e
-					LEFT JOIN google_calendars c ON c.id = e.calendar_id WHERE ${confirmed} ORDER BY e.start_time`,
+					LEFT JOIN google_calendars c ON c.id = e.calendar_id WHERE ${confirmed} ${byStart}`,
 				)
 				.all(),
 		),
@@ -203,7 +259,7 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 						`SELECT e.*, c.summary AS calendar_summary, c.account_email FROM calendar_events e
 						LEFT JOIN google_calendars c ON c.id = e.calendar_id
 						WHERE ${confirmed} AND datetime(e.start_time) < datetime(?) AND datetime(e.end_time) > datetime(?)
-						ORDER BY e.start_time`,
+						${byStart}`,
 					)
 					.all(endIso, startIso),
 		),

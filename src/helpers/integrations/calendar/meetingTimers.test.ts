@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { openTestStore } from "#testing/openTestStore.ts";
+import { MeetingTimers } from "./meetingTimers.ts";
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+/** An hour before clocks in Berlin go from 2 to 3. */
+const START = Date.parse("2026-03-29T00:00:00Z");
+beforeEach(() => void vi.useFakeTimers({ now: START }));
+afterEach(() => void vi.useRealTimers());
+
+function openTimers(prefs = {}) {
+	const { store } = openTestStore();
+	const told: string[] = [];
+	const opened: string[] = [];
+	const timers = new MeetingTimers({
+		databaseManager: store,
+		windowManager: {
+			notificationPrefs: { notificationsEnabled: true, notifyCalendarReminders: true, ...prefs } as never,
+		},
+		broadcastToWindows: (channel, ...value) => {
+			const { event, captureMode = "" } = value[0] as { event: { id: string }; captureMode?: string };
+			told.push([channel.replace("gcal-meeting-", ""), event.id, captureMode].join(" ").trim());
+		},
+		openExternal: async (url) => void opened.push(url),
+	});
+	const prompted = vi.fn();
+	timers.setMeetingPromptHandler((event, mode) => prompted(event.id, mode));
+	const add = (id: string, start_time: string | number, minutes = 30, more: object = {}) => {
+		const start = new Date(start_time);
+		const row = {
+			id,
+			calendar_id: "work",
+			start_time: typeof start_time === "string" ? start_time : start.toISOString(),
+			end_time: new Date(start.getTime() + minutes * MINUTE).toISOString(),
+			hangout_link: ` https://meet.example/${id} `,
+			...more,
+		};
+		store.upsertCalendarEvents([row]);
+	};
+	return { timers, store, told, opened, prompted, add };
+}
+const declined = {
+	attendees: JSON.stringify([{ email: "a@example.com", self: true, responseStatus: "declined" }]),
+};
+
+test.each([
+	["no mark", {}, {}, {}, "silent", false],
+	["asked for", { event: "prompt" }, {}, {}, "prompt", true],
+	[
+		"asked for without reminders",
+		{ event: "prompt" },
+		{ notifyCalendarReminders: false },
+		{},
+		"prompt",
+		false,
+	],
+	["recorded without notices", { series: "auto" }, { notificationsEnabled: false }, {}, "auto", true],
+	["one of a series left out", { series: "auto", event: "silent" }, {}, {}, "silent", false],
+	["a damaged mark", { series: "prompt", event: "always" }, {}, {}, "prompt", true],
+	["declined", { series: "auto" }, {}, declined, "silent", false],
+	["declined, but marked itself", { event: "auto" }, {}, declined, "auto", true],
+])("a meeting starts: %s", (_case, marks, prefs, more, mode, acts) => {
+	const { timers, store, told, opened, prompted, add } = openTimers(prefs);
+	for (const [scope, mark] of Object.entries(marks))
+		store.setCaptureMode(scope as "event", scope === "event" ? "talk" : "weekly", mark as "auto");
+	add("talk", START + 5 * MINUTE, 30, { recurring_event_id: "weekly", ...more });
+	timers.scheduleNextMeeting();
+	vi.advanceTimersByTime(5 * MINUTE - 1);
+	expect(told).toEqual([]);
+	vi.advanceTimersByTime(1);
+	expect(told).toEqual([`starting talk ${mode}`]);
+	expect(opened).toEqual(acts ? ["https://meet.example/talk"] : []);
+	expect(prompted.mock.calls).toEqual(acts ? [["talk", mode]] : []);
+	vi.advanceTimersByTime(30 * MINUTE);
+	expect(told.slice(1)).toEqual(["ended talk"]);
+});
+
+test("meetings start in the order of their moments, whatever their time zones, through the change to summer time", () => {
+	const { timers, told, add } = openTimers();
+	add("two hours", "2026-03-28T22:00:00-04:00", 200);
+	add("one hour", "2026-03-29T03:00:00+02:00");
+	add("day", "2026-03-29", 1440, { is_all_day: 1 });
+	add("perhaps", START + MINUTE, 30, { status: "tentative" });
+	timers.scheduleNextMeeting();
+	vi.advanceTimersByTime(HOUR);
+	expect(told).toEqual(["starting one hour silent"]);
+	vi.advanceTimersByTime(HOUR);
+	expect(told.slice(1)).toEqual(["ended one hour", "starting two hours silent"]);
+	expect(timers.getActiveMeetingState()).toMatchObject({
+		activeMeeting: { id: "two hours" },
+		activeEvents: [{ id: "two hours" }],
+	});
+});
+
+test("a meeting that was cancelled or moved doesn't start at its old time", () => {
+	const { timers, store, told, add } = openTimers();
+	add("gone", START + MINUTE);
+	add("moved", START + 2 * MINUTE);
+	timers.scheduleNextMeeting();
+	store.removeCalendarEvents("work", ["gone"]);
+	add("moved", START + HOUR);
+	vi.advanceTimersByTime(HOUR - 1);
+	expect(told).toEqual([]);
+	vi.advanceTimersByTime(1);
+	expect(told).toEqual(["starting moved silent"]);
+});
+
+test("a meeting that lasts for weeks ends when it ends", () => {
+	const { timers, told, add } = openTimers();
+	add("fair", START - MINUTE, 40 * 1440);
+	timers.scheduleNextMeeting();
+	vi.advanceTimersByTime(39 * 24 * HOUR);
+	expect(told).toEqual(["starting fair silent"]);
+	vi.advanceTimersByTime(24 * HOUR);
+	expect(told).toEqual(["starting fair silent", "ended fair"]);
+});
+
+test("after a sleep, the meeting that ended meanwhile is over and the running one starts", () => {
+	const { timers, told, add } = openTimers();
+	add("before", START - MINUTE);
+	add("during", START + HOUR, 120);
+	timers.scheduleNextMeeting();
+	vi.setSystemTime(START + 2 * HOUR); // timers stand still
+	timers.onWakeFromSleep();
+	expect(told).toEqual(["starting before silent", "ended before", "starting during silent"]);
+	timers.onWakeFromSleep();
+	expect(told).toHaveLength(3);
+	timers.stop();
+	timers.onWakeFromSleep();
+	expect(told).toHaveLength(4);
+});

@@ -1,0 +1,133 @@
+import { MEETING_CAPTURE_ENABLED } from "#config/productFeatures.ts";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { WindowManager } from "#helpers/windows/windowManager.ts";
+import type { CalendarCaptureMode, CalendarEvent } from "#types/calendar.ts";
+import { resolveCaptureMode, shouldActOnCaptureMode } from "#utils/integrations/calendarCaptureMode.ts";
+import { resolveMeetingLink } from "#utils/integrations/meetingLink.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+
+type MeetingPromptHandler = (event: CalendarEvent, mode: CalendarCaptureMode) => void;
+
+export interface MeetingNeeds {
+	databaseManager: Pick<DatabaseManager, "getUpcomingEvents" | "getActiveEvents" | "getCaptureMode">;
+	windowManager: Pick<WindowManager, "notificationPrefs">;
+	broadcastToWindows: Broadcasting["broadcastToWindows"];
+	openExternal(url: string): Promise<void>;
+}
+
+/** Longer waits overflow, and end at once. */
+const LONGEST_WAIT_MS = 86_400_000;
+
+/** Notices when a meeting of the calendar begins and ends, from what is stored. */
+export class MeetingTimers {
+	private nextMeetingTimer: NodeJS.Timeout | undefined;
+	private meetingEndTimer: NodeJS.Timeout | undefined;
+	private activeMeeting: CalendarEvent | null = null;
+	/** Each occurrence starts once in a run. */
+	private readonly notifiedMeetings = new Set<string>();
+	private promptHandler: MeetingPromptHandler | null = null;
+
+	constructor(private readonly needs: MeetingNeeds) {}
+
+	setMeetingPromptHandler(handler: MeetingPromptHandler): void {
+		this.promptHandler = handler;
+	}
+
+	stop(): void {
+		clearTimeout(this.nextMeetingTimer);
+		clearTimeout(this.meetingEndTimer);
+		this.activeMeeting = null;
+	}
+
+	/** Meetings that have begun may begin again. */
+	forgetStarted(): void {
+		this.notifiedMeetings.clear();
+	}
+
+	scheduleNextMeeting(): void {
+		if (!MEETING_CAPTURE_ENABLED) return;
+		clearTimeout(this.nextMeetingTimer);
+		const next = this.needs.databaseManager
+			.getUpcomingEvents()
+			.find(({ id }) => !this.notifiedMeetings.has(id));
+		if (!next) return;
+		const wait = Date.parse(next.start_time) - Date.now();
+		if (wait <= 0) this.onMeetingStart(next);
+		else this.nextMeetingTimer = this.after(wait, () => this.onMeetingStart(next));
+	}
+
+	/** Timers stand still while the computer sleeps. */
+	onWakeFromSleep(): void {
+		if (this.activeMeeting) this.awaitEnd(this.activeMeeting);
+		const [running] = this.needs.databaseManager.getActiveEvents();
+		if (MEETING_CAPTURE_ENABLED && running && !this.activeMeeting) this.onMeetingStart(running);
+		this.scheduleNextMeeting();
+	}
+
+	getActiveMeetingState() {
+		const { databaseManager } = this.needs;
+		return {
+			activeMeeting: this.activeMeeting,
+			activeEvents: databaseManager.getActiveEvents(),
+			upcomingEvents: databaseManager.getUpcomingEvents(15),
+		};
+	}
+
+	private onMeetingStart(event: CalendarEvent): void {
+		const { databaseManager, broadcastToWindows } = this.needs;
+		// Cancelled or moved since the timer was set.
+		if (!databaseManager.getUpcomingEvents(1).some(({ id }) => id === event.id))
+			return this.scheduleNextMeeting();
+		this.activeMeeting = event;
+		this.notifiedMeetings.add(event.id);
+		const { mode, source } = resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode });
+		const acts = shouldActOnCaptureMode(mode) && (mode === "auto" || this.mayRemind());
+		debugLogger.info("Calendar meeting starting", { eventId: event.id, mode, source, acts }, "gcal");
+		if (acts) {
+			this.openMeetingLink(event);
+			if (this.promptHandler) this.promptHandler(event, mode);
+			else {
+				const message = "Meeting reminder suppressed — no prompt handler wired";
+				debugLogger.warn(message, { eventId: event.id }, "gcal");
+			}
+		}
+		broadcastToWindows("gcal-meeting-starting", { event, captureMode: mode });
+		this.awaitEnd(event);
+		this.scheduleNextMeeting();
+	}
+
+	private awaitEnd(event: CalendarEvent): void {
+		clearTimeout(this.meetingEndTimer);
+		const wait = Date.parse(event.end_time) - Date.now();
+		if (wait <= 0) return this.onMeetingEnd();
+		this.meetingEndTimer = this.after(Math.min(wait, LONGEST_WAIT_MS), () => this.awaitEnd(event));
+	}
+
+	private after(ms: number, run: () => void): NodeJS.Timeout {
+		return setTimeout(inBackground, ms, debugLogger, "Following a calendar meeting", run);
+	}
+
+	private onMeetingEnd(): void {
+		this.needs.broadcastToWindows("gcal-meeting-ended", { event: this.activeMeeting });
+		this.activeMeeting = null;
+		this.scheduleNextMeeting();
+	}
+
+	private mayRemind(): boolean {
+		const { notificationsEnabled, notifyCalendarReminders } = this.needs.windowManager.notificationPrefs;
+		return notificationsEnabled && notifyCalendarReminders;
+	}
+
+	/** The meeting goes on without its call. */
+	private openMeetingLink(event: CalendarEvent): void {
+		const link = resolveMeetingLink(event);
+		if (!link) return debugLogger.debug("Meeting has no openable link", { eventId: event.id }, "gcal");
+		this.needs.openExternal(link).catch((error: unknown) => {
+			const details = { eventId: event.id, error: errorMessage(error) };
+			debugLogger.warn("Opening the meeting link failed", details, "gcal");
+		});
+	}
+}
