@@ -1,6 +1,7 @@
 import type { TFunction } from "i18next";
-import { useEffect, useMemo, useState } from "react";
+import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
+import { useNow } from "#renderer/ui/useNow.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 
 const MINUTE = 60_000;
@@ -27,11 +28,7 @@ export function formatRelativeAge(
 /** Ages for a list; it is drawn again each minute. */
 export function useRelativeAge(): (time: string) => string {
 	const { t, i18n } = useTranslation();
-	const [now, setNow] = useState(Date.now);
-	useEffect(() => {
-		const timer = setInterval(() => setNow(Date.now()), MINUTE);
-		return () => clearInterval(timer);
-	}, []);
+	const now = useNow(MINUTE);
 	return useMemo(() => {
 		const format = new Intl.DateTimeFormat(i18n.language, { month: "short", day: "numeric" });
 		return (time) => formatRelativeAge(time, t, format, Math.max(now, Date.now()));

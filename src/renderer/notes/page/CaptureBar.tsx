@@ -1,10 +1,11 @@
 import "./captureBar.css";
 import { Mic, Square } from "lucide-react";
-import { type ReactNode, useEffect, useState } from "react";
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { LevelBars, Spinner } from "#renderer/ui/Marks.tsx";
+import { useNow } from "#renderer/ui/useNow.ts";
 
 interface CaptureBarProps {
 	noteTitle: string;
@@ -93,12 +94,7 @@ export function CaptureBar(props: CaptureBarProps) {
 }
 
 function Elapsed({ since }: { since: number }) {
-	const [now, setNow] = useState(Date.now);
-	useEffect(() => {
-		const timer = setInterval(() => setNow(Date.now()), 1000);
-		return () => clearInterval(timer);
-	}, []);
-	const seconds = Math.round((now - since) / 1000);
+	const seconds = Math.max(0, Math.round((useNow() - since) / 1000));
 	const parts = [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, "0"));
 	return <span className="time">{parts.join(":")}</span>;
 }

@@ -17,6 +17,8 @@ interface EditableTranscriptProps {
 	note: NoteLines;
 	/** Those to be seen. */
 	shown: readonly TranscriptSegment[];
+	/** Behind them, what is being said. */
+	live?: readonly TranscriptSegment[];
 	attendees?: readonly Person[];
 	onSeekToElapsed?: (seconds: number) => void;
 	followsEnd?: boolean;
@@ -33,6 +35,7 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 		noteId,
 		note,
 		shown,
+		live,
 		attendees = nobody,
 		onSeekToElapsed,
 		followsEnd,
@@ -67,6 +70,7 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 		<div className={classes("flex min-h-0 flex-col", className)} onKeyDown={clearByEscape}>
 			<TranscriptConversationView
 				segments={shown}
+				live={live}
 				people={people}
 				speakerMappings={speakers.speakerMappings}
 				selectedSegmentIds={selectedSegmentIds}

@@ -1,10 +1,10 @@
-import { Check, Mic, MonitorSpeaker, X } from "lucide-react";
+import { Check, X } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { LiveSourceIcon } from "#renderer/meetings/LiveSourceIcon.tsx";
 import { classes } from "#renderer/ui/classes.ts";
-import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
-import type { CaptureSource, TranscriptSegment } from "#types/transcript.ts";
+import type { TranscriptSegment } from "#types/transcript.ts";
 import { isOwnerSpeaker } from "#utils/transcript/speakerIdentity.ts";
 import { speakerLabelState, speakerNumber } from "#utils/transcript/speakerLooks.ts";
 import { type People, SpeakerNamePicker } from "./SpeakerNamePicker.tsx";
@@ -38,7 +38,7 @@ export function SpeakerLabel(props: SpeakerLabelProps) {
 			</span>
 		);
 	}
-	if (!speaker) return <LiveSourceIcon source={source} />;
+	if (!speaker) return <LiveSourceIcon source={source} className="text-muted" />;
 	if (suggestedName && !givenName) {
 		return (
 			<>
@@ -88,20 +88,5 @@ export function SpeakerLabel(props: SpeakerLabelProps) {
 			isOpen={isOpen}
 			onOpenChange={setIsOpen}
 		/>
-	);
-}
-
-const SOURCES = {
-	mic: { icon: Mic, label: "notes.speaker.channelMic" },
-	system: { icon: MonitorSpeaker, label: "notes.speaker.channelSystem" },
-} as const;
-/** Where a line was heard, as long as nobody knows who speaks. */
-function LiveSourceIcon({ source }: { source: CaptureSource }) {
-	const { t } = useTranslation();
-	const { icon, label } = SOURCES[source];
-	return (
-		<span role="img" aria-label={t(label)} title={t(label)} className="text-muted">
-			<Icon of={icon} size="sm" />
-		</span>
 	);
 }

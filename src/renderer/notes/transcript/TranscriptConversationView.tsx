@@ -1,18 +1,23 @@
 import "./transcript.css";
 import { type CSSProperties, type ReactNode, useMemo } from "react";
 import { useTranslation } from "react-i18next";
+import { LiveSourceIcon } from "#renderer/meetings/LiveSourceIcon.tsx";
 import { Checkbox } from "#renderer/ui/Checkbox.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { WindowedList } from "#renderer/ui/WindowedList.tsx";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { formatClock } from "#utils/lib/formatClock.ts";
+import { isOwnerSpeaker } from "#utils/transcript/speakerIdentity.ts";
 import { givenName, hasOwnName, speakerColors, speakerGroupKey } from "#utils/transcript/speakerLooks.ts";
 import { type SpeakerEdits, SpeakerLabel } from "./SpeakerLabel.tsx";
 
 const LINE_PX = 40;
+const nothing: readonly TranscriptSegment[] = [];
 
 export interface TranscriptConversationViewProps extends SpeakerEdits {
 	segments: readonly TranscriptSegment[];
+	/** The last ones, which aren't stored yet: nothing can be done with them. */
+	live?: readonly TranscriptSegment[];
 	/** What people call the speakers, by speaker id. */
 	speakerMappings: Readonly<Record<string, string>>;
 	selectedSegmentIds: ReadonlySet<string>;
@@ -27,9 +32,17 @@ export interface TranscriptConversationViewProps extends SpeakerEdits {
 }
 /** Who said what, and when. It needs a height of its own, and draws only the lines in sight. */
 export function TranscriptConversationView(props: TranscriptConversationViewProps) {
-	const { segments, speakerMappings, selectedSegmentIds, onToggleSelect, onSeekToElapsed } = props;
+	const {
+		segments: stored,
+		live = nothing,
+		speakerMappings,
+		selectedSegmentIds,
+		onToggleSelect,
+		onSeekToElapsed,
+	} = props;
 	const { t } = useTranslation();
 	const you = t("notes.speaker.you");
+	const segments = useMemo(() => [...stored, ...live], [stored, live]);
 	const colorOf = useMemo(
 		() => speakerColors(segments, speakerMappings, you),
 		[segments, speakerMappings, you],
@@ -55,6 +68,7 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 				const color = colorOf(line);
 				const tabIndex = isStop ? 0 : -1;
 				const isSelected = selectedSegmentIds.has(line.id);
+				const isStored = index < stored.length;
 				const elapsed =
 					line.timestamp === undefined || start === undefined
 						? null
@@ -64,24 +78,30 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 						className={classes("line", isTurn && "turn", !before && "top", isSelected && "is-selected")}
 						style={color ? ({ "--speaker": `var(--color-speaker-${color})` } as CSSProperties) : undefined}
 					>
-						<Checkbox
-							isRound
-							checked={isSelected}
-							onChange={() => onToggleSelect(line.id)}
-							aria-label={line.text}
-							tabIndex={tabIndex}
-						/>
+						{isStored && (
+							<Checkbox
+								isRound
+								checked={isSelected}
+								onChange={() => onToggleSelect(line.id)}
+								aria-label={line.text}
+								tabIndex={tabIndex}
+							/>
+						)}
 						<Elapsed seconds={elapsed} seek={onSeekToElapsed} tabIndex={tabIndex} />
 						<div className="said">
 							{isTurn && (
 								<div className="who">
-									<SpeakerLabel
-										{...props}
-										line={line}
-										givenName={givenName(line, speakerMappings)}
-										isOwnName={hasOwnName(line, speakerMappings)}
-										tabIndex={tabIndex}
-									/>
+									{isStored ? (
+										<SpeakerLabel
+											{...props}
+											line={line}
+											givenName={givenName(line, speakerMappings)}
+											isOwnName={hasOwnName(line, speakerMappings)}
+											tabIndex={tabIndex}
+										/>
+									) : (
+										<LiveSpeaker line={line} />
+									)}
 								</div>
 							)}
 							{line.text}
@@ -91,6 +111,12 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 			}}
 		</WindowedList>
 	);
+}
+
+function LiveSpeaker({ line }: { line: TranscriptSegment }) {
+	const { t } = useTranslation();
+	if (!isOwnerSpeaker(line)) return <LiveSourceIcon source={line.source} className="text-muted" />;
+	return <span className="speaker">{t("notes.speaker.you")}</span>;
 }
 
 interface ElapsedProps {

@@ -1,6 +1,10 @@
 import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { useNoteLiveTranscript } from "#renderer/meetings/useLiveCall.ts";
+import { useLiveCallStatusLine } from "#renderer/meetings/useLiveCallStatusLine.ts";
+import { useNow } from "#renderer/ui/useNow.ts";
+import type { LiveCallMeta } from "#types/liveCall.ts";
 import type { NoteItem } from "#types/store.ts";
 import { parseParticipants } from "#utils/transcript/participants.ts";
 import { EditableTranscript } from "./EditableTranscript.tsx";
@@ -17,6 +21,8 @@ export interface TranscriptTabProps {
 export function TranscriptTab({ note }: TranscriptTabProps) {
 	const { t } = useTranslation();
 	const lines = useNoteLines(note);
+	const call = useNoteLiveTranscript(note.id);
+	const live = call?.meta.mode === "interval" ? call.segments : undefined; // else the note has them at once
 	const startedAt = useMeetingRecordingStore((state) => state.startedAt);
 	const { participants } = note;
 	const attendees = useMemo(
@@ -26,13 +32,15 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 	return (
 		<div className="flex min-h-0 grow flex-col pt-3">
 			<SpeakerPill key={startedAt} note={note} hasAttendees={attendees.length > 0} />
-			{lines.lines.length === 0 ? (
+			{call && <LiveCallStatus meta={call.meta} />}
+			{lines.lines.length === 0 && !live?.length ? (
 				<p className="muted px-(--gutter) py-3">{t("notes.editor.conversationWillAppear")}</p>
 			) : (
 				<EditableTranscript
 					noteId={note.id}
 					note={lines}
 					shown={lines.lines}
+					live={live}
 					attendees={attendees}
 					followsEnd
 					className="grow pb-20"
@@ -41,4 +49,9 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 			)}
 		</div>
 	);
+}
+
+function LiveCallStatus({ meta }: { meta: LiveCallMeta }) {
+	const status = useLiveCallStatusLine(meta, useNow());
+	return status && <p className="muted small num px-(--gutter) pt-3">{status}</p>;
 }
