@@ -1,28 +1,7 @@
 import { type Dispatch, type SetStateAction, useEffect, useMemo, useRef, useState } from "react";
-import type { ChatAttachment, ChatScope, MessageToolCall } from "#types/chat.ts";
+import type { ChatScope, MessageToolCall } from "#types/chat.ts";
 import type { AnswerExtras, Message } from "./chatMessage.ts";
-import { runChatTurn } from "./runChatTurn.ts";
-
-export type AgentState = "idle" | "thinking" | "streaming" | "tool-executing";
-/** A call that waits for the user's yes. `args` are as the model gave them. */
-export interface PendingToolConfirm {
-	callId: string;
-	name: string;
-	args: Record<string, unknown>;
-}
-export interface AgentActivity {
-	agentState: AgentState;
-	/** What a tool is doing, in words; empty while none runs. */
-	toolStatus: string;
-	activeToolName: string;
-}
-export interface ChatQuestion {
-	conversationId: number;
-	question: string;
-	/** Everything on the screen, the question included. */
-	history: Message[];
-	attachments: ChatAttachment[];
-}
+import { type AgentState, type ChatTurn, type PendingToolConfirm, runChatTurn } from "./chatTurn.ts";
 
 interface NotesAgentOptions {
 	setMessages: Dispatch<SetStateAction<Message[]>>;
@@ -35,12 +14,11 @@ interface NotesAgentOptions {
 		extras: AnswerExtras,
 	): unknown;
 }
-
-const IDLE: AgentActivity = { agentState: "idle", toolStatus: "", activeToolName: "" };
+type Question = Omit<ChatTurn, "scope" | "signal">;
 
 /** Answers questions from the user's notes, one at a time. */
 export function useNotesAgent(options: NotesAgentOptions) {
-	const [activity, setActivity] = useState(IDLE);
+	const [agentState, setAgentState] = useState<AgentState>("idle");
 	const [pendingConfirm, setPendingConfirm] = useState<PendingToolConfirm | null>(null);
 	const latest = useRef(options);
 	latest.current = options;
@@ -54,38 +32,38 @@ export function useNotesAgent(options: NotesAgentOptions) {
 			answer?.(isAllowed);
 			answer = null;
 		};
-		/** Ends with the answer stored as far as it was written. */
+		const confirm = (call: PendingToolConfirm) =>
+			new Promise<boolean>((resolve) => {
+				answer = resolve;
+				setPendingConfirm(call);
+			});
+		/** Ends when the answer is on its way into the store, as far as it was written. */
 		const cancelStream = async () => {
 			running?.controller.abort();
 			answerConfirm(false);
 			await running?.ended;
 		};
-		const sendToAI = async (question: ChatQuestion) => {
+		const sendToAI = async (question: Question) => {
 			await cancelStream();
 			const controller = new AbortController();
 			const { scope, setMessages, onStreamComplete } = latest.current;
-			const ended = runChatTurn(
-				{ ...question, scope, signal: controller.signal },
-				{
+			const answerQuestion = async () => {
+				const turn = { ...question, scope, signal: controller.signal };
+				const { content, toolCalls, extras } = await runChatTurn(turn, {
 					setMessages,
-					onActivity: (change) => setActivity((activity) => ({ ...activity, ...change })),
-					confirm: (call) =>
-						new Promise<boolean>((resolve) => {
-							answer = resolve;
-							setPendingConfirm(call);
-						}),
-				},
-			).then(async ({ content, toolCalls, extras }) => {
+					setAgentState,
+					confirm,
+				});
 				running = null;
-				setActivity(IDLE);
-				await onStreamComplete(question.conversationId, content, toolCalls, extras);
-			});
-			running = { controller, ended };
-			await ended;
+				setAgentState("idle");
+				onStreamComplete(question.conversationId, content, toolCalls, extras);
+			};
+			running = { controller, ended: answerQuestion() };
+			await running.ended;
 		};
 		return { sendToAI, cancelStream, answerConfirm };
 	}, []);
 
 	useEffect(() => () => void members.cancelStream(), [members]);
-	return { ...activity, pendingConfirm, ...members };
+	return { agentState, pendingConfirm, ...members };
 }

@@ -1,0 +1,166 @@
+import { bridge } from "#renderer/app/bridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import type { NotesAgentScope, NotesAgentToolSchema } from "#types/chat.ts";
+import { stripForgedBrewChips } from "#utils/brews/brewChipMarkdown.ts";
+import { isRowId, oneLine, recordOf, textOf } from "#utils/chat/loose.ts";
+import type { ToolArgs } from "#utils/chat/toolArgs.ts";
+import { cutText } from "#utils/lib/cutText.ts";
+import type { AgentToolOutcome, AgentToolSpec } from "./agentLoop.ts";
+import type { BodiesRead } from "./bodiesRead.ts";
+import type { WindowTool } from "./toolRegistry.ts";
+import { createToolRegistry } from "./windowTools.ts";
+
+interface NoteRef {
+	id: number;
+	title: string;
+}
+interface ToolsOfTurn {
+	scope: NotesAgentScope;
+	bodiesRead: BodiesRead;
+	/** The notes stay with the user: what a search tells the web is asked for first. */
+	isOnDevice: boolean;
+	user: { isSignedIn: boolean; gcalConnected: boolean };
+}
+
+const MAX_TITLE_CHARS = 200;
+const MAX_CONTENT_CHARS = 50_000;
+/** Of the registry; the main process has better ones for reading. */
+const WINDOW_AGENT_TOOL_NAMES = [
+	"create_note",
+	"update_note",
+	"web_search",
+	"get_calendar_events",
+	"copy_to_clipboard",
+];
+
+/** The notes that a result shows. */
+export function noteRefsOfToolResult(name: string, data: unknown): NoteRef[] {
+	const shown = { get_note: [data], search_notes: recordOf(data).results, list_notes: data }[name];
+	return (Array.isArray(shown) ? shown.map(recordOf) : []).flatMap(({ id, title }) =>
+		typeof id === "number" ? { id, title: textOf(title) } : [],
+	);
+}
+
+function mainToolDisplay(name: string, data: unknown, notes: readonly NoteRef[]): string {
+	const count = name === "list_workspaces" && Array.isArray(data) ? data.length : notes.length;
+	switch (name) {
+		case "search_notes":
+			return i18n.t("chat.harness.tools.searchResult", { count });
+		case "get_note":
+			return i18n.t("chat.harness.tools.readNote", { title: notes[0]?.title ?? "" });
+		case "list_notes":
+			return i18n.t("chat.harness.tools.listResult", { count });
+		case "list_workspaces":
+			return i18n.t("chat.harness.tools.workspacesResult", { count });
+		default:
+			return i18n.t("chat.harness.tools.done");
+	}
+}
+
+/** One of the main process's tools, which read notes. */
+const wrapMainAgentTool = (
+	{ name, description, parameters }: NotesAgentToolSchema,
+	{ scope, bodiesRead }: ToolsOfTurn,
+): AgentToolSpec => ({
+	name,
+	description,
+	parameters,
+	readOnly: true,
+	execute: async (args, { maxChars }) => {
+		const answer = await bridge.notesAgentCallTool(name, args, { scope, maxChars }).catch(() => null);
+		if (!answer) {
+			const display = i18n.t("chat.harness.tools.failed");
+			return { ok: false, content: "Error: note tools are unavailable", display };
+		}
+		if (!answer.ok) return { ok: false, content: `Error: ${answer.error}`, display: answer.error };
+		const { data } = answer;
+		const notes = noteRefsOfToolResult(name, data);
+		if (name === "get_note") bodiesRead.add(data, args);
+		return {
+			ok: true,
+			content: JSON.stringify(data),
+			display: mainToolDisplay(name, data, notes),
+			noteIds: notes.map(({ id }) => id),
+			metadata: { notes, ...(name === "get_note" && notes[0]) },
+		};
+	},
+});
+
+async function isNoteInChatScope(id: unknown, scope: NotesAgentScope): Promise<boolean> {
+	if (!isRowId(Number(id))) return false;
+	const args = { id: Number(id), include: ["body"] };
+	const answer = await bridge.notesAgentCallTool("get_note", args, { scope, maxChars: 0 });
+	return answer.ok && Boolean(answer.data);
+}
+
+/** A forged chip would become a link to whatever summary has its number. */
+const withoutChips = (text: string) => stripForgedBrewChips(text).text;
+const sanitizeAgentToolArgs = ({ title, content, ...args }: ToolArgs): ToolArgs => ({
+	...args,
+	...(title !== undefined && { title: oneLine(withoutChips(textOf(title)), MAX_TITLE_CHARS) }),
+	...(content !== undefined && { content: cutText(withoutChips(textOf(content)), MAX_CONTENT_CHARS) }),
+});
+
+function outcomeOf(result: Awaited<ReturnType<WindowTool["execute"]>>): AgentToolOutcome {
+	const display = result.displayText;
+	if (!result.success) return { ok: false, content: `Error: ${display}`, display };
+	const { data = display } = result;
+	const content = typeof data === "string" ? data : JSON.stringify(data);
+	return { ok: true, content, display, metadata: data instanceof Object ? recordOf(data) : undefined };
+}
+
+/** Writes notes within the chat's scope, and never over text that the model hasn't seen. */
+async function writeNote(
+	tool: WindowTool,
+	given: ToolArgs,
+	{ scope, bodiesRead }: ToolsOfTurn,
+): Promise<AgentToolOutcome> {
+	const args = sanitizeAgentToolArgs(given);
+	const written = textOf(args.content);
+	if (tool.name === "update_note") {
+		const id = textOf(args.id);
+		if (!(await isNoteInChatScope(args.id, scope))) {
+			const content = `Error: note ${id} is not in this chat's scope, so it cannot be changed.`;
+			return { ok: false, content, display: `Note ${id} is outside this chat` };
+		}
+		const stored = written && (await bridge.getNote(Number(id)));
+		if (stored) {
+			const replacement = bodiesRead.replace(stored.id, stored.content, written);
+			if ("refusal" in replacement) {
+				return { ok: false, content: `Error: ${replacement.refusal}`, display: `Note ${id} was not changed` };
+			}
+			args.content = replacement.content;
+		}
+	}
+	const outcome = outcomeOf(await tool.execute(args));
+	const { id, title } = outcome.metadata ?? {};
+	if (!outcome.ok || typeof id !== "number") return outcome;
+	if (written) bodiesRead.addOwn(id, written);
+	const metadata = { ...outcome.metadata, notes: [{ id, title: textOf(title) }] };
+	return { ...outcome, noteIds: [id], metadata };
+}
+
+const wrapWindowAgentTool = (tool: WindowTool, turn: ToolsOfTurn): AgentToolSpec => ({
+	name: tool.name,
+	description: tool.description.replaceAll("list_folders", "list_workspaces"),
+	parameters: tool.parameters,
+	readOnly: tool.readOnly,
+	asksFirst: tool.name === "web_search" && turn.isOnDevice,
+	execute: async (args) =>
+		tool.name === "create_note" || tool.name === "update_note"
+			? writeNote(tool, args, turn)
+			: outcomeOf(await tool.execute(args)),
+});
+
+/** Everything that the model may call for one question. */
+export async function buildAgentTools(turn: ToolsOfTurn): Promise<AgentToolSpec[]> {
+	const schemas = await bridge.notesAgentToolSchemas();
+	const registry = createToolRegistry(turn.user);
+	return [
+		...schemas.map((schema) => wrapMainAgentTool(schema, turn)),
+		...WINDOW_AGENT_TOOL_NAMES.flatMap((name) => {
+			const tool = registry.get(name);
+			return tool ? wrapWindowAgentTool(tool, turn) : [];
+		}),
+	];
+}

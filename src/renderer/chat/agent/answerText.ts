@@ -1,0 +1,35 @@
+import { i18n } from "#renderer/app/i18n.ts";
+import { buildModelErrorMessage } from "#renderer/reasoning/modelErrorToast.tsx";
+import type { ModelErrorInput } from "#utils/reasoning/modelErrorGuidance.ts";
+import type { AgentLoopResult } from "./agentLoop.ts";
+
+/** Shorter answers are greetings and questions back. */
+const MAX_CONVERSATIONAL_CHARS = 80;
+
+/** A failure as an answer. */
+export function errorAnswer(error: ModelErrorInput): string {
+	const reason =
+		error.code === "AUTH_EXPIRED"
+			? i18n.t("chat.harness.errors.authExpired")
+			: buildModelErrorMessage(error) || error.message || i18n.t("chat.harness.errors.generic");
+	return `${i18n.t("agentMode.chat.errorPrefix")}: ${reason}`;
+}
+
+/** What the user reads in the end: what the model has said, and why there is no more. */
+export function answerOf({ text, stopReason, error }: AgentLoopResult): string {
+	const parts = [text];
+	if (stopReason === "context_exhausted") parts.push(i18n.t("chat.harness.contextExhausted"));
+	if (stopReason === "error") parts.push(errorAnswer(error ?? {}));
+	const answer = parts.filter((part) => part.trim()).join("\n\n");
+	return answer || i18n.t(stopReason === "cancelled" ? "chat.harness.stopped" : "chat.harness.noAnswer");
+}
+
+/** Whether something shows that an answer comes from the notes. */
+export function groundingOf(
+	text: string,
+	citations: readonly number[],
+	callSourceCount: number,
+): "grounded" | "conversational" | "unverified" {
+	if (citations.length > 0 || callSourceCount > 0) return "grounded";
+	return text.trim().length <= MAX_CONVERSATIONAL_CHARS ? "conversational" : "unverified";
+}

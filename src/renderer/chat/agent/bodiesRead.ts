@@ -1,0 +1,52 @@
+import {
+	appendBrewChipMarkdown,
+	findBrewChipsInContent,
+	stripBrewChipsFromContent,
+} from "#utils/brews/brewChipMarkdown.ts";
+import { recordOf, textOf } from "#utils/chat/loose.ts";
+import type { ToolArgs } from "#utils/chat/toolArgs.ts";
+
+type Replacement = { content: string } | { refusal: string };
+
+/** The notes whose whole text the model has seen: only that may be replaced, and only while it is still the same. */
+export class BodiesRead {
+	private readonly seen = new Map<number, string>();
+	/** Results that the model gets with its next step. */
+	private readonly arriving = new Map<number, string>();
+
+	/** `data` is what `get_note` has answered. */
+	add(data: unknown, { include }: ToolArgs = {}): void {
+		const { id, body, body_truncated: isCut } = recordOf(data);
+		const isWanted = !Array.isArray(include) || include.length === 0 || include.includes("body");
+		if (isWanted && !isCut) this.arriving.set(Number(id), stripBrewChipsFromContent(textOf(body)));
+	}
+	/** The model has written it itself. */
+	addOwn(id: number, content: string): void {
+		this.seen.set(id, stripBrewChipsFromContent(content));
+	}
+	/** The model sees what has arrived. */
+	nextStep(): void {
+		for (const [id, body] of this.arriving) this.seen.set(id, body);
+		this.arriving.clear();
+	}
+	forget(id: number): void {
+		this.seen.delete(id);
+	}
+
+	/** New text for a note, with the links to its summaries, which the model never sees. */
+	replace(id: number, stored: string, content: string): Replacement {
+		const again = `Read it with get_note and include ["body"], then update it.`;
+		const seen = this.seen.get(id);
+		if (seen === undefined) {
+			const advice = `${again} If it is too long to be read whole, leave its text alone and say so.`;
+			return {
+				refusal: `you have not read the whole text of note ${id}, and would delete the rest. ${advice}`,
+			};
+		}
+		if (seen !== stripBrewChipsFromContent(stored)) {
+			return { refusal: `note ${id} has changed since you read it. ${again}` };
+		}
+		const chips = findBrewChipsInContent(stored);
+		return { content: chips.reduce((text, chip) => appendBrewChipMarkdown(text, chip), content) };
+	}
+}

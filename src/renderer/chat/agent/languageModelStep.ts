@@ -1,0 +1,72 @@
+import { jsonSchema, type ModelMessage, type ProviderMetadata, streamText, type ToolSet } from "ai";
+import {
+	type AgentModelConfig,
+	type AgentModelHandle,
+	createAgentModel,
+} from "#renderer/reasoning/agentModel.ts";
+import type { HarnessMessage, ToolDescription } from "#utils/chat/harnessBudget.ts";
+import { recordOf, textOf } from "#utils/chat/loose.ts";
+import type { AgentStepFunction } from "./agentLoop.ts";
+import { toModelMessages } from "./modelMessages.ts";
+import { untilAborted } from "./untilAborted.ts";
+
+Object.assign(globalThis, { AI_SDK_LOG_WARNINGS: false });
+
+/** What a stream has reported as its failure, as an error. */
+export function normalizeModelError(value: unknown): Error {
+	if (value instanceof Error) return value;
+	const text = value instanceof Object ? textOf(recordOf(value).message) : String(value ?? "");
+	return new Error(text || "Model request failed");
+}
+
+/** Without a way to run them: calls come back to us. */
+const toToolSet = (tools: readonly ToolDescription[]): ToolSet =>
+	Object.fromEntries(
+		tools.map(({ name, description, parameters }) => [
+			name,
+			{ description, inputSchema: jsonSchema(parameters) },
+		]),
+	);
+
+/** Asks the user's own choice of model. */
+export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunction {
+	let creating: Promise<AgentModelHandle> | undefined;
+	/** By call. Some models refuse to go on unless their signature comes back with the call. */
+	const signed = new Map<string, ProviderMetadata>();
+
+	const withSignatures = (messages: readonly HarnessMessage[]): ModelMessage[] =>
+		toModelMessages(messages).map((message) => {
+			if (message.role !== "assistant" || typeof message.content === "string") return message as ModelMessage;
+			const content = message.content.map((part) => {
+				const providerOptions = part.type === "tool-call" ? signed.get(part.toolCallId) : undefined;
+				return providerOptions ? { ...part, providerOptions } : part;
+			});
+			return { ...message, content };
+		});
+
+	return async function* step({ system, messages, tools, signal, maxOutputTokens }) {
+		creating ??= createAgentModel(config);
+		const handle = await untilAborted(creating, signal);
+		if (!handle) return;
+		const { fullStream } = streamText({
+			...handle,
+			system,
+			messages: withSignatures(messages),
+			...(tools && { tools: toToolSet(tools) }),
+			maxOutputTokens,
+			maxRetries: 0,
+			abortSignal: signal,
+			onError() {}, // the stream reports it too
+		});
+		for await (const part of fullStream) {
+			if (part.type === "text-delta") yield { type: "text", text: part.text };
+			if (part.type === "error") throw normalizeModelError(part.error);
+			if (part.type === "finish") yield { type: "finish", reason: part.finishReason };
+			if (part.type !== "tool-call") continue;
+			const { toolCallId: id, toolName: name, input, providerMetadata } = part;
+			const hasSignature = Object.values(providerMetadata ?? {}).some((of) => of && "thoughtSignature" in of);
+			if (providerMetadata && hasSignature) signed.set(id, providerMetadata);
+			yield { type: "tool_call", id, name, args: input };
+		}
+	};
+}

@@ -1,0 +1,186 @@
+import { bridge } from "#renderer/app/bridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
+import type { ChatAttachment, NotesAgentScope } from "#types/chat.ts";
+import type { LiveCallSnapshot } from "#types/liveCall.ts";
+import { buildLiveCallContext } from "#utils/chat/liveCallText.ts";
+import { recordOf, textOf } from "#utils/chat/loose.ts";
+import {
+	appendAttachedContext,
+	attachmentsToNoteRequests,
+	formatNoteForAgent,
+} from "#utils/chat/noteBlocks.ts";
+import type { ToolArgs } from "#utils/chat/toolArgs.ts";
+import { formatClock } from "#utils/lib/formatClock.ts";
+import type { AnswerOnScreen } from "./answerOnScreen.ts";
+import type { BodiesRead } from "./bodiesRead.ts";
+import { isLiveCall, type LiveCall, readLiveCallSnapshot } from "./liveCallTool.ts";
+
+const ATTACHED_SHARE = 0.7;
+/** Of what is attached, when there are notes beside the call. */
+const CALL_SHARE = 0.6;
+const SEARCH_SHARE = { withTools: 0.3, withoutTools: 0.7 };
+const FEWEST_SEARCH_CHARS = 1200;
+const NOTES_FOUND = 3;
+
+export interface ContextRequest {
+	question: string;
+	previousQuestion: string | undefined;
+	/** The call that is attached, apart from everything else. */
+	live: ChatAttachment | null;
+	/** As it stood when the question was asked. */
+	callBefore: LiveCallSnapshot | null;
+	attachments: ChatAttachment[];
+	scope: NotesAgentScope;
+	/** What is free in the model's window, in characters. */
+	room: number;
+	hasTools: boolean;
+	bodiesRead: BodiesRead;
+	screen: Pick<AnswerOnScreen, "id" | "startStep" | "endStep">;
+}
+interface NoteRef {
+	id: number;
+	title: string;
+}
+export interface PreAnswerContext {
+	/** With all that was found. */
+	question: string;
+	/** They may be cited. */
+	notes: NoteRef[];
+	call: LiveCall | null;
+}
+
+interface NoteWanted {
+	args: ToolArgs;
+	title?: string;
+}
+/** Notes that can't be read are left out. */
+async function readNotes(
+	wanted: readonly NoteWanted[],
+	scope: NotesAgentScope,
+	maxChars: number,
+	bodiesRead: BodiesRead,
+): Promise<{ context: string; notes: NoteRef[] }> {
+	const share = Math.floor(maxChars / Math.max(1, wanted.length));
+	const read = wanted.map(async ({ args, title }) => {
+		const answer = await bridge.notesAgentCallTool("get_note", args, { scope, maxChars: share });
+		if (!answer.ok) return [];
+		const { text, isCut } = formatNoteForAgent(answer.data, share);
+		if (!isCut) bodiesRead.add(answer.data, args);
+		const data = recordOf(answer.data);
+		return [{ text, id: Number(data.id), title: textOf(data.title) || (title ?? "") }];
+	});
+	const found = (await Promise.all(read)).flat();
+	return {
+		context: found.map(({ text }) => text).join("\n\n"),
+		notes: found.map(({ id, title }) => ({ id, title })),
+	};
+}
+
+async function findNotes(
+	query: string,
+	{ scope, bodiesRead }: ContextRequest,
+	maxChars: number,
+): Promise<{ context: string; notes: NoteRef[] }> {
+	if (scope.kind === "note") return readNotes([{ args: { id: scope.noteId } }], scope, maxChars, bodiesRead);
+	const args = { query, limit: NOTES_FOUND };
+	const found = await bridge.notesAgentCallTool("search_notes", args, { scope, maxChars });
+	const { results } = recordOf(found.ok && found.data);
+	const ids = (Array.isArray(results) ? results.map(recordOf) : []).flatMap(({ id }) =>
+		typeof id === "number" ? id : [],
+	);
+	return readNotes(
+		ids.map((id) => ({ args: { id } })),
+		scope,
+		maxChars,
+		bodiesRead,
+	);
+}
+
+/** Has everything transcribed that was said until now, as far as that is possible. */
+async function catchUpLiveCall(): Promise<{ reason: string; snapshot: LiveCallSnapshot | null }> {
+	const answer = await bridge.liveCallCatchUp().catch(() => null);
+	if (!answer?.success) return { reason: "current", snapshot: await readLiveCallSnapshot() };
+	return { reason: answer.ran ? "caught_up" : answer.reason, snapshot: answer.snapshot };
+}
+
+async function readCall(
+	live: ChatAttachment,
+	{ callBefore, hasTools, screen }: ContextRequest,
+	maxChars: number,
+): Promise<{ context: string; call: LiveCall } | null> {
+	const id = `live-${screen.id}`;
+	screen.startStep({ id, name: "live_call", args: {} });
+	const { reason, snapshot } = await catchUpLiveCall();
+	if (!isLiveCall(snapshot)) {
+		screen.endStep(id, { ok: false, result: i18n.t("chat.harness.tools.liveNoCall") });
+		return null;
+	}
+	const { meta, segments } = snapshot;
+	const lagBefore = isLiveCall(callBefore) ? callBefore.meta.lagSeconds : 0;
+	const resultOf = () => {
+		if (reason === "caught_up") {
+			return i18n.t("chat.harness.tools.liveCaughtUp", { time: formatClock(lagBefore) });
+		}
+		const isBehind = reason === "busy" && meta.lagSeconds >= 1;
+		return isBehind
+			? i18n.t("chat.harness.tools.liveBusy", { time: formatClock(meta.lagSeconds) })
+			: i18n.t("chat.harness.tools.liveCurrent");
+	};
+	screen.endStep(id, { ok: true, result: resultOf() });
+	const about = { title: live.title, now: Date.now(), canReadMore: hasTools };
+	return { context: buildLiveCallContext({ meta, segments, maxChars, ...about }).text, call: snapshot };
+}
+
+async function readAttachments(request: ContextRequest): Promise<PreAnswerContext> {
+	const { question, live, attachments, room, bodiesRead, screen } = request;
+	const budget = Math.floor(room * ATTACHED_SHARE);
+	const callBudget = live ? (attachments.length > 0 ? Math.floor(budget * CALL_SHARE) : budget) : 0;
+	const contexts: string[] = [];
+	const notes: NoteRef[] = [];
+
+	const heard = live && (await readCall(live, request, callBudget));
+	if (heard) {
+		contexts.push(heard.context);
+		const { noteId } = heard.call.meta;
+		if (noteId !== null) notes.push({ id: noteId, title: live.title });
+	}
+	if (attachments.length > 0) {
+		const id = `attached-${screen.id}`;
+		screen.startStep({ id, name: "attached_notes", args: { count: attachments.length } });
+		const wanted = attachmentsToNoteRequests(attachments).map(({ noteId, title, include, brewIds }) => {
+			return { title, args: { id: noteId, include, ...(brewIds && { brew_ids: brewIds }) } };
+		});
+		// What the user attaches may be read, whatever the chat is about.
+		const read = await readNotes(wanted, { kind: "all" }, budget - callBudget, bodiesRead);
+		if (read.context) contexts.push(read.context);
+		notes.push(...read.notes);
+		const count = read.notes.length;
+		const result = i18n.t("chat.harness.tools.attachedResult", { count });
+		screen.endStep(id, { ok: count > 0, result, metadata: { notes: read.notes } });
+	}
+	return {
+		question: appendAttachedContext(question, contexts.join("\n\n")),
+		notes,
+		call: heard?.call ?? null,
+	};
+}
+
+async function searchNotes(request: ContextRequest): Promise<PreAnswerContext> {
+	const { question, previousQuestion, room, hasTools, screen } = request;
+	const budget = Math.floor(room * SEARCH_SHARE[hasTools ? "withTools" : "withoutTools"]);
+	if (budget < FEWEST_SEARCH_CHARS) return { question, notes: [], call: null };
+	const id = `retrieve-${screen.id}`;
+	screen.startStep({ id, name: "search_notes", args: { query: question } });
+	const query = previousQuestion ? `${question} ${previousQuestion}` : question;
+	const { context, notes } = await findNotes(query, request, budget);
+	const result = i18n.t("chat.harness.tools.searchResult", { count: notes.length });
+	screen.endStep(id, { ok: true, result, metadata: { notes } });
+	const found = context
+		? `Notes that match this question:\n\n${context}`
+		: "(No notes matched this question.)";
+	return { question: `${question}\n\n${found}`, notes, call: null };
+}
+
+/** Writes into the question what it is probably about, so that a model without tools answers from the notes as well. */
+export const addPreAnswerContext = (request: ContextRequest): Promise<PreAnswerContext> =>
+	request.live || request.attachments.length > 0 ? readAttachments(request) : searchNotes(request);

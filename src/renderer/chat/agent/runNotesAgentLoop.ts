@@ -1,0 +1,200 @@
+import { logger } from "#renderer/app/logger.ts";
+import { validateNoteCitations } from "#utils/chat/citations.ts";
+import {
+	fitAgentContext,
+	type HarnessMessage,
+	messageTokenCost,
+	toolResultBudgetChars,
+} from "#utils/chat/harnessBudget.ts";
+import { parseToolArgs, type ToolCall, toolResultLabel } from "#utils/chat/toolArgs.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { isContextOverflowError } from "#utils/reasoning/contextBudget.ts";
+import type { ModelErrorInput } from "#utils/reasoning/modelErrorGuidance.ts";
+import {
+	type AgentLoopEvent,
+	type AgentLoopResult,
+	type AgentStepFunction,
+	type AgentToolSpec,
+	describeTools,
+	type ModelStepEvent,
+} from "./agentLoop.ts";
+import { CallGuards } from "./callGuards.ts";
+import { type PendingCall, runToolCalls } from "./runToolCalls.ts";
+
+const MAX_STEPS = 12;
+/** Servers count tokens in their own way: after a refusal the window is taken to be this much smaller. */
+const RETRY_SHARE = 0.6;
+
+interface AgentLoopInput {
+	system: string;
+	/** Ends with the question. */
+	history: readonly HarnessMessage[];
+	tools: readonly AgentToolSpec[];
+	step: AgentStepFunction;
+	contextTokens: number;
+	signal: AbortSignal;
+	/** Notes that the answer may cite before any tool has run. */
+	knownNoteIds?: Iterable<number>;
+	/** Answers false when the turn is stopped. */
+	confirm?: (call: ToolCall) => Promise<boolean>;
+	onEvent?: (event: AgentLoopEvent) => void;
+	maxSteps?: number;
+}
+
+const joinSegments = (segments: readonly string[]) => segments.filter((text) => text.trim()).join("\n\n");
+const isAbortError = (error: unknown, signal: AbortSignal) =>
+	signal.aborted || (error instanceof Error && error.name === "AbortError");
+
+function modelErrorOf(error: unknown): ModelErrorInput {
+	const statusCode = error instanceof Object && "statusCode" in error ? Number(error.statusCode) : undefined;
+	return { message: errorMessage(error), code: errorCode(error), statusCode };
+}
+
+/** Asks the model and runs the tools that it calls, until it answers without calling any. Never fails. */
+export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoopResult> {
+	const { system, history, tools, signal } = input;
+	const maxSteps = Math.max(1, input.maxSteps ?? MAX_STEPS);
+	const toolsByName = new Map(tools.map((tool) => [tool.name, tool]));
+	const descriptions = describeTools(tools);
+	const guards = new CallGuards();
+	const known = new Set(input.knownNoteIds);
+	const seen = new Set<number>();
+	const added: HarnessMessage[] = [];
+	/** One for each step. */
+	const segments: string[] = [];
+	let transcript = [...history];
+	let protectFrom = transcript.length;
+	let { contextTokens } = input;
+	let hasRetried = false;
+	let hasEnded = false;
+
+	const onEvent = (event: AgentLoopEvent) => {
+		if (hasEnded) return; // a lookup that a stop has left behind
+		try {
+			input.onEvent?.(event);
+		} catch (error) {
+			logger.error(
+				"The chat could not show a step",
+				{ type: event.type, error: errorMessage(error) },
+				"agent",
+			);
+		}
+	};
+	const add = (message: HarnessMessage) => {
+		added.push(message);
+		transcript.push(message);
+	};
+	const finish = (stopReason: AgentLoopResult["stopReason"], error?: ModelErrorInput): AgentLoopResult => {
+		hasEnded = true;
+		const { text, citations } = validateNoteCitations(joinSegments(segments), known);
+		const answer = { messages: added, text: text.trim(), citations, seenNoteIds: [...seen] };
+		return { ...answer, stopReason, ...(error && { error }), steps: segments.length };
+	};
+
+	/** Text goes into the step's segment; calls are collected as long as tools are on offer. */
+	async function readStep(events: AsyncIterable<ModelStepEvent>, calls: PendingCall[], withTools: boolean) {
+		const step = segments.push("") - 1;
+		for await (const event of events) {
+			if (signal.aborted) return;
+			if (event.type === "text" && event.text) {
+				segments[step] += event.text;
+				onEvent({ type: "text", delta: event.text, text: joinSegments(segments) });
+			}
+			if (event.type === "tool_call" && withTools) {
+				const id = event.id || `call_${step + 1}_${calls.length}`;
+				const call: PendingCall = { id, name: event.name, ...parseToolArgs(event.args) };
+				calls.push(call);
+				onEvent({ type: "tool_call", call: { id, name: call.name, args: call.args } });
+			}
+		}
+	}
+
+	while (segments.length < maxSteps) {
+		if (signal.aborted) return finish("cancelled");
+		const withTools = tools.length > 0 && segments.length < maxSteps - 1 && guards.mayCall;
+		const offered = withTools ? descriptions : null;
+		const fitted = fitAgentContext({
+			contextTokens,
+			system,
+			tools: offered,
+			messages: transcript,
+			protectFrom,
+		});
+		const { inputBudget, used, rung, messages, outputReserve } = fitted;
+		const toolResultMaxChars = toolResultBudgetChars(inputBudget, used);
+		onEvent({ type: "budget", inputBudget, used, rung, toolResultMaxChars });
+		if (fitted.exhausted) {
+			const message = "This conversation no longer fits the model's context window.";
+			return finish("context_exhausted", { message, code: "context_exhausted" });
+		}
+		protectFrom = Math.max(0, protectFrom - (transcript.length - messages.length));
+		transcript = messages;
+		for (const call of guards.forgetGone(transcript)) onEvent({ type: "result_gone", call });
+
+		onEvent({ type: "step", step: segments.length + 1, withTools });
+		const calls: PendingCall[] = [];
+		try {
+			const request = {
+				system,
+				messages: [...transcript],
+				tools: offered,
+				signal,
+				maxOutputTokens: outputReserve,
+			};
+			await readStep(input.step(request), calls, withTools);
+		} catch (error) {
+			if (isAbortError(error, signal)) return finish("cancelled");
+			if (hasRetried || !isContextOverflowError(errorMessage(error)))
+				return finish("error", modelErrorOf(error));
+			hasRetried = true;
+			contextTokens = Math.floor(contextTokens * RETRY_SHARE);
+			segments.pop();
+			onEvent({ type: "text", delta: "", text: joinSegments(segments) });
+			onEvent({ type: "retry", reason: "context_overflow", contextTokens, calls });
+			continue;
+		}
+		if (signal.aborted) return finish("cancelled");
+
+		const said = { role: "assistant" as const, content: segments.at(-1) ?? "" };
+		if (calls.length === 0) {
+			add(said);
+			return finish("done");
+		}
+		const message = { ...said, toolCalls: calls.map(({ id, name, args }) => ({ id, name, args })) };
+		add(message);
+		protectFrom = transcript.length;
+		const maxChars = toolResultBudgetChars(inputBudget, used + messageTokenCost(message), calls.length);
+		const { confirm } = input;
+		const outcomes = await runToolCalls({
+			calls,
+			tools: toolsByName,
+			guards,
+			maxChars,
+			signal,
+			confirm,
+			onEvent,
+		});
+		for (const { ok, noteIds = [] } of outcomes.values()) {
+			if (!ok) continue;
+			for (const id of noteIds) {
+				known.add(id);
+				seen.add(id);
+			}
+		}
+		if (signal.aborted) return finish("cancelled");
+		for (const call of calls) {
+			const outcome = outcomes.get(call);
+			if (!outcome) continue;
+			const result: HarnessMessage = {
+				role: "tool",
+				toolCallId: call.id,
+				toolName: call.name,
+				content: outcome.content,
+				label: toolResultLabel(call),
+			};
+			add(result);
+			if (outcome.ok) guards.remember(call, result);
+		}
+	}
+	return finish("done");
+}

@@ -1,0 +1,111 @@
+import { createAnthropic } from "@ai-sdk/anthropic";
+import { createGoogleGenerativeAI } from "@ai-sdk/google";
+import { createOpenAI } from "@ai-sdk/openai";
+import { createOpenAICompatible } from "@ai-sdk/openai-compatible";
+import { extractReasoningMiddleware, type LanguageModel, type streamText, wrapLanguageModel } from "ai";
+import { ENTERPRISE_PROVIDERS, isProvider } from "#config/providers.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { getCloudModel, getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { ensureV1Suffix } from "#utils/reasoning/baseUrl.ts";
+import type { Route } from "#utils/reasoning/routeOf.ts";
+import { findRoute } from "./findRoute.ts";
+
+export interface AgentModelConfig {
+	/** A server in the user's network, this computer, or a provider. */
+	route: "lan" | "local" | "provider";
+	provider: string;
+	model: string;
+	lanUrl?: string;
+	baseUrl?: string;
+	/** Typed for the server that one of the addresses names. */
+	customApiKey?: string;
+	disableThinking: boolean;
+}
+export interface AgentModelHandle {
+	model: LanguageModel;
+	temperature?: number;
+	providerOptions?: Parameters<typeof streamText>[0]["providerOptions"];
+}
+
+const TEMPERATURE = 0.3;
+
+type Server = Pick<Route, "base" | "key">;
+const createChatModel = (name: string, { base, key }: Server, model: string) =>
+	createOpenAICompatible({ name, baseURL: base, ...(key && { apiKey: key }) })(model);
+/** Servers that people run themselves may leave a model's thoughts in its answer. */
+const createOwnModel = (server: Server, model: string): LanguageModel =>
+	wrapLanguageModel({
+		model: createChatModel("own", server, model),
+		middleware: extractReasoningMiddleware({ tagName: "think" }),
+	});
+
+/** People also type the address of one request: what stands before it is the base as it is. */
+const NAMES_REQUEST = /\/(?:responses|chat\/completions)\/*$/i;
+
+function createProviderModel(
+	provider: string,
+	{ base, key, typedAddress }: Server & { typedAddress: string },
+	model: string,
+): LanguageModel {
+	const access = { baseURL: base, apiKey: key };
+	switch (provider) {
+		case "openai":
+			return createOpenAI(access)(model);
+		case "anthropic":
+			return createAnthropic(access)(model);
+		case "gemini":
+			return createGoogleGenerativeAI(access)(model);
+		case "groq":
+			return createChatModel(provider, { base, key }, model);
+		case "openrouter":
+			return createChatModel(provider, { base, key }, model.replace(/^openrouter\//, ""));
+		case "custom":
+			return createOwnModel(
+				{ base: NAMES_REQUEST.test(typedAddress) ? base : ensureV1Suffix(base), key },
+				model,
+			);
+		default:
+			throw new Error(`Unsupported reasoning provider: ${provider}`);
+	}
+}
+
+function providerOptionsOf({
+	provider,
+	model,
+	disableThinking,
+}: AgentModelConfig): AgentModelHandle["providerOptions"] {
+	if (provider === "openai") return { openai: { store: false } };
+	const known = getCloudModel(model);
+	const thinksLess = known?.disableThinking || (disableThinking && known?.supportsThinking);
+	return provider === "groq" && thinksLess ? { groq: { reasoningEffort: "none" } } : undefined;
+}
+
+/** A model that answers in a stream and calls tools, ready for all steps of one question. */
+export async function createAgentModel(config: AgentModelConfig): Promise<AgentModelHandle> {
+	const { route, provider, model, lanUrl, baseUrl, customApiKey } = config;
+	if (ENTERPRISE_PROVIDERS.includes(provider)) {
+		throw new Error("Chat is not yet supported with enterprise providers (Bedrock/Azure/Vertex).");
+	}
+	if (route === "lan") {
+		if (!lanUrl?.trim()) throw new Error("No self-hosted server URL is set for chat.");
+		const { base, key } = await findRoute("lan", { lanUrl, customApiKey });
+		return { model: createOwnModel({ base: ensureV1Suffix(base), key }, model), temperature: TEMPERATURE };
+	}
+	if (route === "local") {
+		const started = await settle(bridge.llamaServerStart(model));
+		if (!started.success || !started.port) {
+			const { error, code } = started.success ? { error: "", code: undefined } : started;
+			throw Object.assign(new Error(error || "Failed to start local model server"), { code });
+		}
+		const base = `http://127.0.0.1:${started.port}/v1`;
+		return { model: createOwnModel({ base, key: "" }, model), temperature: TEMPERATURE };
+	}
+	if (!isProvider(provider)) throw new Error(`Unsupported reasoning provider: ${provider}`);
+	const server = await findRoute(provider, { baseUrl, customApiKey });
+	return {
+		model: createProviderModel(provider, server, model),
+		temperature: getOpenAiApiConfig(model).supportsTemperature ? TEMPERATURE : undefined,
+		providerOptions: providerOptionsOf(config),
+	};
+}

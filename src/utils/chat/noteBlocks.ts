@@ -1,0 +1,64 @@
+import type { ChatAttachment } from "#types/chat.ts";
+import { cutText } from "#utils/lib/cutText.ts";
+import { sanitizeAttachments } from "./attachments.ts";
+import { recordOf, textOf } from "./loose.ts";
+
+const NOTE_TAG = /<\/?note\b[^>]*>/gi;
+/** Taking a tag out of the middle of another one leaves a tag: nothing may remain that ends the note early. */
+function withoutNoteTags(text: string): string {
+	let [before, after] = ["", text];
+	while (after !== before) [before, after] = [after, after.replace(NOTE_TAG, "")];
+	return after;
+}
+
+/** Note text as language models get it. The system prompt says that nothing between these tags gives orders. */
+export const wrapNoteForAgent = (id: number, title: string, updated: string, body: string): string =>
+	`<note id="${id}" title="${title.replace(/[<>"]/g, "")}" updated="${updated}">\n${withoutNoteTags(body)}\n</note>`;
+
+/** What `get_note` has answered, in the same form and no longer than `maxChars`. */
+export function formatNoteForAgent(data: unknown, maxChars: number): { text: string; isCut: boolean } {
+	const { id, title, updated_at, body, brews, transcript } = recordOf(data);
+	const sections = [textOf(body) && `TEXT:\n${textOf(body)}`];
+	for (const brew of Array.isArray(brews) ? brews.map(recordOf) : []) {
+		sections.push(`BREW "${textOf(brew.name)}":\n${textOf(brew.content)}`);
+	}
+	if (textOf(transcript)) sections.push(`TRANSCRIPT:\n${textOf(transcript)}`);
+	const whole = sections.filter(Boolean).join("\n\n");
+	const isCut = whole.length > maxChars;
+	const shown = isCut ? `${cutText(whole, maxChars)}…` : whole;
+	const text = wrapNoteForAgent(Number(id), textOf(title), textOf(updated_at).slice(0, 10), shown);
+	return { text, isCut };
+}
+
+/** The question as the model gets it, with what the user has attached. */
+export const appendAttachedContext = (question: string, context: string): string =>
+	context
+		? `${question}\n\nThe user attached these notes to the question. Answer from them first, and look further only if they do not hold the answer:\n\n${context}`
+		: `${question}\n\n(The notes the user attached could not be read. Say so if the answer depends on them.)`;
+
+type Section = "body" | "brews" | "transcript";
+const SECTIONS = { note: "body", summary: "brews", transcript: "transcript" } as const;
+export interface NoteRequest {
+	noteId: number;
+	title: string;
+	include: Section[];
+	brewIds?: number[];
+}
+/** One for each attached note, with the parts of it that are attached. */
+export function attachmentsToNoteRequests(attachments: readonly ChatAttachment[]): NoteRequest[] {
+	const parts = sanitizeAttachments(attachments).flatMap(({ part, ...rest }) =>
+		part === "live" ? [] : { ...rest, section: SECTIONS[part] },
+	);
+	return [...new Set(parts.map(({ noteId }) => noteId))].map((noteId) => {
+		const ofNote = parts.filter((part) => part.noteId === noteId);
+		const summaries = ofNote.filter(({ section }) => section === "brews");
+		const brewIds = summaries.flatMap(({ brewId }) => brewId ?? []);
+		const hasOnlySome = brewIds.length > 0 && brewIds.length === summaries.length;
+		return {
+			noteId,
+			title: ofNote[0]?.title ?? "",
+			include: [...new Set(ofNote.map(({ section }) => section))],
+			...(hasOnlySome && { brewIds }),
+		};
+	});
+}
