@@ -2,7 +2,7 @@ import "./composer.css";
 import { ArrowUp, Square } from "lucide-react";
 import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import type { AgentState } from "#renderer/chat/agent/useNotesAgent.ts";
+import type { AgentState } from "#renderer/chat/agent/chatTurn.ts";
 import { BareIconButton, Button } from "#renderer/ui/Button.tsx";
 import type { ChatAttachment } from "#types/chat.ts";
 import { addAttachment, attachmentKey } from "#utils/chat/attachments.ts";
