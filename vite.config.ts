@@ -20,7 +20,10 @@ export default defineConfig({
 				ssr: true,
 				target: "node20",
 				sourcemap: true,
-				rollupOptions: { input: "src/main/main.ts", output: { chunkFileNames: "[name].js" } },
+				rollupOptions: {
+					input: ["src/main/main.ts", "src/helpers/chat/searchWorker.ts"],
+					output: { chunkFileNames: "[name].js" },
+				},
 			},
 		},
 		bridge: {

@@ -134,13 +134,13 @@ function compare(store, print) {
 		[
 			"the agent's search, common word",
 			1.5,
-			() => store.searchNotesForAgent({ likePatterns: ["%ananan%"] }),
+			() => store.searchNotesForAgent({ terms: ["ananan"] }),
 			scans("%ananan%"),
 		],
 		[
 			"the agent's search, nothing found",
 			1.5,
-			() => store.searchNotesForAgent({ likePatterns: ["%nowhere%"] }),
+			() => store.searchNotesForAgent({ terms: ["nowhere"] }),
 			scans("%nowhere%"),
 		],
 		[

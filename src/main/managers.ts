@@ -19,6 +19,7 @@ import { MachineProfiler } from "#helpers/catalogue/machineProfiler.ts";
 import { ModelContext } from "#helpers/catalogue/modelContext.ts";
 import { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
+import { SearchThread, searchProgram } from "#helpers/chat/searchThread.ts";
 import { CliBridge } from "#helpers/cli/cliBridge.ts";
 import { SpokenRecordings } from "#helpers/dictation/spokenRecordings.ts";
 import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
@@ -195,6 +196,11 @@ export const managers = new Recipe()
 		}),
 	)
 	/** Search by meaning. */
+	.add("searchThread", ({ databaseManager }, { shell, running }) => {
+		const stop = (search: SearchThread) => search.stop();
+		const search = new SearchThread(databaseManager, searchProgram(shell.app));
+		return running.own(search, { stop, wipe: { "Search stop": stop } });
+	})
 	.add("vectorIndex", () => ({ upsertNote() {}, deleteNote() {} }))
 	.add("conversationIndex", () => null)
 	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))

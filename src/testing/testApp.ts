@@ -52,7 +52,7 @@ function installApp(appPath: string, built: string): string {
 	mkdirSync(dirname(file), { recursive: true });
 	copyFileSync(built, file); // not a link, which Node would follow back
 	const programs = readdirSync("resources/bin").map((name) => `resources/bin/${name}`);
-	for (const name of ["package.json", "node_modules", "dist/page", "dist/bridge", ...programs]) {
+	for (const name of ["package.json", "node_modules", "dist/main", "dist/page", "dist/bridge", ...programs]) {
 		if (!existsSync(join(appPath, name))) symlinkSync(resolve(name), join(appPath, name));
 	}
 	return file;

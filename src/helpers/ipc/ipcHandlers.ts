@@ -14,6 +14,7 @@ import { catalogueHandlers } from "#helpers/ipc/catalogue/catalogueHandlers.ts";
 import { gpuHandlers, modelsHandlers } from "#helpers/ipc/catalogue/modelsHandlers.ts";
 import { chatPopoutHandlers } from "#helpers/ipc/chat/chatPopoutHandlers.ts";
 import { conversationsHandlers } from "#helpers/ipc/chat/conversationsHandlers.ts";
+import { notesSearchHandlers } from "#helpers/ipc/chat/notesSearchHandlers.ts";
 import { dictationHandlers } from "#helpers/ipc/dictation/dictationHandlers.ts";
 import { dictationPreviewHandlers } from "#helpers/ipc/dictation/dictationPreviewHandlers.ts";
 import { mediaHandlers } from "#helpers/ipc/dictation/mediaHandlers.ts";
@@ -67,6 +68,7 @@ const HANDLERS = [
 	brewsHandlers,
 	conversationsHandlers,
 	noteExportHandlers,
+	notesSearchHandlers,
 	contactsHandlers,
 	calendarHandlers,
 	captureModeHandlers,

@@ -1,6 +1,7 @@
 import type { Database, Statement } from "better-sqlite3";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { createSays } from "./notes/says.ts";
 import { isDamage } from "./rescue/damagedStore.ts";
 
 export type StoreLog = Pick<Log, "debug" | "info" | "warn" | "error">;
@@ -69,7 +70,10 @@ export function storeContext(
 		sql<Row>(text: string) {
 			const db = connection();
 			let statements = prepared.get(db);
-			if (!statements) prepared.set(db, (statements = new Map()));
+			if (!statements) {
+				prepared.set(db, (statements = new Map()));
+				db.function("says", { deterministic: true }, createSays());
+			}
 			let statement = statements.get(text);
 			if (!statement) statements.set(text, (statement = db.prepare<unknown[], unknown>(text)));
 			return statement as Statement<unknown[], Row>;

@@ -45,7 +45,8 @@ function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels):
 	return lines;
 }
 
-function labelOf(segment: StoredSegment, { names, numbered }: SpeakerLabels): string | null {
+/** Null: the owner, or nobody knows. */
+export function labelOf(segment: StoredSegment, { names, numbered }: SpeakerLabels): string | null {
 	const { speakerName, speakerIsPlaceholder } = segment;
 	const speaker = segment.speaker ?? "";
 	if (speakerName && speakerIsPlaceholder !== true) return speakerName;

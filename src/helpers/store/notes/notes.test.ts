@@ -164,7 +164,7 @@ test("the agent searches notes, brews and transcripts within its scope", () => {
 		store.createBrew(id, null, null, id === 2 ? "1000 coins" : "100% of it");
 		store.updateNote(id, { transcript: "Проект" });
 	}
-	const search = { match: '"budg"*', likePatterns: ["%100\\%%", "%проект%"], folderId: 1 };
+	const search = { match: '"budg"*', terms: ["100%", "проект"], folderId: 1 };
 	expect(store.searchNotesForAgent(search)).toEqual({
 		fts: [1, 2],
 		brews: [1],

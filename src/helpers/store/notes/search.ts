@@ -6,8 +6,8 @@ import { LISTED_COLUMNS } from "./listedColumns.ts";
 interface AgentSearch {
 	/** An expression of the full-text index. */
 	match?: string | null;
-	/** For LIKE, with a backslash before literal wildcards. */
-	likePatterns?: readonly string[];
+	/** Any of them, anywhere in a brew or a transcript. */
+	terms?: readonly string[];
 	folderId?: number | null;
 	noteId?: number | null;
 	limit?: number;
@@ -62,44 +62,34 @@ export const searchStore = (ctx: StoreContext) => {
 
 		/** Ids from three sources for the notes agent, which ranks them itself. */
 		searchNotesForAgent: ctx.attempt("Error in agent note search", "database", (search: AgentSearch) => {
-			const { match, folderId = null, noteId = null, limit = 30 } = search;
-			const patterns = (search.likePatterns ?? []).flatMap(withCapital);
+			const { match, terms = [], folderId = null, noteId = null, limit = 30 } = search;
 			const scope = [
 				"n.deleted_at IS NULL",
 				...(folderId === null ? [] : ["n.folder_id = :folderId"]),
 				...(noteId === null ? [] : ["n.id = :noteId"]),
 			].join(" AND ");
-			const matches = (column: string) =>
-				`(${patterns.map((_pattern, index) => `${column} LIKE :like${index} ESCAPE '\\'`).join(" OR ")})`;
-			const values = Object.fromEntries(patterns.map((pattern, index) => [`like${index}`, pattern]));
+			const words = terms.join("\n");
 			const ids = (query: string): number[] =>
 				ctx
 					.sql<{ id: number }>(`SELECT n.id FROM ${query} LIMIT :limit`)
-					.all({ folderId, noteId, limit, match, ...values })
+					.all({ folderId, noteId, limit, match, words })
 					.map(({ id }) => id);
-			const hasPatterns = patterns.length > 0;
 			return {
 				fts: match
 					? ids(
 							`notes_fts f JOIN notes n ON n.id = f.rowid WHERE notes_fts MATCH :match AND ${scope} ORDER BY f.rank`,
 						)
 					: [],
-				brews: hasPatterns
+				brews: words
 					? ids(
-							`note_brews b CROSS JOIN notes n ON n.id = b.note_id WHERE ${matches("b.content")} AND ${scope}
+							`note_brews b CROSS JOIN notes n ON n.id = b.note_id WHERE ${scope} AND says(b.content, :words)
 							GROUP BY n.id ORDER BY max(b.created_at) DESC`,
 						)
 					: [],
-				transcripts: hasPatterns
-					? ids(`notes n WHERE ${scope} AND ${matches("n.transcript")} ORDER BY n.updated_at DESC`)
+				transcripts: words
+					? ids(`notes n WHERE ${scope} AND says(n.transcript, :words) ORDER BY n.updated_at DESC`)
 					: [],
 			};
 		}),
 	};
 };
-
-/** LIKE knows the capitals of English letters alone; other words are looked for with a first capital as well. */
-function withCapital(pattern: string): string[] {
-	const capital = pattern.replace(/[\p{L}]/u, (first) => first.toUpperCase());
-	return capital === pattern || /^\P{L}*[a-z]/u.test(pattern) ? [pattern] : [pattern, capital];
-}

@@ -1,0 +1,69 @@
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { NotesAgentScope } from "#types/chat.ts";
+import type { ListedNote, NoteBrew, NoteItem, WorkspaceItem } from "#types/store.ts";
+
+export type NotesReader = Pick<
+	DatabaseManager,
+	| "getNote"
+	| "getListedNotes"
+	| "getFolders"
+	| "getBrewsForNote"
+	| "getSpeakerMappings"
+	| "searchNotesForAgent"
+>;
+
+/** "none": a scope that nobody can make sense of reads nothing. */
+export type ReadScope = NotesAgentScope | { kind: "none" };
+
+export function normalizeScope(scope: unknown): ReadScope {
+	if (scope == null) return { kind: "all" };
+	const { kind, folderId, noteId } = scope as { kind?: unknown; folderId?: unknown; noteId?: unknown };
+	if (kind === "all") return { kind };
+	if (kind === "workspace" && Number.isInteger(folderId)) return { kind, folderId: folderId as number };
+	if (kind === "note" && Number.isInteger(noteId)) return { kind, noteId: noteId as number };
+	return { kind: "none" };
+}
+
+type Placed = Pick<NoteItem, "id" | "folder_id" | "deleted_at">;
+export function isInScope<N extends Placed>(note: N | null, scope: ReadScope): note is N {
+	if (!note || note.deleted_at) return false;
+	if (scope.kind === "workspace") return note.folder_id === scope.folderId;
+	if (scope.kind === "note") return note.id === scope.noteId;
+	return scope.kind === "all";
+}
+
+/** Field by field: a column that joins the store later doesn't reach a model unnoticed. */
+export const noteSummary = (note: ListedNote, folders: readonly WorkspaceItem[]) => ({
+	id: note.id,
+	title: note.title,
+	note_type: note.note_type,
+	workspace_id: note.folder_id,
+	workspace: folders.find(({ id }) => id === note.folder_id)?.name ?? null,
+	parent_note_id: note.parent_note_id,
+	created_at: note.created_at,
+	updated_at: note.updated_at,
+});
+
+type AgentBrew = Pick<NoteBrew, "created_at" | "source_transcription_id" | "content"> & {
+	/** Null: from the days when a note had one summary, without a row of its own. */
+	id: number | null;
+	name: string;
+};
+
+/** The newest first. */
+export function brewHistory(store: Pick<NotesReader, "getBrewsForNote">, note: ListedNote): AgentBrew[] {
+	const brews = store.getBrewsForNote(note.id);
+	const content = note.enhanced_content ?? "";
+	if (brews.length === 0 && content.trim()) {
+		return [
+			{ id: null, name: "Summary", created_at: note.updated_at, source_transcription_id: null, content },
+		];
+	}
+	return brews.map(({ id, action_name: name, created_at, source_transcription_id, content }) => ({
+		id,
+		name,
+		created_at,
+		source_transcription_id,
+		content,
+	}));
+}

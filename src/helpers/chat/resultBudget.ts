@@ -1,0 +1,42 @@
+import { cutText } from "#utils/lib/cutText.ts";
+
+/** How many characters one answer may have, so that it fits the model that asked. */
+const DEFAULT_MAX_CHARS = 12_000;
+const MIN_MAX_CHARS = 1200;
+const HARD_MAX_CHARS = 60_000;
+
+export function resolveMaxChars(wanted: unknown): number {
+	const chars = Math.floor(Number(wanted));
+	return Number.isFinite(chars)
+		? Math.min(Math.max(chars, MIN_MAX_CHARS), HARD_MAX_CHARS)
+		: DEFAULT_MAX_CHARS;
+}
+
+/** With its "…" never longer than `cap`. */
+export function fit(text: string, cap: number): { text: string; truncated: boolean } {
+	if (text.length <= cap) return { text, truncated: false };
+	return { text: `${cutText(text, Math.max(0, cap - 1)).trimEnd()}…`, truncated: true };
+}
+
+/** Each section's share by weight. What short ones leave goes to the others, the first ones first. */
+export function allocate(sizes: readonly number[], weights: readonly number[], total: number): number[] {
+	const shares = sizes.map((size, index) => Math.min(size, Math.floor(total * (weights[index] ?? 0))));
+	let spare = total - shares.reduce((sum, share) => sum + share, 0);
+	return shares.map((share, index) => {
+		const more = Math.min(spare, (sizes[index] ?? 0) - share);
+		spare -= more;
+		return share + more;
+	});
+}
+
+/** As many entries as fit, at least one: half a list beats one that pushes the question out of the model's memory. */
+export function takeWithin<T>(entries: Iterable<T>, maxChars: number): T[] {
+	const taken: T[] = [];
+	let left = maxChars;
+	for (const entry of entries) {
+		left -= JSON.stringify(entry).length + 1;
+		if (left < 0 && taken.length > 0) break;
+		taken.push(entry);
+	}
+	return taken;
+}
