@@ -32,6 +32,7 @@ import { CorrectionLearning } from "#helpers/insertion/correctionLearning.ts";
 import { MediaPlayer } from "#helpers/insertion/media/mediaPlayer.ts";
 import { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
 import { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
+import { IntegrationCredentials } from "#helpers/integrations/integrationCredentials.ts";
 import { SlackAdapter } from "#helpers/integrations/slackAdapter.ts";
 import { SlackOAuth } from "#helpers/integrations/slackOAuth.ts";
 import { pushDictationTarget, selectMicrophone } from "#helpers/ipc/app/settingFanoutHandlers.ts";
@@ -102,6 +103,10 @@ export const managers = new Recipe()
 	.add("tokenStore", ({ secretCrypto }, { shell }) => new TokenStore(shell.app.dataPath, secretCrypto))
 	.add("environmentManager", ({ secretCrypto }, { shell, running }) =>
 		running.own(new EnvironmentManager(shell.app, secretCrypto), {
+	.add(
+		"integrationCredentials",
+		({ secretCrypto }, { shell }) => new IntegrationCredentials(shell.app.dataPath, secretCrypto),
+	)
 			// Plain settings are in the environment at once, and in the file only after a while.
 			stop: (environment) => environment.saveAllKeysToEnvFile(),
 			wipe: { "Env file": (environment) => environment.forgetEverything() },
