@@ -3,6 +3,7 @@ import type { SettingsNavSection, SettingsSectionTarget } from "#config/settings
 import { resolveSettingsSection } from "#utils/settings/resolveSettingsSection.ts";
 import { useText } from "./rows/useText.ts";
 import { SettingsPage } from "./SettingsPage.tsx";
+import { SettingsSearchBox } from "./SettingsSearchBox.tsx";
 import { SidebarModal } from "./SidebarModal.tsx";
 import { SECTION_IDS, SECTIONS } from "./sectionTable.ts";
 
@@ -31,7 +32,7 @@ export default function SettingsModal({ initialSection, onClose }: SettingsModal
 	return (
 		<SidebarModal
 			title={t("settingsModal.title")}
-			sidebarHeader={null}
+			sidebarHeader={<SettingsSearchBox onNavigate={navigate} />}
 			sidebarItems={SECTION_IDS.map((id) => ({
 				id,
 				icon: SECTIONS[id].icon,

@@ -3,6 +3,7 @@ import type { ModelSubTab, SettingsNavSection } from "#config/settingsSections.t
 import { AlertDialog, ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { SECTIONS } from "./sectionTable.ts";
 import { SettingsPageContext, useSettingsPageState } from "./settingsPageState.ts";
+import { UpdateAlerts } from "./UpdateAlerts.ts";
 
 const ModelSelectionSection = lazy(() => import("./models/ModelSelectionSection.tsx"));
 
@@ -35,6 +36,7 @@ export function SettingsPage({ activeSection, onNavigateToSection, modelSubTab }
 					<Section />
 				</div>
 			)}
+			<UpdateAlerts />
 			<ConfirmDialog {...dialogs.confirmDialog} onClose={dialogs.hideConfirmDialog} />
 			<AlertDialog {...dialogs.alertDialog} onClose={dialogs.hideAlertDialog} />
 		</SettingsPageContext>

@@ -31,28 +31,30 @@ export function SidebarModal(props: SidebarModalProps) {
 	return (
 		<FrameDialog isOpen onClose={onClose} title={title} className="settings h-[85vh]">
 			<div className="body">
-				<nav className="side scroll" aria-label={title}>
+				<div className="side">
 					{sidebarHeader}
-					{sidebarItems.map(({ id, group, icon, label }, index) => (
-						<Fragment key={id}>
-							{group !== sidebarItems[index - 1]?.group && <div className="group-label">{group}</div>}
-							<button
-								type="button"
-								data-section-id={id}
-								className="item"
-								title={label}
-								aria-label={label}
-								aria-current={id === activeSection ? "page" : undefined}
-								onClick={() => onSectionChange(id)}
-							>
-								<span className="line">
-									<Icon of={icon} />
-									<span className="title">{label}</span>
-								</span>
-							</button>
-						</Fragment>
-					))}
-				</nav>
+					<nav className="scroll" aria-label={title}>
+						{sidebarItems.map(({ id, group, icon, label }, index) => (
+							<Fragment key={id}>
+								{group !== sidebarItems[index - 1]?.group && <div className="group-label">{group}</div>}
+								<button
+									type="button"
+									data-section-id={id}
+									className="item"
+									title={label}
+									aria-label={label}
+									aria-current={id === activeSection ? "page" : undefined}
+									onClick={() => onSectionChange(id)}
+								>
+									<span className="line">
+										<Icon of={icon} />
+										<span className="title">{label}</span>
+									</span>
+								</button>
+							</Fragment>
+						))}
+					</nav>
+				</div>
 				<div className="sheet">
 					{children}
 					<div className="absolute top-3 end-3 rounded-md bg-surface">

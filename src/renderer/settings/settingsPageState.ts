@@ -1,19 +1,26 @@
-import { createContext, useCallback, useContext, useMemo, useState } from "react";
+import { createContext, useCallback, useContext, useEffect, useMemo, useState } from "react";
+import { useTranslation } from "react-i18next";
 import type { SettingsNavSection } from "#config/settingsSections.ts";
+import { bridge } from "#renderer/app/bridge.ts";
+import { usePlatformCapabilities } from "#renderer/app/platform.ts";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
+import { getSettings, useSettingsStore } from "./settingsStore.ts";
+
+const REFUSAL_MS = 15_000;
 
 /** Everything that takes a while and may be left behind for another section. */
-export type SettingsWork = "rebuildNoteFiles" | "removeModels" | "resetApp" | "clearAudio";
+export type SettingsWork = "noteFiles" | "removeModels" | "resetApp" | "clearAudio";
 
 /** What the sections share as long as the settings are open. */
 export function useSettingsPageState(onNavigateToSection: (section: SettingsNavSection) => void) {
 	const dialogs = useDialogs();
 	const { showConfirmDialog, showAlertDialog } = dialogs;
 	const [running, setRunning] = useState<readonly SettingsWork[]>([]);
-	const [linuxPttAvailable, setLinuxPttAvailable] = useState(true);
-	const run = useCallback(async (work: SettingsWork, act: () => Promise<void>) => {
+	const linuxPttAvailable = useHoldToTalk();
+	const run = useCallback(async <T>(work: SettingsWork, act: () => Promise<T>): Promise<T> => {
 		setRunning((others) => [...others, work]);
-		await act().finally(() => setRunning((all) => all.filter((other) => other !== work)));
+		return act().finally(() => setRunning((all) => all.filter((other) => other !== work)));
 	}, []);
 	const page = useMemo(
 		() => ({
@@ -28,7 +35,36 @@ export function useSettingsPageState(onNavigateToSection: (section: SettingsNavS
 		}),
 		[showConfirmDialog, showAlertDialog, onNavigateToSection, running, run, linuxPttAvailable],
 	);
-	return { page, dialogs, setLinuxPttAvailable };
+	return { page, dialogs };
+}
+
+/** Goes back to tapping where keys can't be held. False once the listener was refused access to the keyboard. */
+function useHoldToTalk(): boolean {
+	const { t } = useTranslation();
+	const { toast } = useToast();
+	const { isUsingNativeShortcut, supportsPushToTalk } = usePlatformCapabilities().capabilities.hotkeys;
+	const isImpossible = isUsingNativeShortcut && !supportsPushToTalk;
+	const isHolding = useSettingsStore((state) => state.activationMode === "push");
+	useEffect(() => {
+		if (isImpossible && isHolding) getSettings().setActivationMode("tap");
+	}, [isImpossible, isHolding]);
+
+	const [isAvailable, setIsAvailable] = useState(true);
+	useEffect(
+		() =>
+			bridge.onLinuxPttPermissionDenied(() => {
+				setIsAvailable(false);
+				toast({
+					title: t("settingsPage.general.hotkey.linuxPttPermissionTitle"),
+					description: t("settingsPage.general.hotkey.linuxPttPermissionDescription"),
+					variant: "destructive",
+					duration: REFUSAL_MS,
+				});
+				getSettings().setActivationMode("tap");
+			}),
+		[t, toast],
+	);
+	return isAvailable;
 }
 
 type SettingsPageState = ReturnType<typeof useSettingsPageState>["page"];

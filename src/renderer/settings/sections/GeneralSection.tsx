@@ -121,9 +121,11 @@ export function GeneralSection() {
 function LaunchAtLogin() {
 	const { t } = useTranslation();
 	const [isOn, setIsOn] = useState(false);
-	const [isBusy, setIsBusy] = useState(false);
+	const [isBusy, setIsBusy] = useState(true);
 	useEffect(() => {
-		inBackground(logger, "The login item", async () => setIsOn(await bridge.getAutoStartEnabled()));
+		inBackground(logger, "The login item", async () => {
+			setIsOn(await bridge.getAutoStartEnabled().finally(() => setIsBusy(false)));
+		});
 	}, []);
 	const change = async (next: boolean) => {
 		setIsBusy(true);

@@ -21,7 +21,16 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { DEFAULT_CANCEL_HOTKEY, resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 
+import { DictationDestinationPanel } from "./DictationDestinationPanel.tsx";
+
 type Slot = "hotkey" | "cancelHotkey" | "recordHotkey" | "chatHotkey";
+/** Where the search and links lead. */
+const PLACES: Record<Slot, string> = {
+	hotkey: "settings-hotkeys",
+	cancelHotkey: "settings-cancel-hotkey",
+	recordHotkey: "settings-record-hotkey",
+	chatHotkey: "settings-chat-hotkey",
+};
 
 /** Keys that people press to work a control or to leave it. As hotkeys, no program would hear them again. */
 const EVERYDAY_KEYS = ["Esc", "Space"];
@@ -80,7 +89,9 @@ export function HotkeysSection() {
 				canClear
 			/>
 
-			<SettingGroup title={t("settingsPage.general.soundEffects.title")}>
+			<DictationDestinationPanel />
+
+			<SettingGroup id="settings-sound-effects" title={t("settingsPage.general.soundEffects.title")}>
 				<SettingSwitch name="audioCuesEnabled" text="settingsPage.general.soundEffects.dictationSounds" />
 			</SettingGroup>
 		</>
@@ -141,7 +152,7 @@ function Shortcut(props: ShortcutProps) {
 	}, [value]);
 	const text = `settingsPage.general.${slot}` as const;
 	return (
-		<SettingGroup title={t(`${text}.title`)} description={t(`${text}.description`)}>
+		<SettingGroup id={PLACES[slot]} title={t(`${text}.title`)} description={t(`${text}.description`)}>
 			<div ref={place} tabIndex={-1} className="setting block! outline-none">
 				<HotkeyInput
 					value={value || null}

@@ -2,7 +2,8 @@ import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
+import { useSettingsPage } from "#renderer/settings/settingsPageState.ts";
+import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { SettingGroup, SettingRow, ToggleRow } from "#renderer/ui/Rows.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
@@ -14,19 +15,19 @@ import { settle } from "#utils/lib/settle.ts";
 export function NoteFilesPanel() {
 	const { t } = useTranslation();
 	const { toast } = useToast();
-	const { noteFilesEnabled, noteFilesPath, setNoteFilesEnabled, setNoteFilesPath } = useSettings();
-	const [defaultPath, setDefaultPath] = useState("");
-	const [isBusy, setIsBusy] = useState(false);
+	const { run, running } = useSettingsPage();
+	const isBusy = running.includes("noteFiles");
+	const noteFilesEnabled = useSettingsStore((state) => state.noteFilesEnabled);
+	const noteFilesPath = useSettingsStore((state) => state.noteFilesPath);
+	const { setNoteFilesEnabled, setNoteFilesPath } = getSettings();
+	const [defaultPath, setDefaultPath] = useState("...");
 	useEffect(() => {
 		inBackground(logger, "The folder of note files", async () =>
 			setDefaultPath(await bridge.noteFilesGetDefaultPath()),
 		);
 	}, []);
-	const ask = async (request: Promise<Outcome> | undefined): Promise<boolean> => {
-		if (!request) return false;
-		setIsBusy(true);
-		const { success, error } = await settle(request);
-		setIsBusy(false);
+	const ask = async (request: () => Promise<Outcome>): Promise<boolean> => {
+		const { success, error } = await run("noteFiles", () => settle(request()));
 		if (!success) {
 			const description = error ?? t("settings.noteFiles.rebuildError.description");
 			toast({ title: t("settings.noteFiles.rebuildError.title"), description, variant: "destructive" });
@@ -34,11 +35,12 @@ export function NoteFilesPanel() {
 		return success;
 	};
 	const toggle = async (isOn: boolean) => {
-		if (await ask(bridge.noteFilesSetEnabled(isOn, noteFilesPath || undefined))) setNoteFilesEnabled(isOn);
+		if (await ask(() => bridge.noteFilesSetEnabled(isOn, noteFilesPath || undefined)))
+			setNoteFilesEnabled(isOn);
 	};
 	const changePath = async () => {
-		const chosen = await bridge.noteFilesPickFolder();
-		if (chosen?.path && (await ask(bridge.noteFilesSetPath(chosen.path)))) setNoteFilesPath(chosen.path);
+		const path = (await bridge.noteFilesPickFolder())?.path;
+		if (path && (await ask(() => bridge.noteFilesSetPath(path)))) setNoteFilesPath(path);
 	};
 	return (
 		<SettingGroup title={t("settings.noteFiles.title")}>
@@ -63,7 +65,7 @@ export function NoteFilesPanel() {
 						label={t("settings.noteFiles.rebuild")}
 						description={t("settings.noteFiles.rebuildDescription")}
 					>
-						<Button size="sm" isBusy={isBusy} onClick={() => void ask(bridge.noteFilesRebuild())}>
+						<Button size="sm" isBusy={isBusy} onClick={() => void ask(bridge.noteFilesRebuild)}>
 							{t("settings.noteFiles.rebuild")}
 						</Button>
 					</SettingRow>
