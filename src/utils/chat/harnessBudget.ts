@@ -31,7 +31,7 @@ const RESULT_SHARE = 0.3;
 /** Of all results of one step. */
 const STEP_SHARE = 0.6;
 /** Less isn't worth a look. */
-export const MIN_RESULT_CHARS = 1200;
+const MIN_RESULT_CHARS = 1200;
 const MAX_RESULT_CHARS = 25_600;
 
 export const messageTokenCost = (message: HarnessMessage): number => {

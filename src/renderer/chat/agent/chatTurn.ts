@@ -5,7 +5,7 @@ import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ChatAttachment, ChatScope, MessageToolCall } from "#types/chat.ts";
 import { splitLiveAttachment } from "#utils/chat/attachments.ts";
 import { toNotesAgentScope } from "#utils/chat/chatScope.ts";
-import { fitAgentContext, type HarnessMessage, MIN_RESULT_CHARS } from "#utils/chat/harnessBudget.ts";
+import { fitAgentContext, type HarnessMessage } from "#utils/chat/harnessBudget.ts";
 import { buildNotesAgentSystemPrompt } from "#utils/chat/notesAgentPrompt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { CHARS_PER_TOKEN } from "#utils/reasoning/contextBudget.ts";
@@ -19,7 +19,7 @@ import type { AnswerExtras, Message } from "./chatMessage.ts";
 import { createCloudAgentStep } from "./cloudAgentStep.ts";
 import { readLiveCallSnapshot, readLiveCallTool } from "./liveCallTool.ts";
 import { type AgentModelRoute, resolveAgentModelRoute } from "./modelRoute.ts";
-import { addPreAnswerContext } from "./preAnswerContext.ts";
+import { addPreAnswerContext, searchBudget } from "./preAnswerContext.ts";
 import { runNotesAgentLoop } from "./runNotesAgentLoop.ts";
 import { TurnSources } from "./turnSources.ts";
 import { untilAborted } from "./untilAborted.ts";
@@ -84,7 +84,8 @@ function planPrompt(
 		return { tools, system, most, room: Math.max(roomBeside(messages), most * CONTEXT_SHARE) };
 	};
 	const plan = planWith(built);
-	return plan.most < MIN_RESULT_CHARS && built.length > 0 ? planWith([]) : plan;
+	// In a small window notes are worth more than tools to look for them.
+	return built.length > 0 && searchBudget(plan.most, true) === 0 ? planWith([]) : plan;
 }
 
 /** Mirrors what the agent does in the message that is being written. */

@@ -18,9 +18,14 @@ import { isLiveCall, type LiveCall, readLiveCallSnapshot } from "./liveCallTool.
 const ATTACHED_SHARE = 0.7;
 /** Of what is attached, when there are notes beside the call. */
 const CALL_SHARE = 0.6;
-const SEARCH_SHARE = { withTools: 0.3, withoutTools: 0.7 };
 const FEWEST_SEARCH_CHARS = 1200;
 const NOTES_FOUND = 3;
+
+/** How much of the notes that a search finds goes into the question; 0 where so little isn't worth it. */
+export function searchBudget(room: number, hasTools: boolean): number {
+	const budget = Math.floor(room * (hasTools ? 0.3 : 0.7));
+	return budget < FEWEST_SEARCH_CHARS ? 0 : budget;
+}
 
 export interface ContextRequest {
 	question: string;
@@ -167,8 +172,8 @@ async function readAttachments(request: ContextRequest): Promise<PreAnswerContex
 
 async function searchNotes(request: ContextRequest): Promise<PreAnswerContext> {
 	const { question, previousQuestion, room, hasTools, screen } = request;
-	const budget = Math.floor(room * SEARCH_SHARE[hasTools ? "withTools" : "withoutTools"]);
-	if (budget < FEWEST_SEARCH_CHARS) return { question, notes: [], call: null };
+	const budget = searchBudget(room, hasTools);
+	if (budget === 0) return { question, notes: [], call: null };
 	const id = `retrieve-${screen.id}`;
 	screen.startStep({ id, name: "search_notes", args: { query: question } });
 	const query = previousQuestion ? `${question} ${previousQuestion}` : question;

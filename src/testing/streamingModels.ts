@@ -1,0 +1,185 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { text as textOf } from "node:stream/consumers";
+
+interface Call {
+	name: string;
+	/** A text goes out as it is, also when it is no JSON. */
+	args: object | string;
+}
+/** What a model does when it is asked once. */
+export interface StreamedStep {
+	text?: string[];
+	calls?: Call[];
+	status?: number;
+	error?: string;
+	/** After the text, until the client gives up. */
+	hangs?: boolean;
+}
+/** One question, in whatever form its server speaks. */
+export interface AskedStream {
+	host: string;
+	path: string;
+	headers: Record<string, string | string[] | undefined>;
+	body: Record<string, unknown>;
+	/** Names of the tools on offer. */
+	tools: string[];
+	/** Everything but the tools, as JSON text. */
+	heard: string;
+	hasBeenLeft: boolean;
+}
+
+const argsText = ({ args }: Call) => (typeof args === "string" ? args : JSON.stringify(args));
+interface Wire {
+	ending: RegExp;
+	events(step: Required<Pick<StreamedStep, "text" | "calls">>, id: string): object[];
+	end?: string;
+}
+const WIRES: Wire[] = [
+	{
+		ending: /\/chat\/completions$/,
+		events: ({ text, calls }, id) => {
+			const chunk = (delta: object, finish_reason: string | null = null) => {
+				return { id, object: "chat.completion.chunk", choices: [{ index: 0, delta, finish_reason }] };
+			};
+			return [
+				...text.map((content) => chunk({ role: "assistant", content })),
+				...calls.map((call, index) => {
+					const asked = { name: call.name, arguments: argsText(call) };
+					return chunk({ tool_calls: [{ index, id: `${id}_${index}`, type: "function", function: asked }] });
+				}),
+				chunk({}, calls.length > 0 ? "tool_calls" : "stop"),
+			];
+		},
+		end: "data: [DONE]\n\n",
+	},
+	{
+		ending: /\/responses$/,
+		events: ({ text, calls }, id) => {
+			const message = { type: "message", id: `msg_${id}` };
+			return [
+				{ type: "response.created", response: { id, created_at: 1, model: "m" } },
+				{ type: "response.output_item.added", output_index: 0, item: message },
+				...text.map((delta) => ({ type: "response.output_text.delta", item_id: message.id, delta })),
+				{ type: "response.output_item.done", output_index: 0, item: message },
+				...calls.flatMap((call, index) => {
+					const about = { type: "function_call", id: `fc_${id}_${index}`, call_id: `${id}_${index}` };
+					const item = { ...about, name: call.name, arguments: argsText(call), status: "completed" };
+					const output_index = index + 1;
+					return [
+						{ type: "response.output_item.added", output_index, item: { ...item, arguments: "" } },
+						{ type: "response.output_item.done", output_index, item },
+					];
+				}),
+				{ type: "response.completed", response: { usage: { input_tokens: 1, output_tokens: 1 } } },
+			];
+		},
+	},
+	{
+		ending: /\/messages$/,
+		events: ({ text, calls }, id) => {
+			const usage = { input_tokens: 1, output_tokens: 1 };
+			const block = (index: number, content_block: object, deltas: object[]) => [
+				{ type: "content_block_start", index, content_block },
+				...deltas.map((delta) => ({ type: "content_block_delta", index, delta })),
+				{ type: "content_block_stop", index },
+			];
+			const started = { id, type: "message", role: "assistant", model: "m", content: [], usage };
+			return [
+				{ type: "message_start", message: started },
+				...block(
+					0,
+					{ type: "text", text: "" },
+					text.map((part) => ({ type: "text_delta", text: part })),
+				),
+				...calls.flatMap((call, index) =>
+					block(index + 1, { type: "tool_use", id: `${id}_${index}`, name: call.name, input: {} }, [
+						{ type: "input_json_delta", partial_json: argsText(call) },
+					]),
+				),
+				{ type: "message_delta", delta: { stop_reason: calls.length > 0 ? "tool_use" : "end_turn" }, usage },
+				{ type: "message_stop" },
+			];
+		},
+	},
+	{
+		ending: /:streamGenerateContent$/,
+		events: ({ text, calls }, id) => {
+			const signed = calls.map(({ name, args }) => {
+				return { functionCall: { name, args }, thoughtSignature: `signature-${id}` };
+			});
+			const candidates = [...text.map((part) => ({ text: part })), ...signed].map((part) => {
+				return { candidates: [{ content: { role: "model", parts: [part] } }] };
+			});
+			return [...candidates, { candidates: [{ content: { parts: [] }, finishReason: "STOP" }] }];
+		},
+	},
+];
+
+function toolNames({ tools = [] }: { tools?: unknown }): string[] {
+	const list = tools as {
+		name?: string;
+		function?: { name: string };
+		functionDeclarations?: { name: string }[];
+	}[];
+	return list
+		.flatMap((tool) => tool.functionDeclarations ?? tool.function ?? tool)
+		.map(({ name = "" }) => name);
+}
+
+/** Language models of every kind on this machine, which answer in a stream and call tools as a test says. */
+export async function startStreamingModels(answer: (asked: AskedStream, count: number) => StreamedStep) {
+	const asked: AskedStream[] = [];
+	const server = createServer((request, reply) => {
+		void textOf(request).then(async (sent) => {
+			const [, host = "", ...rest] = (request.url ?? "").split("/");
+			const path = `/${rest.join("/")}`.replace(/\?.*/, "");
+			const body = JSON.parse(sent || "{}") as Record<string, unknown>;
+			const heard = JSON.stringify({ ...body, tools: undefined });
+			const one = {
+				host,
+				path,
+				headers: request.headers,
+				body,
+				tools: toolNames(body),
+				heard,
+				hasBeenLeft: false,
+			};
+			asked.push(one);
+			reply.on("close", () => {
+				one.hasBeenLeft = !reply.writableFinished;
+			});
+			const { text = [], calls = [], status = 200, error, hangs } = answer(one, asked.length);
+			const wire = WIRES.find(({ ending }) => ending.test(path));
+			if (error !== undefined || !wire) {
+				const failure = {
+					type: "error",
+					error: { type: "api_error", message: error ?? "Not found", code: status },
+				};
+				reply.writeHead(wire ? status : 404, { "Content-Type": "application/json" });
+				reply.end(JSON.stringify(failure));
+				return;
+			}
+			reply.writeHead(200, { "Content-Type": "text/event-stream" });
+			const events = wire.events({ text, calls }, `call${asked.length}`);
+			for (const event of hangs ? events.slice(0, -1) : events) {
+				const { type } = event as { type?: string };
+				reply.write(`${type ? `event: ${type}\n` : ""}data: ${JSON.stringify(event)}\n\n`);
+			}
+			if (!hangs) reply.end(wire.end);
+		});
+	});
+	server.listen(0, "127.0.0.1");
+	await once(server, "listening");
+	const { port } = server.address() as AddressInfo;
+	return {
+		asked,
+		/** Requests for any host go to this server; the first part of their path names it. */
+		addressOf: (url: string) => url.replace(/^https?:\/\//, `http://127.0.0.1:${port}/`),
+		close: () => {
+			server.closeAllConnections();
+			server.close();
+		},
+	};
+}
