@@ -2,22 +2,13 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { IntegrationConnectResult } from "#types/integrations.ts";
+import type { IntegrationCredentials } from "./integrationCredentials.ts";
 import type { PushAdapter } from "./pushAdapters.ts";
 import type { SlackOAuth } from "./slackOAuth.ts";
 
-type Kept = { success: true } | { success: false; code: string };
-/** One encrypted record for each integration. */
-export interface CredentialStore {
-	isSecureStorageAvailable(): boolean;
-	get(slug: string): object | null;
-	set(slug: string, credentials: object): Promise<Kept>;
-	remove(slug: string): Promise<Kept>;
-	listConnectedSlugs(): string[];
-}
-
 export interface ConnectNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	databaseManager: Pick<DatabaseManager, "upsertIntegrationConnection">;
-	integrationCredentials: Pick<CredentialStore, "set">;
+	integrationCredentials: IntegrationCredentials;
 	/** By slug. */
 	pushAdapters: ReadonlyMap<string, PushAdapter>;
 	slackOAuth: SlackOAuth;

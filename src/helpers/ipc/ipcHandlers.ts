@@ -2,6 +2,7 @@ import { contract } from "#bridge/appBridge.ts";
 import type { FromPage, Row } from "#bridge/define.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import { type ResetNeeds, resetEverything } from "#helpers/app/fullReset.ts";
+import { completeSlackOAuth } from "#helpers/integrations/connectIntegration.ts";
 import { sessionHandlers } from "#helpers/ipc/account/sessionHandlers.ts";
 import { appHandlers } from "#helpers/ipc/app/appHandlers.ts";
 import { autoStartHandlers } from "#helpers/ipc/app/autoStartHandlers.ts";
@@ -12,6 +13,7 @@ import { settingFanoutHandlers } from "#helpers/ipc/app/settingFanoutHandlers.ts
 import { brewsHandlers } from "#helpers/ipc/brews/brewsHandlers.ts";
 import { catalogueHandlers } from "#helpers/ipc/catalogue/catalogueHandlers.ts";
 import { gpuHandlers, modelsHandlers } from "#helpers/ipc/catalogue/modelsHandlers.ts";
+import { agentHandlers } from "#helpers/ipc/chat/agentHandlers.ts";
 import { chatPopoutHandlers } from "#helpers/ipc/chat/chatPopoutHandlers.ts";
 import { conversationsHandlers } from "#helpers/ipc/chat/conversationsHandlers.ts";
 import { notesSearchHandlers } from "#helpers/ipc/chat/notesSearchHandlers.ts";
@@ -24,9 +26,12 @@ import { dictationKeyHandlers, hotkeysHandlers } from "#helpers/ipc/hotkeys/hotk
 import { calendarHandlers } from "#helpers/ipc/integrations/calendarHandlers.ts";
 import { captureModeHandlers } from "#helpers/ipc/integrations/captureModeHandlers.ts";
 import { contactsHandlers } from "#helpers/ipc/integrations/contactsHandlers.ts";
+import { integrationsHandlers } from "#helpers/ipc/integrations/integrationsHandlers.ts";
 import { batchRecordingHandlers } from "#helpers/ipc/meetings/batchRecordingHandlers.ts";
 import { liveCallHandlers } from "#helpers/ipc/meetings/liveCallHandlers.ts";
+import { meetingOffersHandlers } from "#helpers/ipc/meetings/meetingOffersHandlers.ts";
 import { meetingSettingsHandlers } from "#helpers/ipc/meetings/meetingSettingsHandlers.ts";
+import { meetingTranscriptionHandlers } from "#helpers/ipc/meetings/meetingTranscriptionHandlers.ts";
 import { systemAudioHandlers } from "#helpers/ipc/meetings/systemAudioHandlers.ts";
 import { foldersHandlers } from "#helpers/ipc/notes/foldersHandlers.ts";
 import { noteExportHandlers } from "#helpers/ipc/notes/noteExportHandlers.ts";
@@ -67,15 +72,19 @@ const HANDLERS = [
 	foldersHandlers,
 	brewsHandlers,
 	conversationsHandlers,
-	noteExportHandlers,
 	notesSearchHandlers,
+	agentHandlers,
+	noteExportHandlers,
 	contactsHandlers,
 	calendarHandlers,
 	captureModeHandlers,
+	integrationsHandlers,
 	meetingSettingsHandlers,
+	meetingOffersHandlers,
 	liveCallHandlers,
 	systemAudioHandlers,
 	batchRecordingHandlers,
+	meetingTranscriptionHandlers,
 	enginesHandlers,
 	modelsFolderHandlers,
 	cudaHandlers,
@@ -138,9 +147,12 @@ export class IPCHandlers implements RunState {
 	readonly sessionId = RUN_ID;
 	speakerDiarizationEnabled = true;
 	activeMeetingSpeakerConfig: MeetingSpeakerConfig | null = null;
+	/** For the address that the browser hands back; no window can ask for it. */
+	readonly completeSlackOAuth: (deepLinkUrl: string) => Promise<unknown>;
 
 	constructor(parts: HubParts) {
 		const hub = Object.assign(this, parts);
+		this.completeSlackOAuth = (deepLinkUrl) => completeSlackOAuth(hub, deepLinkUrl);
 		for (const handlers of HANDLERS) this.register(hub.messages, handlers(hub));
 	}
 
@@ -154,9 +166,5 @@ export class IPCHandlers implements RunState {
 			else if (row?.kind === "send") messages.on(row.channel, answer);
 			else throw new Error(`No window can ask for "${name}"`);
 		}
-	}
-
-	async completeSlackOAuth(_deepLinkUrl: string): Promise<void> {
-		throw new Error("Slack can't be connected yet");
 	}
 }

@@ -5,6 +5,7 @@ import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { type SendTarget, usePush, useSendTargets } from "#renderer/integrations/usePush.ts";
 import { RichTextEditor } from "#renderer/notes/editor/RichTextEditor.tsx";
 import { useRecordingTime } from "#renderer/notes/recordings/useRecordingFacts.ts";
 import { Button } from "#renderer/ui/Button.tsx";
@@ -113,6 +114,14 @@ function BrewActions({ note, brew, onDeleted }: { note: NoteItem; brew: NoteBrew
 	const { onAddToNotes, subnote } = useBrewActions(note);
 	const { confirmDialog, showConfirmDialog, hideConfirmDialog } = useDialogs();
 	const [isDeleting, setIsDeleting] = useState(false);
+	const push = usePush();
+	const sendTargets = useSendTargets();
+	const [sendingTo, setSendingTo] = useState<string | null>(null);
+	const send = async (target: SendTarget) => {
+		setSendingTo(target.slug);
+		await push(target, { kind: "brew", id: brew.id, noteId: brew.note_id });
+		setSendingTo(null);
+	};
 	const remove = async () => {
 		setIsDeleting(true);
 		const answer = await settle(bridge.deleteBrew(brew.id));
@@ -142,6 +151,20 @@ function BrewActions({ note, brew, onDeleted }: { note: NoteItem; brew: NoteBrew
 			<Button size="sm" look="quiet" onClick={() => copyBrew(brew)}>
 				{t("notes.brews.copy")}
 			</Button>
+			{sendTargets.map((target) => (
+				<Button
+					key={target.slug}
+					size="sm"
+					look="quiet"
+					disabled={sendingTo !== null && sendingTo !== target.slug}
+					isBusy={sendingTo === target.slug}
+					onClick={() => void send(target)}
+				>
+					{sendingTo === target.slug
+						? t("integrations.common.sending")
+						: t("integrations.common.sendTo", { name: target.label })}
+				</Button>
+			))}
 			<Button size="sm" look="quiet-danger" className="ms-auto" isBusy={isDeleting} onClick={askToDelete}>
 				{t("notes.brews.delete")}
 			</Button>

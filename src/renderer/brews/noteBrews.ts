@@ -12,11 +12,12 @@ import { useBrewRefreshToken } from "./brews.ts";
 type BrewRow = NoteBrew & { title: string };
 /** The user's own words in summaries, until the store has the last ones. */
 const drafts = new Map<number, NoteDraft<BrewRow>>();
-const saveAll = () => drafts.forEach((draft) => void draft.save());
-window.addEventListener("pagehide", () => {
+/** Before anything that reads the stored summary. */
+export async function flushBrewEdits(): Promise<void> {
 	deliverEdits();
-	saveAll();
-});
+	await Promise.all(Array.from(drafts.values(), (draft) => draft.save()));
+}
+window.addEventListener("pagehide", () => void flushBrewEdits());
 
 function draftOf(brew: NoteBrew): NoteDraft<BrewRow> {
 	const known = drafts.get(brew.id);

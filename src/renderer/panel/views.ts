@@ -13,6 +13,8 @@ interface View {
 	rail?: { label: "notes" | "chat" | "calendar" | "integrations"; icon: LucideIcon };
 	/** A module of its own, fetched when it is first shown. Views still to come are offered in development only. */
 	screen?: ComponentType;
+	/** It brings a list along, which stands beside the sheet. */
+	hasList?: true;
 	isAdmitted?(conditions: ViewConditions): boolean;
 }
 
@@ -20,10 +22,25 @@ interface View {
 const notes = import("#renderer/notes/NotesView.tsx");
 
 export const VIEWS: Record<ControlPanelView, View> = {
-	"personal-notes": { rail: { label: "notes", icon: NotebookText }, screen: lazy(() => notes) },
-	chat: { rail: { label: "chat", icon: MessageCircle } },
-	calendar: { rail: { label: "calendar", icon: CalendarDays }, isAdmitted: ({ hasCalendar }) => hasCalendar },
-	integrations: { rail: { label: "integrations", icon: Plug } },
+	"personal-notes": {
+		rail: { label: "notes", icon: NotebookText },
+		screen: lazy(() => notes),
+		hasList: true,
+	},
+	chat: {
+		rail: { label: "chat", icon: MessageCircle },
+		screen: lazy(() => import("#renderer/chat/PanelChat.tsx")),
+		hasList: true,
+	},
+	calendar: {
+		rail: { label: "calendar", icon: CalendarDays },
+		screen: lazy(() => import("#renderer/activity/CalendarView.tsx")),
+		isAdmitted: ({ hasCalendar }) => hasCalendar,
+	},
+	integrations: {
+		rail: { label: "integrations", icon: Plug },
+		screen: lazy(() => import("#renderer/integrations/IntegrationsView.tsx")),
+	},
 	dashboard: { isAdmitted: ({ isAdvanced }) => isAdvanced },
 };
 export const RAIL = Object.entries(VIEWS).flatMap(([view, { rail }]) =>

@@ -1,6 +1,6 @@
 import "./menu.css";
 import { Popover as Base } from "@base-ui/react/popover";
-import { type ReactElement, type ReactNode, useRef, useState } from "react";
+import { type ReactElement, type ReactNode, type RefObject, useRef, useState } from "react";
 import { classes } from "./classes.ts";
 import { type Place, placeBeside } from "./place.ts";
 
@@ -14,11 +14,15 @@ export interface PopoverProps extends Place {
 	onOpenChange?: (isOpen: boolean) => void;
 	/** Finds what has the focus at first; else it is the panel itself. */
 	findFirstFocus?: () => HTMLElement | null | undefined;
+	/** What has the focus once it is closed; else the trigger. */
+	findLastFocus?: () => HTMLElement;
+	/** For a panel that belongs to something that floats itself. */
+	container?: RefObject<HTMLElement | null>;
 	children: ReactNode | ((close: () => void) => ReactNode);
 }
 /** A floating panel beside its button. A press outside or Escape closes it. */
 export function Popover(props: PopoverProps) {
-	const { trigger, label, className, findFirstFocus, children } = props;
+	const { trigger, label, className, findFirstFocus, findLastFocus, container, children } = props;
 	const panel = useRef<HTMLDivElement>(null);
 	const [isOpenHere, setIsOpenHere] = useState(false);
 	const setIsOpen = (next: boolean) => {
@@ -28,11 +32,12 @@ export function Popover(props: PopoverProps) {
 	return (
 		<Base.Root open={props.isOpen ?? isOpenHere} onOpenChange={setIsOpen}>
 			<Base.Trigger render={trigger} />
-			<Base.Portal>
-				<Base.Positioner {...placeBeside(props)}>
+			<Base.Portal container={container}>
+				<Base.Positioner {...placeBeside(props)} positionMethod={container && "fixed"}>
 					<Base.Popup
 						ref={panel}
 						initialFocus={() => findFirstFocus?.() ?? panel.current} // its first button may be one that clears everything
+						finalFocus={findLastFocus}
 						aria-label={label}
 						className={classes("menu scroll layer menu-scroll", className)}
 					>

@@ -26,6 +26,10 @@ export interface SelectProps {
 	/** Stands before a value that is not among the options. */
 	unknownFlag?: string;
 	isDisabled?: boolean;
+	/** Shown while nothing is chosen. */
+	placeholder?: string;
+	/** Where a search finds nothing. */
+	emptyText?: string;
 	className?: string;
 }
 const SEARCH_THRESHOLD = 12;
@@ -84,7 +88,7 @@ function walkRound(event: KeyboardEvent<HTMLElement> & { preventBaseUIHandler():
 }
 
 function SearchedList(props: ListProps) {
-	const { value, onChange, options, label, isDisabled } = props;
+	const { value, onChange, options, label, isDisabled, emptyText } = props;
 	const { t } = useTranslation();
 	const { id, ...note } = useRowLabel();
 	return (
@@ -114,7 +118,7 @@ function SearchedList(props: ListProps) {
 							}
 						/>
 						<Combobox.Empty className="menu-label empty:hidden">
-							{t("languageSelector.noLanguagesFound")}
+							{emptyText ?? t("languageSelector.noLanguagesFound")}
 						</Combobox.Empty>
 						<Combobox.List className="scroll min-h-0">
 							{(option: SelectOption) => (
@@ -137,7 +141,9 @@ function Chosen(props: ListProps & { unknownFlag?: string }) {
 	return (
 		<>
 			{flag && <span aria-hidden="true">{flag}</span>}
-			<span className="truncate">{chosen?.label ?? props.value}</span>
+			<span className={classes("truncate", !chosen && !props.value && "text-faint")}>
+				{chosen?.label ?? (props.value || props.placeholder)}
+			</span>
 			<Icon of={ChevronDown} size="sm" />
 		</>
 	);

@@ -4,11 +4,7 @@ import { getIntegrationManifest } from "#config/integrationManifest.ts";
 import { getFunctionsUrl, getSlackClientId } from "#helpers/account/hostedAddresses.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { pull } from "#helpers/catalogue/hostedTables.ts";
-import {
-	type ConnectNeeds,
-	type CredentialStore,
-	connectIntegration,
-} from "#helpers/integrations/connectIntegration.ts";
+import { type ConnectNeeds, connectIntegration } from "#helpers/integrations/connectIntegration.ts";
 import type { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
 import { listIntegrations } from "#helpers/integrations/listIntegrations.ts";
 import { readPushContent } from "#helpers/integrations/pushContent.ts";
@@ -22,7 +18,6 @@ import { attempt } from "#utils/lib/attempt.ts";
 interface IntegrationsNeeds extends ConnectNeeds {
 	databaseManager: DatabaseManager;
 	googleCalendarManager: Pick<GoogleCalendarManager, "getConnectionStatus">;
-	integrationCredentials: CredentialStore;
 	system: Pick<ShellSystem, "openExternal">;
 	/** The scheme of our own addresses. */
 	oauthProtocol: string;

@@ -39,6 +39,7 @@ interface RichTextEditorProps {
 	selectionActions?: (editor: Editor) => ReactNode;
 }
 const noHandlers: BrewChipHandlers = {};
+const BELOW_SELECTION = { placement: "bottom-start", offset: 4 } as const;
 
 /**
  * Markdown, edited as it reads. A text from outside may come at any time: it enters beside what is being typed. Another
@@ -90,7 +91,11 @@ export function RichTextEditor(props: RichTextEditorProps) {
 				<EditorContent editor={editor} />
 			</div>
 			{selectionActions && !disabled && (
-				<BubbleMenu editor={editor} className="z-(--z-menu) flex rounded-md bg-raised p-0.5 shadow-md">
+				<BubbleMenu
+					editor={editor}
+					options={BELOW_SELECTION}
+					className="z-(--z-menu) flex rounded-md bg-raised p-0.5 shadow-md"
+				>
 					{selectionActions(editor)}
 				</BubbleMenu>
 			)}

@@ -2,6 +2,7 @@ import { Share2 } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { usePush, useSendTargets } from "#renderer/integrations/usePush.ts";
 import { noteSaveStatusStore } from "#renderer/notes/noteSaveStatusStore.ts";
 import { flushPendingSaves } from "#renderer/notes/openNote.ts";
 import { useViewRequest } from "#renderer/panel/panelStore.ts";
@@ -26,6 +27,8 @@ const TRANSCRIPT_FORMATS = [
 export function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTranscript: boolean }) {
 	const { t } = useTranslation();
 	const { toast } = useToast();
+	const push = usePush();
+	const sendTargets = useSendTargets();
 	const save = (request: () => Promise<Outcome>) =>
 		inBackground(logger, "An export", async () => {
 			await flushPendingSaves(); // what is exported is the stored note
@@ -47,6 +50,15 @@ export function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTrans
 			{NOTE_FORMATS.map(([format, text]) => (
 				<MenuItem key={format} onSelect={() => exportNote(format)}>
 					{t(`notes.editor.${text}`)}
+				</MenuItem>
+			))}
+			{sendTargets.length > 0 && <MenuLine />}
+			{sendTargets.map((target) => (
+				<MenuItem
+					key={target.slug}
+					onSelect={() => inBackground(logger, "Sending a note", push(target, { kind: "note", id: noteId }))}
+				>
+					{t("integrations.common.sendTo", { name: target.label })}
 				</MenuItem>
 			))}
 			{hasTranscript && (

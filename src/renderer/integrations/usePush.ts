@@ -1,0 +1,56 @@
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { flushBrewEdits } from "#renderer/brews/noteBrews.ts";
+import { noteSaveStatusStore } from "#renderer/notes/noteSaveStatusStore.ts";
+import { flushPendingSaves } from "#renderer/notes/openNote.ts";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { IntegrationPushPayload } from "#types/integrations.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { refreshIntegrations, useIntegrations } from "./useIntegrations.ts";
+import { useFirstText } from "./useServiceText.ts";
+
+export interface SendTarget {
+	slug: string;
+	/** The usual destination. */
+	label: string;
+}
+
+/** Where notes and summaries can go without another question. */
+export const useSendTargets = (): SendTarget[] =>
+	useIntegrations()
+		.items.filter(({ connected, targetId }) => connected && targetId)
+		.map(({ slug, targetName, displayName }) => ({ slug, label: targetName ?? displayName }));
+
+const SELECTION_ERRORS: Record<string, string> = {
+	SELECTION_NOT_FOUND: "notes.selection.errors.notFound",
+	SELECTION_TOO_LONG: "notes.selection.errors.tooLong",
+};
+
+/** Sends, and says how it went. Answers whether it worked. */
+export function usePush() {
+	const { t } = useTranslation();
+	const { toast } = useToast();
+	const findText = useFirstText();
+	return async ({ slug, label }: SendTarget, payload: IntegrationPushPayload): Promise<boolean> => {
+		await Promise.all([flushPendingSaves(), flushBrewEdits()]); // what is sent is what is stored
+		if (noteSaveStatusStore.getState().failed) {
+			toast({ title: t("notes.editor.saveFailed"), variant: "destructive" });
+			return false;
+		}
+		const result = await settle(bridge.integrationsPush(slug, payload));
+		if (result.success) {
+			toast({ title: t("integrations.common.sent", { target: label }), variant: "success" });
+			void refreshIntegrations(); // it is a recent destination now
+			return true;
+		}
+		const own = payload.kind === "selection" ? SELECTION_ERRORS[result.code ?? ""] : undefined;
+		const title = findText(
+			own,
+			"i18nKey" in result ? result.i18nKey : undefined,
+			`integrations.${slug}.errors.generic`,
+			"common.error",
+		);
+		toast({ title, variant: "destructive" });
+		return false;
+	};
+}
