@@ -44,6 +44,12 @@ export class CallGuards {
 	remember(call: ToolCall, result: HarnessMessage): void {
 		this.answered.set(toolCallKey(call.name, call.args), { call, result });
 	}
+	/** Notes may have changed: what was read of them may be read again. */
+	forgetLookups(tools: ReadonlyMap<string, AgentToolSpec>): void {
+		for (const [key, { call }] of this.answered) {
+			if (tools.get(call.name)?.readOnly) this.answered.delete(key);
+		}
+	}
 	/** Results that the model no longer sees may be asked for again. Answers their calls. */
 	forgetGone(transcript: readonly HarnessMessage[]): ToolCall[] {
 		const visible = new Set(transcript);

@@ -14,6 +14,7 @@ import {
 	type AgentLoopEvent,
 	type AgentLoopResult,
 	type AgentStepFunction,
+	type AgentToolOutcome,
 	type AgentToolSpec,
 	describeTools,
 	type ModelStepEvent,
@@ -195,6 +196,9 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 			add(result);
 			if (outcome.ok) guards.remember(call, result);
 		}
+		const hasTriedChange = ([{ name }, { guard }]: [PendingCall, AgentToolOutcome]) =>
+			!guard && toolsByName.get(name)?.readOnly === false;
+		if ([...outcomes].some(hasTriedChange)) guards.forgetLookups(toolsByName);
 	}
 	return finish("done");
 }
