@@ -1,0 +1,159 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot } from "react-dom/client";
+import { afterEach, expect, test, vi } from "vitest";
+import { openTestStore } from "#testing/openTestStore.ts";
+import { openTestWindow } from "#testing/openTestWindow.ts";
+import type { AgentStepEvent, AgentStreamChunk } from "#types/chat.ts";
+import type { Message } from "./chatMessage.ts";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+const { store } = openTestStore();
+
+/** The maker's cloud, which says what a test sends. */
+let listener: (event: AgentStepEvent) => void = () => {};
+const stream = { id: "", cancelled: [] as string[], heard: [] as unknown[] };
+const say = (chunk: AgentStreamChunk) => listener({ streamId: stream.id, kind: "chunk", chunk });
+const end = () => listener({ streamId: stream.id, kind: "end" });
+
+const read = vi.fn<(id: number) => Promise<unknown>>(async (id) => store.getAgentConversation(id));
+const members = {
+	createAgentConversation: async (title: string, noteId: number | null) =>
+		store.createAgentConversation(title, noteId),
+	getAgentConversation: read,
+	addAgentMessage: async (...message: Parameters<typeof store.addAgentMessage>) =>
+		store.addAgentMessage(...message),
+	notesAgentToolSchemas: async () => [],
+	notesAgentCallTool: async () => ({ ok: true, data: { results: [] } }),
+	onAgentStepEvent: (listen: typeof listener) => {
+		listener = listen;
+		return () => {};
+	},
+	startAgentStep: (id: string, ...heard: unknown[]) => Object.assign(stream, { id, heard }),
+	cancelAgentStep: (id: string) => void stream.cancelled.push(id),
+};
+const { useSettingsStore } = await openTestWindow(members as never);
+useSettingsStore.setState({
+	isSignedIn: true,
+	textAgentMode: "providers",
+	textAgentProvider: "",
+	textAgentCloudMode: "",
+});
+const { useChatPersistence } = await import("./useChatPersistence.ts");
+const { useNotesAgent } = await import("./useNotesAgent.ts");
+
+type Chat = ReturnType<typeof useChatPersistence> & { agent: ReturnType<typeof useNotesAgent> };
+let unmount = () => {};
+afterEach(() => unmount());
+async function openChat() {
+	const screen = {} as { chat: Chat };
+	const Screen = () => {
+		const chat = useChatPersistence();
+		const { setMessages, saveAssistantMessage: onStreamComplete } = chat;
+		screen.chat = {
+			...chat,
+			agent: useNotesAgent({ setMessages, scope: { kind: "all" }, onStreamComplete }),
+		};
+		return null;
+	};
+	const root = createRoot(document.createElement("div"));
+	await act(async () => root.render(<Screen />));
+	unmount = () => act(() => root.unmount());
+	return screen;
+}
+const asked = (content: string): Message => ({ id: content, role: "user", content, isStreaming: false });
+async function ask({ chat }: { chat: Chat }, question: string): Promise<number> {
+	stream.id = "";
+	const conversationId = (await act(() => chat.createConversation(question, null))) ?? 0;
+	await act(async () => {
+		chat.setMessages([asked(question)]);
+		void chat.saveUserMessage(conversationId, question, []);
+		void chat.agent.sendToAI({ conversationId, question, history: [asked(question)], attachments: [] });
+		await vi.waitFor(() => expect(stream.id).not.toBe(""));
+	});
+	return conversationId;
+}
+const stored = (id: number) =>
+	store
+		.getAgentConversation(id)
+		?.messages.map(({ content, metadata }) => [content, JSON.parse(metadata ?? "null")]);
+
+test("the cloud's answer streams, is stored, and is there again", async () => {
+	const screen = await openChat();
+	const id = await ask(screen, "Hello?");
+	expect(screen.chat.agent.agentState).toBe("thinking");
+	await act(async () => say({ type: "content", text: "a".repeat(60) }));
+	expect(screen.chat.messages.at(-1)).toMatchObject({ content: "a".repeat(60), isStreaming: true });
+	expect(screen.chat.agent.agentState).toBe("streaming");
+	await act(async () => {
+		say({ type: "content", text: "b".repeat(60) });
+		end();
+	});
+	expect(screen.chat.agent.agentState).toBe("idle");
+	const steps = [expect.objectContaining({ name: "search_notes", status: "completed" })];
+	expect(stored(id)).toEqual([
+		["Hello?", null],
+		["a".repeat(60) + "b".repeat(60), { toolCalls: steps, grounding: "unverified" }],
+	]);
+	const before = screen.chat.messages;
+	await act(() => screen.chat.loadConversation(id));
+	expect(screen.chat.messages).toMatchObject(before.map(({ role, content }) => ({ role, content })));
+	expect(screen.chat.messages.at(-1)).toMatchObject({ toolCalls: steps, grounding: "unverified" });
+});
+
+test("an expired session is said in words", async () => {
+	const screen = await openChat();
+	await ask(screen, "Hello?");
+	await act(async () => listener({ streamId: stream.id, kind: "error", error: "No", code: "AUTH_EXPIRED" }));
+	const answer = screen.chat.messages.at(-1)?.content;
+	expect(answer).toBe("Error: your session expired. Sign in again, then retry.");
+});
+
+test.each([
+	[
+		"another conversation is opened",
+		async ({ chat }: { chat: Chat }, other: number) => {
+			await chat.agent.cancelStream();
+			await chat.loadConversation(other);
+		},
+	],
+	["the screen is left", async () => unmount()],
+])("when %s, an answer is kept where it was asked", async (_case, leave) => {
+	const screen = await openChat();
+	const other = store.createAgentConversation("Other").id;
+	const id = await ask(screen, "Hello?");
+	await act(async () => say({ type: "content", text: "Half" }));
+	await act(() => leave(screen, other));
+	expect(stored(id)?.at(-1)).toEqual(["Half", expect.objectContaining({ stopped: true })]);
+	expect(stored(other)).toEqual([]);
+	expect(stream.cancelled).toContain(stream.id);
+});
+
+test("what was opened last is open; what can't be read leaves the former one", async () => {
+	const screen = await openChat();
+	const [first = 0, second = 0] = ["First", "Second"].map((title) => {
+		const { id } = store.createAgentConversation(title);
+		store.addAgentMessage(id, "user", title);
+		return id;
+	});
+	const load = (id: number) => act(() => screen.chat.loadConversation(id));
+	const isOpen = (id: number | null, ...messages: string[]) => {
+		expect([screen.chat.conversationId, screen.chat.isLoading]).toEqual([id, false]);
+		expect(screen.chat.messages.map(({ content }) => content)).toEqual(messages);
+	};
+	let answerFirst = () => {};
+	read.mockImplementationOnce(
+		(id) => new Promise((resolve) => (answerFirst = () => resolve(store.getAgentConversation(id)))),
+	);
+	const slow = screen.chat.loadConversation(first);
+	await load(second);
+	answerFirst();
+	expect((await act(() => slow)).outcome).toBe("outdated");
+	isOpen(second, "Second");
+
+	read.mockRejectedValueOnce(new Error("Disk"));
+	expect((await load(first)).outcome).toBe("failed");
+	isOpen(second, "Second");
+	expect((await load(999)).outcome).toBe("gone");
+	isOpen(null);
+});
