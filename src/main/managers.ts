@@ -48,9 +48,11 @@ import { SharedSystemAudio } from "#helpers/meetings/capture/systemAudio.ts";
 import { SystemAudioPlan } from "#helpers/meetings/capture/systemAudioPlan.ts";
 import { RecordingTranscription } from "#helpers/meetings/capture/transcribeRecording.ts";
 import { createWithoutEcho } from "#helpers/meetings/capture/withoutEcho.ts";
+import { AudioActivityDetector } from "#helpers/meetings/detection/audioActivityDetector.ts";
+import { MeetingDetectionEngine } from "#helpers/meetings/detection/meetingDetectionEngine.ts";
 import { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
 import { MeetingAecManager } from "#helpers/meetings/meetingAecManager.ts";
-import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
+import { MeetingTranscription } from "#helpers/meetings/streaming/meetingTranscription.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { LlamaCppInstaller } from "#helpers/reasoning/llamaCppInstaller.ts";
@@ -101,12 +103,12 @@ export const managers = new Recipe()
 		}),
 	)
 	.add("tokenStore", ({ secretCrypto }, { shell }) => new TokenStore(shell.app.dataPath, secretCrypto))
-	.add("environmentManager", ({ secretCrypto }, { shell, running }) =>
-		running.own(new EnvironmentManager(shell.app, secretCrypto), {
 	.add(
 		"integrationCredentials",
 		({ secretCrypto }, { shell }) => new IntegrationCredentials(shell.app.dataPath, secretCrypto),
 	)
+	.add("environmentManager", ({ secretCrypto }, { shell, running }) =>
+		running.own(new EnvironmentManager(shell.app, secretCrypto), {
 			// Plain settings are in the environment at once, and in the file only after a while.
 			stop: (environment) => environment.saveAllKeysToEnvFile(),
 			wipe: { "Env file": (environment) => environment.forgetEverything() },
@@ -178,7 +180,6 @@ export const managers = new Recipe()
 			selectDictationNote: (noteId) => pushDictationTarget(hub, noteId),
 			selectMicrophone: (choice) => selectMicrophone(hub, choice),
 		});
-		made.windowManager.pushDictationTarget = (noteId, options) => pushDictationTarget(hub, noteId, options);
 		made.windowManager.hasTrayIcon = () => tray.hasIcon();
 		return tray;
 	})
@@ -200,12 +201,12 @@ export const managers = new Recipe()
 			wipe: { "Note files": (files) => files.deleteOwnFolder() },
 		}),
 	)
-	/** Search by meaning. */
 	.add("searchThread", ({ databaseManager }, { shell, running }) => {
 		const stop = (search: SearchThread) => search.stop();
 		const search = new SearchThread(databaseManager, searchProgram(shell.app));
 		return running.own(search, { stop, wipe: { "Search stop": stop } });
 	})
+	/** Search by meaning. */
 	.add("vectorIndex", () => ({ upsertNote() {}, deleteNote() {} }))
 	.add("conversationIndex", () => null)
 	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))
@@ -315,13 +316,20 @@ export const managers = new Recipe()
 		"pushAdapters",
 		() => new Map([["slack", new SlackAdapter({ ...readBuildSettings(process.env), log: debugLogger })]]),
 	)
-	.add("meetingDetectionEngine", (made, { running }) => {
-		const detection = new MeetingDetectionEngine();
+	.add("meetingDetectionEngine", (made, { shell, running }) => {
+		const isSignedIn = () => made.tokenStore.isSignedIn();
+		const audioActivityDetector = new AudioActivityDetector({ app: shell.app, isSignedIn });
+		const { dialogs } = shell;
+		const detection = new MeetingDetectionEngine({
+			...made,
+			...made.broadcasting,
+			audioActivityDetector,
+			dialogs,
+		});
 		made.windowManager.meetingDetectionEngine = detection;
-		detection.setSignedInProvider(() => made.tokenStore.isSignedIn());
 		made.googleCalendarManager.setMeetingPromptHandler((event, mode) => {
-			if (mode === "auto") detection.autoStartCalendarMeeting(event);
-			else detection.promptForCalendarMeeting(event);
+			if (mode !== "auto") detection.promptForCalendarMeeting(event);
+			else inBackground(debugLogger, "A meeting's recording", detection.autoStartCalendarMeeting(event));
 		});
 		return running.own(detection, { stop: () => detection.stop() });
 	})
@@ -336,13 +344,14 @@ export const managers = new Recipe()
 	)
 
 	.add("batchRecordings", (_, { shell }) => new BatchRecordingManager({ dataPath: shell.app.dataPath }))
+	.add("recordingRows", (made) => new RecordingRows(made))
 	.add(
 		"recordingTranscription",
 		(made) =>
 			new RecordingTranscription({
 				...made,
 				files: made.batchRecordings.files,
-				rows: new RecordingRows(made),
+				rows: made.recordingRows,
 				queue: made.retranscription.queue,
 				withoutEcho: createWithoutEcho({ findProgram: () => made.meetingAecManager.resolveBinary() }),
 			}),
@@ -371,6 +380,10 @@ export const managers = new Recipe()
 			stopServer: ["recordings", (recordings) => recordings.closeFiles()],
 		}),
 	)
+	.add("meetingTranscription", (made, { shell }) => {
+		const createCanceller = () => new MeetingAecManager(shell.app);
+		return new MeetingTranscription({ ...made, createCanceller });
+	})
 
 	.add("updateManager", ({ windowManager, trayManager }, { shell, running }) =>
 		running.own(
@@ -405,7 +418,8 @@ export const managers = new Recipe()
 	.add("slotActions", ({ hotkeyManager, windowManager, meetingDetectionEngine }) =>
 		createSlotActions(hotkeyManager, () => windowManager.isForceUpdateLocked(), {
 			agent: () => inBackground(debugLogger, "The chat pop-out", windowManager.toggleChatPopout()),
-			meeting: () => meetingDetectionEngine.startManualMeeting(),
+			meeting: () =>
+				inBackground(debugLogger, "The meeting hotkey", meetingDetectionEngine.startManualMeeting()),
 			record: () =>
 				inBackground(debugLogger, "The recording hotkey", windowManager.queueNoteRecordingToggle()),
 		}),

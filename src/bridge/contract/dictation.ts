@@ -23,7 +23,8 @@ interface PasteOptions {
 export const dictation = domain({
 	// To the overlay only.
 	onToggleDictation: signal("toggle-dictation"),
-	onStartDictation: signal("start-dictation"),
+	/** With the note that this one goes into, or null. */
+	onStartDictation: event("start-dictation", as<number | null>()),
 	onStopDictation: signal("stop-dictation"),
 
 	/** Appends to its sound on the disk. Answers how many bytes are there: the rest has to be sent again. */

@@ -6,7 +6,7 @@ import { isWayland } from "#helpers/hotkeys/desktopSession.ts";
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
 import type { HotkeyString, HotkeyUpdateResult } from "#types/hotkeys.ts";
 import type { NotificationPreferences } from "#types/notices.ts";
-import type { ActivationMode, DictationTargetOptions } from "#types/settings.ts";
+import type { ActivationMode } from "#types/settings.ts";
 import type { ShellWindow } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { type ChatPopout, chatPopout } from "./chatPopout.ts";
@@ -77,9 +77,6 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 	isDownloading = (): boolean => false;
 	meetingDetectionEngine: WindowManagerFields["meetingDetectionEngine"] = null;
 	textEditMonitor: WindowManagerFields["textEditMonitor"] = null;
-	pushDictationTarget:
-		| ((noteId: number | null, options?: Pick<DictationTargetOptions, "source">) => void)
-		| null = null;
 
 	/** What the windows last said of the user's settings. */
 	readonly notificationPrefs: NotificationPreferences = {

@@ -41,7 +41,7 @@ export interface WindowManagerFields extends HeldWindows {
 	/** A window may have the next model in mind already. */
 	isDownloading: () => boolean;
 	meetingDetectionEngine: {
-		setUserRecording(isRecording: boolean): void;
+		setUserRecording(isRecording: boolean, recorder: unknown): void;
 		setMeetingModeActive(isActive: boolean): void;
 		handleNotificationTimeout(): void;
 	} | null;

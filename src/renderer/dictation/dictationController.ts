@@ -132,10 +132,10 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	};
 
 	/** Answers whether the capture may open the microphone. It may have been given up during any of the waits. */
-	const prepare = async (capture: Capture): Promise<boolean> => {
+	const prepare = async (capture: Capture, noteId: number | null): Promise<boolean> => {
 		hydrateFromLocalStorage(); // another window may have changed the settings just now
 		void reloadSecureApiKeys(); // needed only once the words are there
-		const [missing, target] = await Promise.all([findMissingModel(bridge), findTarget(bridge)]);
+		const [missing, target] = await Promise.all([findMissingModel(bridge), findTarget(bridge, noteId)]);
 		if (capture.phase !== "starting") return false;
 		if (missing) {
 			show(missing);
@@ -151,7 +151,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		return true;
 	};
 
-	const startRecording = async (): Promise<boolean> => {
+	const startRecording = async (noteId: number | null = null): Promise<boolean> => {
 		const phase = audio.current?.phase;
 		if (phase === "processing") show(busyNotice()); // whoever holds the key to talk would speak to nobody
 		if (isBusyPhase(phase)) return false;
@@ -161,7 +161,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		setCancelKey(() => bridge.registerCancelHotkey(resolveCancelHotkey(getSettings().cancelKey)));
 		capture.hold(freeCancelKey);
 		try {
-			if (!(await prepare(capture)) || !(await audio.startRecording(capture))) return false;
+			if (!(await prepare(capture, noteId)) || !(await audio.startRecording(capture))) return false;
 			onRecording(capture);
 			return true;
 		} finally {
@@ -174,8 +174,8 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		if (isStopped && wasRecording) playStopCue();
 		return isStopped;
 	};
-	const start = () => {
-		startRecording().catch((error: unknown) =>
+	const start = (noteId: number | null = null) => {
+		startRecording(noteId).catch((error: unknown) =>
 			logger.warn("Error in handleStart", { error: errorMessage(error) }, "groups"),
 		);
 	};
@@ -205,10 +205,12 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			for (const clean of [closeNotice, freeCancelKey, hidePreview]) clean();
 			warmUp();
 			tell("Interrupted dictations could not be taken up", takeUpInterrupted());
-			const follow = (command: () => void) => () => {
-				command();
-				onCommand();
-			};
+			const follow =
+				<T extends unknown[]>(command: (...about: T) => unknown) =>
+				(...about: T) => {
+					command(...about);
+					onCommand();
+				};
 			const stops = [
 				bridge.onToggleDictation(follow(toggleListening)),
 				bridge.onStartDictation(follow(start)),

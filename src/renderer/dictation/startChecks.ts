@@ -54,7 +54,11 @@ export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | n
 }
 
 /** Where the text of a capture that starts now goes; null when it should go into a note and there is none. */
-export async function findTarget(bridge: Bridge): Promise<CaptureTarget | null> {
+export async function findTarget(
+	bridge: Bridge,
+	wanted: number | null = null,
+): Promise<CaptureTarget | null> {
+	if (wanted !== null) return { destination: "note", noteId: wanted };
 	const { dictationDestination: destination, dictationTargetNoteId: noteId } = getSettings();
 	if (destination === "paste") return { destination, noteId: null };
 	if (noteId === null) return null;

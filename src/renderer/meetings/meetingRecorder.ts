@@ -54,6 +54,10 @@ export class MeetingRecorder {
 		this.latest = { recording, capture };
 		this.show(recording);
 		logger.info("Meeting transcription starting...", undefined, "meeting");
+		// Also when it never began: a planned meeting counts as being recorded until then.
+		recording.hold(() =>
+			tell("The recording notice could not be closed", this.main.notifyRecordingStopped()),
+		);
 		const announcement = new AbortController();
 		recording.hold(() => announcement.abort());
 		await announceRecordingAloud(announcement.signal);
@@ -64,9 +68,6 @@ export class MeetingRecorder {
 			this.announce(recording);
 			sessionStorage.setItem(RUNNING_KEY, "true");
 			recording.hold(() => sessionStorage.removeItem(RUNNING_KEY));
-			recording.hold(() =>
-				tell("The recording notice could not be closed", this.main.notifyRecordingStopped()),
-			);
 		} catch (error) {
 			if (!recording.advance("failed")) return;
 			logger.error("Meeting transcription setup failed", { error: errorMessage(error) }, "meeting");

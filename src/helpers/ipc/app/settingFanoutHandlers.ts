@@ -55,14 +55,10 @@ export const selectMicrophone = (hub: FanoutNeeds, choice: MicrophoneChoice): vo
 	shareMicrophone(hub, choice);
 
 /** Points the dictation of every window at one note, or at none. */
-export function pushDictationTarget(
-	hub: FanoutNeeds,
-	noteId: number | null,
-	{ source = "explicit" }: Pick<DictationTargetOptions, "source"> = {},
-): void {
+export function pushDictationTarget(hub: FanoutNeeds, noteId: number | null): void {
 	const updates: SettingUpdate[] = [
 		{ key: "dictationTargetPinned", value: noteId !== null },
-		{ key: "dictationTargetNoteId", value: noteId, source },
+		{ key: "dictationTargetNoteId", value: noteId, source: "explicit" },
 	];
 	// Else the words would still be pasted.
 	if (noteId !== null) updates.push({ key: "dictationDestination", value: "note" });

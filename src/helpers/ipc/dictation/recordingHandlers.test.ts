@@ -7,6 +7,12 @@ import { recordingHandlers } from "./recordingHandlers.ts";
 
 async function openDesk() {
 	const { manager: windowManager } = testWindowManager();
+	const recorders = new Set<unknown>();
+	windowManager.meetingDetectionEngine = {
+		setUserRecording: (isOn, recorder) => void (isOn ? recorders.add(recorder) : recorders.delete(recorder)),
+		setMeetingModeActive() {},
+		handleNotificationTimeout() {},
+	};
 	const notifications = { isSupported: async () => false, show: async () => ({ close() {} }) };
 	const told: unknown[] = [];
 	const handlers = recordingHandlers({
@@ -14,6 +20,7 @@ async function openDesk() {
 		appNotifier: new AppNotifier({ windowManager, notifications, log: silentLog }),
 		databaseManager: { getNote: (id) => (id === 7 ? ({ title: "Offsite" } as never) : null) },
 		ffmpeg: { prepare: () => {} },
+		meetingDetectionEngine: { getRunningMeetingApps: async () => [] },
 		broadcastToWindows: (_channel, ...value) => void told.push(...value),
 	});
 	await windowManager.createMainWindow();
@@ -23,20 +30,20 @@ async function openDesk() {
 	const start = (page: FakePage) =>
 		handlers.notifyRecordingStarted.fromPage(page, { noteId: 7, systemAudioActive: true });
 	const stop = (page: FakePage) => handlers.notifyRecordingStopped.fromPage(page);
-	return { windowManager, handlers, told, overlay, panel, start, stop };
+	return { windowManager, recorders, handlers, told, overlay, panel, start, stop };
 }
 
 test("a recording's notice names its note, and counts as a recording of the user", async () => {
-	const { windowManager, overlay, start, stop } = await openDesk();
+	const { windowManager, recorders, overlay, start, stop } = await openDesk();
 	await start(overlay);
-	expect(windowManager.isDictationActive()).toBe(true);
+	expect([windowManager.isDictationActive(), recorders.size]).toEqual([true, 1]);
 	expect(windowManager.getPendingRecordingNoticeData()).toMatchObject({
 		noteId: 7,
 		noteTitle: "Offsite",
 		consentNotice: { offer: true, reason: "no-app" },
 	});
 	await stop(overlay);
-	expect([windowManager.isDictationActive(), windowManager.recordingNoticeWindow]).toEqual([false, null]);
+	expect([recorders.size, windowManager.recordingNoticeWindow]).toEqual([0, null]);
 });
 
 test("every window hears of a dictation's recording, also of its end by a crash", async () => {
@@ -53,13 +60,10 @@ test("every window hears of a dictation's recording, also of its end by a crash"
 });
 
 test("a dictation's end leaves the notice of a note's recording, which goes with a crash of its window", async () => {
-	const { windowManager, overlay, panel, start, stop } = await openDesk();
+	const { windowManager, recorders, overlay, panel, start, stop } = await openDesk();
 	await start(panel);
 	await stop(overlay); // also what a start that fails says
-	expect([windowManager.isDictationActive(), windowManager.recordingNoticeWindow !== null]).toEqual([
-		true,
-		true,
-	]);
+	expect([recorders.has(panel), windowManager.recordingNoticeWindow !== null]).toEqual([true, true]);
 	panel.events.emit("process-gone", { reason: "crashed", exitCode: 1 });
-	expect([windowManager.isDictationActive(), windowManager.recordingNoticeWindow]).toEqual([false, null]);
+	expect([recorders.size, windowManager.recordingNoticeWindow]).toEqual([0, null]);
 });

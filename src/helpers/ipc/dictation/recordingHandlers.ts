@@ -2,9 +2,11 @@ import type { dictation } from "#bridge/contract/dictation.ts";
 import type { notices } from "#bridge/contract/notices.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { MeetingDetectionEngine } from "#helpers/meetings/detection/meetingDetectionEngine.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
+import { onPageGone } from "#helpers/windows/onPageGone.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { Remover, ShellPage } from "#types/shell.ts";
 import { settle } from "#utils/lib/settle.ts";
@@ -15,22 +17,28 @@ interface RecordingNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	windowManager: WindowManager;
 	databaseManager: Pick<DatabaseManager, "getNote">;
 	ffmpeg: Pick<FFmpegUtils, "prepare">;
+	meetingDetectionEngine: Pick<MeetingDetectionEngine, "getRunningMeetingApps">;
 }
 
 /** What pages say of their microphone, and what follows for everybody else. */
 export const recordingHandlers = (hub: RecordingNeeds) => {
 	const { windowManager, databaseManager } = hub;
 	/** Those that record, with what watches them. */
-	const recording = new Map<ShellPage, Remover[]>();
+	const recording = new Map<ShellPage, Remover>();
 	/** The overlay's page, while it records; other pages record notes and meetings. */
 	let dictating: ShellPage | null = null;
 	/** Whose recording the notice tells of. */
 	let announced: ShellPage | null = null;
 
+	const tellState = (page: ShellPage, isRecording: boolean) => {
+		const isOverlay = page === dictating || page === windowManager.mainWindow?.page;
+		if (isOverlay) windowManager.setDictationActive(isRecording);
+		else windowManager.meetingDetectionEngine?.setUserRecording(isRecording, page);
+	};
 	const stopped = (page: ShellPage) => {
-		for (const forget of recording.get(page) ?? []) forget();
+		recording.get(page)?.();
 		recording.delete(page);
-		windowManager.setDictationActive(recording.size > 0);
+		tellState(page, false);
 		if (announced === page) windowManager.dismissRecordingNotice();
 		if (dictating !== page) return;
 		dictating = null;
@@ -38,25 +46,25 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 	};
 	const started = (page: ShellPage) => {
 		announced = page;
-		windowManager.setDictationActive(true);
+		tellState(page, true);
 		if (recording.has(page)) return;
-		// A page that closes, crashes or loads again can't say that its recording has ended.
-		const ends = ["destroyed", "process-gone", "loaded"] as const;
 		recording.set(
 			page,
-			ends.map((event) => page.on(event, () => stopped(page))),
+			onPageGone(page, () => stopped(page)),
 		);
 		if (page !== windowManager.mainWindow?.page) return;
 		dictating = page;
 		hub.broadcastToWindows("dictation-recording-changed", true);
 	};
-	const announce = async (noteId: number | null, systemAudioActive: boolean) => {
+	const announce = async (page: ShellPage, noteId: number | null, systemAudioActive: boolean) => {
 		hub.ffmpeg.prepare();
+		const detectedApps = systemAudioActive ? await hub.meetingDetectionEngine.getRunningMeetingApps() : [];
+		if (!recording.has(page)) return { success: true as const }; // it was a very short one
 		await hub.appNotifier.notifyRecordingStarted({
 			noteId,
 			noteTitle: (noteId !== null && databaseManager.getNote(noteId)?.title) || null,
 			systemAudioActive,
-			consentNotice: planConsentNotice({ systemAudioActive, detectedApps: [] }), // calls aren't detected yet
+			consentNotice: planConsentNotice({ systemAudioActive, detectedApps }),
 		});
 		return { success: true as const };
 	};
@@ -65,7 +73,7 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 		isDictationRecording: () => dictating !== null,
 		notifyRecordingStarted: fromPage((page, { noteId, systemAudioActive }) => {
 			started(page);
-			return settle(announce(noteId ?? null, systemAudioActive === true));
+			return settle(announce(page, noteId ?? null, systemAudioActive === true));
 		}),
 		notifyRecordingStopped: fromPage((page) => {
 			stopped(page);

@@ -1,5 +1,4 @@
 import { expect, test, vi } from "vitest";
-import { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
 import { meetingSettingsHandlers } from "./meetingSettingsHandlers.ts";
 
 test("the wishes for calls reach the tray and stay for whoever comes later", () => {
@@ -8,7 +7,7 @@ test("the wishes for calls reach the tray and stay for whoever comes later", () 
 		updateTrayMenu: vi.fn<() => void>(),
 	};
 	const hub = {
-		meetingDetectionEngine: new MeetingDetectionEngine(),
+		meetingDetectionEngine: { getPreferences: vi.fn<never>(), setPreferences: vi.fn<never>() },
 		speakerDiarizationEnabled: true,
 		activeMeetingSpeakerConfig: null,
 		trayManager,
@@ -18,8 +17,4 @@ test("the wishes for calls reach the tray and stay for whoever comes later", () 
 	expect(hub.speakerDiarizationEnabled).toBe(false);
 	expect(trayManager.setSpeakerDiarizationEnabled).toHaveBeenCalledWith(false);
 	expect(trayManager.updateTrayMenu).toHaveBeenCalled();
-
-	handlers.meetingDetectionSetPreferences({ audioDetection: false });
-	const preferences = { processDetection: true, audioDetection: false };
-	expect(handlers.meetingDetectionGetPreferences()).toEqual({ success: true, preferences });
 });

@@ -1,6 +1,6 @@
 import type { notices } from "#bridge/contract/notices.ts";
 import type { HandlersOf } from "#bridge/define.ts";
-import type { MeetingDetectionEngine } from "#helpers/meetings/meetingDetectionEngine.ts";
+import type { MeetingDetectionEngine } from "#helpers/meetings/detection/meetingDetectionEngine.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import {
 	type MeetingSpeakerConfig,

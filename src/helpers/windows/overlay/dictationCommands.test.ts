@@ -5,7 +5,7 @@ import { testWindowManager } from "#testing/testWindowManager.ts";
 let opened: ReturnType<typeof testWindowManager>;
 let overlay: FakeWindow;
 const detection = {
-	setUserRecording: vi.fn<(isRecording: boolean) => void>(),
+	setUserRecording: vi.fn<(isRecording: boolean, recorder: unknown) => void>(),
 	setMeetingModeActive() {},
 	handleNotificationTimeout() {},
 };
@@ -28,7 +28,7 @@ test("the hotkey shows the overlay and toggles dictation, as meeting detection h
 	clock.now = 1000;
 	shell.shortcuts.press("F8");
 	expect(commands()).toEqual(["toggle-dictation", "toggle-dictation"]);
-	expect(detection.setUserRecording.mock.calls).toEqual([[true], [false]]);
+	expect(detection.setUserRecording.mock.calls.map(([isRecording]) => isRecording)).toEqual([true, false]);
 });
 
 test("while a new hotkey is recorded, only a forced stop gets through", async () => {
@@ -65,5 +65,9 @@ test("what the overlay reports corrects what was believed", () => {
 	manager.sendToggleDictation();
 	manager.setDictationActive(false); // it failed
 	manager.sendToggleDictation();
-	expect(detection.setUserRecording.mock.calls).toEqual([[true], [false], [true]]);
+	expect(detection.setUserRecording.mock.calls.map(([isRecording]) => isRecording)).toEqual([
+		true,
+		false,
+		true,
+	]);
 });

@@ -3,6 +3,8 @@ import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { Overlay } from "./overlay.ts";
 
+/** Why none can start now. */
+type DictationRefusal = "update" | "hotkey" | "overlay";
 export type DictationCommands = ReturnType<typeof dictationCommands>;
 
 /** Whoever starts or stops a dictation does it here: hotkeys, tray and menu alike. */
@@ -16,8 +18,12 @@ export const dictationCommands = (
 	let isDictating = false;
 
 	const tellDetection = (isRecording: boolean) =>
-		manager.meetingDetectionEngine?.setUserRecording(isRecording);
-	const isRefused = () => !manager.mainWindow || hotkeys.isInListeningMode() || ctx.isForceUpdateLocked();
+		manager.meetingDetectionEngine?.setUserRecording(isRecording, "dictation");
+	const refusal = (): DictationRefusal | null => {
+		if (ctx.isForceUpdateLocked()) return "update";
+		if (hotkeys.isInListeningMode()) return "hotkey";
+		return manager.mainWindow ? null : "overlay";
+	};
 
 	const setDictationActive = (active: boolean) => {
 		isDictating = active === true;
@@ -29,17 +35,19 @@ export const dictationCommands = (
 		setDictationActive,
 
 		sendToggleDictation(): void {
-			if (isRefused()) return;
+			if (refusal()) return;
 			showDictationPanel();
 			sendEvent(manager.mainWindow?.page, "toggle-dictation");
 			setDictationActive(!isDictating);
 		},
-		/** Counts as running once the overlay has confirmed it. */
-		sendStartDictation(): void {
-			if (isRefused()) return;
+		/** Counts as running once the overlay has confirmed it. Into a note of its own, or where dictations go. */
+		sendStartDictation({ noteId = null }: { noteId?: number | null } = {}): DictationRefusal | null {
+			const refused = refusal();
+			if (refused) return refused;
 			showDictationPanel();
-			sendEvent(manager.mainWindow?.page, "start-dictation");
+			sendEvent(manager.mainWindow?.page, "start-dictation", noteId);
 			tellDetection(true);
+			return null;
 		},
 		sendStopDictation({ force = false }: { force?: boolean } = {}): void {
 			if (!manager.mainWindow || (hotkeys.isInListeningMode() && !force)) return;

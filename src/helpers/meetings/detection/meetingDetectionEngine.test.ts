@@ -1,0 +1,207 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { NoteChanges } from "#helpers/notes/noteChanges.ts";
+import type { FakeWindow } from "#testing/fakeShell.ts";
+import { openTestStore } from "#testing/openTestStore.ts";
+import { silentLog } from "#testing/silentLog.ts";
+import { testWindowManager } from "#testing/testWindowManager.ts";
+import type { CalendarEvent } from "#types/calendar.ts";
+import type { CallEvents } from "./audioActivityDetector.ts";
+import { MeetingDetectionEngine } from "./meetingDetectionEngine.ts";
+
+const NOW = Date.parse("2027-03-01T10:00:00Z");
+const MINUTE = 60_000;
+
+let desk: ReturnType<typeof openDesk>;
+beforeEach(() => {
+	vi.useFakeTimers({ now: NOW });
+	desk = openDesk();
+});
+afterEach(() => vi.useRealTimers());
+
+function openDesk() {
+	const { store, query } = openTestStore();
+	const { manager: windowManager, shell } = testWindowManager();
+	let listener: CallEvents | null = null;
+	const dismiss = vi.fn<() => void>();
+	const broadcasting = { broadcastToWindows() {}, broadcastNextTurn() {} };
+	const calendar = { activeMeeting: null as CalendarEvent | null };
+	const errorBox = vi.fn<(title: string, text: string) => Promise<void>>(async () => {});
+	const engine = new MeetingDetectionEngine({
+		...broadcasting,
+		windowManager,
+		databaseManager: store,
+		noteChanges: new NoteChanges({
+			...broadcasting,
+			databaseManager: store,
+			noteFiles: { write: async () => ({ success: true }), remove: async () => ({ success: true }) } as never,
+			vectorIndex: { upsertNote() {}, deleteNote() {} },
+		}),
+		googleCalendarManager: {
+			getActiveMeetingState: () => ({ ...calendar, upcomingEvents: store.getUpcomingEvents(15) }),
+		},
+		audioActivityDetector: { start: (events) => void (listener = events), stop() {}, dismiss },
+		dialogs: { errorBox },
+		log: silentLog,
+	});
+	windowManager.meetingDetectionEngine = engine;
+	engine.start();
+	const call = (app: string, appName = app) =>
+		listener?.onCall({ app, appName, adHoc: app === "chrome", identity: "", pid: 1, detectedAt: NOW });
+	const addEvent = (id: string, startsInMs: number, more: Partial<CalendarEvent> = {}): CalendarEvent => {
+		const at = (ms: number) => new Date(NOW + ms).toISOString();
+		const times = [at(startsInMs), at(startsInMs + 30 * MINUTE)];
+		query(
+			`INSERT INTO calendar_events (id, calendar_id, summary, start_time, end_time, is_all_day, status, attendees)
+				VALUES (?, 'work', ?, ?, ?, 0, 'confirmed', ?)`,
+			...[id, "Budget", ...times, more.attendees ?? null],
+		);
+		return store.getCalendarEventById(id)!;
+	};
+	const notes = () => query<{ id: number; title: string }>("SELECT * FROM notes ORDER BY id");
+	return {
+		engine,
+		windowManager,
+		shell,
+		store,
+		calendar,
+		dismiss,
+		errorBox,
+		call,
+		endCall: (app: string) => listener?.onCallEnded(app),
+		addEvent,
+		notes,
+		offer: () => windowManager.getPendingNotificationData(),
+		record: (isRecording: boolean, who = "panel") => engine.setUserRecording(isRecording, who),
+	};
+}
+
+test("a call is offered by its name, and recorded by the overlay into a note of its own", async () => {
+	const { windowManager, engine, call, offer, notes } = desk;
+	await windowManager.createMainWindow();
+	call("zoom", "Zoom");
+	expect(offer()).toMatchObject({ detectionId: "call:zoom", title: "Zoom call started" });
+	await engine.handleNotificationResponse("call:zoom", "start");
+	const [note] = notes();
+	expect(note?.title).toMatch(/^Zoom call — /);
+	const overlay = windowManager.mainWindow as FakeWindow;
+	expect(overlay.page.sentOn("start-dictation")).toEqual([note?.id]);
+	expect([offer(), windowManager.controlPanelWindow]).toEqual([null, null]);
+});
+
+test("an accepted call that can't be recorded says why", async () => {
+	const { windowManager, engine, call, errorBox } = desk;
+	await windowManager.createMainWindow();
+	await windowManager.setHotkeyListeningMode(true);
+	call("chrome");
+	await engine.handleNotificationResponse("call:chrome", "start");
+	expect(errorBox.mock.calls[0]?.[1]).toContain("hotkey");
+});
+
+test("calls that begin during a recording wait for its end, and only the first is offered", () => {
+	const { call, record, offer, endCall } = desk;
+	record(true);
+	record(true, "dictation");
+	call("whatsapp");
+	call("zoom");
+	call("slack");
+	endCall("whatsapp");
+	record(false, "dictation"); // a short one during the call
+	vi.advanceTimersByTime(MINUTE);
+	expect(offer()).toBeNull();
+	record(false);
+	vi.advanceTimersByTime(2499);
+	expect(offer()).toBeNull();
+	vi.advanceTimersByTime(1);
+	expect(offer()?.key).toBe("zoom");
+	endCall("zoom");
+	vi.advanceTimersByTime(MINUTE);
+	expect(offer()).toBeNull(); // its notice went with the call
+});
+
+test("a notice that nobody answers counts as a no, also for the others", async () => {
+	const { call, offer, dismiss, engine } = desk;
+	call("zoom");
+	call("slack");
+	await vi.advanceTimersByTimeAsync(32_000);
+	expect([offer(), dismiss.mock.calls.length]).toEqual([null, 1]);
+	call("zoom"); // the next one
+	expect(offer()?.key).toBe("zoom");
+	await engine.handleNotificationResponse("call:zoom", "dismiss");
+	expect([offer(), dismiss.mock.calls.length]).toEqual([null, 2]);
+});
+
+test.each([
+	["four minutes ahead is this call", 4, "Budget"],
+	["six minutes ahead is another one", 6, "zoom call started"],
+])("a planned meeting %s", (_case, minutes, title) => {
+	desk.addEvent("a", minutes * MINUTE);
+	desk.call("zoom");
+	expect(desk.offer()?.title).toBe(title);
+});
+
+test("notices that are switched off keep nothing from being offered later", () => {
+	const { windowManager, call, offer, calendar, addEvent } = desk;
+	windowManager.notificationPrefs.notifyMeetingDetection = false;
+	call("zoom");
+	expect(offer()).toBeNull();
+	windowManager.notificationPrefs.notifyMeetingDetection = true;
+	calendar.activeMeeting = addEvent("a", -MINUTE);
+	call("zoom"); // the calendar has asked already
+	expect(offer()).toBeNull();
+	calendar.activeMeeting = null;
+	call("zoom");
+	expect(offer()).not.toBeNull();
+});
+
+test("a planned meeting has one note with its people, however often it is recorded", async () => {
+	const { engine, windowManager, addEvent, offer, notes, store } = desk;
+	const people = JSON.stringify([{ email: "ada@example.org" }]);
+	const event = addEvent("a", 0, { attendees: people });
+	engine.promptForCalendarMeeting(event);
+	expect(offer()?.title).toBe("Budget");
+	await engine.handleNotificationResponse("calendar:a", "start");
+	const [note] = notes();
+	expect(store.getNote(note!.id)).toMatchObject({ calendar_event_id: "a", participants: people });
+	expect(windowManager.consumePendingMeetingNoteNavigation()).toMatchObject({
+		noteId: note!.id,
+		folderId: store.getMeetingsFolder()?.id,
+		trigger: "calendar-join",
+	});
+	engine.promptForCalendarMeeting(event); // after a restart
+	expect(await engine.joinCalendarMeeting("a")).toEqual({ success: true });
+	expect([offer(), notes().length]).toEqual([null, 1]);
+	expect(await engine.joinCalendarMeeting("gone")).toMatchObject({ success: false });
+});
+
+test("while a meeting is recorded no other one starts by itself, and a call that begins is that meeting", async () => {
+	const { engine, windowManager, addEvent, call, record, offer } = desk;
+	await engine.autoStartCalendarMeeting(addEvent("a", 0));
+	expect(windowManager.consumePendingMeetingNoteNavigation()?.trigger).toBe("calendar-auto");
+	call("zoom"); // before the microphone is open
+	record(true);
+	await engine.autoStartCalendarMeeting(addEvent("b", 0));
+	engine.promptForCalendarMeeting(addEvent("c", 0));
+	expect([windowManager.consumePendingMeetingNoteNavigation(), offer()]).toEqual([null, null]);
+	record(false);
+	vi.advanceTimersByTime(MINUTE);
+	expect(offer()).toBeNull();
+	call("slack");
+	expect(offer()?.key).toBe("slack");
+});
+
+test("a meeting whose recording can't start keeps no call from being offered", async () => {
+	const { engine, addEvent, call, record, offer } = desk;
+	await engine.autoStartCalendarMeeting(addEvent("a", -MINUTE));
+	record(false); // that is how a window tells
+	call("zoom");
+	expect(offer()?.key).toBe("zoom");
+});
+
+test("the hotkey joins what is under way, else begins a meeting without a name", async () => {
+	const { engine, windowManager, addEvent, notes } = desk;
+	await engine.startManualMeeting();
+	addEvent("a", -MINUTE);
+	await engine.startManualMeeting();
+	expect(notes().map(({ title }) => title.replace(/ — .*/, ""))).toEqual(["Untitled Note", "Budget"]);
+	expect(windowManager.consumePendingMeetingNoteNavigation()).toMatchObject({ trigger: "hotkey" });
+});
