@@ -14,6 +14,8 @@ export interface MeetingStreamingOptions {
 }
 export interface MeetingStartOptions extends MeetingStreamingOptions {
 	noteId?: number | null;
+	/** Of a recording that is open already. */
+	token?: string;
 }
 /** The one other person of a note's participants. */
 export interface OneOnOneAttendee {

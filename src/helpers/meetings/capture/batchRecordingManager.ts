@@ -98,6 +98,14 @@ export class BatchRecordingManager {
 		return { success: true, token, sessionDir: stored.folder, micPath, systemPath, startedAt };
 	}
 
+	/** Before its note gets the first lines of it. */
+	markStreamed(token: string): void {
+		const session = this.sessions.get(token);
+		if (!session) return;
+		session.stored.isStreamed = true;
+		this.files.write(session.stored);
+	}
+
 	writeChunk(token: string, source: CaptureSource, sound: Uint8Array): Result<object> {
 		const session = this.sessions.get(token);
 		if (!session) return INVALID_TOKEN;

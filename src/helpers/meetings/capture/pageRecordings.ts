@@ -8,6 +8,7 @@ import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type {
 	BatchAudio,
 	BatchOpenOptions,
+	BatchSegment,
 	BatchSessionFiles,
 	BatchTranscribeOptions,
 	ClosedBatchSession,
@@ -15,6 +16,7 @@ import type {
 import type { SystemAudioMode, SystemAudioStrategy } from "#types/platform.ts";
 import type { Failure, Result } from "#types/result.ts";
 import type { ShellPage } from "#types/shell.ts";
+import type { CaptureSource } from "#types/transcript.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { Disposables } from "#utils/lib/disposables.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -32,12 +34,23 @@ const INVALID_TOKEN: Failure = { success: false, error: "Invalid session token" 
 
 type Opened = BatchSessionFiles & { token: string };
 type Transcribed = Result<TranscribedRecording>;
+/** Recognises a recording while it runs. */
+export interface RunningTranscript {
+	hear(source: CaptureSource, pcm: Uint8Array): void;
+	/** Its lines, which are in the note by then. Null: words are missing. */
+	finish(): Promise<BatchSegment[] | null>;
+	/** Nobody wants its lines. */
+	discard(): void;
+	/** What was heard stays. */
+	end(): void;
+}
 interface PageRecording {
 	page: ShellPage;
 	noteId: number | null;
 	options: BatchOpenOptions["transcriptionOptions"];
 	/** What ends with the recording itself, before its words are there. */
 	capture: Disposables;
+	running?: RunningTranscript;
 	hasFailed: boolean;
 	/** The user doesn't wait for its words any more. */
 	dropped: AbortController;
@@ -112,9 +125,19 @@ export class PageRecordings {
 		);
 	}
 
+	/** Answers false when there is no such recording any more. */
+	transcribeRunning(token: string, running: RunningTranscript): boolean {
+		const recording = this.recordings.get(token);
+		if (!recording || recording.transcribed) return false;
+		this.needs.batchRecordings.markStreamed(token);
+		recording.running = running;
+		return true;
+	}
+
 	write({ token, source, buffer }: BatchAudio): void {
 		const written = this.needs.batchRecordings.writeChunk(token, source, buffer);
 		const recording = this.recordings.get(token);
+		recording?.running?.hear(source, buffer);
 		if (!written.success && recording && !recording.transcribed)
 			this.tellFailure(token, recording, written.error);
 	}
@@ -167,6 +190,7 @@ export class PageRecordings {
 			return { success: false, error: CANCELLED_MESSAGE };
 		}
 		await this.stopCapture(recording);
+		recording.running?.discard();
 		const discarded = await this.needs.batchRecordings.discardSession(token);
 		this.finish(token, recording);
 		return discarded;
@@ -184,10 +208,18 @@ export class PageRecordings {
 		asked: BatchTranscribeOptions,
 	): Promise<Transcribed> {
 		const { batchRecordings, recordingTranscription } = this.needs;
-		const { token, chunkSeconds, transcriptionOptions = recording.options } = asked;
+		const { running } = recording;
+		const { token, chunkSeconds } = asked;
+		// Who was to hear it as it ran decides who may hear what is missing.
+		const transcriptionOptions = (!running && asked.transcriptionOptions) || recording.options;
 		this.needs.liveCallTranscriber.markFinishing(token);
 		try {
 			await this.stopCapture(recording);
+			const segments = await running?.finish();
+			if (segments) {
+				await batchRecordings.discardSession(token);
+				return { success: true, segments, chunkErrors: [], transcriptionId: null };
+			}
 			await batchRecordings.closeSession(token);
 			const session = batchRecordings.takeSession(token);
 			if (!session) return INVALID_TOKEN;
@@ -230,6 +262,7 @@ export class PageRecordings {
 	/** The application ends: from now on the next start looks after them. */
 	end(): void {
 		this.isEnding = true;
+		for (const { running } of this.recordings.values()) running?.end();
 		this.needs.recordingTranscription.end();
 	}
 	async closeFiles(): Promise<void> {

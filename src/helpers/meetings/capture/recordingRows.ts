@@ -5,6 +5,7 @@ import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { JobSettings } from "#helpers/transcript/transcriptionJobQueue.ts";
 import type { BatchSegment } from "#types/meetings.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
+import type { StoredSegment, TranscriptSegment } from "#types/transcript.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { insertByTime, recordedLine, segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
@@ -43,6 +44,12 @@ function engineLabels(settings: JobSettings): { provider: string; model: string 
 	if (route === "parakeet") return { provider: "nvidia", model };
 	const { cloudTranscriptionProvider, cloudTranscriptionModel } = settings;
 	return { provider: cloudTranscriptionProvider || "openai", model: cloudTranscriptionModel || null };
+}
+
+/** Whoever was speaking on that side, if somebody has said who that is. */
+function findNamed(lines: readonly TranscriptSegment[], { source, timestamp = 0 }: TranscriptSegment) {
+	const line = lines.findLast((own) => own.source === source && (own.timestamp ?? 0) <= timestamp);
+	return line?.speakerName ? line : undefined;
 }
 
 /** What the store learns of a conversation: its row, its mixed sound, and its lines in the note. */
@@ -97,32 +104,48 @@ export class RecordingRows {
 		this.needs.recordingChanges.deleteTranscription(id);
 	}
 
-	/**
-	 * Into the transcript as it is now, whatever was written there meanwhile. Lines that an earlier attempt left of the same
-	 * recording give way, and hand on who speaks. Null: the note is gone.
-	 */
-	addToNote(noteId: number, segments: readonly BatchSegment[], transcriptionId?: number): NoteItem | null {
-		const { databaseManager: store, noteChanges, labelOneOnOne } = this.needs;
+	/** The transcript as it is now, whatever was written there meanwhile. Null: the note is gone. */
+	changeTranscript(
+		noteId: number,
+		change: (lines: readonly TranscriptSegment[]) => readonly StoredSegment[],
+	): NoteItem | null {
+		const { databaseManager: store, noteChanges } = this.needs;
 		const updated = store.transaction(() => {
 			const note = store.getNote(noteId);
 			if (!note || note.deleted_at) return null;
-			const lines = existingSegmentsFromNoteTranscript(note.transcript);
-			const isOwn = (line: { transcriptionId?: number }) =>
-				transcriptionId !== undefined && line.transcriptionId === transcriptionId;
-			const findBefore = linesByKey(lines.filter(isOwn));
+			const lines = change(existingSegmentsFromNoteTranscript(note.transcript));
+			return store.updateNote(noteId, { transcript: serializeTranscriptSegments(lines) }).note;
+		});
+		if (updated) noteChanges.changed(updated);
+		return updated ?? null;
+	}
+
+	/**
+	 * Lines that an earlier attempt left of the same recording give way, and hand on who speaks. `streamed`: when it was
+	 * heard as it ran, which left lines without its id.
+	 */
+	addToNote(
+		noteId: number,
+		segments: readonly BatchSegment[],
+		transcriptionId?: number,
+		streamed?: { from: number; to: number },
+	): NoteItem | null {
+		const isStreamed = ({ transcriptionId: id, timestamp = 0 }: TranscriptSegment) =>
+			streamed !== undefined && id === undefined && timestamp >= streamed.from && timestamp <= streamed.to;
+		const isOwn = (line: TranscriptSegment) =>
+			isStreamed(line) || (transcriptionId !== undefined && line.transcriptionId === transcriptionId);
+		const updated = this.changeTranscript(noteId, (lines) => {
+			const own = lines.filter(isOwn);
+			const findBefore = linesByKey(own);
 			const heard = segments.map((segment) => {
 				const line = { id: "", ...recordedLine({ ...segment, transcriptionId }) };
-				const before = findBefore(line);
+				const before = findBefore(line) ?? (streamed && findNamed(own, line));
 				return before ? { ...line, ...speakerStateOf(before) } : line;
 			});
 			const others = lines.filter((line) => !isOwn(line));
-			return store.updateNote(noteId, {
-				transcript: serializeTranscriptSegments(insertByTime(others, heard)),
-			}).note;
+			return insertByTime(others, heard);
 		});
-		if (!updated) return null;
-		noteChanges.changed(updated);
-		labelOneOnOne(updated);
+		if (updated) this.needs.labelOneOnOne(updated);
 		return updated;
 	}
 

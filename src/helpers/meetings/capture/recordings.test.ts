@@ -1,126 +1,13 @@
 import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { NoteChanges } from "#helpers/notes/noteChanges.ts";
-import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
-import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
-import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
-import { createOneOnOneLabels } from "#helpers/transcript/oneOnOne.ts";
-import { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
-import { Retranscription } from "#helpers/transcript/retranscription.ts";
-import { fakeShell } from "#testing/fakeShell.ts";
-import { openTestStore } from "#testing/openTestStore.ts";
-import { silentLog } from "#testing/silentLog.ts";
-import { temporaryFolder } from "#testing/temporaryFolder.ts";
-import type { BatchTranscriptionOptions } from "#types/meetings.ts";
-import type { CaptureSource } from "#types/transcript.ts";
-import { bytesOf } from "#utils/speech/pcmSamples.ts";
-import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
-import { BatchRecordingManager } from "./batchRecordingManager.ts";
-import { PageRecordings } from "./pageRecordings.ts";
-import { RecordingRows } from "./recordingRows.ts";
-import { KeptSessions } from "./recoverSessions.ts";
-import { SystemAudioPlan } from "./systemAudioPlan.ts";
-import { RecordingTranscription } from "./transcribeRecording.ts";
+import type { SpeechAnswer } from "#helpers/speech/recognise.ts";
+import { heard, local, second, startRecordings } from "#testing/startRecordings.ts";
 
-const local: BatchTranscriptionOptions = { provider: "local", localModel: "base" };
-/** Level and length of each second tell the two sides apart. */
-const second = (level: number) => bytesOf(new Int16Array(24_000).fill(level));
-const heard = (text: string): SpeechAnswer => ({
-	success: true,
-	text,
-	segments: [{ text, start: 0.25, end: 0.75 }],
-});
-
-/** The application's own parts; a next start takes over store and files. */
-function start({ store } = openTestStore(), dataPath = temporaryFolder()) {
-	const recognise = vi.fn<Recognise>();
-	const broadcasting = { broadcastToWindows() {}, broadcastNextTurn() {} };
-	const audioStorageManager = new AudioStorageManager(dataPath, silentLog);
-	const parts = { databaseManager: store, audioStorageManager, ...broadcasting, log: silentLog };
-	const noteChanges = new NoteChanges({
-		...parts,
-		noteFiles: { write: async () => ({ success: true }), remove: async () => ({ success: true }) } as never,
-		vectorIndex: { upsertNote() {}, deleteNote() {} },
-	});
-	const recordingChanges = new RecordingChanges(parts);
-	const speechSettings = new SpeechSettings(store);
-	const hub = { ...parts, noteChanges, recordingChanges, recognise, speechSettings };
-	const retranscription = new Retranscription({ ...hub, broadcast() {} });
-	const { queue } = retranscription;
-
-	let now = 0;
-	const batchRecordings = new BatchRecordingManager({ dataPath, log: silentLog, now: () => now });
-	const recordingTranscription = new RecordingTranscription({
-		...hub,
-		queue,
-		files: batchRecordings.files,
-		rows: new RecordingRows({ ...hub, labelOneOnOne: createOneOnOneLabels(hub) }),
-		withoutEcho: async (_session, tracks) => [...tracks],
-	});
-	const kept = new KeptSessions({ ...hub, queue, batchRecordings, recordingTranscription });
-	audioStorageManager.deleteSides = (which) => kept.delete(which);
-	retranscription.transcribeSides = (job, settings, signal) => {
-		const session = kept.find(job.transcription_id);
-		return session && recordingTranscription.again(session, job, settings, signal);
-	};
-	const request = vi.fn<() => Promise<{ success: true }>>(async () => ({ success: true as const }));
-	const left: string[] = [];
-	const recordings = new PageRecordings({
-		...hub,
-		batchRecordings,
-		recordingTranscription,
-		systemAudio: { listen: async () => ({ armed: false }), leave: async (token) => void left.push(token) },
-		systemAudioPlan: new SystemAudioPlan({ platform: "win32" } as never),
-		autoBrewRunner: { request },
-		liveCallTranscriber: { beginBatch() {}, markFinishing() {}, endBatch() {} },
-		brewDelayMs: 0,
-	});
-	const { page } = fakeShell().windows.create({ width: 1, height: 1 });
-
-	const newNote = () => store.saveNote("Talk", "").note.id;
-	const open = (noteId: number, options = local) => {
-		const opened = recordings.open(page, { kind: "note", noteId, transcriptionOptions: options });
-		if (!opened.success) throw new Error(opened.error);
-		now = 0;
-		return opened;
-	};
-	const say = (token: string, source: CaptureSource, ...levels: number[]) => {
-		now = 0;
-		for (const level of levels) {
-			now += 1000;
-			recordings.write({ token, source, buffer: second(level) });
-		}
-	};
-	const lines = (noteId: number) =>
-		parseTranscriptSegments(store.getNote(noteId)?.transcript).map(
-			({ speaker = "?", text }) => `${speaker}: ${text}`,
-		);
-	const rows = (noteId: number) => store.getTranscriptionsForNote(noteId);
-	const nextStart = () => start({ store } as ReturnType<typeof openTestStore>, dataPath);
-	return {
-		store,
-		recognise,
-		retranscription,
-		audioStorageManager,
-		kept,
-		recordings,
-		page,
-		request,
-		left,
-		newNote,
-		open,
-		say,
-		lines,
-		rows,
-		nextStart,
-		dataPath,
-	};
-}
 const settled = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy(), { timeout: 5000 });
 
 test("both sides of a conversation come into the note as it is by then, and the tracks go", async () => {
-	const app = start();
+	const app = startRecordings();
 	const noteId = app.newNote();
 	const { token, sessionDir } = app.open(noteId);
 	expect(app.recordings.activeNoteIds).toEqual(new Set([noteId]));
@@ -150,7 +37,7 @@ test("both sides of a conversation come into the note as it is by then, and the 
 });
 
 test("a window hears that it has to capture the computer's sound itself", async () => {
-	const app = start();
+	const app = startRecordings();
 	expect(await app.recordings.startSystemCapture(app.open(app.newNote()).token)).toEqual({
 		success: true,
 		systemAudioMode: "loopback",
@@ -160,7 +47,7 @@ test("a window hears that it has to capture the computer's sound itself", async 
 });
 
 test("the other side of a conversation has the name of the only one who was invited", async () => {
-	const app = start();
+	const app = startRecordings();
 	const noteId = app.newNote();
 	app.store.updateNote(noteId, { participants: JSON.stringify([{ displayName: "Ada" }]) });
 	const { token } = app.open(noteId);
@@ -172,7 +59,7 @@ test("the other side of a conversation has the name of the only one who was invi
 });
 
 test("a recording that begins while the last one is transcribed stays out of its note", async () => {
-	const app = start();
+	const app = startRecordings();
 	const notes = [app.newNote(), app.newNote()] as const;
 	let finishFirst = (_answer: SpeechAnswer) => {};
 	app.recognise.mockReturnValueOnce(new Promise((resolve) => (finishFirst = resolve)));
@@ -191,7 +78,7 @@ test("a recording that begins while the last one is transcribed stays out of its
 });
 
 test("words of a deleted note stay in their recording; of a deleted recording nothing stays", async () => {
-	const app = start();
+	const app = startRecordings();
 	const noteId = app.newNote();
 	const { token } = app.open(noteId);
 	app.say(token, "mic", 900);
@@ -212,7 +99,7 @@ test("words of a deleted note stay in their recording; of a deleted recording no
 });
 
 test("a discarded recording leaves nothing", async () => {
-	const app = start();
+	const app = startRecordings();
 	const noteId = app.newNote();
 	const { token, sessionDir } = app.open(noteId);
 	app.say(token, "mic", 900);
@@ -221,7 +108,7 @@ test("a discarded recording leaves nothing", async () => {
 });
 
 test("words that nobody waits for any more stay out of the note, and can be had later", async () => {
-	const app = start();
+	const app = startRecordings();
 	const noteId = app.newNote();
 	const { token, sessionDir } = app.open(noteId);
 	app.say(token, "mic", 900);
@@ -235,7 +122,7 @@ test("words that nobody waits for any more stay out of the note, and can be had 
 });
 
 test("what an engine refuses twice is marked in the note, and found when it is tried again", async () => {
-	const app = start();
+	const app = startRecordings();
 	const noteId = app.newNote();
 	const { token } = app.open(noteId);
 	app.say(token, "mic", 900);
@@ -264,7 +151,7 @@ test("what an engine refuses twice is marked in the note, and found when it is t
 });
 
 test("without recordings kept only the words stay, and a failed attempt can still be tried again", async () => {
-	const app = start();
+	const app = startRecordings();
 	const noteId = app.newNote();
 	const record = () => {
 		const { token, sessionDir } = app.open(noteId, { ...local, persistRecording: false });
@@ -293,7 +180,7 @@ test.each([
 	["crashes", "process-gone"],
 	["is loaded anew", "loaded"],
 ] as const)("a window that %s has stopped its recording", async (_case, event) => {
-	const app = start();
+	const app = startRecordings();
 	const noteId = app.newNote();
 	app.say(app.open(noteId).token, "mic", 900);
 	app.recognise.mockResolvedValueOnce(heard("words"));
@@ -303,7 +190,7 @@ test.each([
 });
 
 test("after a crash or a quit the next start transcribes what there is, with the engine it was made for", async () => {
-	const app = start();
+	const app = startRecordings();
 	const [spoken, halfDone] = [app.newNote(), app.newNote()] as const;
 	const engine = { provider: "cloud", mode: "byok", cloudProvider: "groq", cloudModel: "m" } as const;
 	app.say(app.open(spoken, engine).token, "system", 900, 900);
@@ -330,7 +217,7 @@ test("after a crash or a quit the next start transcribes what there is, with the
 });
 
 test("deleting a recording, or all sound, takes both sides along", async () => {
-	const app = start();
+	const app = startRecordings();
 	app.recognise.mockRejectedValue(new Error("engine is down"));
 	const fail = async () => {
 		const noteId = app.newNote();

@@ -62,7 +62,7 @@ export async function hearPart(
 }
 
 /** A second at a time, so that nobody else has to wait. Null: there is nothing to hear. */
-async function toSpeechWav(pcm: Uint8Array): Promise<Uint8Array | null> {
+export async function toSpeechWav(pcm: Uint8Array): Promise<Uint8Array | null> {
 	const pieces: Uint8Array[] = [];
 	for (let start = 0; start < pcm.length; start += BYTES_PER_SECOND)
 		pieces.push(pcm.subarray(start, start + BYTES_PER_SECOND));

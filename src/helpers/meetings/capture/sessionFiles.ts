@@ -27,6 +27,8 @@ export interface SessionRecord {
 	transcriptionOptions: BatchTranscriptionOptions;
 	/** The recording's row, once it has one. */
 	transcriptionId?: number;
+	/** Its note has lines that were heard while it ran. They give way to those of the whole recording. */
+	isStreamed?: boolean;
 }
 export interface StoredSession extends SessionRecord {
 	folder: string;

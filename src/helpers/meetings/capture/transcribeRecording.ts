@@ -20,6 +20,7 @@ import type { CaptureSource } from "#types/transcript.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
 import { captureSettings } from "#utils/transcript/captureSettings.ts";
@@ -212,7 +213,9 @@ export class RecordingTranscription {
 		const { rows, files } = this.needs;
 		const { noteId, transcriptionId: id, transcriptionOptions } = session;
 		const hasWords = segments.length > 0;
-		const note = hasWords && noteId !== null ? rows.addToNote(noteId, segments, id) : null;
+		const streamed = session.isStreamed ? spanOf(session) : undefined;
+		const isBetter = hasWords && !(streamed && chunkErrors.length > 0);
+		const note = isBetter && noteId !== null ? rows.addToNote(noteId, segments, id, streamed) : null;
 		if (id !== undefined) rows.finish(id, { segments, chunkErrors }, settings);
 		if (chunkErrors.length > 0) return note;
 
@@ -222,6 +225,13 @@ export class RecordingTranscription {
 		if (!isRowWanted && id !== undefined) rows.delete(id);
 		return note;
 	}
+}
+
+/** By the clock, as lines have it. */
+function spanOf(session: StoredSession): { from: number; to: number } {
+	const bytes = Math.max(0, ...tracksOf(session).map((track) => track.bytes));
+	const lengthMs = (bytes / BYTES_PER_SECOND) * 1000;
+	return { from: session.startedAt - 1000, to: session.startedAt + lengthMs + 1000 };
 }
 
 /** What there is of both sides, the microphone's first. */

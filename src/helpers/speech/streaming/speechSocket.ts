@@ -3,7 +3,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { findSystemTunnel } from "#shell/messages/systemTunnel.ts";
 import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { HeardTurns } from "./heardTurns.ts";
+import { HeardTurns, type TurnId } from "./heardTurns.ts";
 import type { Dialogue, Frame, SessionOptions, SpeechNews, SpeechService } from "./speechService.ts";
 
 export interface ConnectOptions extends SessionOptions {
@@ -24,6 +24,8 @@ export interface SpeechCallbacks {
 	onPartialTranscript?: (text: string) => void;
 	/** All that was said so far, and when the newest turn was begun. */
 	onFinalTranscript?: (text: string, startedAt: number) => void;
+	/** A turn that is over; again, when the service corrects it. */
+	onTurn?: (turn: TurnId, text: string, startedAt: number) => void;
 	/** With a lost connection, too. */
 	onError?: (error: Error) => void;
 	/** The service has ended the session by itself. */
@@ -162,9 +164,10 @@ export class SpeechSocket {
 		this.hasAnswered = true;
 		const heard = this.heard.hear(turn, text, isFinal, startedAt);
 		if (!text.trim()) return;
-		if (isFinal)
-			this.callbacks.onFinalTranscript?.(this.heard.finals.join(" "), heard.startedAt ?? startedAt);
-		else this.callbacks.onPartialTranscript?.(text);
+		if (!isFinal) return this.callbacks.onPartialTranscript?.(text);
+		const since = heard.startedAt ?? startedAt;
+		this.callbacks.onTurn?.(turn, text, since);
+		this.callbacks.onFinalTranscript?.(this.heard.finals.join(" "), since);
 	}
 	private end({ audioDuration }: { audioDuration?: number }): void {
 		this.audioDuration = audioDuration;

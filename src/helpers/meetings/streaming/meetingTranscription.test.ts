@@ -1,0 +1,205 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import { STREAMING_SERVICES } from "#helpers/speech/streaming/dictationStreams.ts";
+import type { SpeechService } from "#helpers/speech/streaming/speechService.ts";
+import { silentLog } from "#testing/silentLog.ts";
+import { type Dialect, startStandInStreaming } from "#testing/standInStreaming.ts";
+import { heard, second, startRecordings } from "#testing/startRecordings.ts";
+import type { MeetingSegmentEvent, MeetingStartOptions } from "#types/meetings.ts";
+import type { CaptureSource } from "#types/transcript.ts";
+import { MeetingTranscription } from "./meetingTranscription.ts";
+
+let stand: Awaited<ReturnType<typeof startStandInStreaming>> | undefined;
+afterEach(() => stand?.end());
+
+const noCanceller = {
+	isAvailable: () => false,
+	start: async () => false,
+	stop: async () => {},
+	processMicBuffer: () => false,
+	processSystemBuffer: () => false,
+};
+const own: MeetingStartOptions = { provider: "openai-realtime", mode: "byok" };
+const local: MeetingStartOptions = { provider: "local", localProvider: "whisper", localModel: "base" };
+
+/** The application's own parts around a service on this machine. */
+async function startMeetings(dialect: Dialect = "openai-realtime", changes: Partial<SpeechService> = {}) {
+	stand = await startStandInStreaming(dialect);
+	const app = startRecordings();
+	const service = { ...STREAMING_SERVICES[dialect], url: stand.url, ...changes };
+	const told: string[] = [];
+	app.page.send = (channel: string, event: unknown) => {
+		if (channel === "meeting-transcription-error") told.push(`! ${String(event)}`);
+		if (channel !== "meeting-transcription-segment") return;
+		const { type, source, text } = event as MeetingSegmentEvent;
+		if (type !== "partial") told.push(`${type} ${source}: ${text}`);
+	};
+	const asked = vi.fn<() => null>(() => null);
+	const meetings = new MeetingTranscription({
+		...app,
+		databaseManager: app.store,
+		pageRecordings: app.recordings,
+		systemAudioPlan: { getSystemAudioAccess: async () => ({ mode: "unsupported" }) as never },
+		liveCallTranscriber: { beginStreaming() {}, relayFinal() {}, relayRetract() {}, endStreaming() {} },
+		environmentManager: {
+			getOpenAIKey: () => keys.openai,
+			getAssemblyAIKey: () => "",
+			getDeepgramKey: () => "key",
+		},
+		cloudSpeech: { getUrl: asked as never, getAuthHeader: () => null },
+		createCanceller: () => noCanceller,
+		services: { ...STREAMING_SERVICES, [dialect]: service },
+		log: silentLog,
+	});
+	const keys = { openai: "sk-test" };
+	const say = (source: CaptureSource, ...levels: number[]) => {
+		for (const level of levels) meetings.send(second(level), source);
+	};
+	const session = (index: number) => vi.waitUntil(() => stand!.sessions[index], { timeout: 5000 });
+	const isOpen = async (options: MeetingStartOptions) =>
+		expect(await meetings.start(app.page, options)).toMatchObject({ success: true });
+	const kept = () =>
+		readdirSync(join(app.dataPath, "meeting-audio"), { recursive: true }).filter((name) =>
+			String(name).endsWith(".pcm"),
+		);
+	return { ...app, meetings, told, keys, asked, say, session, isOpen, kept };
+}
+
+test("words are told as they are spoken, and the note has the last one before the stop answers", async () => {
+	const { meetings, newNote, lines, told, say, session, isOpen, rows, recordings } = await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	expect(recordings.activeNoteIds).toEqual(new Set([noteId]));
+	say("system", 900);
+	(await session(1)).final(1, "How many people will come?");
+	await vi.waitUntil(() => told.length === 1);
+	stand!.lastWords = ["We need chairs."];
+	expect(await meetings.stop()).toMatchObject({
+		success: true,
+		transcript: expect.stringContaining("chairs"),
+	});
+	expect(lines(noteId)).toEqual(["speaker_0: How many people will come?", "speaker_0: We need chairs."]);
+	expect([recordings.activeNoteIds.size, rows(noteId)]).toEqual([0, []]);
+});
+
+test("what is said while the line is broken comes first on the next one", async () => {
+	const { meetings, newNote, lines, say, session, isOpen, kept } = await startMeetings("deepgram-realtime");
+	const noteId = newNote();
+	await isOpen({ provider: "deepgram-realtime", mode: "byok", noteId });
+	say("mic", 900, 0);
+	const first = await session(0);
+	first.final(1, "Before.");
+	await vi.waitUntil(() => first.sound.length >= 2 * 48_000);
+	say("mic", 800);
+	first.socket.terminate();
+	await new Promise((resolve) => setTimeout(resolve, 300));
+	say("mic", 700);
+	await new Promise((resolve) => setTimeout(resolve, 1000));
+	say("mic", 600);
+	const next = await session(1);
+	await vi.waitUntil(() => next.sound.length === 4 * 48_000);
+	expect([0, 1, 2, 3].map((at) => next.sound.readInt16LE(at * 48_000))).toEqual([0, 800, 700, 600]);
+	stand!.lastWords = ["Meanwhile."];
+	await meetings.stop();
+	expect([lines(noteId).toSorted(), kept()]).toEqual([["?: Before.", "?: Meanwhile."], []]);
+});
+
+test("words that the service has lost are recognised from the whole recording, and nothing stands there twice", async () => {
+	const { meetings, newNote, lines, say, session, isOpen, recognise, rows, told } = await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	say("mic", 900, 900);
+	(await session(0)).final(1, "We need");
+	(await session(0)).say({ type: "error", error: { message: "Too busy" } });
+	await vi.waitUntil(() => told.includes("! Too busy"));
+	recognise.mockResolvedValue(heard("We need chairs."));
+	await meetings.stop();
+	expect(lines(noteId)).toEqual(["you: We need chairs."]);
+	expect(rows(noteId)).toMatchObject([{ status: "completed", has_audio: 1 }]);
+});
+
+test("a line that the service corrects replaces the old one", async () => {
+	const { meetings, newNote, lines, say, session, isOpen, told } = await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	say("system", 900);
+	const other = await session(1);
+	other.final(1, "how many");
+	other.final(1, "How many?");
+	await vi.waitUntil(() => told.length === 3);
+	expect(told).toEqual(["final system: how many", "retract system: how many", "final system: How many?"]);
+	await meetings.stop();
+	expect(lines(noteId)).toEqual(["speaker_0: How many?"]);
+});
+
+test("without a key nothing begins, and nobody else is asked", async () => {
+	const { meetings, page, newNote, keys, asked, recordings, kept, isOpen } = await startMeetings();
+	keys.openai = " ";
+	expect(await meetings.start(page, { ...own, noteId: newNote() })).toEqual({
+		success: false,
+		error: "No OpenAI API key configured. Add your key in Settings.",
+	});
+	expect([asked.mock.calls, recordings.activeNoteIds.size, kept()]).toEqual([[], 0, []]);
+	keys.openai = "sk-test";
+	await isOpen(own);
+	await meetings.stop();
+});
+
+test("who stops while the line opens has never begun, and may begin anew", async () => {
+	const { meetings, page, recordings, newNote, open, lines, isOpen } = await startMeetings();
+	stand!.faults.delayMs = 2000;
+	const noteId = newNote();
+	const { token } = open(noteId);
+	const starting = meetings.start(page, { ...own, noteId, token });
+	recordings.write({ token, source: "mic", buffer: second(900) });
+	expect(await meetings.start(page, own)).toMatchObject({ error: "Operation in progress" });
+	await recordings.discard(token);
+	expect(await starting).toMatchObject({ success: false });
+	stand!.faults.delayMs = 0;
+	await isOpen({ ...own, noteId });
+	await meetings.stop();
+	expect(lines(noteId)).toEqual([]);
+});
+
+test("after a crash the note has what was said until then, and the next start the rest", async () => {
+	const { newNote, lines, say, session, isOpen, nextStart } = await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	say("system", 900, 900);
+	(await session(1)).final(1, "How many");
+	await vi.waitUntil(() => lines(noteId).length > 0, { timeout: 8000, interval: 200 });
+	expect(lines(noteId)).toEqual(["speaker_0: How many"]);
+
+	const next = nextStart();
+	next.recognise.mockResolvedValue(heard("How many people will come?"));
+	await next.kept.recover();
+	await vi.waitUntil(() => lines(noteId)[0]?.includes("people"), { timeout: 5000 });
+	expect(lines(noteId)).toEqual(["?: How many people will come?"]);
+}, 20_000);
+
+test("a slow engine on this computer hears everything, and the next meeting keeps to its own words", async () => {
+	const { meetings, newNote, lines, say, isOpen, recognise, told } = await startMeetings();
+	const notes = [newNote(), newNote()] as const;
+	recognise.mockRejectedValueOnce(new Error("No engine"));
+	await isOpen({ ...local, noteId: notes[0] });
+	say("mic", 900);
+	await vi.waitUntil(() => told.length > 0, { timeout: 8000 });
+	expect(told).toEqual(["! No engine"]);
+	let answer = () => {};
+	recognise.mockReturnValueOnce(
+		new Promise((resolve) => {
+			answer = () => resolve(heard("first"));
+		}),
+	);
+	say("system", 900);
+	const stopping = meetings.stop();
+	await vi.waitUntil(() => recognise.mock.calls.length === 2);
+	recognise.mockResolvedValueOnce(heard("again")).mockResolvedValueOnce(heard("second"));
+	await isOpen({ ...local, noteId: notes[1] });
+	answer();
+	await stopping;
+	say("mic", 900);
+	await meetings.stop();
+	expect(notes.map((id) => lines(id).toSorted())).toEqual([["?: again", "speaker_0: first"], ["?: second"]]);
+}, 20_000);

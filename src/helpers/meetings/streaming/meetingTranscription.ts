@@ -1,0 +1,236 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts";
+import type { RecordingRows } from "#helpers/meetings/capture/recordingRows.ts";
+import type { SystemAudioPlan } from "#helpers/meetings/capture/systemAudioPlan.ts";
+import type { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
+import { STREAMING_SERVICES } from "#helpers/speech/streaming/dictationStreams.ts";
+import type { SessionOptions } from "#helpers/speech/streaming/speechService.ts";
+import {
+	type CredentialNeeds,
+	fetchRealtimeToken,
+	type StreamingProvider,
+} from "#helpers/speech/streaming/streamingCredentials.ts";
+import type { ChunkNeeds } from "#helpers/speech/transcribeBatchChunk.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { resolveOneOnOneOtherParticipant } from "#helpers/transcript/oneOnOne.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type {
+	BatchTranscriptionOptions,
+	MeetingStartOptions,
+	MeetingStreamingOptions,
+	OneOnOneAttendee,
+} from "#types/meetings.ts";
+import type { SystemAudioMode, SystemAudioStrategy } from "#types/platform.ts";
+import type { Failure, Result } from "#types/result.ts";
+import type { ShellPage } from "#types/shell.ts";
+import type { CaptureSource } from "#types/transcript.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { describeStreamingEngine } from "#utils/meetings/describeEngine.ts";
+import { segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
+import { CAPTURE_SAMPLE_RATE } from "#utils/speech/pcmResampler.ts";
+import { localRoute } from "#utils/speech/speechChoice.ts";
+import { existingSegmentsFromNoteTranscript } from "#utils/transcript/storedTranscript.ts";
+import { LocalEar } from "./localEar.ts";
+import type { Canceller } from "./micPath.ts";
+import { type Line, PreparedLine } from "./preparedLine.ts";
+import { RealtimeEar } from "./realtimeEar.ts";
+import { StreamedLines } from "./streamedLines.ts";
+import { StreamedMeeting } from "./streamedMeeting.ts";
+
+const scope = "meeting";
+const BUSY: Failure = { success: false, error: "Operation in progress" };
+const isSupported = (provider: string) => provider === "local" || Object.hasOwn(STREAMING_SERVICES, provider);
+const refuse = (provider: string): Failure => ({
+	success: false,
+	error: `Unsupported provider: ${provider}`,
+});
+
+interface TranscriptionNeeds extends ChunkNeeds, CredentialNeeds {
+	pageRecordings: Pick<
+		PageRecordings,
+		"open" | "transcribeRunning" | "write" | "startSystemCapture" | "transcribe" | "discard"
+	>;
+	recordingRows: Pick<RecordingRows, "changeTranscript">;
+	systemAudioPlan: Pick<SystemAudioPlan, "getSystemAudioAccess">;
+	liveCallTranscriber: Pick<
+		LiveCallTranscriber,
+		"beginStreaming" | "relayFinal" | "relayRetract" | "endStreaming"
+	>;
+	databaseManager: Pick<DatabaseManager, "getNote" | "getGoogleAccounts">;
+	/** Each meeting has its own: the last one may still be at its end. */
+	createCanceller(): Canceller;
+	services?: typeof STREAMING_SERVICES;
+	log?: Log;
+}
+type Started = Result<{
+	systemAudioMode: SystemAudioMode;
+	systemAudioStrategy: SystemAudioStrategy;
+	oneOnOneAttendee: OneOnOneAttendee | null;
+}>;
+
+/** Whoever hears a recording as a whole, when some of it was missed. */
+function recordedBy({ provider, localProvider, localModel, language, mode }: MeetingStreamingOptions) {
+	const options: BatchTranscriptionOptions =
+		provider === "local"
+			? { provider, localProvider, localModel, language }
+			: { provider: "cloud", mode, cloudProvider: provider.replace(/-realtime$/, ""), language };
+	return options;
+}
+
+/** Recordings that are transcribed while they run. One begins at a time; those before it may still be at their end. */
+export class MeetingTranscription {
+	private latest: { token: string; meeting: StreamedMeeting } | null = null;
+	private isStarting = false;
+	private readonly prepared = new PreparedLine();
+	private readonly log: Log;
+
+	constructor(private readonly needs: TranscriptionNeeds) {
+		this.log = needs.log ?? debugLogger;
+	}
+
+	/** Opens a line ahead, so that the next start needs no handshake. Answers whether there was one. */
+	async prepare(options: MeetingStreamingOptions): Promise<Result<{ alreadyPrepared?: true }>> {
+		const { provider, mode, model, language } = options;
+		if (!isSupported(provider)) return refuse(provider);
+		if (this.isStarting) return BUSY;
+		if (provider === "local") return { success: true };
+		try {
+			const wasOpen = await this.prepared.open(this.lineTo(provider, { mode, model, language }));
+			return { success: true, ...(wasOpen && { alreadyPrepared: true }) };
+		} catch (error) {
+			this.log.error("Meeting transcription prepare error", { error: errorMessage(error) }, scope);
+			return { success: false, error: errorMessage(error) };
+		}
+	}
+	/** No meeting will begin after all. */
+	cancel(): { success: true } | { success: false; reason: "recording-active" } {
+		if (this.latest) return { success: false, reason: "recording-active" };
+		this.prepared.close();
+		return { success: true };
+	}
+
+	/**
+	 * Sound counts from now on; resolves once somebody hears it. `token` names a recording that is open already: its window
+	 * ends it, also when this fails.
+	 */
+	async start(page: ShellPage, options: MeetingStartOptions): Promise<Started> {
+		const { provider, noteId = null, token: given } = options;
+		if (!isSupported(provider)) return refuse(provider);
+		if (this.isStarting) return BUSY;
+		this.isStarting = true;
+		let token = given;
+		try {
+			token ??= this.open(page, options);
+			const note = noteId === null ? null : this.needs.databaseManager.getNote(noteId);
+			const oneOnOneAttendee =
+				note && resolveOneOnOneOtherParticipant(this.needs.databaseManager, note.participants);
+			const before = existingSegmentsFromNoteTranscript(note?.transcript);
+			const meeting = this.create(page, options, { before, attendee: oneOnOneAttendee });
+			if (!this.needs.pageRecordings.transcribeRunning(token, meeting)) {
+				meeting.end();
+				throw new Error("Invalid session token");
+			}
+			this.latest = { token, meeting };
+			await meeting.ready;
+			const { mode, strategy = "unsupported" } = await this.needs.systemAudioPlan.getSystemAudioAccess();
+			return { success: true, systemAudioMode: mode, systemAudioStrategy: strategy, oneOnOneAttendee };
+		} catch (error) {
+			this.log.error("Meeting transcription start error", { error: errorMessage(error) }, scope);
+			if (token && !given) await this.needs.pageRecordings.discard(token);
+			return { success: false, error: errorMessage(error) };
+		} finally {
+			this.isStarting = false;
+		}
+	}
+
+	/** For the recording that was started last. */
+	send(buffer: Uint8Array, source: CaptureSource): void {
+		if (this.latest) this.needs.pageRecordings.write({ token: this.latest.token, source, buffer });
+	}
+
+	/** The note has the last words before this answers. */
+	async stop(): Promise<Result<{ transcript: string; diarizationSessionId: string }>> {
+		const { latest } = this;
+		this.latest = null;
+		const diarizationSessionId = `diar-${Date.now()}`;
+		if (!latest) return { success: true, transcript: "", diarizationSessionId };
+		const heard = await this.needs.pageRecordings.transcribe({ token: latest.token });
+		if (!heard.success) return heard;
+		return { success: true, transcript: segmentsToTranscript(heard.segments), diarizationSessionId };
+	}
+
+	private open(page: ShellPage, options: MeetingStartOptions): string {
+		const { pageRecordings } = this.needs;
+		const { noteId } = options;
+		const transcriptionOptions = recordedBy(options);
+		const opened = pageRecordings.open(page, { kind: "meeting", noteId, transcriptionOptions });
+		if (!opened.success) throw new Error(opened.error);
+		const { token } = opened;
+		inBackground(this.log, "System audio", () => pageRecordings.startSystemCapture(token));
+		return token;
+	}
+
+	private create(
+		page: ShellPage,
+		options: MeetingStartOptions,
+		note: Pick<ConstructorParameters<typeof StreamedLines>[0], "before" | "attendee">,
+	): StreamedMeeting {
+		const { recordingRows: rows, liveCallTranscriber: call, createCanceller } = this.needs;
+		const { log } = this;
+		const { noteId = null } = options;
+		const startedAt = Date.now();
+		call.beginStreaming({ noteId, startedAt, engine: describeStreamingEngine(options) });
+		const isLatest = () => this.latest === null || this.latest.meeting === meeting;
+		const meeting: StreamedMeeting = new StreamedMeeting({
+			startedAt,
+			canceller: createCanceller(),
+			lines: new StreamedLines({ rows, noteId, ...note, log }),
+			createEar: (news) => this.createEar(options, news),
+			tell: (event) => {
+				sendEvent(page, "meeting-transcription-segment", event);
+				const { text, source, timestamp = startedAt } = event;
+				if (!isLatest() || event.type === "partial") return;
+				if (event.type === "final") call.relayFinal({ text, source, timestamp });
+				else call.relayRetract({ text, source, timestamp });
+			},
+			onError: ({ message }) => sendEvent(page, "meeting-transcription-error", message),
+			onEnd: () => {
+				if (!isLatest()) return;
+				call.endStreaming();
+				this.latest = null;
+			},
+			log,
+		});
+		return meeting;
+	}
+
+	private createEar(
+		{ provider, localProvider, localModel: model, language, model: cloudModel, mode }: MeetingStartOptions,
+		news: Parameters<ConstructorParameters<typeof StreamedMeeting>[0]["createEar"]>[0],
+	) {
+		const { needs, log } = this;
+		if (provider === "local") {
+			const choice = { route: localRoute(localProvider), model, language };
+			return new LocalEar({ ...needs, ...news, choice, log });
+		}
+		const line = this.lineTo(provider, { mode, model: cloudModel, language });
+		const takeWarm = (source: CaptureSource) => (source === "mic" ? this.prepared.take(line) : null);
+		return new RealtimeEar({ ...news, ...line, takeWarm, log });
+	}
+	private lineTo(provider: StreamingProvider, wanted: SessionOptions): Line {
+		const { services = STREAMING_SERVICES, environmentManager: keys, cloudSpeech } = this.needs;
+		const session = { ...wanted, sampleRate: CAPTURE_SAMPLE_RATE };
+		const getToken = async () => {
+			const [token = ""] = await fetchRealtimeToken(provider, session, this.needs);
+			return token;
+		};
+		const known = [keys.getOpenAIKey(), keys.getAssemblyAIKey(), keys.getDeepgramKey()];
+		return {
+			service: services[provider],
+			options: { ...session, getToken },
+			access: JSON.stringify([known, cloudSpeech.getAuthHeader()]),
+		};
+	}
+}

@@ -1,0 +1,150 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { SpeechService } from "#helpers/speech/streaming/speechService.ts";
+import { type ConnectOptions, SpeechSocket } from "#helpers/speech/streaming/speechSocket.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { levelOf } from "#utils/meetings/micGate.ts";
+import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
+
+const FIRST_PAUSE_MS = 1000;
+const MAX_PAUSE_MS = 30_000;
+const QUIET_RMS = 0.003;
+/** Between two turns. */
+const TURN_PAUSE_MS = 300;
+/** What a service doesn't answer in this time is no speech. */
+const MAX_UNANSWERED_MS = 60_000;
+/** A line may be lost for so long, and no word is. */
+const MAX_HELD_MS = 300_000;
+
+interface Piece {
+	pcm: Uint8Array;
+	at: number;
+	isQuiet: boolean;
+}
+const durationOf = ({ pcm }: Piece) => (pcm.length / BYTES_PER_SECOND) * 1000;
+
+interface StreamNeeds {
+	service: SpeechService;
+	options: ConnectOptions;
+	/** Opened ahead. */
+	warm?: SpeechSocket | null;
+	onPartial(text: string): void;
+	/** The same turn again, when the service corrects it. */
+	onTurn(turn: string, text: string, startedAt: number): void;
+	/** It goes on, if it can. */
+	onError(error: Error): void;
+	log?: Pick<Log, "warn" | "info">;
+}
+
+/**
+ * One side of a conversation on its way to a service. Lines break: what the service hasn't answered by then is held, and the
+ * next line begins with it.
+ */
+export class RealtimeStream {
+	/** Some words are missing, whatever is done. */
+	hasGaps = false;
+	private socket: SpeechSocket;
+	private unanswered: Piece[] = [];
+	private readonly answered = new Set<string>();
+	private count = 0;
+	private pauseMs = FIRST_PAUSE_MS;
+	private opensAt = 0;
+	/** What was said before was sent again. */
+	private resentUntil = 0;
+	private isOver = false;
+
+	constructor(private readonly needs: StreamNeeds) {
+		this.socket = this.open(needs.warm);
+	}
+	/** The service listens, or says why it doesn't. */
+	get ready(): Promise<void> {
+		return this.socket.ready;
+	}
+
+	hear(pcm: Uint8Array): void {
+		const at = Date.now();
+		this.unanswered.push({ pcm, at, isQuiet: levelOf(pcm).rms < QUIET_RMS });
+		this.forgetOld(at);
+		if (!this.socket.isClosed) this.socket.sendAudio(pcm);
+		else if (at >= this.opensAt) this.reopen();
+	}
+
+	/** Its last words are told before this resolves. */
+	async finish(): Promise<void> {
+		if (this.socket.isClosed && this.hasUnheardSpeech()) this.reopen();
+		this.isOver = true;
+		const { isCut } = await this.socket.finish();
+		if (isCut && this.hasUnheardSpeech()) this.hasGaps = true;
+	}
+	end(): void {
+		this.isOver = true;
+		this.socket.callbacks = {};
+		this.socket.close();
+	}
+
+	private open(warm?: SpeechSocket | null): SpeechSocket {
+		const { service, options, log = debugLogger } = this.needs;
+		const socket = warm ?? new SpeechSocket(service, options);
+		const name = ++this.count;
+		socket.callbacks = {
+			onPartialTranscript: (text) => this.needs.onPartial(text),
+			onTurn: (turn, text, startedAt) => this.answer(`${name}:${turn}`, text, startedAt),
+			onError: (error) => {
+				if (socket.isClosed) return log.warn(`${service.name}: ${error.message}`, undefined, "meeting");
+				this.hasGaps = true; // the line stands, but the service has lost something
+				this.needs.onError(error);
+			},
+		};
+		socket.ready.then(
+			() => {
+				this.pauseMs = FIRST_PAUSE_MS;
+			},
+			() => {},
+		);
+		void socket.closed.then(() => {
+			if (this.isOver) return;
+			this.opensAt = Date.now() + this.pauseMs;
+			this.pauseMs = Math.min(2 * this.pauseMs, MAX_PAUSE_MS);
+		});
+		return socket;
+	}
+	private reopen(): void {
+		this.socket = this.open();
+		this.resentUntil = Date.now();
+		for (const { pcm } of this.unanswered) this.socket.sendAudio(pcm);
+	}
+
+	private answer(turn: string, text: string, startedAt: number): void {
+		if (this.answered.has(turn)) return this.needs.onTurn(turn, text, startedAt);
+		this.answered.add(turn);
+		const first = this.unanswered.find(({ isQuiet }) => !isQuiet);
+		const isResent = first !== undefined && first.at < this.resentUntil;
+		this.unanswered.splice(0, this.findPause(isResent));
+		this.needs.onTurn(turn, text, isResent ? first.at : startedAt);
+	}
+	/** Where the answered turn ends: what is sent again is answered much later than it was said. */
+	private findPause(isResent: boolean): number {
+		const pieces = this.unanswered;
+		const hasBegun = pieces.findIndex(({ isQuiet }) => !isQuiet);
+		let [quietMs, last] = [0, pieces.length];
+		for (let index = Math.max(0, hasBegun); index < pieces.length; index++) {
+			quietMs = pieces[index]!.isQuiet ? quietMs + durationOf(pieces[index]!) : 0;
+			if (quietMs < TURN_PAUSE_MS) continue;
+			last = index;
+			if (isResent) break;
+		}
+		return last;
+	}
+
+	private hasUnheardSpeech(): boolean {
+		return this.unanswered.some(({ isQuiet }) => !isQuiet);
+	}
+	private forgetOld(now: number): void {
+		const { isReady, isClosed } = this.socket;
+		const isHeard = isReady && !isClosed;
+		const since = now - (isHeard ? MAX_UNANSWERED_MS : MAX_HELD_MS);
+		while (this.unanswered[0] && this.unanswered[0].at < since) {
+			const { isQuiet } = this.unanswered.shift()!;
+			if (!isQuiet && !isHeard) this.hasGaps = true;
+		}
+	}
+}

@@ -1,0 +1,81 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { RecordingRows } from "#helpers/meetings/capture/recordingRows.ts";
+import type { MeetingSegmentEvent, OneOnOneAttendee } from "#types/meetings.ts";
+import type { TranscriptSegment } from "#types/transcript.ts";
+import { attempt } from "#utils/lib/attempt.ts";
+import type { Log } from "#utils/lib/log.ts";
+import { LiveSegments } from "#utils/meetings/liveSegments.ts";
+import { insertByTime } from "#utils/meetings/recordingSegments.ts";
+
+const WRITE_MS = 5000;
+
+interface LinesNeeds {
+	rows: Pick<RecordingRows, "changeTranscript">;
+	noteId: number | null;
+	/** The note's lines until now. */
+	before: readonly TranscriptSegment[];
+	attendee: OneOnOneAttendee | null;
+	writeMs?: number;
+	log?: Pick<Log, "error">;
+}
+type Line = TranscriptSegment;
+const keyOf = ({ source, timestamp, text }: Line) => `${source} ${timestamp} ${text}`;
+
+/** Puts what is heard into the note every few seconds, so that a crash loses no more. */
+export class StreamedLines {
+	/** Of this recording, in the order in which they were said. */
+	lines: readonly Line[] = [];
+	private readonly live: LiveSegments;
+	private added: Line[] = [];
+	private readonly removed = new Set<string>();
+	private timer: NodeJS.Timeout | undefined;
+
+	constructor(private readonly needs: LinesNeeds) {
+		this.live = new LiveSegments(needs.before, needs.attendee);
+	}
+
+	hear(event: MeetingSegmentEvent): void {
+		const line = this.live.hear(event);
+		if (line) {
+			this.lines = insertByTime(this.lines, [line]);
+			this.added.push(line);
+		} else if (event.type === "retract") this.take(keyOf({ id: "", ...event }));
+		if (event.type !== "partial")
+			this.timer ??= setTimeout(() => this.write(), this.needs.writeMs ?? WRITE_MS);
+	}
+	private take(key: string): void {
+		const isOther = (line: Line) => keyOf(line) !== key;
+		const isWaiting = !this.added.every(isOther);
+		this.lines = this.lines.filter(isOther);
+		this.added = this.added.filter(isOther);
+		if (!isWaiting) this.removed.add(key);
+	}
+
+	/** Answers whether the note has everything. */
+	write(): boolean {
+		clearTimeout(this.timer);
+		this.timer = undefined;
+		const { rows, noteId, log = debugLogger } = this.needs;
+		if (noteId === null || (this.added.length === 0 && this.removed.size === 0)) return true;
+		const written = attempt(log, { failure: "A running transcript is not stored", scope: "meeting" }, () => {
+			rows.changeTranscript(noteId, (lines) => {
+				this.live.learnNames(lines);
+				const kept = lines.filter((line) => !this.removed.has(keyOf(line)));
+				return insertByTime(kept, inOrder(this.added.map((line) => this.live.withName(line))));
+			});
+			return { success: true };
+		});
+		if (!written.success) return false;
+		this.added = [];
+		this.removed.clear();
+		return true;
+	}
+	/** As if nothing had been said. */
+	discard(): void {
+		for (const line of this.lines) this.take(keyOf(line));
+		this.write();
+	}
+}
+
+const inOrder = (lines: readonly Line[]) =>
+	lines.toSorted((one, other) => (one.timestamp ?? 0) - (other.timestamp ?? 0));

@@ -1,0 +1,98 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { RunningTranscript } from "#helpers/meetings/capture/pageRecordings.ts";
+import type { MeetingSegmentEvent } from "#types/meetings.ts";
+import type { CaptureSource, TranscriptSegment } from "#types/transcript.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { Log } from "#utils/lib/log.ts";
+import type { HeardLine } from "#utils/meetings/duplicateMicLines.ts";
+import { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
+import { FinalSegments } from "./finalSegments.ts";
+import { type Canceller, MicPath } from "./micPath.ts";
+import type { EarNews, HeardTurn, SpeechEar } from "./speechEar.ts";
+import type { StreamedLines } from "./streamedLines.ts";
+
+interface MeetingNeeds {
+	startedAt: number;
+	canceller: Canceller;
+	createEar(news: EarNews & { detector: MeetingEchoLeakDetector }): SpeechEar;
+	lines: StreamedLines;
+	/** The window that shows it, and whoever else listens. */
+	tell(event: MeetingSegmentEvent): void;
+	onError(error: Error): void;
+	onEnd(): void;
+	log?: Log;
+}
+
+/** One conversation that is transcribed while it runs, from its sound to the lines in its note. */
+export class StreamedMeeting implements RunningTranscript {
+	private readonly detector = new MeetingEchoLeakDetector();
+	private readonly ear: SpeechEar;
+	private readonly mic: MicPath;
+	private readonly finals: FinalSegments;
+	private readonly heard = new Map<string, HeardLine>();
+	private isOver = false;
+
+	constructor(private readonly needs: MeetingNeeds) {
+		const { canceller, startedAt, createEar, log } = needs;
+		const { detector } = this;
+		this.ear = createEar({
+			detector,
+			onPartial: (source, text) => this.finals.partial(source, text),
+			onLine: (turn) => this.hearLine(turn),
+			onError: needs.onError,
+		});
+		const tell = (event: MeetingSegmentEvent) => this.tell(event);
+		const { holdbackMs } = this.ear;
+		this.finals = new FinalSegments({ detector, startedAt, holdbackMs, tell, log });
+		const onSound = (pcm: Uint8Array, isMuted: boolean) => this.ear.hear(pcm, "mic", isMuted);
+		this.mic = new MicPath({ canceller, detector, onSound, log });
+	}
+	get ready(): Promise<void> {
+		return this.ear.ready;
+	}
+
+	hear(source: CaptureSource, pcm: Uint8Array): void {
+		if (source === "mic") return this.mic.hear(pcm);
+		this.detector.recordSystemChunk(pcm);
+		this.mic.hearSystem(pcm);
+		this.ear.hear(pcm, "system", false);
+	}
+	private hearLine({ id, source, text, startedAt, endedAt }: HeardTurn): void {
+		const before = this.heard.get(id);
+		if (before?.text === text) return;
+		if (before) this.finals.retract(before);
+		const line = { source, text, timestamp: before?.timestamp ?? startedAt };
+		this.heard.set(id, line);
+		if (text) this.finals.add(line, endedAt);
+	}
+	private tell(event: MeetingSegmentEvent): void {
+		if (this.isOver) return;
+		this.needs.lines.hear(event);
+		this.needs.tell(event);
+	}
+
+	async finish(): Promise<TranscriptSegment[] | null> {
+		const { lines } = this.needs;
+		try {
+			await this.mic.finish();
+			await this.ear.finish();
+			this.finals.flush({ force: true });
+			return lines.write() && !this.ear.hasGaps ? [...lines.lines] : null;
+		} finally {
+			this.end();
+		}
+	}
+	discard(): void {
+		this.end();
+		this.needs.lines.discard();
+	}
+	end(): void {
+		if (this.isOver) return;
+		this.needs.lines.write();
+		this.isOver = true;
+		this.finals.end();
+		this.ear.end();
+		inBackground(this.needs.log ?? debugLogger, "Ending echo cancellation", () => this.mic.end());
+		this.needs.onEnd();
+	}
+}
