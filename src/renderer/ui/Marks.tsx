@@ -50,15 +50,16 @@ export function Spinner({ size = "md", className }: { size?: "md" | "lg"; classN
 
 /** Without a value it only says that work goes on. */
 export function Progress({ percent, label }: { percent?: number | null; label: string }) {
-	const value = typeof percent === "number" ? Math.min(100, Math.max(0, percent)) : undefined;
+	const value = typeof percent === "number" ? Math.round(Math.min(100, Math.max(0, percent))) : undefined;
 	return (
 		<div
 			className="progress"
 			role="progressbar"
 			aria-label={label}
+			aria-busy={value === undefined || undefined}
 			aria-valuemin={0}
 			aria-valuemax={100}
-			aria-valuenow={value === undefined ? undefined : Math.round(value)}
+			aria-valuenow={value}
 			style={value === undefined ? undefined : ({ "--value": `${value}%` } as CSSProperties)}
 		>
 			<i />

@@ -118,6 +118,16 @@ export function SubMenu({ label, icon, hasFields, children }: SubMenuProps) {
 	);
 }
 
+/** Entries under their heading, which is read aloud with them. */
+export function MenuGroup({ label, children }: { label: string; children: ReactNode }) {
+	return (
+		<Base.Group>
+			<Base.GroupLabel className="menu-label">{label}</Base.GroupLabel>
+			{children}
+		</Base.Group>
+	);
+}
+
 export function MenuLabel({ children }: { children: ReactNode }) {
 	return <div className="menu-label">{children}</div>;
 }

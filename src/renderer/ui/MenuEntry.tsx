@@ -8,6 +8,8 @@ export interface EntryProps {
 	children: ReactNode;
 	onSelect: () => void;
 	icon?: LucideIcon;
+	/** What the entry does, below its name. */
+	description?: string;
 	/** A key, a size or a state at the end of the line. */
 	end?: ReactNode;
 	/** Given, the entry is one of several choices, and the chosen one carries a check mark. */
@@ -17,11 +19,14 @@ export interface EntryProps {
 }
 
 /** What stands in the line of an entry. */
-export function EntryLine({ children, icon, end, isChecked }: Omit<EntryProps, "onSelect">) {
+export function EntryLine({ children, icon, description, end, isChecked }: Omit<EntryProps, "onSelect">) {
 	return (
 		<>
 			{icon && <Icon of={icon} />}
-			<span className="truncate">{children}</span>
+			<span className="min-w-0">
+				<span className="block truncate">{children}</span>
+				{description && <small>{description}</small>}
+			</span>
 			{(end || isChecked) && (
 				<span className="end">
 					{end}

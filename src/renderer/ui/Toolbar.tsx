@@ -1,5 +1,5 @@
 import { Toolbar as Base } from "@base-ui/react/toolbar";
-import type { KeyboardEvent, ReactNode } from "react";
+import type { ComponentProps, KeyboardEvent, ReactNode } from "react";
 import { BareIconButton, Button, type ButtonProps, type IconButtonProps } from "./Button.tsx";
 import { classes } from "./classes.ts";
 import { Tooltip } from "./Tooltip.tsx";
@@ -42,6 +42,9 @@ export function ToolButton({ keys, ...button }: IconButtonProps & { keys?: strin
 		</Tooltip>
 	);
 }
+
+/** A tool with a look of its own. */
+export const BareTool = (button: ComponentProps<"button">) => <Base.Button {...button} />;
 
 /** A tool with a word on it. As the trigger of a menu or a popover it stays one of the row. */
 export const TextTool = (button: ButtonProps) => (

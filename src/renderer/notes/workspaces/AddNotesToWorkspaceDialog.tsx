@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { formatHistoryDayLabel } from "#renderer/activity/formatHistoryDayLabel.ts";
+import { formatHistoryDayLabel } from "#renderer/activity/dateFormatting.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { showWorkspace } from "#renderer/notes/notesStore.ts";
@@ -23,7 +23,7 @@ interface AddNotesProps {
 }
 /** Fills a workspace with notes of others. */
 export function AddNotesToWorkspaceDialog({ targetWorkspaceId, onClose }: AddNotesProps) {
-	const { t, i18n } = useTranslation();
+	const { t } = useTranslation();
 	const { toast } = useToast();
 	const [offered, setOffered] = useState<ListedNote[] | null>(null);
 	const [hasFailed, setHasFailed] = useState(false);
@@ -46,7 +46,7 @@ export function AddNotesToWorkspaceDialog({ targetWorkspaceId, onClose }: AddNot
 	const found = offered?.filter(({ title, content }) =>
 		`${title}\n${content}`.toLowerCase().includes(wanted),
 	);
-	const days = groupBy(found ?? [], ({ updated_at }) => formatHistoryDayLabel(updated_at, t, i18n.language));
+	const days = groupBy(found ?? [], ({ updated_at }) => formatHistoryDayLabel(updated_at, t));
 	const toggle = (id: number) => {
 		const next = new Set(chosen);
 		if (!next.delete(id)) next.add(id);

@@ -1,0 +1,74 @@
+import { beforeAll, expect, test } from "vitest";
+import { sharedApp, type TestApp } from "./testApp.ts";
+import { until } from "./testDesktop.ts";
+
+let app: TestApp;
+beforeAll(async () => {
+	app = await sharedApp();
+	await until(() => panel("document.querySelector('.statusbar') !== null"));
+}, 60_000);
+
+const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
+const press = async (...keys: string[]) => {
+	for (const key of keys) await app.desktop.run("xdotool", "key", key);
+};
+/** The modes of the listed meetings. */
+const shows = (...modes: string[]) =>
+	until(() =>
+		panel(`JSON.stringify([...document.querySelectorAll(".event .btn:not([aria-busy])")]
+			.map((one) => one.textContent)) === ${JSON.stringify(JSON.stringify(modes))}`),
+	);
+const marks = () =>
+	app.main(({ made }) =>
+		made.databaseManager.getAllCaptureModes().map(({ scope_type, mode }) => `${scope_type} ${mode}`),
+	);
+
+test("meetings are marked by keyboard: a whole series, one of it, and back", async () => {
+	await app.main(async ({ made }) => {
+		const { databaseManager: store, broadcasting, windowManager } = made;
+		const account = { google_email: "ann@example.com", access_token: "a", expires_at: 0, scope: "" };
+		store.saveGoogleTokens(account); // without a calendar nobody asks Google
+		const tomorrow = new Date();
+		tomorrow.setDate(tomorrow.getDate() + 1);
+		const at = (hour: number) => new Date(tomorrow.setHours(hour, 0, 0, 0)).toISOString();
+		const weekly = (hour: number) => ({
+			id: `at ${hour}`,
+			calendar_id: "team",
+			recurring_event_id: "weekly",
+			start_time: at(hour),
+			end_time: at(hour + 1),
+		});
+		store.upsertCalendarEvents([weekly(9), weekly(14)]);
+		broadcasting.broadcastToWindows("gcal-connection-changed", { accounts: store.getGoogleAccounts() });
+		windowManager.controlPanelWindow?.focus();
+	});
+	await until(() =>
+		panel(`(() => {
+			document.querySelector("[aria-label=Calendar]")?.click();
+			document.querySelector(".days button")?.focus();
+			return document.activeElement.matches(".days button");
+		})()`),
+	);
+	await press("Right", "Return");
+	await shows("Do nothing", "Do nothing");
+	await press("Tab", "Return");
+	await until(() => panel("document.activeElement.role === 'menuitemradio'"));
+	await press("End", "Return"); // "Record", for every occurrence
+	await shows("Record", "Record");
+	await press("Return");
+	await until(() => panel("document.activeElement.role === 'menuitemradio'"));
+	await press("Home", "Down", "Return"); // "Do nothing", this time
+	await shows("Do nothing", "Record");
+	expect(await marks()).toEqual(["series auto", "event silent"]);
+	await press("Return");
+	await until(() => panel("document.activeElement.role === 'menuitemradio'"));
+	await press("Home", "Return");
+	await shows("Record", "Record");
+	expect(await marks()).toEqual(["series auto"]);
+
+	await app.main(({ made }) => {
+		made.googleCalendarManager.disconnect();
+		made.databaseManager.clearCaptureMode("series", "weekly");
+	});
+	await until(() => panel("document.querySelector('.days') === null")); // the notes are back
+});
