@@ -1,13 +1,15 @@
-import { FileText, Folder, type LucideIcon, Upload, Users } from "lucide-react";
+import { FileText, Folder, type LucideIcon, MessageCircle, Upload, Users } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { previewOf } from "#renderer/chat/conversationList.ts";
 import { createNoteSearch } from "#renderer/notes/noteSearch.ts";
 import { useRelativeAge } from "#renderer/notes/relativeAge.ts";
 import { CommandList } from "#renderer/ui/CommandList.tsx";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
+import type { ConversationPreview } from "#types/chat.ts";
 import type { ListedNote, NoteType, WorkspaceItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { groupByWorkspace } from "#utils/notes/groupByWorkspace.ts";
@@ -15,6 +17,8 @@ import { toNotePreviewText } from "#utils/notes/toNotePreviewText.ts";
 
 const icons: Record<NoteType, LucideIcon> = { personal: FileText, meeting: Users, upload: Upload };
 const PREVIEW_LENGTH = 90;
+const PAUSE_MS = 200;
+const CONVERSATIONS = 20;
 
 interface CommandSearchProps {
 	onClose: () => void;
@@ -25,7 +29,7 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 	const { t } = useTranslation();
 	const ageOf = useRelativeAge();
 	const [store] = useState(() =>
-		createNoteSearch({ find: (text) => bridge.searchNotes(text), pauseMs: 200 }),
+		createNoteSearch({ find: (text) => bridge.searchNotes(text), pauseMs: PAUSE_MS }),
 	);
 	const { query, found, search } = useStore(store);
 	const [latest, setLatest] = useState<ListedNote[]>([]);
@@ -52,12 +56,6 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 			})),
 		[found, latest, workspaces, t, ageOf, onNoteSelect],
 	);
-	const hint = (keys: string[], name: "navigate" | "open" | "dismiss") => (
-		<span className="flex items-center gap-2">
-			<KeyCaps keys={keys} />
-			{t(`commandSearch.footer.${name}`)}
-		</span>
-	);
 	return (
 		<CommandList
 			isOpen
@@ -68,13 +66,68 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 			onQuery={search}
 			groups={groups}
 			message={query.trim() ? undefined : t("commandSearch.emptyState")}
-			footer={
-				<div className="flex gap-4">
-					{hint(["↑", "↓"], "navigate")}
-					{hint(["↵"], "open")}
-					{hint(["Esc"], "dismiss")}
-				</div>
-			}
+			footer={<SearchKeys />}
 		/>
+	);
+}
+
+interface ConversationSearchProps {
+	onClose: () => void;
+	onConversationSelect: (conversationId: number) => void;
+}
+/** Finds a chat; before anything is typed it offers the latest ones. */
+export function ConversationSearch({ onClose, onConversationSelect }: ConversationSearchProps) {
+	const { t } = useTranslation();
+	const ageOf = useRelativeAge();
+	const [store] = useState(() =>
+		createNoteSearch({
+			find: (text) => bridge.semanticSearchConversations(text, CONVERSATIONS),
+			pauseMs: PAUSE_MS,
+		}),
+	);
+	const { query, found, search } = useStore(store);
+	const [latest, setLatest] = useState<ConversationPreview[]>([]);
+	useEffect(() => {
+		inBackground(logger, "Reading the latest chats", async () =>
+			setLatest(await bridge.getAgentConversationsWithPreview(CONVERSATIONS, 0, false)),
+		);
+	}, []);
+	const items = (found ?? latest).map((conversation) => ({
+		id: String(conversation.id),
+		title: conversation.title || t("chat.untitled"),
+		icon: MessageCircle,
+		detail: previewOf(conversation).slice(0, PREVIEW_LENGTH),
+		end: ageOf(conversation.updated_at),
+		onChoose: () => onConversationSelect(conversation.id),
+	}));
+	return (
+		<CommandList
+			isOpen
+			onClose={onClose}
+			label={t("chat.searchTitle")}
+			placeholder={t("chat.search")}
+			query={query}
+			onQuery={search}
+			groups={items.length > 0 ? [{ title: t("sidebar.chat"), items }] : []}
+			message={query.trim() ? undefined : t("chat.noConversations")}
+			footer={<SearchKeys />}
+		/>
+	);
+}
+
+function SearchKeys() {
+	const { t } = useTranslation();
+	const hint = (keys: string[], name: "navigate" | "open" | "dismiss") => (
+		<span className="flex items-center gap-2">
+			<KeyCaps keys={keys} />
+			{t(`commandSearch.footer.${name}`)}
+		</span>
+	);
+	return (
+		<div className="flex gap-4">
+			{hint(["↑", "↓"], "navigate")}
+			{hint(["↵"], "open")}
+			{hint(["Esc"], "dismiss")}
+		</div>
 	);
 }

@@ -5,7 +5,6 @@ import type { WindowMarker } from "./windowKind.ts";
 /** Heavy screens are modules of their own, so that the overlay and the notices start without them. */
 const loadControlPanel = () => import("#renderer/panel/ControlPanel.tsx");
 
-const LaterWindow = lazy(() => import("./LaterWindow.tsx"));
 const DictationOverlay = lazy(() => import("#renderer/dictation/overlay/DictationOverlayApp.tsx"));
 
 export const screens = {
@@ -28,6 +27,6 @@ export const markedScreens: Partial<Record<WindowMarker, ComponentType>> = {
 	"recording-notice": lazy(() => import("#renderer/notices/RecordingNoticeCard.tsx")),
 	"transcription-preview": lazy(() => import("#renderer/dictation/overlay/TranscriptionPreviewBubble.tsx")),
 	"note-picker": lazy(() => import("#renderer/dictation/overlay/DictationNotePickerPopup.tsx")),
-	"chat-popout": LaterWindow,
+	"chat-popout": lazy(() => import("#renderer/chat/ChatPopout.tsx")),
 	"model-wizard": lazy(() => import("#renderer/onboarding/modelSetup/ModelInstallWizard.tsx")),
 };

@@ -1,25 +1,28 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import type { ListedNote } from "#types/store.ts";
 
-export interface NoteSearchState {
+interface SearchState<T> {
 	query: string;
 	/** Null while nothing is searched for. */
-	found: ListedNote[] | null;
+	found: T[] | null;
 	/** The answer to this query hasn't come yet. */
 	isSearching: boolean;
 	search(query: string): void;
-	/** A note that may have been found is another now; null when it is gone. */
-	follow(id: number, note: ListedNote | null): void;
+	/** What may have been found is another now; null when it is gone. */
+	follow(id: number, item: T | null): void;
 }
-interface NoteSearchNeeds {
-	find(query: string): Promise<ListedNote[]>;
+interface SearchNeeds<T> {
+	find(query: string): Promise<T[]>;
 	/** Only the last query is sent, once nobody has typed for so long. */
 	pauseMs: number;
 }
 /** A search that fails leaves what was found before. */
-export function createNoteSearch({ find, pauseMs }: NoteSearchNeeds): StoreApi<NoteSearchState> {
+export function createNoteSearch<T extends { id: number } = ListedNote>({
+	find,
+	pauseMs,
+}: SearchNeeds<T>): StoreApi<SearchState<T>> {
 	let timer: ReturnType<typeof setTimeout> | undefined;
-	const store: StoreApi<NoteSearchState> = createStore((set) => ({
+	const store: StoreApi<SearchState<T>> = createStore((set) => ({
 		query: "",
 		found: null,
 		isSearching: false,
@@ -31,8 +34,8 @@ export function createNoteSearch({ find, pauseMs }: NoteSearchNeeds): StoreApi<N
 		},
 		follow: (id, changed) => {
 			const { found } = store.getState();
-			if (!found?.some((note) => note.id === id)) return;
-			set({ found: found.flatMap((note) => (note.id === id ? (changed ?? []) : note)) });
+			if (!found?.some((item) => item.id === id)) return;
+			set({ found: found.flatMap((item) => (item.id === id ? (changed ?? []) : item)) });
 		},
 	}));
 	const send = async (query: string) => {

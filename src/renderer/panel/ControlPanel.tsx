@@ -54,7 +54,7 @@ function ControlPanel() {
 	const conditions: ViewConditions = { isAdvanced, hasCalendar, isDevelopment: import.meta.env.DEV };
 	const isAdmitted = isViewAdmitted(view, conditions);
 	const isInNotes = view === "personal-notes" || !isAdmitted;
-	const Screen = VIEWS[isInNotes ? "personal-notes" : view].screen;
+	const { screen: Screen, hasList } = VIEWS[isInNotes ? "personal-notes" : view];
 	const hasOpenNote = useActiveNoteId() !== null;
 	const isRecording = useMeetingRecordingStore((state) => state.isRecording);
 	const isNarrow = useIsNarrowWindow() && (isRecording || (isInNotes && hasOpenNote));
@@ -84,7 +84,7 @@ function ControlPanel() {
 				onSearch={panel.openSearch}
 				workspace={isInNotes && <WorkspaceSwitcher />}
 			/>
-			<div className={classes("stage", isInNotes ? listLayout(isNarrow) : isNarrow && WITHOUT_RAIL)}>
+			<div className={classes("stage", hasList ? listLayout(isNarrow) : isNarrow && WITHOUT_RAIL)}>
 				<Sidebar conditions={conditions} isHidden={isNarrow}>
 					<UpdateButton ask={dialogs.showConfirmDialog} openGuideIfNeeded={guide.openIfNeeded} />
 				</Sidebar>

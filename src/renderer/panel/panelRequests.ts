@@ -1,6 +1,7 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { takeOverChat } from "#renderer/chat/chatRequest.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import {
@@ -12,6 +13,7 @@ import {
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { NoteItem } from "#types/store.ts";
+import { parseChatHandoff } from "#utils/chat/chatScope.ts";
 import { resolveRecordHotkeyTarget } from "#utils/hotkeys/resolveRecordHotkeyTarget.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
@@ -27,6 +29,8 @@ type RequestsBridge = Pick<
 	| "onMeetingNoteNavigationPending"
 	| "getPendingMeetingNoteNavigation"
 	| "snapToMeetingMode"
+	| "chatPanelConsumeHandoff"
+	| "onChatPanelHandoffPending"
 	| "getNote"
 	| "getFolders"
 	| "saveNote"
@@ -59,13 +63,20 @@ export function listenForRequests(main: RequestsBridge): () => void {
 			const navigation = await main.getPendingMeetingNoteNavigation();
 			if (navigation) await recordMeeting(main, navigation);
 		});
+	const drainChat = () =>
+		run("Taking the chat back", async () => {
+			const handoff = parseChatHandoff(await main.chatPanelConsumeHandoff());
+			if (handoff) takeOverChat(handoff);
+		});
 	drainRecordingToggle();
 	drainMeeting();
+	drainChat();
 	return joinStops([
 		main.onNavigateToNote(({ noteId, folderId }) => run("Opening a note", () => openNote(noteId, folderId))),
 		main.onShowSettings((section) => panel.openSettings(section)),
 		main.onNoteRecordingTogglePending(drainRecordingToggle),
 		main.onMeetingNoteNavigationPending(drainMeeting),
+		main.onChatPanelHandoffPending(drainChat),
 	]);
 }
 

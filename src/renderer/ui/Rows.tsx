@@ -29,6 +29,8 @@ interface ItemRowProps {
 	actions?: ReactNode;
 	/** Why the row can't be opened. */
 	refusal?: string;
+	/** -1 where the arrow keys lead to it. */
+	tabIndex?: number;
 	className?: string;
 }
 /** A row of a list on the desk: notes, conversations, sections of the settings. */
@@ -57,6 +59,7 @@ export function ItemRow(props: ItemRowProps) {
 				aria-description={refusal}
 				aria-disabled={refusal ? true : undefined}
 				aria-current={current}
+				tabIndex={props.tabIndex}
 				onClick={refusal ? undefined : onOpen}
 			/>
 			{lead !== undefined && <span className="lead">{lead}</span>}

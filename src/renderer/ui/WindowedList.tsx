@@ -12,8 +12,13 @@ interface WindowedListProps<T> {
 	rowHeight: number;
 	/** Brought into view whenever it changes: the sentence that is being played, the one that was found. */
 	current?: number;
+	/** It then stands so far below the top, in pixels, wherever it was. */
+	currentTop?: number;
 	/** Whoever is near the end sees the rows that join it. */
 	followsEnd?: boolean;
+	/** How near that is, in pixels. */
+	nearEnd?: number;
+	startsAtEnd?: boolean;
 	/**
 	 * One row is a stop for the Tab key, the one that had the focus last: the buttons of all others need the tab index -1.
 	 * The arrow keys go from row to row.
@@ -25,7 +30,8 @@ interface WindowedListProps<T> {
 }
 /** Scrolls through any number of rows, and draws only those in sight. It needs a height of its own. */
 export function WindowedList<T>(props: WindowedListProps<T>) {
-	const { label, items, keyOf, rowHeight, current, followsEnd, children, end, className } = props;
+	const { label, items, keyOf, rowHeight, current, currentTop, children, end, className } = props;
+	const { followsEnd, nearEnd = NEAR_END_PX, startsAtEnd } = props;
 	const box = useRef<HTMLDivElement>(null);
 	const [lastStop, setStop] = useState(0);
 	const stop = Math.min(lastStop, items.length - 1);
@@ -38,16 +44,21 @@ export function WindowedList<T>(props: WindowedListProps<T>) {
 		overscan: 8,
 		anchorTo: followsEnd ? "end" : "start",
 		followOnAppend: followsEnd,
-		scrollEndThreshold: NEAR_END_PX,
+		scrollEndThreshold: nearEnd,
+		scrollPaddingStart: currentTop,
 		// Out of sight it is still there: the focus may be in it.
 		rangeExtractor: (range) => {
 			const inSight = defaultRangeExtractor(range);
 			return stop < 0 || inSight.includes(stop) ? inSight : [...inSight, stop].sort((a, b) => a - b);
 		},
 	});
+	const align = currentTop === undefined ? "auto" : "start";
 	useEffect(() => {
-		if (current !== undefined && current >= 0) rows.scrollToIndex(current, { align: "auto" });
-	}, [current, rows]);
+		if (startsAtEnd) rows.scrollToIndex(rows.options.count - 1, { align: "end" });
+	}, [startsAtEnd, rows]);
+	useEffect(() => {
+		if (current !== undefined && current >= 0) rows.scrollToIndex(current, { align });
+	}, [current, align, rows]);
 	const drawn = rows.getVirtualItems();
 	const goByArrow = (event: KeyboardEvent<HTMLOListElement>) => {
 		const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];

@@ -78,13 +78,29 @@ function fill({ made }: Start, { folders, notes, words }: typeof content, voice:
 		status: "failed",
 		errorMessage: "Local Whisper failed: whisper-server is not running",
 	});
-	const chat = store.createAgentConversation("What is left to decide in the kitchen?", last);
-	store.addAgentMessage(chat.id, "user", "What is left to decide in the kitchen?");
+	const question = "What is left to decide in the kitchen?";
+	const chat = store.createAgentConversation(question, last);
+	const attachments = [{ noteId: last, title: "Kitchen refit, week 3", part: "note" as const }];
+	store.addAgentMessage(chat.id, "user", question, { attachments });
+	const step = { arguments: '{"query":"tiles"}', status: "completed" as const };
+	const sources = [
+		{ id: last, title: "Kitchen refit, week 3" },
+		{ id: last - 3, title: "Garden shed" },
+	];
 	store.addAgentMessage(
 		chat.id,
 		"assistant",
-		"Two things: the colour of the **tiles**, and who lets the plasterer in on Tuesday.",
+		`Two things are open:\n\n- **The tiles.** Sage or chalk; choose them by Wednesday. [[note:${last}]]\n- **The plasterer.** Nobody has said who lets him in on Tuesday. [[note:${last}]] [[note:${last - 3}]]`,
+		{
+			toolCalls: [
+				{ id: "1", name: "attached_notes", ...step, arguments: "{}", result: "Attached notes read: 1" },
+				{ id: "2", name: "search_notes", ...step, result: "Notes found: 2", metadata: { notes: sources } },
+			],
+			citations: sources.map(({ id }) => id),
+			sources,
+		},
 	);
+	store.createAgentConversation("Who has the umbrella?");
 	store.setDictionary(words);
 	return last;
 }

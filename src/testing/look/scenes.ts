@@ -38,6 +38,29 @@ const panel: Omit<Scene, "name"> = {
 	shows: ".note-title",
 };
 const size = { width: 1280, height: 800 };
+const chat: Omit<Scene, "name"> = {
+	query: "panel=true",
+	open: ({ made }, noteId) => {
+		const [conversation] = made.databaseManager.getConversationsForNote(noteId);
+		const conversationId = conversation?.id ?? null;
+		return made.windowManager.chatPopoutBackToApp({
+			conversationId,
+			scope: { kind: "all" },
+			attachments: [],
+		});
+	},
+	shows: ".answer .sources",
+};
+const popout: Omit<Scene, "name"> = {
+	query: "chat-popout=true",
+	open: ({ made }, noteId) => {
+		const [conversation] = made.databaseManager.getConversationsForNote(noteId);
+		const conversationId = conversation?.id ?? null;
+		const scope = { kind: "note" as const, noteId, title: "Kitchen refit, week 3" };
+		return made.windowManager.openConversationInChatPopout({ conversationId, scope, attachments: [] });
+	},
+	shows: ".answer .sources",
+};
 const recordings = {
 	shows: ".segmented [data-value=recordings]",
 	act: `(async () => {
@@ -73,6 +96,90 @@ const choose = (...cards: number[]) => `(async () => {
 		document.querySelector("section > footer .btn-primary").click();
 	}
 })()`;
+
+/** Its calendars aren't selected, so nobody asks Google for them. */
+const calendar: Omit<Scene, "name"> = {
+	query: "panel=true",
+	open: async ({ made }) => {
+		const { databaseManager: store, windowManager } = made;
+		const account = { google_email: "mira@example.com", access_token: "demo", expires_at: 0, scope: "" };
+		store.saveGoogleTokens(account);
+		store.saveGoogleCalendars([
+			{ id: "work", summary: "Work" },
+			{ id: "home", summary: "Home" },
+		]);
+		for (const id of ["work", "home"]) store.updateCalendarSelection(id, false);
+		const at = (day: number, hour: number) => {
+			const time = new Date();
+			time.setDate(time.getDate() + day);
+			time.setHours(0, hour * 60, 0, 0);
+			return time.toISOString();
+		};
+		const talk = (id: string, day: number, hour: number, hours: number, more = {}) => ({
+			id,
+			calendar_id: "work",
+			summary: id,
+			start_time: at(day, hour),
+			end_time: at(day, hour + hours),
+			...more,
+		});
+		const call = { hangout_link: "https://meet.example/call", attendees_count: 5 };
+		store.upsertCalendarEvents([
+			talk("Team call", 1, 9, 0.5, { ...call, recurring_event_id: "team" }),
+			talk("Plasterer on site", 1, 11, 0.75, { calendar_id: "home" }),
+			talk("Release planning, with everybody who has something to say about the kitchen", 1, 14, 1, call),
+			talk("Choir rehearsal", 1, 19.5, 1.5, { calendar_id: "home" }),
+			{
+				...talk("School holidays", 1, 0, 24, { calendar_id: "home", is_all_day: 1 }),
+				start_time: at(1, 12).slice(0, 10),
+				end_time: at(2, 12).slice(0, 10),
+			},
+			...[2, 3, 6].map((day) => talk(`Call ${day}`, day, 10, 1)),
+		]);
+		store.setCaptureMode("series", "team", "auto");
+		store.setCaptureMode(
+			"event",
+			"Release planning, with everybody who has something to say about the kitchen",
+			"prompt",
+		);
+		windowManager.controlPanelWindow?.destroy();
+		await windowManager.createControlPanelWindow();
+	},
+	shows: ".rail .lucide-calendar-days",
+	act: `(async () => {
+		document.querySelector(".rail .lucide-calendar-days").closest("button").click();
+		while (!document.querySelector(".days")) await new Promise((next) => setTimeout(next, 50));
+		document.querySelectorAll(".days button")[1].click();
+	})()`,
+};
+
+/** Connected to a workspace that only this scene knows. */
+const slack: Omit<Scene, "name"> = {
+	query: "panel=true",
+	open: async ({ made }, noteId) => {
+		const names = ["#choir", "#general", "#garden-plan", "#kitchen", "#releases", "@Ines Holm"];
+		const targets = names.map((name) => ({ id: name, name }));
+		const listTargets = async () => ({ success: true, targets, truncated: false });
+		Object.assign(made.pushAdapters.get("slack") ?? {}, { listTargets });
+		Object.assign(made.integrationCredentials, { listConnectedSlugs: () => ["slack"], get: () => ({}) });
+		made.databaseManager.upsertIntegrationConnection({
+			slug: "slack",
+			account_label: "@marit · Northpier",
+			target_id: "#kitchen",
+			target_name: "#kitchen",
+			last_error: "ratelimited",
+			recent_targets: JSON.stringify([targets[3], targets[5]]),
+		});
+		made.windowManager.controlPanelWindow?.destroy();
+		await made.windowManager.createControlPanelWindow();
+		made.windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId: null });
+	},
+	shows: ".rail .lucide-plug",
+	act: `(async () => {
+		document.querySelector(".rail .lucide-plug").closest("button").click();
+		while (!document.querySelector(".panel .select")) await new Promise((next) => setTimeout(next, 50));
+	})()`,
+};
 
 export const SCENES: Scene[] = [
 	{
@@ -147,6 +254,32 @@ export const SCENES: Scene[] = [
 		})()`,
 		resized: size,
 	},
+	{ name: "calendar", ...calendar, resized: size },
+	{
+		name: "calendar-menu",
+		...calendar,
+		act: `${calendar.act}.then(() => document.querySelector(".event:nth-child(2) .btn").click())`,
+		resized: { width: 1024, height: 640 },
+	},
+	{ name: "integrations", ...slack, resized: size },
+	{ name: "integrations-small", ...slack, resized: { width: 1024, height: 640 } },
+	{
+		name: "integrations-send",
+		...slack,
+		resized: size,
+		shows: ".note-title",
+		act: `(async () => {
+			const pause = (ms) => new Promise((next) => setTimeout(next, ms));
+			const text = document.querySelector("article .prose");
+			text.focus();
+			const line = [...text.querySelectorAll("p")].at(-1);
+			getSelection().setBaseAndExtent(text.querySelector("p"), 0, line, line.childNodes.length);
+			for (let turn = 0; turn < 40 && !document.querySelector(".lucide-send"); turn++) await pause(50);
+			await pause(300);
+			document.querySelector(".lucide-send").closest("button").click();
+			await pause(300);
+		})()`,
+	},
 	{
 		name: "panel-engines",
 		...panel,
@@ -209,7 +342,21 @@ export const SCENES: Scene[] = [
 		query: "note-picker=true",
 		open: ({ made }) => made.windowManager.showNotePickerWindow(),
 	},
-	{ name: "chat", query: "chat-popout=true", open: ({ made }) => made.windowManager.showChatPopout() },
+	{ name: "chat", ...chat, resized: size },
+	{ name: "chat-narrow", ...chat, resized: { width: 1024, height: 640 } },
+	{
+		name: "chat-attach",
+		...chat,
+		resized: size,
+		act: `(async () => {
+			document.querySelector(".composer [aria-haspopup]").click();
+			while (!document.querySelector(".attach-picker li")) await new Promise((next) => setTimeout(next, 50));
+			document.querySelector(".attach-picker li button").click();
+		})()`,
+	},
+	{ name: "popout", ...popout },
+	{ name: "popout-new", query: popout.query, open: ({ made }) => made.windowManager.showChatPopout() },
+	{ name: "popout-small", ...popout, resized: { width: 340, height: 420 } },
 	{ name: "wizard", ...wizard },
 	{ name: "wizard-tiers", ...wizard, act: choose(0) },
 	{ name: "wizard-route", ...wizard, act: choose(1) },

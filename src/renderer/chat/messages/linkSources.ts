@@ -2,6 +2,9 @@ import type { Message } from "#renderer/chat/agent/chatMessage.ts";
 import { collectCallTimes, linkCallTimeMarkers } from "#utils/chat/callTime.ts";
 import { collectNoteCitations, linkNoteCitations } from "#utils/chat/citations.ts";
 
+/** Where a badge follows a word it stands against it; the blank after a list's mark stays. */
+const BLANK_BEFORE_BADGE = /(?<!^[ \t]*(?:[-*+>]|#{1,6}|\d{1,9}[.)])) (?=\[\d+\]\(note:)/gm;
+
 /** An answer whose markers are links, numbered like the list of its sources; while it grows, as they appear. */
 export function linkSources({
 	content,
@@ -9,5 +12,6 @@ export function linkSources({
 	callSources,
 }: Pick<Message, "content" | "citations" | "callSources">): string {
 	const times = callSources?.map(({ seconds }) => seconds) ?? collectCallTimes(content);
-	return linkCallTimeMarkers(linkNoteCitations(content, citations), times, citations.length);
+	const linked = linkNoteCitations(content, citations).replace(BLANK_BEFORE_BADGE, "");
+	return linkCallTimeMarkers(linked, times, citations.length);
 }

@@ -1,0 +1,91 @@
+import "#renderer/panel/frame.css";
+import { PictureInPicture, Pin, PinOff, X } from "lucide-react";
+import { useCallback, useEffect, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { usePlatformCapabilities } from "#renderer/app/platform.ts";
+import { WindowControls } from "#renderer/app/WindowControls.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { Tooltips } from "#renderer/ui/Tooltip.tsx";
+import type { ChatHandoff } from "#types/chat.ts";
+import { parseChatHandoff } from "#utils/chat/chatScope.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
+import { ChatView } from "./ChatView.tsx";
+import { focusChatInput } from "./composer/focusChatInput.ts";
+
+/** The chat beside other programs. */
+export default function ChatPopout() {
+	const [handoff, setHandoff] = useState<(ChatHandoff & { nonce: number }) | null>(null);
+	const [liveOpenRequest, setLiveOpenRequest] = useState(0);
+	useEffect(() => {
+		// What was asked for while this page was loading waits in the main process.
+		const takeHandoff = () =>
+			inBackground(logger, "Taking over a chat", async () => {
+				const handed = parseChatHandoff(await bridge.chatPopoutConsumeHandoff());
+				if (handed) setHandoff({ ...handed, nonce: Date.now() });
+			});
+		const takeLiveOpen = () =>
+			inBackground(logger, "Opening the live transcript", async () => {
+				if (await bridge.chatPopoutConsumeLiveOpen()) setLiveOpenRequest(Date.now());
+			});
+		takeHandoff();
+		takeLiveOpen();
+		return joinStops([
+			bridge.onChatPopoutHandoffPending(takeHandoff),
+			bridge.onChatPopoutLiveOpenPending(takeLiveOpen),
+		]);
+	}, []);
+	useEffect(() => {
+		const focus = () => {
+			if (!document.activeElement || document.activeElement === document.body) focusChatInput();
+		};
+		focus();
+		addEventListener("focus", focus);
+		return () => removeEventListener("focus", focus);
+	}, []);
+	const actions = useCallback((handed: ChatHandoff) => <PopoutActions handoff={handed} />, []);
+	return (
+		<Tooltips>
+			<ChatView compact headerActions={actions} handoff={handoff} liveOpenRequest={liveOpenRequest} />
+		</Tooltips>
+	);
+}
+
+function PopoutActions({ handoff }: { handoff: ChatHandoff }) {
+	const { t } = useTranslation();
+	const { useMacTitleBarLayout } = usePlatformCapabilities().capabilities.ui;
+	const [isPinned, setIsPinned] = useState(true);
+	useEffect(() => {
+		bridge.chatPopoutGetState().then(
+			({ pinned }) => setIsPinned(pinned),
+			() => {}, // a new window is pinned
+		);
+	}, []);
+	const pin = () =>
+		inBackground(logger, "Keeping the chat on top", async () => {
+			const { pinned } = await bridge.chatPopoutSetPinned(!isPinned);
+			setIsPinned(pinned);
+		});
+	return (
+		<>
+			<IconButton
+				icon={isPinned ? Pin : PinOff}
+				label={t(isPinned ? "chat.popout.unpin" : "chat.popout.pin")}
+				aria-pressed={isPinned}
+				onClick={pin}
+			/>
+			<IconButton
+				icon={PictureInPicture}
+				label={t("chat.popout.backToApp")}
+				onClick={() => inBackground(logger, "Going back to Corvalen", bridge.chatPopoutBack(handoff))}
+			/>
+			{useMacTitleBarLayout ? (
+				<IconButton icon={X} label={t("chat.popout.close")} onClick={() => void bridge.windowClose()} />
+			) : (
+				<WindowControls showMaximize={false} />
+			)}
+		</>
+	);
+}

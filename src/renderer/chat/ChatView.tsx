@@ -1,0 +1,260 @@
+import "./chat.css";
+import { Captions, MessageCircle, PictureInPicture2 } from "lucide-react";
+import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { getCachedCapabilities } from "#renderer/app/platform.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { classes } from "#renderer/ui/classes.ts";
+import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { EmptyState } from "#renderer/ui/Places.tsx";
+import { useDialogs } from "#renderer/ui/useDialogs.ts";
+import type { ChatAttachment, ChatHandoff } from "#types/chat.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { ChatEmptyState } from "./ChatEmptyState.tsx";
+import { CompactChatHeader } from "./CompactChatHeader.tsx";
+import { ConversationSidebar } from "./ConversationSidebar.tsx";
+import { AttachmentChipRow } from "./composer/AttachmentChipRow.tsx";
+import { AttachmentPicker } from "./composer/AttachmentPicker.tsx";
+import { ChatComposer } from "./composer/ChatComposer.tsx";
+import { ScopeChips } from "./composer/ScopeChips.tsx";
+import { LiveCallNotice } from "./live/LiveCallNotice.tsx";
+import { LiveTranscriptPanel } from "./live/LiveTranscriptPanel.tsx";
+import { LiveTranscriptStrip } from "./live/LiveTranscriptStrip.tsx";
+import { useLiveChat } from "./live/useLiveChat.ts";
+import { ChatMessageList } from "./messages/ChatMessageList.tsx";
+import { SmallModelNotice } from "./SmallModelNotice.tsx";
+import { type ChatAsked, useChatScreen } from "./useChatScreen.ts";
+import { useIsOpenElsewhere, usePopoutReports } from "./usePopoutSync.ts";
+import { WriteConfirmPrompt } from "./WriteConfirmPrompt.tsx";
+
+const CommandSearch = lazy(() =>
+	import("#renderer/activity/CommandSearch.tsx").then((module) => ({ default: module.ConversationSearch })),
+);
+
+interface ChatViewProps extends ChatAsked {
+	/** Else the main window opens notes. */
+	onOpenNote?: (noteId: number) => void;
+	/** In a window of its own. */
+	compact?: boolean;
+	/** The end of its header. */
+	headerActions?: (handoff: ChatHandoff) => ReactNode;
+	/** A new number opens the transcript of the running call. */
+	liveOpenRequest?: number;
+}
+/** Questions to one's own notes, and the conversations that came of them. */
+export function ChatView(props: ChatViewProps) {
+	const { compact = false, liveOpenRequest = 0 } = props;
+	const { t } = useTranslation();
+	const chat = useChatScreen(props);
+	const { conversationId, messages, scope, attachments, setAttachments, agent, isBusy, refreshKey } = chat;
+	const screen = useRef<HTMLDivElement>(null);
+	const live = useLiveChat({
+		isCompact: compact,
+		isFresh: conversationId === null && messages.length === 0,
+		attachments,
+		setAttachments,
+		putDraft: chat.putDraft,
+		openRequest: liveOpenRequest,
+		screen,
+	});
+	const { call } = live;
+	const dialogs = useDialogs();
+	const [isSearchOpen, setIsSearchOpen] = useState(false);
+	const handoff: ChatHandoff = { conversationId, scope, attachments };
+	const isOpenElsewhere = useIsOpenElsewhere(conversationId) && !compact;
+	usePopoutReports(compact ? handoff : null);
+	useNewChatKey(chat.newChat);
+
+	const ask = (question: string) =>
+		inBackground(
+			logger,
+			"Answering a question",
+			chat.sendQuestion(question, live.isAttached ? live.noteTitle : null),
+		);
+	const confirmDeletion = (id: number) =>
+		dialogs.showConfirmDialog({
+			title: t("chat.delete"),
+			description: t("chat.deleteConfirm"),
+			variant: "destructive",
+			onConfirm: () => void chat.remove(id),
+		});
+	const isCallKnown = call !== null && call.meta.sessionId !== null;
+	const isColumn = live.layout === "column";
+	const toggle = isCallKnown && (
+		<Button
+			size="sm"
+			look="quiet"
+			className="transcript-toggle"
+			aria-pressed={live.isVisible}
+			title={t(live.isVisible ? "chat.live.panel.hide" : "chat.live.panel.show")}
+			onClick={live.toggle}
+		>
+			<Icon of={Captions} />
+			<span>{t("chat.live.panel.toggle")}</span>
+		</Button>
+	);
+	const isTranscriptShown = live.isVisible && (isColumn || live.isExpanded);
+
+	return (
+		<div ref={screen} className={classes("chat-screen", compact && "compact")}>
+			{compact ? (
+				<>
+					<CompactChatHeader
+						activeConversationId={conversationId}
+						refreshKey={refreshKey}
+						onSelectConversation={chat.open}
+						onNewChat={chat.newChat}
+						tools={toggle}
+						actions={props.headerActions?.(handoff)}
+					/>
+					{call && live.isVisible && !isColumn && (
+						<LiveTranscriptStrip snapshot={call} expanded={live.isExpanded} onToggle={live.toggleExpanded} />
+					)}
+				</>
+			) : (
+				<ConversationSidebar
+					activeConversationId={conversationId}
+					onSelectConversation={chat.open}
+					onNewChat={chat.newChat}
+					onOpenSearch={() => setIsSearchOpen(true)}
+					onArchive={(id, archived) => void chat.archive(id, archived)}
+					onDelete={confirmDeletion}
+					refreshKey={refreshKey}
+				/>
+			)}
+			<main className="sheet flex">
+				{isOpenElsewhere ? (
+					<EmptyState
+						className="grow"
+						icon={MessageCircle}
+						title={t("chat.popout.liveElsewhere")}
+						description={t("chat.popout.liveElsewhereHint")}
+						action={
+							<Button
+								onClick={() => inBackground(logger, "Bringing the chat back", bridge.chatPopoutRequestBack())}
+							>
+								{t("chat.popout.bringBack")}
+							</Button>
+						}
+					/>
+				) : (
+					<section className="chat">
+						{!compact && (
+							<div className="chat-tools">
+								{toggle}
+								<IconButton
+									icon={PictureInPicture2}
+									label={t("chat.popout.openInWindow")}
+									onClick={() =>
+										inBackground(
+											logger,
+											"Opening the chat in its own window",
+											bridge.chatPopoutOpenConversation(handoff),
+										)
+									}
+								/>
+							</div>
+						)}
+						<ChatMessageList
+							key={conversationId}
+							messages={messages}
+							liveSessionId={call?.meta.sessionId ?? null}
+							onCallTime={live.openCallTime}
+							onOpenNote={props.onOpenNote}
+							emptyState={
+								!chat.isLoading && (
+									<ChatEmptyState
+										call={live.isAttached ? (call?.meta ?? null) : null}
+										isBusy={isBusy}
+										onAsk={ask}
+									/>
+								)
+							}
+						/>
+						<div className="foot">
+							{call && !live.isVisible && (
+								<LiveCallNotice
+									meta={call.meta}
+									noteTitle={live.noteTitle}
+									onAsk={live.ask}
+									asked={live.isAttached}
+								/>
+							)}
+							<SmallModelNotice />
+							{agent.pendingConfirm && (
+								<WriteConfirmPrompt
+									key={agent.pendingConfirm.callId}
+									pending={agent.pendingConfirm}
+									onAnswer={agent.answerConfirm}
+								/>
+							)}
+							<AttachmentChipRow attachments={attachments} onChange={setAttachments} disabled={isBusy} />
+							<ChatComposer
+								agentState={agent.agentState}
+								isWaiting={chat.isLoading}
+								onTextSubmit={ask}
+								onCancel={() => void agent.cancelStream()}
+								attachments={attachments}
+								onAttachmentsChange={setAttachments}
+								placeholder={live.isAttached ? t("chat.live.composer.placeholder") : undefined}
+								draft={chat.draft}
+								leading={
+									<>
+										<AttachmentPicker attachments={attachments} onChange={setAttachments} disabled={isBusy} />
+										<ScopeChips
+											scope={scope}
+											onClearScope={() => chat.setScope({ kind: "all" })}
+											withCall={live.isAttached}
+											onDetachCall={() => setAttachments(attachments.filter(isNoCall))}
+											disabled={isBusy}
+										/>
+									</>
+								}
+							/>
+						</div>
+					</section>
+				)}
+				{call && isTranscriptShown && !isOpenElsewhere && (
+					<LiveTranscriptPanel
+						snapshot={call}
+						noteTitle={live.noteTitle}
+						layout={isColumn ? "column" : "drawer"}
+						width={live.width}
+						onWidthChange={live.setWidth}
+						onAsk={live.ask}
+						onAskLine={live.askAboutLine}
+						focus={live.focus}
+						asked={live.isAttached}
+					/>
+				)}
+			</main>
+			<ConfirmDialog {...dialogs.confirmDialog} onClose={dialogs.hideConfirmDialog} />
+			{isSearchOpen && (
+				<Suspense>
+					<CommandSearch onClose={() => setIsSearchOpen(false)} onConversationSelect={chat.open} />
+				</Suspense>
+			)}
+		</div>
+	);
+}
+
+const isNoCall = ({ part }: ChatAttachment) => part !== "live";
+
+/** Also while typing. What is prevented here doesn't reach the menu, where the same key makes a note. */
+function useNewChatKey(begin: () => void): void {
+	const onPress = useEffectEvent((event: KeyboardEvent) => {
+		const isMeta = getCachedCapabilities().ui.primaryModifier === "meta";
+		if (event.key !== "n" || event.altKey || !(isMeta ? event.metaKey : event.ctrlKey)) return;
+		event.preventDefault();
+		begin();
+	});
+	useEffect(() => {
+		const press = (event: KeyboardEvent) => onPress(event);
+		addEventListener("keydown", press);
+		return () => removeEventListener("keydown", press);
+	}, []);
+}

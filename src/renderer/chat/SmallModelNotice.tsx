@@ -1,0 +1,41 @@
+import "./live/live.css";
+import { Cpu, X } from "lucide-react";
+import { useTranslation } from "react-i18next";
+import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
+import { selectIsCloudTextAgentMode } from "#renderer/settings/selectors.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { Banner } from "#renderer/ui/Places.tsx";
+import { isSmallLocalModel } from "#utils/chat/agentModels.ts";
+import { chooseModel } from "./chooseModel.ts";
+import { useStoredValue } from "./live/useStoredValue.ts";
+
+/** Says once for each model what a small one is worth. */
+export function SmallModelNotice() {
+	const { t } = useTranslation();
+	const isCloud = useSettingsStore(selectIsCloudTextAgentMode);
+	const mode = useSettingsStore((state) => state.textAgentMode);
+	const provider = useSettingsStore((state) => state.textAgentProvider);
+	const model = useSettingsStore((state) => state.textAgentModel);
+	const [dismissed, dismiss] = useStoredValue("chat.cloudSuggestionDismissed");
+	if (dismissed === model || !isSmallLocalModel({ isCloud, mode, provider, model })) return null;
+	return (
+		<Banner
+			icon={Cpu}
+			tone="quiet"
+			className="advice"
+			actions={
+				<IconButton icon={X} label={t("chat.harness.smallModel.dismiss")} onClick={() => dismiss(model)} />
+			}
+		>
+			<b>
+				{t("chat.harness.smallModel.title", { model: modelRegistry.getLocalModel(model)?.name ?? model })}
+			</b>
+			<p>{t("chat.harness.smallModel.body")}</p>
+			<Button size="sm" onClick={() => chooseModel("llm")}>
+				{t("chat.harness.smallModel.action")}
+			</Button>
+		</Banner>
+	);
+}

@@ -1,0 +1,106 @@
+import { ArrowRight, FilePlus2, FileText, Folder, SquarePen } from "lucide-react";
+import { useEffect, useId, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { Icon } from "#renderer/ui/Icon.tsx";
+import { textOf } from "#utils/chat/loose.ts";
+import type { PendingToolConfirm } from "./agent/chatTurn.ts";
+import { focusChatInput } from "./composer/focusChatInput.ts";
+
+interface WriteConfirmPromptProps {
+	pending: PendingToolConfirm;
+	onAnswer: (isAllowed: boolean) => void;
+}
+/**
+ * Asks before the agent changes anything, and shows what would change: text in a note may have talked the model into it.
+ * One for each call: `key={callId}`.
+ */
+export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteConfirmPromptProps) {
+	const { t } = useTranslation();
+	const id = useId();
+	const cancel = useRef<HTMLButtonElement>(null);
+	const isNew = name === "create_note";
+	const isChange = name === "update_note";
+	const title = textOf(args.title).trim();
+	const present = usePresentTitle(isChange ? Number(args.id) : null);
+	const text = textOf(args.content) || textOf(args.text) || textOf(args.query);
+	const folder = textOf(args.folder);
+	useEffect(() => {
+		if (!document.activeElement?.closest("[role=dialog]")) cancel.current?.focus();
+	}, []);
+	const answer = (isAllowed: boolean) => {
+		focusChatInput(); // before the buttons go
+		onAnswer(isAllowed);
+	};
+	const question = () => {
+		if (isNew) {
+			return t("chat.harness.confirm.createNote", { title: title || t("chat.harness.confirm.untitled") });
+		}
+		if (isChange) return t("chat.harness.confirm.updateNote", { id: textOf(args.id) });
+		return t("chat.harness.confirm.generic", { tool: name });
+	};
+	const hasFacts = folder || (isChange && (present || title));
+	return (
+		<div className="confirm" role="alertdialog" aria-labelledby={`${id}-question`} aria-describedby={id}>
+			<div className="cluster gap-2.5">
+				<Icon of={isNew ? FilePlus2 : SquarePen} />
+				<span className="grow text-pretty" id={`${id}-question`}>
+					{question()}
+				</span>
+				<Button ref={cancel} size="sm" look="quiet" onClick={() => answer(false)}>
+					{t("chat.harness.confirm.cancel")}
+				</Button>
+				<Button size="sm" look="primary" onClick={() => answer(true)}>
+					{t(isNew || isChange ? "chat.harness.confirm.save" : "chat.harness.confirm.allow")}
+				</Button>
+			</div>
+			<div id={id} className="grid gap-1.5 empty:hidden">
+				{hasFacts && (
+					<div className="cluster small muted flex-wrap">
+						{isChange && present && (
+							<>
+								<Icon of={FileText} size="sm" />
+								<span className="truncate">{present}</span>
+							</>
+						)}
+						{isChange && title && (
+							<>
+								<Icon of={ArrowRight} size="sm" />
+								<span className="truncate text-foreground">{title}</span>
+							</>
+						)}
+						{folder && (
+							<>
+								<Icon of={Folder} size="sm" />
+								<span className="truncate text-foreground">{folder}</span>
+							</>
+						)}
+					</div>
+				)}
+				{text && (
+					// biome-ignore lint/a11y/noNoninteractiveTabindex: who has no pointer scrolls it with the keys
+					<div className="words scroll" tabIndex={0}>
+						{text}
+					</div>
+				)}
+			</div>
+		</div>
+	);
+}
+
+function usePresentTitle(noteId: number | null): string {
+	const [title, setTitle] = useState("");
+	useEffect(() => {
+		if (!noteId) return;
+		let isGone = false;
+		bridge.getNote(noteId).then(
+			(note) => !isGone && setTitle(note?.title ?? ""),
+			() => {}, // the number says which note it is
+		);
+		return () => {
+			isGone = true;
+		};
+	}, [noteId]);
+	return title;
+}
