@@ -1,5 +1,6 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
+import { LOCAL_MCP_SERVER_ENABLED } from "#config/productFeatures.ts";
 import { BundleMigration } from "#helpers/app/bundleMigration.ts";
 import { readBuildSettings } from "#helpers/app/configuration/buildSettings.ts";
 import { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
@@ -19,6 +20,7 @@ import { MachineProfiler } from "#helpers/catalogue/machineProfiler.ts";
 import { ModelContext } from "#helpers/catalogue/modelContext.ts";
 import { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
+import { McpServerKey } from "#helpers/chat/mcpServerKey.ts";
 import { SearchThread, searchProgram } from "#helpers/chat/searchThread.ts";
 import { CliBridge } from "#helpers/cli/cliBridge.ts";
 import { SpokenRecordings } from "#helpers/dictation/spokenRecordings.ts";
@@ -426,6 +428,13 @@ export const managers = new Recipe()
 	)
 	.add("bundleMigration", (_, { shell }) => new BundleMigration(shell.app.dataPath))
 
+	.add("mcpServerKey", ({ integrationCredentials }) => new McpServerKey(integrationCredentials))
+	.add("localMcpServer", (made, { shell, running }) => {
+		if (!LOCAL_MCP_SERVER_ENABLED) return null;
+		const stop = (server: LocalMcpServer) => server.stop();
+		return running.own(new LocalMcpServer(made, shell.app.version), { stop, wipe: { "MCP stop": stop } });
+	})
+
 	.add(
 		"ipcHandlers",
 		(made, { shell, running, protocol, isProtocolRegistered }) =>
@@ -444,8 +453,5 @@ export const managers = new Recipe()
 	)
 	.add("cliBridge", (made, { running }) =>
 		running.own(new CliBridge(made), { stop: (bridge) => bridge.stop() }),
-	)
-	.add("localMcpServer", (_, { running }) =>
-		running.own(new LocalMcpServer(), { stop: (server) => server.stop() }),
 	);
 export type Managers = MadeBy<typeof managers>;

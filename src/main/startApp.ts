@@ -1,13 +1,11 @@
 import { setTimeout as pause } from "node:timers/promises";
 import {
 	CALL_DETECTION_ENABLED,
-	LOCAL_MCP_SERVER_ENABLED,
 	MEETING_CAPTURE_ENABLED,
 	MEETINGS_ENABLED,
 } from "#config/productFeatures.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
-import { mcpServerKey } from "#helpers/chat/localMcpServer.ts";
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
 import { ensureYdotool } from "#helpers/insertion/ensureYdotool.ts";
@@ -94,8 +92,9 @@ function serveCommandLine(start: Start): void {
 
 /** Only for users who have switched it on, and never without a key of their own. */
 async function serveTools(start: Start): Promise<void> {
-	if (!LOCAL_MCP_SERVER_ENABLED) return;
-	const { environmentManager, localMcpServer } = start.made;
+	const { environmentManager, localMcpServer, mcpServerKey } = start.made;
+	if (!localMcpServer) return;
+	localMcpServer.removeStaleDiscoveryFile();
 	if (!environmentManager.getMcpServerEnabled()) return;
 	const stored = await mcpServerKey.ensure();
 	if (!stored.success) return debugLogger.warn("Local MCP server not started", stored.code);

@@ -1,4 +1,4 @@
-import { randomBytes, timingSafeEqual } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
@@ -6,6 +6,14 @@ import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { replaceFile } from "#helpers/app/configuration/replaceFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import {
+	closeServer,
+	hasKey,
+	isLocalRequest,
+	LOCAL_HOST,
+	readBody,
+	sendJson,
+} from "#helpers/app/localHttp.ts";
 import { findAvailablePort } from "#helpers/app/processes/ports.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
@@ -14,10 +22,7 @@ import type { CliHub, CliRoute } from "./cliRoutes.ts";
 
 const PORT_RANGE_START = 8200;
 const PORT_RANGE_END = 8219;
-const HOST = "127.0.0.1";
 const BRIDGE_FILE_VERSION = 1;
-const MAX_REQUEST_BODY_BYTES = 1_048_576;
-const LOOPBACK_ADDRESSES: readonly (string | undefined)[] = ["127.0.0.1", "::1", "::ffff:127.0.0.1"];
 const scope = "cli-bridge";
 
 /** Where tools on this machine find the port and the key of the running application. */
@@ -39,7 +44,7 @@ export class CliBridge {
 		const port = await findAvailablePort(PORT_RANGE_START, PORT_RANGE_END);
 		const token = randomBytes(32).toString("hex");
 		const server = createServer((request, response) => void this._handleRequest(request, response, token));
-		server.listen(port, HOST);
+		server.listen(port, LOCAL_HOST);
 		await once(server, "listening");
 		try {
 			mkdirSync(dirname(this.bridgeFilePath), { recursive: true });
@@ -58,8 +63,7 @@ export class CliBridge {
 		const { server, token } = this.running;
 		this.running = null;
 		this._removeBridgeFile(token);
-		server.close();
-		await once(server, "close");
+		await closeServer(server);
 		this.log.info("CLI bridge stopped", undefined, scope);
 	}
 
@@ -81,16 +85,14 @@ export class CliBridge {
 		const refuse = (status: number, code: string, message: string) =>
 			sendJson(response, status, { error: { code, message } });
 		try {
-			if (!LOOPBACK_ADDRESSES.includes(request.socket.remoteAddress))
-				return refuse(403, "forbidden", "Forbidden");
-			if (!isSame(request.headers.authorization ?? "", `Bearer ${token}`))
-				return refuse(401, "unauthorized", "Unauthorized");
-			const { pathname, searchParams: query } = new URL(request.url ?? "/", `http://${HOST}`);
+			if (!isLocalRequest(request)) return refuse(403, "forbidden", "Forbidden");
+			if (!hasKey(request, token)) return refuse(401, "unauthorized", "Unauthorized");
+			const { pathname, searchParams: query } = new URL(request.url ?? "/", `http://${LOCAL_HOST}`);
 			// Most users have no such tools: what answers them isn't loaded at start.
 			this.routes ??= (await import("./cliRoutes.ts")).cliRoutes(this.hub);
 			const { route, id } = this._matchRoute(this.routes, request.method, pathname);
 			const hasBody = request.method !== "GET" && request.method !== "DELETE";
-			const body = hasBody ? await readBody(request, response) : {};
+			const body = hasBody ? parseBody(await readBody(request, response)) : {};
 			const answer = route.answer({ id, query, body });
 			if (answer === NO_CONTENT) response.writeHead(204).end();
 			else sendJson(response, route.status ?? 200, answer);
@@ -98,7 +100,7 @@ export class CliBridge {
 			const code = errorCode(error);
 			const message = errorMessage(error) || "Internal server error";
 			if (code === "NOT_FOUND") return refuse(404, "not_found", message);
-			if (code === "VALIDATION") return refuse(400, "validation_error", message);
+			if (code === "VALIDATION" || code === "TOO_LARGE") return refuse(400, "validation_error", message);
 			this.log.error("CLI bridge route error", message, scope);
 			refuse(500, "internal_error", message);
 		}
@@ -126,38 +128,11 @@ export class CliBridge {
 	}
 }
 
-/** Takes as long for a nearly right key as for a wrong one. */
-function isSame(given: string, expected: string): boolean {
-	const [one, other] = [Buffer.from(given), Buffer.from(expected)];
-	return one.length === other.length && timingSafeEqual(one, other);
-}
-
-async function readBody(request: IncomingMessage, response: ServerResponse): Promise<unknown> {
-	const pieces: Buffer[] = [];
-	let size = 0;
-	// A request that is destroyed here would take the answer with it.
-	for await (const piece of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
-		size += piece.length;
-		if (size > MAX_REQUEST_BODY_BYTES) {
-			response.shouldKeepAlive = false; // what is left of the body isn't read
-			throw invalid("Request body too large");
-		}
-		pieces.push(piece);
-	}
-	if (size === 0) return {};
+function parseBody(text: string): unknown {
+	if (!text) return {};
 	try {
-		return JSON.parse(Buffer.concat(pieces).toString("utf8")) ?? {};
+		return JSON.parse(text) ?? {};
 	} catch {
 		throw invalid("Invalid JSON payload");
 	}
-}
-
-function sendJson(response: ServerResponse, status: number, value: object): void {
-	const body = Buffer.from(JSON.stringify(value));
-	response
-		.writeHead(status, {
-			"Content-Type": "application/json; charset=utf-8",
-			"Content-Length": body.length,
-		})
-		.end(body);
 }

@@ -27,6 +27,7 @@ import { calendarHandlers } from "#helpers/ipc/integrations/calendarHandlers.ts"
 import { captureModeHandlers } from "#helpers/ipc/integrations/captureModeHandlers.ts";
 import { contactsHandlers } from "#helpers/ipc/integrations/contactsHandlers.ts";
 import { integrationsHandlers } from "#helpers/ipc/integrations/integrationsHandlers.ts";
+import { mcpServerHandlers } from "#helpers/ipc/integrations/mcpServerHandlers.ts";
 import { batchRecordingHandlers } from "#helpers/ipc/meetings/batchRecordingHandlers.ts";
 import { liveCallHandlers } from "#helpers/ipc/meetings/liveCallHandlers.ts";
 import { meetingOffersHandlers } from "#helpers/ipc/meetings/meetingOffersHandlers.ts";
@@ -79,6 +80,7 @@ const HANDLERS = [
 	calendarHandlers,
 	captureModeHandlers,
 	integrationsHandlers,
+	mcpServerHandlers,
 	meetingSettingsHandlers,
 	meetingOffersHandlers,
 	liveCallHandlers,

@@ -2,12 +2,18 @@ import { statSync } from "node:fs";
 import { join } from "node:path";
 import type { ShellApp } from "#types/shell.ts";
 
-/** A program shipped with the application, or null. In a run from the sources it lies under `resources/bin`. */
-export function resolveBinaryPath(
-	fileName: string,
+/** A file shipped with the application, or null. In a run from the sources it lies in `resources`. */
+export function resolveResourcePath(
+	path: string,
 	{ appPath, resourcesPath }: Pick<ShellApp, "appPath" | "resourcesPath">,
 ): string | null {
-	const shipped = resourcesPath === null ? [] : [join(resourcesPath, "bin", fileName)];
-	const places = [...shipped, join(appPath, "resources", "bin", fileName)];
-	return places.find((path) => statSync(path, { throwIfNoEntry: false })) ?? null;
+	const shipped = resourcesPath === null ? [] : [join(resourcesPath, path)];
+	const places = [...shipped, join(appPath, "resources", path)];
+	return places.find((place) => statSync(place, { throwIfNoEntry: false })) ?? null;
 }
+
+/** A program among them. */
+export const resolveBinaryPath = (
+	fileName: string,
+	app: Pick<ShellApp, "appPath" | "resourcesPath">,
+): string | null => resolveResourcePath(join("bin", fileName), app);

@@ -77,7 +77,7 @@ test.each([
 	answer = refuse(status, body);
 	expect(await start()).toEqual([{ streamId: "a", kind: "error", ...error }]);
 	const { page } = open();
-	await handlers.startAgentStream.fromPage(page, question);
+	await handlers.startAgentStream.fromPage(page, question, {});
 	expect(page.sent).toEqual([["cloud-agent-stream-error", error]]);
 });
 
