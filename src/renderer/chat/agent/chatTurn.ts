@@ -156,14 +156,12 @@ async function askAgent(
 	const liveCall = live !== null;
 	const { tools, system, room } = planPrompt(built, model, { scope: chatScope, messages, liveCall });
 	const previousQuestion = messages.slice(0, -1).findLast(({ role }) => role === "user")?.content;
-	const context = await untilAborted(
-		addPreAnswerContext({
-			...{ question, previousQuestion, live, callBefore, attachments, scope, room, bodiesRead },
-			hasTools: tools.length > 0,
-			screen: answer,
-		}),
-		signal,
-	);
+	const reading = addPreAnswerContext({
+		...{ question, previousQuestion, live, callBefore, attachments, scope, room, bodiesRead },
+		hasTools: tools.length > 0,
+		screen: answer,
+	});
+	const [context, step] = await Promise.all([untilAborted(reading, signal), createStep(model)]);
 	if (context) {
 		sources.addRead(context.notes);
 		sources.call = context.call;
@@ -172,7 +170,7 @@ async function askAgent(
 	return runNotesAgentLoop({
 		...{ system, tools, signal },
 		history: messages,
-		step: await createStep(model),
+		step,
 		contextTokens: model.contextTokens,
 		knownNoteIds: sources.known,
 		confirm: ({ id, name, args }) => screen.confirm({ callId: id, name, args }),

@@ -1,9 +1,5 @@
 import { jsonSchema, type ModelMessage, type ProviderMetadata, streamText, type ToolSet } from "ai";
-import {
-	type AgentModelConfig,
-	type AgentModelHandle,
-	createAgentModel,
-} from "#renderer/reasoning/agentModel.ts";
+import { type AgentModelConfig, createAgentModel } from "#renderer/reasoning/agentModel.ts";
 import type { HarnessMessage, ToolDescription } from "#utils/chat/harnessBudget.ts";
 import { recordOf, textOf } from "#utils/chat/loose.ts";
 import type { AgentStepFunction } from "./agentLoop.ts";
@@ -30,7 +26,9 @@ const toToolSet = (tools: readonly ToolDescription[]): ToolSet =>
 
 /** Asks the user's own choice of model. */
 export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunction {
-	let creating: Promise<AgentModelHandle> | undefined;
+	/** At once: a local model loads while notes are searched. */
+	const creating = createAgentModel(config);
+	creating.catch(() => {}); // the first step reports it
 	/** By call. Some models refuse to go on unless their signature comes back with the call. */
 	const signed = new Map<string, ProviderMetadata>();
 
@@ -45,7 +43,6 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 		});
 
 	return async function* step({ system, messages, tools, signal, maxOutputTokens }) {
-		creating ??= createAgentModel(config);
 		const handle = await untilAborted(creating, signal);
 		if (!handle) return;
 		const { fullStream } = streamText({
