@@ -28,6 +28,8 @@ const members = {
 		success: true,
 		contextTokens: 32_768,
 	})),
+	liveCallGetSnapshot: vi.fn<() => Promise<object>>(),
+	liveCallCatchUp: vi.fn<() => Promise<object>>(),
 	agentWebSearch: vi.fn<() => Promise<object>>(async () => ({ success: false, error: "Offline" })),
 };
 const { useSettingsStore } = await openTestWindow(members as never);
@@ -254,6 +256,48 @@ test.each([
 	useSettingsStore.setState(settings);
 	expect((await askNotes("Why?")).content).toContain(says);
 	expect(models.asked).toEqual([]);
+});
+
+test("a live call is read up to now, and cited by its times", async () => {
+	const id = saved("Weekly call", "");
+	const startedAt = Date.now() - 100_000;
+	const meta = { active: true, sessionId: "s1", noteId: id, mode: "interval", startedAt, endedAt: null };
+	const segments = ["We ship on Friday.", "Good."].map((text, index) => {
+		return { id: `s1:${index}`, text, source: "system", timestamp: startedAt + index * 30_000 };
+	});
+	const before = { meta: { ...meta, lagSeconds: 65, transcribedThroughSeconds: 0 }, segments: [] };
+	const now = { meta: { ...meta, lagSeconds: 0, transcribedThroughSeconds: 90 }, segments };
+	members.liveCallGetSnapshot.mockResolvedValue({ success: true, snapshot: before });
+	members.liveCallCatchUp.mockResolvedValueOnce({
+		success: true,
+		ran: true,
+		reason: "current",
+		snapshot: now,
+	});
+	answer = (_, count) =>
+		count === 1
+			? { calls: [{ name: "read_live_call", args: { from: "1:00", to: "0:00" } }] }
+			: { text: ["On Friday [[t:1]], or later [[t:5:00]]."] };
+	const attachments = [{ noteId: id, title: "Weekly call", part: "live" as const }];
+	const { content, extras, steps } = await askNotes("When?", { attachments });
+	expect(models.asked[0]?.heard).toContain("[0:00] Them: We ship on Friday.");
+	expect(steps).toEqual([
+		"live_call completed: Caught up on the last 1:05 of the call",
+		"read_live_call error: Note tools are unavailable",
+	]);
+	expect(content).toBe("On Friday [[t:0:01]], or later .");
+	const callSources = [{ seconds: 1, speaker: "them", text: "We ship on Friday." }];
+	expect(extras).toMatchObject({ callSources, callSessionId: "s1", seenNoteIds: [id] });
+
+	models.asked.length = 0;
+	members.liveCallGetSnapshot.mockResolvedValue({
+		success: true,
+		snapshot: { ...now, meta: { ...now.meta, active: false } },
+	});
+	answer = () => ({ text: ["Fine."] });
+	expect((await askNotes("When?", { attachments })).steps).toEqual([
+		"attached_notes completed: Attached notes read: 1",
+	]);
 });
 
 test("a stop ends the request and keeps what was written", async () => {
