@@ -1,4 +1,4 @@
-import { createServer } from "node:http";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 
 const PAGE_SIZE = 250;
@@ -85,7 +85,7 @@ export async function startGoogle() {
 		return list(items, values, last);
 	}
 
-	const server = createServer(async (request, response) => {
+	const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
 		const address = new URL(request.url ?? "", "http://localhost");
 		const form = Buffer.concat(await request.toArray()).toString();
 		const values = form ? new URLSearchParams(form) : address.searchParams;
@@ -98,7 +98,8 @@ export async function startGoogle() {
 		google.onRequest(address.pathname);
 		response.writeHead(status, { "content-type": "application/json" });
 		response.end(typeof body === "string" ? body : JSON.stringify(body));
-	});
+	};
+	const server = createServer((request, response) => void serve(request, response));
 	await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
 	const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 	return Object.assign(google, {

@@ -30,7 +30,7 @@ async function until(isSo: () => boolean): Promise<void> {
 	}
 }
 function openManager(accounts = [ANN], provider: "direct" | "supabase" = "direct") {
-	const { store } = openTestStore({ calendarTokens: tokensInMemory() });
+	const { store, query } = openTestStore({ calendarTokens: tokensInMemory() });
 	const account = {
 		access_token: "access",
 		refresh_token: "again",
@@ -53,7 +53,7 @@ function openManager(accounts = [ANN], provider: "direct" | "supabase" = "direct
 		manager.start();
 		await until(() => passes() === 1);
 	};
-	return { manager, store, told, passes, started };
+	return { manager, store, query, told, passes, started };
 }
 const at = (time: number) => ({ dateTime: new Date(time).toISOString() });
 const event = (id: string, start: number, more: object = {}) => ({
@@ -181,12 +181,16 @@ test("a meeting that one account leaves stays with the other", async () => {
 
 test("an account that is removed while its calendar is read leaves nothing behind", async () => {
 	google.change(ANN, event("late", START + DAY));
-	const { manager, store, told, started } = openManager();
+	const { manager, store, query, told, started } = openManager();
 	await started();
-	google.change(ANN, event("later", START + DAY));
-	google.onRequest = () => manager.disconnect();
+	google.forgotten = 1;
+	google.asked.length = 0;
+	google.onRequest = () => {
+		if (eventRequests().length === 2) manager.disconnect(); // the whole reading
+	};
 	await manager.syncEvents();
 	expect([store.getAllEvents(), store.getGoogleCalendars(), store.getGoogleAccounts()]).toEqual([[], [], []]);
+	expect(query("SELECT * FROM app_meta WHERE key LIKE 'gcal%'")).toEqual([]);
 	expect(told).toContainEqual(["gcal-connection-changed", { accounts: [] }]);
 	google.asked.length = 0;
 	vi.advanceTimersByTime(DAY);
@@ -231,9 +235,9 @@ test("an account of the hosted sign-in is renewed by a window, or goes", async (
 	vi.setSystemTime(START + 56 * MINUTE);
 	const renewed = manager.syncEvents();
 	await until(isAsked);
-	const { requestId } = told.at(-1)?.[1] as { requestId: string };
+	const [, asked] = told.at(-1) as [string, { requestId: string }];
 	manager.answerRefresh("unknown", null);
-	manager.answerRefresh(requestId, { accessToken: "fresh" });
+	manager.answerRefresh(asked.requestId, { accessToken: "fresh" });
 	await renewed;
 	expect(store.getGoogleTokens()).toMatchObject({ access_token: "fresh", provider: "supabase" });
 

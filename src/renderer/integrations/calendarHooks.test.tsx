@@ -5,11 +5,12 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+type Ask = (...values: unknown[]) => Promise<object>;
 const tellSynced = new Set<() => void>();
 const bridge = {
-	gcalGetEventsInRange: vi.fn(),
-	gcalSetCaptureMode: vi.fn(),
-	gcalGetUpcomingEvents: vi.fn(),
+	gcalGetEventsInRange: vi.fn<Ask>(),
+	gcalSetCaptureMode: vi.fn<Ask>(),
+	gcalGetUpcomingEvents: vi.fn<Ask>(),
 	onGcalEventsSynced: (hear: () => void) => {
 		tellSynced.add(hear);
 		return () => void tellSynced.delete(hear);

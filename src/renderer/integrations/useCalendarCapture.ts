@@ -47,8 +47,8 @@ export function useCalendarCapture() {
 		});
 		if (known !== windowDays) await load(known);
 	};
-	const isConnected = useCalendarChanges((isConnected) => {
-		if (isConnected) return void load();
+	const isConnected = useCalendarChanges(async (isConnected) => {
+		if (isConnected) return load();
 		latest.current++;
 		setLoaded((before) => ({ ...before, events: [], isLoading: false, error: null }));
 	});

@@ -14,8 +14,8 @@ export function useUpcomingEvents() {
 	const latest = useRef(0);
 	const isConnected = useCalendarChanges(async (isConnected) => {
 		const request = ++latest.current;
+		setIsLoading(isConnected);
 		if (!isConnected) return setEvents([]);
-		setIsLoading(true);
 		const now = new Date();
 		const end = addDays(startOfDay(now), LOOKAHEAD_DAYS);
 		const minutes = Math.ceil((end.getTime() - now.getTime()) / 60_000);

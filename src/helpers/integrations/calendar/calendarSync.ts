@@ -96,8 +96,7 @@ export class CalendarSync {
 		const to = new Date(now + SYNC_WINDOW_DAYS * DAY_MS).toISOString();
 		const query = { singleEvents: "true", orderBy: "startTime", timeMin: from, timeMax: to };
 		const listing = await this.api.list(pathOf(id), calendar.account_email, query);
-		this.keep(calendar, listing, listing.isComplete ? { from, to } : undefined);
-		this.store.noteWholeReading(id, now);
+		this.keep(calendar, listing, { from, to });
 	}
 
 	private isWholeReadingDue(calendarId: string): boolean {
@@ -117,6 +116,7 @@ export class CalendarSync {
 		}
 	}
 
+	/** `whole` for everything between two moments. */
 	private keep(calendar: GoogleCalendar, listing: Listing, whole?: { from: string; to: string }): void {
 		const { id } = calendar;
 		// Disconnected or deselected while Google answered.
@@ -126,10 +126,11 @@ export class CalendarSync {
 		const events = parseEach(eventEntry, listing.items)
 			.filter(({ status }) => status !== "cancelled")
 			.map((event) => eventRow(id, event));
-		if (whole) this.store.replaceCalendarEvents(id, whole.from, whole.to, events);
+		if (whole && listing.isComplete) this.store.replaceCalendarEvents(id, whole.from, whole.to, events);
 		else if (events.length > 0) this.store.upsertCalendarEvents(events);
 		if (cancelled.length > 0) this.store.removeCalendarEvents(id, cancelled);
 		if (listing.syncToken) this.store.updateCalendarSyncToken(id, listing.syncToken);
+		if (whole) this.store.noteWholeReading(id, Date.parse(whole.from));
 	}
 }
 

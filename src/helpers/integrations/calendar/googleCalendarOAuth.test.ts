@@ -23,15 +23,14 @@ const granted = {
 /** `browse` is what the user's browser does with the sign-in page. */
 function openOAuth(browse: (signIn: URL) => Promise<unknown> = async () => {}, env: NodeJS.ProcessEnv = {}) {
 	const { store, query } = openTestStore({ calendarTokens: tokensInMemory() });
-	const refreshHosted = vi.fn(async () => "hosted");
 	const oauth = new GoogleCalendarOAuth({
 		databaseManager: store,
 		google: google.addresses,
-		refreshHosted,
+		refreshHosted: async () => "hosted",
 		openExternal: async (url) => void browse(new URL(url)),
 		env: { GOOGLE_CALENDAR_CLIENT_ID: "client", ...env },
 	});
-	return { oauth, store, query, refreshHosted };
+	return { oauth, store, query };
 }
 const comeBack = (signIn: URL, values: Record<string, string>, path = "/") => {
 	const state = signIn.searchParams.get("state") ?? "";
@@ -124,7 +123,7 @@ test.each([
 });
 
 test("without a client no browser opens, and nobody coming back ends the sign-in", async () => {
-	const browse = vi.fn(async () => {});
+	const browse = vi.fn<() => Promise<void>>(async () => {});
 	const { oauth } = openOAuth(browse, { GOOGLE_CALENDAR_CLIENT_ID: "" });
 	await expect(oauth.startOAuthFlow()).rejects.toThrow("GOOGLE_CALENDAR_CLIENT_ID is unset");
 	expect(browse).not.toHaveBeenCalled();
@@ -178,5 +177,7 @@ test("all grants are revoked: by the refresh token where the other has run out",
 	store.saveGoogleTokens({ ...account, expires_at: 0 });
 	store.saveGoogleTokens({ ...account, google_email: "bob@example.com", expires_at: Date.now() + MINUTE });
 	await oauth.revokeAll();
-	expect(google.asked.map(({ values }) => values.get("token")).sort()).toEqual(["again", "stored"]);
+	expect(new Set(google.asked.map(({ values }) => values.get("token")))).toEqual(
+		new Set(["again", "stored"]),
+	);
 });

@@ -24,7 +24,7 @@ function openTimers(prefs = {}) {
 		},
 		openExternal: async (url) => void opened.push(url),
 	});
-	const prompted = vi.fn();
+	const prompted = vi.fn<(id: string, mode: string) => void>();
 	timers.setMeetingPromptHandler((event, mode) => prompted(event.id, mode));
 	const add = (id: string, start_time: string | number, minutes = 30, more: object = {}) => {
 		const start = new Date(start_time);
