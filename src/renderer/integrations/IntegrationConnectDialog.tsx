@@ -88,7 +88,13 @@ export function IntegrationConnectDialog({ item, onClose, onConnected }: Integra
 			footer={
 				<>
 					<Button onClick={onClose}>{t("integrations.common.cancel")}</Button>
-					<Button look="primary" isBusy={isBusy} disabled={!isReady} onClick={() => void connect()}>
+					<Button
+						look="primary"
+						data-first-focus={isBrokered || undefined}
+						isBusy={isBusy}
+						disabled={!isReady}
+						onClick={() => void connect()}
+					>
 						{(isBrokered && text(isBusy ? "connecting" : "connect")) || t("integrations.common.connect")}
 					</Button>
 				</>

@@ -9,6 +9,8 @@ import type { AlertDialogState, ConfirmDialogState } from "./useDialogs.ts";
 
 /** A hotkey that is being recorded hears Escape before the dialog does. */
 const HAS_ESCAPE = '[role="dialog"] [data-capturing]';
+/** A dialog with pages begins at the open one, one that only asks for a yes at its answer. */
+const FIRST = 'button[aria-current="page"], [data-first-focus]';
 const isOurs = ({ reason, event }: Base.Root.ChangeEventDetails): boolean => {
 	if (reason === "escape-key") return document.querySelector(HAS_ESCAPE) === null;
 	// A press on a toast is no press beside the dialog.
@@ -64,8 +66,7 @@ function Modal({ isOpen, onClose, className, children }: ModalProps) {
 				<Base.Popup
 					ref={box}
 					className={classes("layer-dialog", className)}
-					// A dialog with pages begins at the open one.
-					initialFocus={() => box.current?.querySelector<HTMLElement>('button[aria-current="page"]') ?? true}
+					initialFocus={() => box.current?.querySelector<HTMLElement>(FIRST) ?? true}
 				>
 					{children}
 				</Base.Popup>

@@ -59,6 +59,8 @@ export function RichTextEditor(props: RichTextEditorProps) {
 	);
 	const editor = useEditor({ extensions, editorProps, editable: !disabled, injectCSS: false });
 	const session = useRef<EditorSession>(null);
+	const bar = useRef<HTMLDivElement>(null);
+	useEffect(() => bar.current?.removeAttribute("tabindex")); // the library makes it a stop beside its buttons
 	const change = useEffectEvent((markdown: string) => props.onChange?.(markdown));
 	const announce = useEffectEvent((ready: Editor | null) => props.onEditorReady?.(ready));
 	const firstValue = useEffectEvent(() => value);
@@ -92,6 +94,7 @@ export function RichTextEditor(props: RichTextEditorProps) {
 			</div>
 			{selectionActions && !disabled && (
 				<BubbleMenu
+					ref={bar}
 					editor={editor}
 					options={BELOW_SELECTION}
 					className="z-(--z-menu) flex rounded-md bg-raised p-0.5 shadow-md"
