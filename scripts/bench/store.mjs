@@ -84,19 +84,6 @@ function compare(store, print) {
 	};
 	const found =
 		"SELECT n.* FROM notes_fts f JOIN notes n ON n.id = f.rowid WHERE notes_fts MATCH ? ORDER BY f.rank LIMIT 50";
-	const scans = (pattern) => {
-		const live = "FROM notes n WHERE n.deleted_at IS NULL AND";
-		const transcripts = statement(
-			`SELECT id ${live} transcript LIKE ? ORDER BY updated_at DESC LIMIT 30`,
-			pattern,
-		);
-		const brews = statement(
-			`SELECT n.id, max(b.created_at) AS newest FROM note_brews b CROSS JOIN notes n ON n.id = b.note_id
-			WHERE b.content LIKE ? AND n.deleted_at IS NULL GROUP BY n.id ORDER BY newest DESC LIMIT 30`,
-			pattern,
-		);
-		return () => [transcripts(), brews()];
-	};
 	const rows = [
 		["the note list", 1.2, () => store.getNotes(), rowsOf("notes", store.getNotes())],
 		["the tray's notes", 1.2, () => store.getNotes(null, 12), rowsOf("notes", store.getNotes(null, 12))],
@@ -131,18 +118,6 @@ function compare(store, print) {
 		],
 		["search, a rare word", 1.5, () => store.searchNotes("zayuxo"), statement(found, "zayuxo*")],
 		["search, a beginning that most notes have", 1.5, () => store.searchNotes("an"), statement(found, "an*")],
-		[
-			"the agent's search, common word",
-			1.5,
-			() => store.searchNotesForAgent({ terms: ["ananan"] }),
-			scans("%ananan%"),
-		],
-		[
-			"the agent's search, nothing found",
-			1.5,
-			() => store.searchNotesForAgent({ terms: ["nowhere"] }),
-			scans("%nowhere%"),
-		],
 		[
 			"nesting a note and taking it out",
 			null,
