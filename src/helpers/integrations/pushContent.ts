@@ -15,16 +15,13 @@ export function readPushContent(
 	);
 	if (!note || note.deleted_at) return { refusal: "NOT_FOUND" };
 	const title = note.title || null;
-	switch (payload.kind) {
-		case "brew": {
-			const brew = store.getBrewsForNote(note.id).find(({ id }) => id === payload.id);
-			return brew ? { title, markdown: brew.content } : { refusal: "NOT_FOUND" };
-		}
-		case "selection": {
-			const refusal = refuseSelectionPush(payload.markdown, note.content);
-			return refusal ? { refusal } : { title, markdown: payload.markdown };
-		}
-		default:
-			return { title, markdown: note.enhanced_content || note.content };
+	if (payload.kind === "brew") {
+		const brew = store.getBrewsForNote(note.id).find(({ id }) => id === payload.id);
+		return brew ? { title, markdown: brew.content } : { refusal: "NOT_FOUND" };
 	}
+	if (payload.kind === "selection") {
+		const refusal = refuseSelectionPush(payload.markdown, note.content);
+		return refusal ? { refusal } : { title, markdown: payload.markdown };
+	}
+	return { title, markdown: note.enhanced_content || note.content };
 }

@@ -22,7 +22,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
 	await slack.stop();
-	expect(lines.join()).not.toContain(USER_TOKEN);
+	if (lines.join().includes(USER_TOKEN)) throw new Error("The token was logged");
 });
 const push = (content: object = {}) =>
 	adapter.push(credentials, { targetId: "C1", title: "Plan", markdown: "Words", ...content });

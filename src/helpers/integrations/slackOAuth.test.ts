@@ -64,8 +64,8 @@ test("an envelope opens with its own nonce and key only, and only as it was writ
 	const open = (change: object) => () => openEnvelope({ ...sealed, privateKey, nonce, ...change });
 	expect(open({})()).toBe("secret ✓");
 	const other = createHandshake();
-	expect(open({ nonce: other.nonce })).toThrow();
-	expect(open({ privateKey: other.privateKey })).toThrow();
+	expect(open({ nonce: other.nonce })).toThrow("unable to authenticate data");
+	expect(open({ privateKey: other.privateKey })).toThrow("unable to authenticate data");
 	expect(open({ iv: `${sealed.iv}=` })).toThrow("malformed base64url");
 	expect(open({ iv: "AAAA" })).toThrow("iv must be 12 bytes");
 	expect(open({ ct: "A".repeat(21) + "A" })).toThrow("too short");

@@ -21,7 +21,7 @@ interface IntegrationCardProps {
 	item: IntegrationListItem;
 	onConnect: (item: IntegrationListItem) => void;
 	/** The list is to be read again. */
-	onChanged: () => void;
+	onChanged: () => Promise<void>;
 }
 /** An integration: what it is, whether it is connected, and where notes go. */
 export function IntegrationCard({ item, onConnect, onChanged }: IntegrationCardProps) {
@@ -93,7 +93,7 @@ function Destination({ item: { slug, targetId }, onChanged }: RowProps) {
 	const choose = async (id: string) => {
 		const name = targets?.find((target) => target.id === id)?.name ?? null;
 		await settle(bridge.integrationsSetTarget(slug, id, name));
-		onChanged();
+		await onChanged();
 	};
 	const label = t("integrations.common.destination");
 	return (
@@ -124,13 +124,11 @@ function Footer({ item: { slug, footerEnabled }, onChanged }: RowProps) {
 	const { t } = useTranslation();
 	/** What was just chosen, until the list says so too. */
 	const [chosen, setChosen] = useState<boolean | null>(null);
-	// biome-ignore lint/correctness/useExhaustiveDependencies: the list has been read
-	useEffect(() => setChosen(null), [footerEnabled]);
 	const change = async (isOn: boolean) => {
 		setChosen(isOn);
-		const { success } = await settle(bridge.integrationsSetFooter(slug, isOn));
-		if (!success) setChosen(null);
-		onChanged();
+		await settle(bridge.integrationsSetFooter(slug, isOn));
+		await onChanged();
+		setChosen(null);
 	};
 	return (
 		<ToggleRow
@@ -142,7 +140,11 @@ function Footer({ item: { slug, footerEnabled }, onChanged }: RowProps) {
 	);
 }
 
-function Disconnect({ slug, title, onChanged }: { slug: string; title: string; onChanged: () => void }) {
+interface DisconnectProps extends Pick<IntegrationCardProps, "onChanged"> {
+	slug: string;
+	title: string;
+}
+function Disconnect({ slug, title, onChanged }: DisconnectProps) {
 	const { t } = useTranslation();
 	const { toast } = useToast();
 	const { confirmDialog, showConfirmDialog, hideConfirmDialog } = useDialogs();
@@ -152,7 +154,7 @@ function Disconnect({ slug, title, onChanged }: { slug: string; title: string; o
 		const result = await settle(bridge.integrationsDisconnect(slug));
 		setIsBusy(false);
 		if (!result.success) toast({ title: t("common.error"), variant: "destructive" });
-		onChanged();
+		await onChanged();
 	};
 	const ask = () =>
 		showConfirmDialog({

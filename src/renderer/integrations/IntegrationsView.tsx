@@ -15,7 +15,6 @@ export default function IntegrationsView() {
 	const { items, isLoading } = useIntegrations();
 	const [connecting, setConnecting] = useState<IntegrationListItem | null>(null);
 	const apps = items.filter(({ surface }) => surface === "generic");
-	const refresh = () => void refreshIntegrations();
 	return (
 		<View
 			title={t("integrations.title")}
@@ -27,7 +26,12 @@ export default function IntegrationsView() {
 				<div className="grid gap-3">
 					<SectionLabel>{t("integrations.sections.apps")}</SectionLabel>
 					{apps.map((item) => (
-						<IntegrationCard key={item.slug} item={item} onConnect={setConnecting} onChanged={refresh} />
+						<IntegrationCard
+							key={item.slug}
+							item={item}
+							onConnect={setConnecting}
+							onChanged={refreshIntegrations}
+						/>
 					))}
 				</div>
 			)}
@@ -39,7 +43,7 @@ export default function IntegrationsView() {
 				<IntegrationConnectDialog
 					item={connecting}
 					onClose={() => setConnecting(null)}
-					onConnected={refresh}
+					onConnected={() => void refreshIntegrations()}
 				/>
 			)}
 		</View>

@@ -4,6 +4,7 @@ import { ArrowRight, Check, Copy, Eye, EyeOff, RefreshCw, TriangleAlert } from "
 import { useCallback, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { Icon, Mark } from "#renderer/ui/Icon.tsx";
@@ -14,6 +15,7 @@ import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import type { McpServerStatus } from "#types/integrations.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { ServiceTile } from "./ServiceTile.tsx";
 
@@ -36,7 +38,7 @@ export function LocalMcpServerCard() {
 		setIsLoading(false);
 	}, []);
 	useEffect(() => {
-		void read();
+		inBackground(logger, "The state of the MCP server", read);
 		return bridge.onMcpServerStatusChanged((next) => {
 			setStatus(next);
 			setShownKey(null);

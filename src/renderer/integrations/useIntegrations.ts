@@ -47,6 +47,6 @@ export function createIntegrations(
 const integrations = createIntegrations(bridge);
 export const refreshIntegrations = integrations.refresh;
 export function useIntegrations(): IntegrationsState {
-	useEffect(integrations.follow, []);
+	useEffect(() => integrations.follow(), []);
 	return useStore(integrations.store);
 }

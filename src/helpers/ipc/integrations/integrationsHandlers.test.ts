@@ -51,7 +51,7 @@ beforeEach(async () => {
 afterEach(async () => {
 	vi.unstubAllEnvs();
 	await slack.stop();
-	expect(JSON.stringify(told)).not.toContain(USER_TOKEN);
+	if (JSON.stringify(told).includes(USER_TOKEN)) throw new Error("A window was told the token");
 });
 
 async function connect() {
