@@ -1,5 +1,6 @@
+import { mkdirSync, renameSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
-import { build, type Rollup } from "vite";
+import { type BuildOptions, build, type Rollup } from "vite";
 
 const scripts = new Map<string, Promise<string>>();
 
@@ -12,29 +13,28 @@ export function buildPageScript(file: string): Promise<string> {
 
 /** A program of ours that Node can run: packages stay outside, so that it must lie in the project's folder. */
 export async function buildNodeScript(file: string): Promise<string> {
-	const outDir = join(process.cwd(), "dist", "testing");
-	await build({
-		configFile: false,
-		logLevel: "error",
-		build: {
-			ssr: join(process.cwd(), file),
-			outDir,
-			emptyOutDir: false,
-			target: "node20",
-			rollupOptions: { output: { codeSplitting: false } },
-		},
-	});
-	return join(outDir, basename(file).replace(/\.ts$/, ".js"));
+	const folder = join(process.cwd(), "dist", "testing");
+	const path = join(folder, basename(file).replace(/\.ts$/, ".js"));
+	const code = await bundle(file, { ssr: join(process.cwd(), file), target: "node20" });
+	mkdirSync(folder, { recursive: true });
+	const part = `${path}.${process.pid}`;
+	writeFileSync(part, code);
+	renameSync(part, path); // another worker may start it just now
+	return path;
 }
 
-async function bundle(file: string): Promise<string> {
+async function bundle(file: string, options: BuildOptions = {}): Promise<string> {
 	const result = (await build({
 		configFile: false,
 		logLevel: "error",
 		build: {
 			write: false,
 			minify: false,
-			rollupOptions: { input: join(process.cwd(), file), output: { format: "iife" } },
+			rollupOptions: {
+				input: join(process.cwd(), file),
+				output: options.ssr ? { codeSplitting: false } : { format: "iife" },
+			},
+			...options,
 		},
 	})) as Rollup.RollupOutput;
 	return result.output[0].code;
