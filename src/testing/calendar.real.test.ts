@@ -72,3 +72,25 @@ test("meetings are marked by keyboard: a whole series, one of it, and back", asy
 	});
 	await until(() => panel("document.querySelector('.days') === null")); // the notes are back
 });
+
+test("a marked meeting that starts asks whether it is to be recorded", async () => {
+	await app.main(({ made }) => {
+		const { databaseManager: store, googleCalendarManager } = made;
+		const [start_time, end_time] = [1000, 60_000].map((ms) => new Date(Date.now() + ms).toISOString()) as [
+			string,
+			string,
+		];
+		store.upsertCalendarEvents([
+			{ id: "talk", calendar_id: "team", summary: "Budget", start_time, end_time },
+		]);
+		store.setCaptureMode("event", "talk", "prompt");
+		googleCalendarManager.onWakeFromSleep();
+	});
+	await until(() => app.main(({ made }) => made.windowManager.notificationWindow?.isVisible));
+	await until(() => app.page("notificationWindow", "document.body.textContent.includes('Budget')"));
+	await app.main(({ made }) => {
+		made.windowManager.dismissMeetingNotification();
+		made.googleCalendarManager.disconnect();
+		made.databaseManager.clearCaptureMode("event", "talk");
+	});
+});
