@@ -16,7 +16,7 @@ const isRecord = (value: unknown): value is ToolArgs => value instanceof Object 
 export function parseToolArgs(value: unknown): { args: ToolArgs; argsError?: string } {
 	if (isRecord(value)) return { args: value };
 	if (value instanceof Object) return { args: {}, argsError: NO_RECORD };
-	const text = String(value ?? "").trim();
+	const text = textOf(value).trim();
 	if (!text) return { args: {} };
 	try {
 		const parsed: unknown = JSON.parse(text);

@@ -157,7 +157,14 @@ async function askAgent(
 	const { tools, system, room } = planPrompt(built, model, { scope: chatScope, messages, liveCall });
 	const previousQuestion = messages.slice(0, -1).findLast(({ role }) => role === "user")?.content;
 	const reading = addPreAnswerContext({
-		...{ question, previousQuestion, live, callBefore, attachments, scope, room, bodiesRead },
+		question,
+		previousQuestion,
+		live,
+		callBefore,
+		attachments,
+		scope,
+		room,
+		bodiesRead,
 		hasTools: tools.length > 0,
 		screen: answer,
 	});
@@ -168,7 +175,9 @@ async function askAgent(
 		messages.splice(-1, 1, { role: "user", content: context.question });
 	}
 	return runNotesAgentLoop({
-		...{ system, tools, signal },
+		system,
+		tools,
+		signal,
 		history: messages,
 		step,
 		contextTokens: model.contextTokens,

@@ -11,8 +11,7 @@ Object.assign(globalThis, { AI_SDK_LOG_WARNINGS: false });
 /** What a stream has reported as its failure, as an error. */
 export function normalizeModelError(value: unknown): Error {
 	if (value instanceof Error) return value;
-	const text = value instanceof Object ? textOf(recordOf(value).message) : String(value ?? "");
-	return new Error(text || "Model request failed");
+	return new Error(textOf(recordOf(value).message) || textOf(value) || "Model request failed");
 }
 
 /** Without a way to run them: calls come back to us. */

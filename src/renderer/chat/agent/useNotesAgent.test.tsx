@@ -2,6 +2,7 @@
 import { act } from "react";
 import { createRoot } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
+import { bridgeToStore } from "#testing/bridgeToStore.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 import type { AgentStepEvent, AgentStreamChunk } from "#types/chat.ts";
@@ -18,11 +19,8 @@ const end = () => listener({ streamId: stream.id, kind: "end" });
 
 const read = vi.fn<(id: number) => Promise<unknown>>(async (id) => store.getAgentConversation(id));
 const members = {
-	createAgentConversation: async (title: string, noteId: number | null) =>
-		store.createAgentConversation(title, noteId),
+	...bridgeToStore(store),
 	getAgentConversation: read,
-	addAgentMessage: async (...message: Parameters<typeof store.addAgentMessage>) =>
-		store.addAgentMessage(...message),
 	notesAgentToolSchemas: async () => [],
 	notesAgentCallTool: async () => ({ ok: true, data: { results: [] } }),
 	onAgentStepEvent: (listen: typeof listener) => {

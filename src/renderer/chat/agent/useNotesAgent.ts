@@ -1,4 +1,4 @@
-import { type Dispatch, type SetStateAction, useEffect, useMemo, useRef, useState } from "react";
+import { type Dispatch, type SetStateAction, useEffect, useMemo, useState } from "react";
 import type { ChatScope, MessageToolCall } from "#types/chat.ts";
 import type { AnswerExtras, Message } from "./chatMessage.ts";
 import { type AgentState, type ChatTurn, type PendingToolConfirm, runChatTurn } from "./chatTurn.ts";
@@ -20,10 +20,8 @@ type Question = Omit<ChatTurn, "scope" | "signal">;
 export function useNotesAgent(options: NotesAgentOptions) {
 	const [agentState, setAgentState] = useState<AgentState>("idle");
 	const [pendingConfirm, setPendingConfirm] = useState<PendingToolConfirm | null>(null);
-	const latest = useRef(options);
-	latest.current = options;
 
-	const members = useMemo(() => {
+	const { ask, cancelStream, answerConfirm } = useMemo(() => {
 		let running: { controller: AbortController; ended: Promise<void> } | null = null;
 		let answer: ((isAllowed: boolean) => void) | null = null;
 
@@ -43,10 +41,9 @@ export function useNotesAgent(options: NotesAgentOptions) {
 			answerConfirm(false);
 			await running?.ended;
 		};
-		const sendToAI = async (question: Question) => {
+		const ask = async (question: Question, { scope, setMessages, onStreamComplete }: NotesAgentOptions) => {
 			await cancelStream();
 			const controller = new AbortController();
-			const { scope, setMessages, onStreamComplete } = latest.current;
 			const answerQuestion = async () => {
 				const turn = { ...question, scope, signal: controller.signal };
 				const { content, toolCalls, extras } = await runChatTurn(turn, {
@@ -61,9 +58,10 @@ export function useNotesAgent(options: NotesAgentOptions) {
 			running = { controller, ended: answerQuestion() };
 			await running.ended;
 		};
-		return { sendToAI, cancelStream, answerConfirm };
+		return { ask, cancelStream, answerConfirm };
 	}, []);
 
-	useEffect(() => () => void members.cancelStream(), [members]);
-	return { agentState, pendingConfirm, ...members };
+	useEffect(() => () => void cancelStream(), [cancelStream]);
+	const sendToAI = (question: Question) => ask(question, options);
+	return { agentState, pendingConfirm, sendToAI, cancelStream, answerConfirm };
 }

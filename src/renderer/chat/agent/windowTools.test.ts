@@ -1,15 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { bridgeToStore } from "#testing/bridgeToStore.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 
 const { store } = openTestStore();
 const members = {
-	getFolders: async () => store.getFolders(),
-	createFolder: async (name: string) => store.createFolder(name),
-	getNote: async (id: number) => store.getNote(id),
-	saveNote: async (...note: Parameters<typeof store.saveNote>) => store.saveNote(...note),
-	updateNote: async (...change: Parameters<typeof store.updateNote>) => store.updateNote(...change),
+	...bridgeToStore(store),
 	writeClipboard: vi.fn<() => Promise<object>>(async () => ({ success: true })),
 	gcalGetUpcomingEvents: vi.fn<() => Promise<object>>(),
 };
@@ -27,7 +24,7 @@ test("notes are filed in folders that exist, or in new ones", async () => {
 	expect(await run("create_note", { ...note, folder: "Tales" })).toBe(
 		'Created note: "Fox" in new folder "Tales"',
 	);
-	const [{ id = 0 } = {}] = store.getNotes(null, 1);
+	const id = store.getNotes(null, 1)[0]?.id;
 	expect(await run("update_note", { id, folder: "Myths" })).toBe(
 		'Updated note: "Fox" (moved to new folder "Myths")',
 	);
