@@ -159,6 +159,10 @@ test("a refused token is renewed once; other refusals cost only that calendar", 
 	const before = passes();
 	vi.advanceTimersByTime(2 * MINUTE); // as often as ever
 	await until(() => passes() > before);
+	google.refusals = { "/": 503 };
+	manager.start(); // the next day, without a network
+	await until(() => passes() > before + 1);
+	expect(store.getAllEvents()).toHaveLength(2);
 	await manager.setPrimaryOnly(true);
 	expect(store.getAllEvents().map(({ id }) => id)).toEqual(["mine"]);
 });
@@ -190,7 +194,7 @@ test("an account that is removed while its calendar is read leaves nothing behin
 	};
 	await manager.syncEvents();
 	expect([store.getAllEvents(), store.getGoogleCalendars(), store.getGoogleAccounts()]).toEqual([[], [], []]);
-	expect(query("SELECT * FROM app_meta WHERE key LIKE 'gcal%'")).toEqual([]);
+	expect(query("SELECT * FROM app_meta WHERE key LIKE '%@%'")).toEqual([]);
 	expect(told).toContainEqual(["gcal-connection-changed", { accounts: [] }]);
 	google.asked.length = 0;
 	vi.advanceTimersByTime(DAY);

@@ -20,6 +20,7 @@ const SYNC_INTERVAL_MS = 120_000;
 const LONGEST_INTERVAL_MS = 1_800_000;
 const FOCUS_PAUSE_MS = 30_000;
 const HOUR_MS = 3_600_000;
+const PRIMARY_ONLY = "gcal_primary_only";
 
 interface CalendarNeeds extends MeetingNeeds {
 	databaseManager: DatabaseManager;
@@ -29,8 +30,6 @@ interface CalendarNeeds extends MeetingNeeds {
 
 /** The user's Google accounts: who is connected, when their calendars are read, and what starts from them. */
 export class GoogleCalendarManager {
-	/** Of each account only its own calendar counts. */
-	private primaryOnly = true;
 	private syncInterval: NodeJS.Timeout | undefined;
 	private consecutiveFailures = 0;
 	private lastFocusSync = 0;
@@ -148,9 +147,10 @@ export class GoogleCalendarManager {
 		await this.syncAnew();
 		this.consecutiveFailures = 0;
 	}
+	/** Whether of each account only its own calendar counts. */
 	async setPrimaryOnly(value: boolean): Promise<void> {
-		if (value === this.primaryOnly) return;
-		this.primaryOnly = value;
+		if (value === this.isPrimaryOnly()) return;
+		this.store.setAppMeta(PRIMARY_ONLY, value ? 1 : 0);
 		if (!this.isConnected()) return;
 		await this.fetchCalendars();
 		this.meetings.forgetStarted();
@@ -187,7 +187,7 @@ export class GoogleCalendarManager {
 
 	private async fetchCalendars(accounts: GoogleCalendarAccount[] = this.store.getGoogleAccounts()) {
 		for (const { email } of accounts) await this.sync.readCalendarsOf(email);
-		this.store.applyPrimaryOnlyToSelection(this.primaryOnly);
+		this.store.applyPrimaryOnlyToSelection(this.isPrimaryOnly());
 		this.store.removeEventsFromDeselectedCalendars();
 	}
 
@@ -214,6 +214,10 @@ export class GoogleCalendarManager {
 		if (this.syncInterval) this.syncRegularly();
 	}
 
+	/** Known before any window has told it: else each start would drop the events of all other calendars. */
+	private isPrimaryOnly(): boolean {
+		return this.store.getAppMeta(PRIMARY_ONLY) !== "0";
+	}
 	private isConnected(): boolean {
 		return this.store.getGoogleAccounts().length > 0;
 	}

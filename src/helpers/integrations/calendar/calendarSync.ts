@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { WHOLE_READING } from "#helpers/store/calendar/events.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { GoogleCalendar } from "#types/calendar.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -100,9 +101,9 @@ export class CalendarSync {
 	}
 
 	private isWholeReadingDue(calendarId: string): boolean {
-		const last = this.store.getWholeReading(calendarId);
-		if (last === null) this.store.noteWholeReading(calendarId, Date.now()); // an earlier version never noted it
-		return last !== null && Math.abs(Date.now() - last) >= DAY_MS;
+		const last = this.store.getAppMeta(WHOLE_READING + calendarId);
+		if (last === null) this.store.setAppMeta(WHOLE_READING + calendarId, Date.now()); // an earlier version never noted it
+		return last !== null && Math.abs(Date.now() - Number(last)) >= DAY_MS;
 	}
 
 	/** null: there are too many, or Google no longer knows what it had told. */
@@ -130,7 +131,7 @@ export class CalendarSync {
 		else if (events.length > 0) this.store.upsertCalendarEvents(events);
 		if (cancelled.length > 0) this.store.removeCalendarEvents(id, cancelled);
 		if (listing.syncToken) this.store.updateCalendarSyncToken(id, listing.syncToken);
-		if (whole) this.store.noteWholeReading(id, Date.parse(whole.from));
+		if (whole) this.store.setAppMeta(WHOLE_READING + id, Date.parse(whole.from));
 	}
 }
 

@@ -15,8 +15,8 @@ type FetchedEvent = Flagged<
 
 export type CalendarEventsStore = ReturnType<typeof calendarEventsStore>;
 
-/** Before the id of a calendar: when it was last read as a whole. */
-const WHOLE_READING = "gcal_whole_reading:";
+/** Before the id of a calendar, in `app_meta`: when it was last read as a whole. */
+export const WHOLE_READING = "gcal_whole_reading:";
 /** For calendars that are no longer stored. */
 export const forgetWholeReadings = (ctx: StoreContext): void => {
 	ctx
@@ -177,24 +177,6 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 					.sql(`DELETE FROM calendar_events WHERE calendar_id = ? AND id ${IN_LIST}`)
 					.run(calendarId, JSON.stringify(eventIds));
 				return done;
-			},
-		),
-
-		/** Epoch milliseconds. */
-		getWholeReading: ctx.attempt("Error reading when a calendar was read", "gcal", (calendarId: string) => {
-			const row = ctx
-				.sql<{ value: string }>("SELECT value FROM app_meta WHERE key = ?")
-				.get(WHOLE_READING + calendarId);
-			return row ? Number(row.value) : null;
-		}),
-
-		noteWholeReading: ctx.attempt(
-			"Error noting when a calendar was read",
-			"gcal",
-			(calendarId: string, time: number) => {
-				ctx
-					.sql("INSERT OR REPLACE INTO app_meta (key, value) VALUES (?, ?)")
-					.run(WHOLE_READING + calendarId, String(time));
 			},
 		),
 
