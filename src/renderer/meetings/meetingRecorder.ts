@@ -10,11 +10,13 @@ import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { captureError, startError } from "#utils/meetings/captureErrors.ts";
+import { LiveWords } from "./liveWords.ts";
 import { transcribeBatchSession } from "./meetingRecordingBatch.ts";
 import { useMeetingRecordingStore } from "./meetingRecordingStore.ts";
 import { type RecordedNote, Recording } from "./recording.ts";
 import { SessionCapture } from "./sessionCapture.ts";
 import { announceRecordingAloud, getVoicesReady } from "./spokenNotice.ts";
+import { resolveMeetingStreamingOptions, shouldUseBatchMode } from "./streamingOptions.ts";
 
 /** Outlives the page, when that crashes or loads again in the middle of a recording. */
 const RUNNING_KEY = "isConversationRecorded";
@@ -47,7 +49,9 @@ export class MeetingRecorder {
 	async startRecording(note: RecordedNote): Promise<void> {
 		if (this.latest?.recording.isStoppable) return;
 		const recording = new Recording(note, (changed) => this.show(changed));
+		let words: LiveWords | undefined;
 		const capture = new SessionCapture(this.main, recording, new Microphone(this.settings), {
+			onStreaming: (attendee) => words?.expect(attendee),
 			onSystemAudio: () => this.announce(recording),
 			onError: showError,
 		});
@@ -63,7 +67,13 @@ export class MeetingRecorder {
 		await announceRecordingAloud(announcement.signal);
 		if (!recording.advance("announced")) return;
 		try {
-			await capture.start({ kind: note.recordingKind, noteId: note.noteId, settings: this.settings() });
+			const { noteId, recordingKind: kind } = note;
+			const settings = this.settings();
+			const streaming = !shouldUseBatchMode(settings, kind)
+				? resolveMeetingStreamingOptions(settings)
+				: undefined;
+			if (streaming) words = await this.followWords(recording);
+			await capture.start({ kind, noteId, settings, streaming });
 			if (!recording.advance("opened")) return;
 			this.announce(recording);
 			sessionStorage.setItem(RUNNING_KEY, "true");
@@ -74,6 +84,19 @@ export class MeetingRecorder {
 			showError(startError(error));
 			await capture.discard();
 		}
+	}
+
+	private async followWords(recording: Recording): Promise<LiveWords> {
+		const { noteId } = recording.note;
+		const note = await this.main.getNote(noteId);
+		const words = new LiveWords(noteId, note?.transcript, this.main);
+		recording.holdForWords(() => words.end());
+		recording.holdForWords(
+			this.main.onMeetingTranscriptionError((error) =>
+				showError(captureError("notes.capture.wordsLate", error)),
+			),
+		);
+		return words;
 	}
 
 	/** Resolves when nothing is recorded any more; the words follow. */

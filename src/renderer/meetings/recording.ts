@@ -1,5 +1,8 @@
+import { logger } from "#renderer/app/logger.ts";
 import { Holder } from "#renderer/dictation/capture/holder.ts";
 import type { RecordingKind } from "#types/meetings.ts";
+import { Disposables } from "#utils/lib/disposables.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import {
 	isStoppable,
 	nextRecordingPhase,
@@ -25,6 +28,7 @@ export class Recording extends Holder {
 	startedAt = 0;
 	/** Of the parts that it is transcribed in; 0 until their number is known. */
 	progress = { completed: 0, total: 0 };
+	private readonly followers = new Disposables();
 
 	constructor(
 		readonly note: RecordedNote,
@@ -40,8 +44,14 @@ export class Recording extends Holder {
 		this.phase = next;
 		if (next === "recording") this.startedAt = Date.now();
 		if (next === "givenUp") this.release();
+		if (next === "givenUp" || next === "done")
+			inBackground(logger, "Ending a recording", this.followers.dispose());
 		this.onChange(this);
 		return true;
+	}
+	/** What goes on until its last words are there. */
+	holdForWords(release: () => void): void {
+		this.followers.add(release);
 	}
 	get isStoppable(): boolean {
 		return isStoppable(this.phase);

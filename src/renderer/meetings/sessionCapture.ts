@@ -9,7 +9,7 @@ import {
 import { Holder } from "#renderer/dictation/capture/holder.ts";
 import { hasMicrophone, type Microphone, onDeviceChange } from "#renderer/dictation/capture/microphone.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
-import type { RecordingKind } from "#types/meetings.ts";
+import type { MeetingStreamingOptions, OneOnOneAttendee, RecordingKind } from "#types/meetings.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -18,6 +18,7 @@ import { settle } from "#utils/lib/settle.ts";
 import { captureError } from "#utils/meetings/captureErrors.ts";
 import { captureDisplayAudio } from "./displayAudio.ts";
 import { getBatchTranscriptionOptions } from "./meetingRecordingBatch.ts";
+import { getStreamedTranscriptionOptions } from "./streamingOptions.ts";
 
 const SAMPLE_RATE = 24_000;
 /** A busy page may get its last sound late, but not for ever. */
@@ -31,6 +32,7 @@ type SessionBridge = Pick<
 	| "batchRecordingWrite"
 	| "batchRecordingClose"
 	| "onBatchRecordingError"
+	| "meetingTranscriptionStart"
 >;
 interface SessionOptions {
 	kind: RecordingKind;
@@ -38,8 +40,12 @@ interface SessionOptions {
 	settings: SettingsValues;
 	/** A dictation's live transcript gives way to that of a conversation. */
 	isDictation?: boolean;
+	/** Who transcribes it while it runs; otherwise that comes at its end. */
+	streaming?: MeetingStreamingOptions;
 }
 interface SessionEvents {
+	/** It is heard while it runs, and this is the only other one who takes part. */
+	onStreaming?(attendee: OneOnOneAttendee | null): void;
 	/** From now on, which may be before the microphone is open. */
 	onSystemAudio(): void;
 	/** The recording goes on all the same. */
@@ -73,6 +79,8 @@ export class SessionCapture {
 	async start(options: SessionOptions): Promise<void> {
 		const token = await this.openSession(options);
 		if (this.owner.isReleased) return;
+		const listening = options.streaming && this.stream(token, options.noteId, options.streaming);
+		listening?.catch(() => {}); // the microphone may fail first
 		// It may have to ask first, and what is said meanwhile counts.
 		const isComputerHeard = this.hearComputer(token);
 		this.owner.hold(onDeviceChange(() => this.followMicrophone(token)));
@@ -82,6 +90,18 @@ export class SessionCapture {
 			if (!(await isComputerHeard)) throw error;
 			this.onMicrophoneLost(error);
 		}
+		await listening;
+	}
+	/** All that is written from now on will be heard, however long that takes to begin. */
+	private async stream(
+		token: string,
+		noteId: number | null,
+		streaming: MeetingStreamingOptions,
+	): Promise<void> {
+		const started = await this.bridge.meetingTranscriptionStart({ ...streaming, noteId, token });
+		if (this.owner.isReleased) return;
+		if (!started.success) throw new Error(started.error);
+		this.events.onStreaming?.(started.oneOnOneAttendee);
 	}
 
 	/** Answers the session, which is still open and can be transcribed. */
@@ -101,17 +121,20 @@ export class SessionCapture {
 		if (token) await settle(this.bridge.batchRecordingClose({ token }));
 	}
 
-	private async openSession({ kind, noteId, settings, isDictation }: SessionOptions): Promise<string> {
+	private async openSession(options: SessionOptions): Promise<string> {
+		const { kind, noteId, settings, isDictation, streaming } = options;
 		const { noteFilesEnabled, noteFilesPath } = settings;
 		await this.bridge.batchRecordingConfigureRoots({ noteFilesEnabled, noteFilesPath });
-		const transcriptionOptions = getBatchTranscriptionOptions(settings);
+		const transcriptionOptions = streaming
+			? getStreamedTranscriptionOptions(settings, streaming)
+			: getBatchTranscriptionOptions(settings);
 		const vadScope = kind === "meeting" ? "meeting" : "noteRecording";
 		const live = { transcriptionOptions, vadScope, onlyIfIdle: isDictation } as const;
 		const opened = await this.bridge.batchRecordingOpen({
 			kind,
 			noteId,
 			transcriptionOptions,
-			...(LIVE_CALL_CHAT_ENABLED && { live }),
+			...(LIVE_CALL_CHAT_ENABLED && !streaming && { live }),
 		});
 		if (!opened.success) throw new Error(opened.error || "Failed to open batch recording session");
 		this.token = opened.token;

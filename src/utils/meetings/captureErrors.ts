@@ -7,6 +7,7 @@ type Texts =
 	| "notes.capture.microphoneLost"
 	| "notes.capture.systemAudioLost"
 	| "notes.capture.notStored"
+	| "notes.capture.wordsLate"
 	| "notes.recordings.transcriptIncomplete";
 
 /** What happens to a recorded conversation, in words, with what the system or an engine said itself. */

@@ -41,14 +41,15 @@ export class LiveSegments {
 	private readonly names = new Map<string, string>();
 	private count = 0;
 
-	/** `before`: what the note has already. `attendee`: the only other one who takes part. */
-	constructor(before: readonly Line[], attendee: OneOnOneAttendee | null = null) {
+	/** `before`: what the note has already. */
+	constructor(before: readonly Line[]) {
 		this.lines = before;
 		this.nextSpeaker = Math.max(-1, ...before.map(({ speaker }) => numberOf(speaker))) + 1;
 		this.learnNames(before);
-		if (!attendee) return;
-		const always = { startTime: 0, endTime: Number.MAX_VALUE };
-		this.identify({ speakerId: "speaker_0", displayName: attendee.displayName, ...always });
+	}
+	/** The only other one who takes part. */
+	expect({ displayName }: OneOnOneAttendee): void {
+		this.identify({ speakerId: "speaker_0", displayName, startTime: 0, endTime: Number.MAX_VALUE });
 	}
 
 	/** What the user has said of speakers holds for their next lines. */

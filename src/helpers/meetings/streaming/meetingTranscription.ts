@@ -189,9 +189,10 @@ export class MeetingTranscription {
 			lines: new StreamedLines({ rows, noteId, ...note, log }),
 			createEar: (news) => this.createEar(options, news),
 			tell: (event) => {
+				if (!isLatest()) return; // its note has them all the same
 				sendEvent(page, "meeting-transcription-segment", event);
 				const { text, source, timestamp = startedAt } = event;
-				if (!isLatest() || event.type === "partial") return;
+				if (event.type === "partial") return;
 				if (event.type === "final") call.relayFinal({ text, source, timestamp });
 				else call.relayRetract({ text, source, timestamp });
 			},

@@ -31,7 +31,8 @@ export class StreamedLines {
 	private timer: NodeJS.Timeout | undefined;
 
 	constructor(private readonly needs: LinesNeeds) {
-		this.live = new LiveSegments(needs.before, needs.attendee);
+		this.live = new LiveSegments(needs.before);
+		if (needs.attendee) this.live.expect(needs.attendee);
 	}
 
 	hear(event: MeetingSegmentEvent): void {

@@ -104,7 +104,9 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 									)}
 								</div>
 							)}
-							{line.text}
+							<span className={classes(!isStored && line.timestamp === undefined && "unfinished")}>
+								{line.text}
+							</span>
 						</div>
 					</div>
 				);
@@ -115,8 +117,12 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 
 function LiveSpeaker({ line }: { line: TranscriptSegment }) {
 	const { t } = useTranslation();
-	if (!isOwnerSpeaker(line)) return <LiveSourceIcon source={line.source} className="text-muted" />;
-	return <span className="speaker">{t("notes.speaker.you")}</span>;
+	const name = isOwnerSpeaker(line) ? t("notes.speaker.you") : line.speakerName;
+	return name ? (
+		<span className="speaker">{name}</span>
+	) : (
+		<LiveSourceIcon source={line.source} className="text-muted" />
+	);
 }
 
 interface ElapsedProps {

@@ -1,5 +1,6 @@
 import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
+import { useLiveWords } from "#renderer/meetings/liveWords.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { useNoteLiveTranscript } from "#renderer/meetings/useLiveCall.ts";
 import { useLiveCallStatusLine } from "#renderer/meetings/useLiveCallStatusLine.ts";
@@ -22,7 +23,8 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 	const { t } = useTranslation();
 	const lines = useNoteLines(note);
 	const call = useNoteLiveTranscript(note.id);
-	const live = call?.meta.mode === "interval" ? call.segments : undefined; // else the note has them at once
+	const words = useLiveWords(note.id);
+	const live = call?.meta.mode === "interval" ? call.segments : words;
 	const startedAt = useMeetingRecordingStore((state) => state.startedAt);
 	const { participants } = note;
 	const attendees = useMemo(
@@ -33,7 +35,7 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 		<div className="flex min-h-0 grow flex-col pt-3">
 			<SpeakerPill key={startedAt} note={note} hasAttendees={attendees.length > 0} />
 			{call && <LiveCallStatus meta={call.meta} />}
-			{lines.lines.length === 0 && !live?.length ? (
+			{lines.lines.length === 0 && live.length === 0 ? (
 				<p className="muted px-(--gutter) py-3">{t("notes.editor.conversationWillAppear")}</p>
 			) : (
 				<EditableTranscript

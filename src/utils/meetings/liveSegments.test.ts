@@ -1,0 +1,70 @@
+import { expect, test } from "vitest";
+import type { TranscriptSegment } from "#types/transcript.ts";
+import { LiveSegments } from "./liveSegments.ts";
+
+const before = (speaker: string, more: Partial<TranscriptSegment> = {}): TranscriptSegment => ({
+	id: speaker,
+	text: "Before",
+	source: "system",
+	speaker,
+	...more,
+});
+const final = (timestamp: number, text = "Words", source: "mic" | "system" = "system") =>
+	({ type: "final", text, source, timestamp }) as const;
+const partial = (text: string) => ({ type: "partial", text, source: "system" }) as const;
+
+test("each new voice has the next number, which its line keeps", () => {
+	const live = new LiveSegments([before("speaker_0"), before("speaker_3")]);
+	live.hear(partial("Wo"));
+	expect([live.partials.system, live.partialSpeaker?.speaker]).toEqual(["Wo", "speaker_4"]);
+	const placeholder = { speakerIsPlaceholder: true, speakerStatus: "provisional" };
+	expect(live.hear(final(1000))).toMatchObject({ speaker: "speaker_4", ...placeholder });
+	expect([live.partials.system, live.partialSpeaker]).toEqual(["", null]);
+	live.hear(partial("Ot"));
+	expect(live.hear(final(2000))?.speaker).toBe("speaker_5");
+	expect(live.hear(final(3000, "Mine", "mic"))?.speaker).toBeUndefined();
+});
+
+test("without partials, who speaks again within 8 seconds is the same", () => {
+	const live = new LiveSegments([]);
+	const speakers = [10_000, 18_000, 26_001].map((time) => live.hear(final(time))?.speaker);
+	expect(speakers).toEqual(["speaker_0", "speaker_0", "speaker_1"]);
+});
+
+test("lines stand where they were said, and a withdrawn one is gone", () => {
+	const live = new LiveSegments([]);
+	for (const [time, text] of [
+		[2000, "two"],
+		[1000, "one"],
+		[2000, "again"],
+	] as const)
+		live.hear(final(time, text));
+	live.hear({ ...final(1000, "one"), type: "retract" });
+	expect(live.lines.map(({ text }) => text)).toEqual(["two", "again"]);
+});
+
+test("speakers keep the names that the user, the invitation or a voice gives them", () => {
+	const locked = { speakerName: "Ines", speakerLocked: true } as const;
+	const live = new LiveSegments([before("speaker_2", locked)]);
+	live.identify({ speakerId: "speaker_2", startTime: 0, endTime: 1000 });
+	expect(live.hear(final(500))).toMatchObject({ speakerName: "Ines", speakerStatus: "locked" });
+
+	const two = new LiveSegments([]);
+	two.expect({ displayName: "Ada", email: null });
+	two.hear(partial("Wo"));
+	expect(two.hear(final(5))).toMatchObject({
+		speaker: "speaker_0",
+		speakerName: "Ada",
+		speakerStatus: "confirmed",
+	});
+});
+
+test("two voices that are one share its number, but not what the user has named", () => {
+	const live = new LiveSegments([
+		before("speaker_0"),
+		before("speaker_1"),
+		before("speaker_1", { speakerName: "Ines", speakerLocked: true }),
+	]);
+	live.merge([{ keep: "speaker_0", remove: "speaker_1", similarity: 1 }]);
+	expect(live.lines.map(({ speaker }) => speaker)).toEqual(["speaker_0", "speaker_0", "speaker_1"]);
+});
