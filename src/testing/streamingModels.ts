@@ -175,8 +175,16 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 	const { port } = server.address() as AddressInfo;
 	return {
 		asked,
-		/** Requests for any host go to this server; the first part of their path names it. */
-		addressOf: (url: string) => url.replace(/^https?:\/\//, `http://127.0.0.1:${port}/`),
+		/** Those for any host come here; the first part of their path names it. */
+		takeRequestsOf: (page: Window) => {
+			const { happyDOM } = page as unknown as {
+				happyDOM: { settings: { fetch: { disableSameOriginPolicy: boolean } } };
+			};
+			happyDOM.settings.fetch.disableSameOriginPolicy = true;
+			const ask = page.fetch.bind(page);
+			page.fetch = (url, init) =>
+				ask((url as string).replace(/^https?:\/\//, `http://127.0.0.1:${port}/`), init);
+		},
 		close: () => {
 			server.closeAllConnections();
 			server.close();

@@ -32,12 +32,7 @@ const initial = useSettingsStore.getState();
 
 let answer: (asked: AskedStream, count: number) => StreamedStep;
 const models = await startStreamingModels((asked) => answer(asked, models.asked.length));
-const { happyDOM } = window as unknown as {
-	happyDOM: { settings: { fetch: { disableSameOriginPolicy: boolean } } };
-};
-happyDOM.settings.fetch.disableSameOriginPolicy = true;
-const ask = window.fetch.bind(window);
-window.fetch = (url, init) => ask(models.addressOf(url as string), init);
+models.takeRequestsOf(window);
 afterAll(() => models.close());
 
 beforeEach(() => {

@@ -1,4 +1,5 @@
 import { bridge } from "#renderer/app/bridge.ts";
+import { EventQueue } from "#renderer/reasoning/eventQueue.ts";
 import type { AgentStepEvent } from "#types/chat.ts";
 import type { AgentStepFunction } from "./agentLoop.ts";
 import { toModelMessages } from "./modelMessages.ts";
@@ -7,30 +8,21 @@ import { toModelMessages } from "./modelMessages.ts";
 export const createCloudAgentStep = (): AgentStepFunction =>
 	async function* step({ system, messages, tools, signal }) {
 		const streamId = crypto.randomUUID();
-		const queue: AgentStepEvent[] = [];
-		let wake = () => {};
+		const events = new EventQueue<AgentStepEvent | null>();
 		const unsubscribe = bridge.onAgentStepEvent((event) => {
-			if (event.streamId !== streamId) return;
-			queue.push(event);
-			wake();
+			if (event.streamId === streamId) events.put(event);
 		});
 		const cancel = () => {
 			bridge.cancelAgentStep(streamId);
-			wake();
+			events.put(null);
 		};
 		signal.addEventListener("abort", cancel);
 		try {
 			const options = { systemPrompt: system, ...(tools && { tools }) };
 			bridge.startAgentStep(streamId, toModelMessages(messages), options);
-			while (!signal.aborted) {
-				const event = queue.shift();
-				if (!event) {
-					await new Promise<void>((resolve) => {
-						wake = resolve;
-					});
-					continue;
-				}
-				if (event.kind === "end") return;
+			while (true) {
+				const event = await events.take();
+				if (signal.aborted || !event || event.kind === "end") return;
 				if (event.kind === "error") {
 					throw Object.assign(new Error(event.error), event.code && { code: event.code });
 				}
