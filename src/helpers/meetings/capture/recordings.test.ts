@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { SpeechAnswer } from "#helpers/speech/recognise.ts";
-import { heard, local, second, startRecordings } from "#testing/startRecordings.ts";
+import { heard, local, startRecordings } from "#testing/startRecordings.ts";
 
 const settled = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy(), { timeout: 5000 });
 

@@ -111,7 +111,11 @@ test("words that the service has lost are recognised from the whole recording, a
 	await isOpen({ ...own, noteId });
 	say("mic", 900, 900);
 	(await session(0)).final(1, "We need");
-	(await session(0)).say({ type: "error", error: { message: "Too busy" } });
+	(await session(0)).say({
+		type: "conversation.item.input_audio_transcription.failed",
+		item_id: "item-2",
+		error: { message: "Too busy" },
+	});
 	await vi.waitUntil(() => told.includes("! Too busy"));
 	recognise.mockResolvedValue(heard("We need chairs."));
 	await meetings.stop();

@@ -133,8 +133,8 @@ export class MeetingTranscription {
 				throw new Error("Invalid session token");
 			}
 			this.latest = { token, meeting };
-			await meeting.ready;
-			const { mode, strategy = "unsupported" } = await this.needs.systemAudioPlan.getSystemAudioAccess();
+			const asked = this.needs.systemAudioPlan.getSystemAudioAccess();
+			const [{ mode, strategy = "unsupported" }] = await Promise.all([asked, meeting.ready]);
 			return { success: true, systemAudioMode: mode, systemAudioStrategy: strategy, oneOnOneAttendee };
 		} catch (error) {
 			this.log.error("Meeting transcription start error", { error: errorMessage(error) }, scope);

@@ -30,7 +30,7 @@ interface StreamNeeds {
 	onPartial(text: string): void;
 	/** The same turn again, when the service corrects it. */
 	onTurn(turn: string, text: string, startedAt: number): void;
-	/** It goes on, if it can. */
+	/** Some words are lost. */
 	onError(error: Error): void;
 	log?: Pick<Log, "warn" | "info">;
 }
@@ -61,6 +61,7 @@ export class RealtimeStream {
 	}
 
 	hear(pcm: Uint8Array): void {
+		if (this.isOver) return;
 		const at = Date.now();
 		this.unanswered.push({ pcm, at, isQuiet: levelOf(pcm).rms < QUIET_RMS });
 		this.forgetOld(at);
@@ -88,9 +89,10 @@ export class RealtimeStream {
 		socket.callbacks = {
 			onPartialTranscript: (text) => this.needs.onPartial(text),
 			onTurn: (turn, text, startedAt) => this.answer(`${name}:${turn}`, text, startedAt),
-			onError: (error) => {
-				if (socket.isClosed) return log.warn(`${service.name}: ${error.message}`, undefined, "meeting");
-				this.hasGaps = true; // the line stands, but the service has lost something
+			onError: (error, isTurnLost) => {
+				log.warn(`${service.name}: ${error.message}`, undefined, "meeting");
+				if (!isTurnLost) return; // what isn't answered is sent again
+				this.hasGaps = true;
 				this.needs.onError(error);
 			},
 		};

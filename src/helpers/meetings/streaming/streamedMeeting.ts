@@ -52,6 +52,7 @@ export class StreamedMeeting implements RunningTranscript {
 	}
 
 	hear(source: CaptureSource, pcm: Uint8Array): void {
+		if (this.isOver) return;
 		if (source === "mic") return this.mic.hear(pcm);
 		this.detector.recordSystemChunk(pcm);
 		this.mic.hearSystem(pcm);

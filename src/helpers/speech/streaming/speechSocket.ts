@@ -26,8 +26,8 @@ export interface SpeechCallbacks {
 	onFinalTranscript?: (text: string, startedAt: number) => void;
 	/** A turn that is over; again, when the service corrects it. */
 	onTurn?: (turn: TurnId, text: string, startedAt: number) => void;
-	/** With a lost connection, too. */
-	onError?: (error: Error) => void;
+	/** With a lost connection, too. `isTurnLost`: the service can't say what it has heard. */
+	onError?: (error: Error, isTurnLost?: boolean) => void;
 	/** The service has ended the session by itself. */
 	onSessionEnd?: (result: SpeechResult) => void;
 }
@@ -155,7 +155,7 @@ export class SpeechSocket {
 		if (news.words) this.hear(news.words);
 		if (news.error) {
 			this.isCut = true;
-			this.callbacks.onError?.(new Error(news.error));
+			this.callbacks.onError?.(new Error(news.error), news.words !== undefined);
 		}
 		if (news.end) this.end(news.end);
 		else if (this.isEnding && this.dialogue.isAnswered?.()) this.close();
