@@ -45,16 +45,11 @@ test("changes are followed in their order, and one that was missed is made up fo
 	expect([shown(), asked]).toEqual([[], ["read", "read"]]);
 });
 
-test("however many views watch, the window watches once, and only while it can be seen", async () => {
+test("however many views watch, the window watches once", async () => {
 	const [first, second] = [copy.follow({ watch: true }), copy.follow({ watch: true })];
 	await read();
 	first();
-	const look = (state: DocumentVisibilityState) => {
-		vi.spyOn(document, "visibilityState", "get").mockReturnValue(state);
-		document.dispatchEvent(new Event("visibilitychange"));
-	};
-	look("hidden");
-	look("visible");
+	expect(asked).toEqual(["watch"]);
 	second();
-	expect(asked).toEqual(["watch", "unwatch", "watch", "unwatch", "stop"]);
+	expect(asked).toEqual(["watch", "unwatch", "stop"]);
 });

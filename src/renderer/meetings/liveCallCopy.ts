@@ -15,7 +15,6 @@ export function createLiveCallCopy(main: LiveCallBridge) {
 	const store = createStore<{ call: LiveCallSnapshot | null }>(() => ({ call: null }));
 	let followers = 0;
 	let watchers = 0;
-	let isWatching = false;
 	let reading: object | null = null;
 	let stop = () => {};
 
@@ -35,20 +34,10 @@ export function createLiveCallCopy(main: LiveCallBridge) {
 			if (call === "stale") void read(main.liveCallGetSnapshot);
 			else store.setState({ call });
 		});
-		document.addEventListener("visibilitychange", syncWatch);
 		stop = () => {
 			stopUpdates();
-			document.removeEventListener("visibilitychange", syncWatch);
 			reading = null;
 		};
-	};
-	/** Each pass costs time or money: nobody watches in a window that can't be seen. */
-	const syncWatch = () => {
-		const isWanted = watchers > 0 && document.visibilityState === "visible";
-		if (isWanted === isWatching) return;
-		isWatching = isWanted;
-		if (isWanted) void read(main.liveCallWatch);
-		else tell("The live transcript is still watched", main.liveCallUnwatch());
 	};
 
 	return {
@@ -57,12 +46,10 @@ export function createLiveCallCopy(main: LiveCallBridge) {
 		follow({ watch }: { watch: boolean }): () => void {
 			const isFirst = followers++ === 0;
 			if (isFirst) listen();
-			if (watch) watchers++;
-			syncWatch();
-			if (isFirst && !reading) void read(main.liveCallGetSnapshot);
+			if (watch && watchers++ === 0) void read(main.liveCallWatch);
+			else if (isFirst) void read(main.liveCallGetSnapshot);
 			return () => {
-				if (watch) watchers--;
-				syncWatch();
+				if (watch && --watchers === 0) tell("The live transcript is still watched", main.liveCallUnwatch());
 				if (--followers === 0) stop();
 			};
 		},

@@ -7,13 +7,15 @@ import type { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscr
 import { onPageGone } from "#helpers/windows/onPageGone.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { LiveCallRefusal } from "#types/liveCall.ts";
-import type { Remover, ShellPage } from "#types/shell.ts";
+import type { Remover, ShellPage, ShellWindows } from "#types/shell.ts";
 import { attempt } from "#utils/lib/attempt.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 import { clampLiveTranscriptInterval } from "#utils/settings/clampLiveTranscriptInterval.ts";
 
 interface LiveCallHandlersNeeds {
 	liveCallTranscriber: LiveCallTranscriber;
 	windowManager: Pick<WindowManager, "noteLiveCallWatcher">;
+	windows: Pick<ShellWindows, "of">;
 	isLiveCallEnabled?: boolean;
 }
 const REFUSAL: LiveCallRefusal = {
@@ -26,6 +28,20 @@ const REFUSAL: LiveCallRefusal = {
 export const liveCallHandlers = (hub: LiveCallHandlersNeeds) => {
 	const { liveCallTranscriber: call, windowManager, isLiveCallEnabled = LIVE_CALL_CHAT_ENABLED } = hub;
 	const watching = new Map<ShellPage, Remover>();
+	/** Each pass costs time or money: nobody watches in a window that can't be seen. */
+	const follow = (page: ShellPage): Remover => {
+		const window = hub.windows.of(page);
+		const look = () => {
+			if (window?.isVisible && !window.isMinimized) call.watch(page.id);
+			else call.unwatch(page.id);
+		};
+		look();
+		const changes = ["show", "hide", "minimize", "restore"] as const;
+		return joinStops([
+			onPageGone(page, () => unwatch(page)),
+			...changes.map((change) => window?.on(change, look)),
+		]);
+	};
 	const unwatch = (page: ShellPage) => {
 		watching.get(page)?.();
 		watching.delete(page);
@@ -36,14 +52,9 @@ export const liveCallHandlers = (hub: LiveCallHandlersNeeds) => {
 		liveCallGetSnapshot: () => (isLiveCallEnabled ? { success: true, snapshot: call.snapshot() } : REFUSAL),
 		liveCallWatch: fromPage((page) => {
 			if (!isLiveCallEnabled) return REFUSAL;
-			if (!watching.has(page)) {
-				watching.set(
-					page,
-					onPageGone(page, () => unwatch(page)),
-				);
-			}
+			if (!watching.has(page)) watching.set(page, follow(page));
 			windowManager.noteLiveCallWatcher(page.id, true);
-			return { success: true, snapshot: call.watch(page.id) };
+			return { success: true, snapshot: call.snapshot() };
 		}),
 		liveCallUnwatch: fromPage((page) => {
 			unwatch(page);

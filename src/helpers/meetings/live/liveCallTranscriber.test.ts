@@ -118,16 +118,25 @@ test("a question waits for the last words, also when nobody watches", async () =
 	expect(await call.catchUp()).toMatchObject({ ran: true, reason: "pending", snapshot: { segments: [{}] } });
 });
 
-test("a page that is loaded anew watches no longer", async () => {
-	const { page } = fakeShell().windows.create({ width: 1, height: 1 });
+test("who can't be seen watches no longer, nor does a page that is loaded anew", async () => {
+	const { windows } = fakeShell();
+	const window = windows.create({ width: 1, height: 1 });
+	const { page } = window;
+	window.show();
 	const handlers = liveCallHandlers({
 		liveCallTranscriber: call,
 		windowManager: { noteLiveCallWatcher() {} },
+		windows,
 	});
 	const { goOn } = record(5);
 	await handlers.liveCallWatch.fromPage(page);
 	await until(() => heard().length === 1);
+	window.hide();
+	expect(meta().watching).toBe(false);
+	window.show();
+	expect(meta().watching).toBe(true);
 	page.events.emit("loaded");
+	window.show();
 	goOn(5);
 	await vi.advanceTimersByTimeAsync(3 * INTERVAL_MS);
 	expect([heard(), meta().watching]).toEqual([[0], false]);

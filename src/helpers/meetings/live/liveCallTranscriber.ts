@@ -138,10 +138,9 @@ export class LiveCallTranscriber {
 		this.publish({ removed: [retracted.id] });
 	}
 
-	watch(pageId: number): LiveCallSnapshot {
+	watch(pageId: number): void {
 		this.watchers.add(pageId);
 		if (this.session?.needsPasses && !this.next && !this.isPassing) this.schedule(0);
-		return this.snapshot();
 	}
 	unwatch(pageId: number): void {
 		this.watchers.delete(pageId);
