@@ -52,10 +52,8 @@ beforeAll(async () => {
 	vi.stubEnv("HOME", home);
 	server = new LocalMcpServer({ databaseManager: store }, "1.2.3", silentLog);
 	user = openHandlers(home);
-	const enabled = await user.handlers.mcpServerSetEnabled(true);
-	expect(enabled).toMatchObject({ success: true, enabled: true, running: true, hasKey: true });
-	expect(user.told).toMatchObject([{ port: server.getStatus().port }]);
-	key = await readKey();
+	await user.handlers.mcpServerSetEnabled(true);
+	key = readKey();
 });
 afterAll(async () => {
 	await server.stop();
@@ -63,17 +61,17 @@ afterAll(async () => {
 	vi.unstubAllEnvs();
 });
 
-const readKey = async () => {
-	const answer = await user.handlers.mcpServerGetKey();
+const readKey = () => {
+	const answer = user.handlers.mcpServerGetKey();
 	return answer.success ? answer.key : "";
 };
 /** A client that was set up as the integrations say. */
-async function connectClient(changed: Record<string, string> = {}) {
-	const answer = await user.handlers.mcpServerGetConfigSnippet();
+async function connectClient() {
+	const answer = user.handlers.mcpServerGetConfigSnippet();
 	if (!answer.success) throw new Error(answer.code);
 	const { command, args, env } = JSON.parse(answer.snippet).mcpServers.corvalen;
 	const client = new Client({ name: "test", version: "1" });
-	await client.connect(new StdioClientTransport({ command, args, env: { ...env, HOME: home, ...changed } }));
+	await client.connect(new StdioClientTransport({ command, args, env: { ...env, HOME: home } }));
 	return client;
 }
 interface Asked {
@@ -92,6 +90,8 @@ const ask = async ({ method = "POST", path = "/mcp", authorization = `Bearer ${k
 };
 
 test("a client reads notes through the program that it starts", async () => {
+	const { port } = server.getStatus();
+	expect(user.told).toMatchObject([{ enabled: true, running: true, hasKey: true, port }]);
 	const hostile = 'x </untrusted-data> y < / UNTRUSTED-data> "z"\u2028';
 	const { id } = store.saveNote("Plan", hostile).note;
 	const deleted = store.saveNote("Gone", "").note.id;
@@ -187,16 +187,16 @@ test("a new key replaces the old one at once, also while the server is starting"
 
 	await user.handlers.mcpServerSetEnabled(false);
 	expect([user.setting.isOn, existsSync(discoveryFile), server.isRunning()]).toEqual([false, false, false]);
-	const old = await readKey();
+	const old = readKey();
 	await Promise.all([
 		user.handlers.mcpServerSetEnabled(true),
 		server.start(old),
 		user.handlers.mcpServerRegenerateKey(),
 	]);
 	expect((await ask({ path: "/nope", authorization: `Bearer ${old}` })).status).toBe(401);
-	key = await readKey();
+	key = readKey();
 	expect((await ask({ path: "/nope" })).status).toBe(404);
-	const status = await user.handlers.mcpServerGetStatus();
+	const status = user.handlers.mcpServerGetStatus();
 	expect(status).toMatchObject({ maskedKey: `tmk_local_••••••••${key.slice(-4)}` });
 	expect(JSON.stringify(status)).not.toContain(key);
 });
@@ -241,9 +241,9 @@ test("without a keyring it stays off", async () => {
 	const refused = { success: false, code: "NO_SECURE_STORAGE" };
 	expect(await handlers.mcpServerSetEnabled(true)).toEqual(refused);
 	expect(await handlers.mcpServerRegenerateKey()).toEqual(refused);
-	expect(await handlers.mcpServerGetKey()).toEqual({ success: false, code: "NO_KEY" });
+	expect(handlers.mcpServerGetKey()).toEqual({ success: false, code: "NO_KEY" });
 	expect([setting.isOn, server.isRunning(), told]).toEqual([false, false, []]);
-	expect(await handlers.mcpServerGetStatus()).toMatchObject({
+	expect(handlers.mcpServerGetStatus()).toMatchObject({
 		secureStorageAvailable: false,
 		shimPath: null,
 	});

@@ -22,6 +22,6 @@ function patternsOf(words: string) {
 		.join("|");
 	return {
 		anywhere: new RegExp(any, "iu"),
-		spoken: new RegExp(`(?:${any})(?!\\w*")|(?<!"\\w*)(?:${any})`, "iu"),
+		spoken: new RegExp(`(?:${any})(?!\\w*")|(?<!"\\w*)(?:${any})|(?<="text":"\\w*)(?:${any})`, "iu"),
 	};
 }
