@@ -138,8 +138,10 @@ export function wireKeyListener(needs: WiringNeeds & { keyManager: KeyListenerMa
 	keyManager.on("permission-denied", () => {
 		isDenied = true;
 		log.warn("The key listener may not read the keyboard", undefined, "ptt");
-		for (const window of [windows.mainWindow, windows.controlPanelWindow])
-			sendEvent(window?.page, "linux-ptt-permission-denied");
+		const { mainWindow, controlPanelWindow } = windows;
+		sendEvent(controlPanelWindow?.page, "linux-ptt-permission-denied");
+		// Whoever looks at the control panel needn't read it twice.
+		if (!controlPanelWindow?.isFocused) sendEvent(mainWindow?.page, "linux-ptt-permission-denied");
 	});
 
 	setTimeout(() => {

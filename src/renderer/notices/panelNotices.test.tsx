@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { AppNotification } from "#types/notices.ts";
 import { listenForNotices } from "./panelNotices.tsx";
@@ -57,4 +58,18 @@ test.each([
 	tell.accessibility?.();
 	await new Promise((next) => setTimeout(next));
 	expect(openSettings.mock.calls.flat()).toEqual(sections);
+});
+
+test("where keys can't be held, the hotkey goes back to tapping", () => {
+	const setActivationMode = vi.spyOn(getSettings(), "setActivationMode");
+	const { shown } = open({
+		onLinuxPttPermissionDenied: (callback) => {
+			callback();
+			return () => {};
+		},
+	});
+	expect(setActivationMode).toHaveBeenCalledWith("tap");
+	expect(shown.map(({ title, variant }) => [title, variant])).toEqual([
+		["Hold to Speak needs extra setup", "destructive"],
+	]);
 });

@@ -18,6 +18,7 @@ type NoticesBridge = Pick<
 	| "onTranscriptionJobUpdated"
 	| "onDownloadJobUpdated"
 	| "onAccessibilityMissing"
+	| "onLinuxPttPermissionDenied"
 	| "getPostMigrationState"
 >;
 interface Panel {
@@ -39,6 +40,15 @@ export function listenForNotices(main: NoticesBridge, panel: Panel): () => void 
 		main.onAccessibilityMissing(() =>
 			inBackground(logger, "Asking for accessibility", () => askForAccessibility(main, panel)),
 		),
+		main.onLinuxPttPermissionDenied(() => {
+			getSettings().setActivationMode("tap"); // else the hotkey would do nothing
+			panel.show({
+				title: i18n.t("settingsPage.general.hotkey.linuxPttPermissionTitle"),
+				description: i18n.t("settingsPage.general.hotkey.linuxPttPermissionDescription"),
+				variant: "destructive",
+				duration: 15_000,
+			});
+		}),
 	]);
 }
 

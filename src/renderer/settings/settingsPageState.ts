@@ -1,13 +1,9 @@
 import { createContext, useCallback, useContext, useEffect, useMemo, useState } from "react";
-import { useTranslation } from "react-i18next";
 import type { SettingsNavSection } from "#config/settingsSections.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { usePlatformCapabilities } from "#renderer/app/platform.ts";
-import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { getSettings, useSettingsStore } from "./settingsStore.ts";
-
-const REFUSAL_MS = 15_000;
 
 /** Everything that takes a while and may be left behind for another section. */
 export type SettingsWork = "noteFiles" | "removeModels" | "resetApp" | "clearAudio";
@@ -40,8 +36,6 @@ export function useSettingsPageState(onNavigateToSection: (section: SettingsNavS
 
 /** Goes back to tapping where keys can't be held. False once the listener was refused access to the keyboard. */
 function useHoldToTalk(): boolean {
-	const { t } = useTranslation();
-	const { toast } = useToast();
 	const { isUsingNativeShortcut, supportsPushToTalk } = usePlatformCapabilities().capabilities.hotkeys;
 	const isImpossible = isUsingNativeShortcut && !supportsPushToTalk;
 	const isHolding = useSettingsStore((state) => state.activationMode === "push");
@@ -50,20 +44,7 @@ function useHoldToTalk(): boolean {
 	}, [isImpossible, isHolding]);
 
 	const [isAvailable, setIsAvailable] = useState(true);
-	useEffect(
-		() =>
-			bridge.onLinuxPttPermissionDenied(() => {
-				setIsAvailable(false);
-				toast({
-					title: t("settingsPage.general.hotkey.linuxPttPermissionTitle"),
-					description: t("settingsPage.general.hotkey.linuxPttPermissionDescription"),
-					variant: "destructive",
-					duration: REFUSAL_MS,
-				});
-				getSettings().setActivationMode("tap");
-			}),
-		[t, toast],
-	);
+	useEffect(() => bridge.onLinuxPttPermissionDenied(() => setIsAvailable(false)), []);
 	return isAvailable;
 }
 
