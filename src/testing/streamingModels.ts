@@ -172,9 +172,10 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 	});
 	server.listen(0, "127.0.0.1");
 	await once(server, "listening");
-	const { port } = server.address() as AddressInfo;
+	const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 	return {
 		asked,
+		url,
 		/** Those for any host come here; the first part of their path names it. */
 		takeRequestsOf: (page: Window) => {
 			const { happyDOM } = page as unknown as {
@@ -182,8 +183,7 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 			};
 			happyDOM.settings.fetch.disableSameOriginPolicy = true;
 			const ask = page.fetch.bind(page);
-			page.fetch = (url, init) =>
-				ask((url as string).replace(/^https?:\/\//, `http://127.0.0.1:${port}/`), init);
+			page.fetch = (to, init) => ask((to as string).replace(/^https?:\/\//, `${url}/`), init);
 		},
 		close: () => {
 			server.closeAllConnections();

@@ -10,7 +10,7 @@ import type { BodiesRead } from "./bodiesRead.ts";
 import type { WindowTool } from "./toolRegistry.ts";
 import { createToolRegistry } from "./windowTools.ts";
 
-interface NoteRef {
+export interface NoteRef {
 	id: number;
 	title: string;
 }

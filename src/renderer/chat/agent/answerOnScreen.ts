@@ -7,44 +7,45 @@ type StepEnd = Pick<MessageToolCall, "result" | "metadata"> & { ok: boolean };
 
 /** The message that is being written, with the steps behind it. */
 export class AnswerOnScreen {
-	readonly id = crypto.randomUUID();
-	toolCalls: MessageToolCall[] = [];
+	private message: Message = { id: crypto.randomUUID(), role: "assistant", content: "", isStreaming: true };
 
 	constructor(private readonly setMessages: Dispatch<SetStateAction<Message[]>>) {
-		setMessages((messages) => [
-			...messages,
-			{ id: this.id, role: "assistant", content: "", isStreaming: true },
-		]);
+		setMessages((messages) => [...messages, this.message]);
+	}
+	get id(): string {
+		return this.message.id;
+	}
+	get toolCalls(): MessageToolCall[] {
+		return this.message.toolCalls ?? [];
 	}
 
 	update(change: Partial<Message>): void {
+		if (!this.message.isStreaming) return; // what a stop has left behind still reports
+		const message = { ...this.message, ...change };
+		this.message = message;
 		this.setMessages((messages) => {
-			const index = messages.findIndex(({ id }) => id === this.id);
-			const message = messages[index];
-			return message ? messages.with(index, { ...message, ...change }) : messages;
+			const index = messages.findIndex(({ id }) => id === message.id);
+			return index < 0 ? messages : messages.with(index, message);
 		});
-	}
-	private setSteps(toolCalls: MessageToolCall[]): void {
-		this.toolCalls = toolCalls;
-		this.update({ toolCalls });
 	}
 	startStep({ id, name, args }: ToolCall): void {
 		const step: MessageToolCall = { id, name, arguments: JSON.stringify(args), status: "executing" };
-		this.setSteps([...this.toolCalls, step]);
+		this.update({ toolCalls: [...this.toolCalls, step] });
 	}
 	endStep(id: string, { ok, ...end }: StepEnd): void {
-		const status = ok ? "completed" : "error";
-		this.setSteps(this.toolCalls.map((step) => (step.id === id ? { ...step, ...end, status } : step)));
+		const status: MessageToolCall["status"] = ok ? "completed" : "error";
+		const endOne = (step: MessageToolCall) => (step.id === id ? { ...step, ...end, status } : step);
+		this.update({ toolCalls: this.toolCalls.map(endOne) });
 	}
 	dropSteps(calls: readonly ToolCall[]): void {
-		this.setSteps(this.toolCalls.filter(({ id }) => !calls.some((call) => call.id === id)));
+		this.update({ toolCalls: this.toolCalls.filter(({ id }) => !calls.some((call) => call.id === id)) });
 	}
-	/** What was still running when the answer ended. */
-	stopSteps(result: string): void {
-		const isRunning = ({ status }: MessageToolCall) => status === "executing";
-		if (!this.toolCalls.some(isRunning)) return;
-		this.setSteps(
-			this.toolCalls.map((step) => (isRunning(step) ? { ...step, status: "error", result } : step)),
+	/** `stopped` is said of steps that are still running. */
+	end(answer: Partial<Message>, stopped: string): void {
+		const toolCalls = this.toolCalls.map(
+			(step): MessageToolCall =>
+				step.status === "executing" ? { ...step, status: "error", result: stopped } : step,
 		);
+		this.update({ ...answer, toolCalls, isStreaming: false });
 	}
 }

@@ -9,8 +9,10 @@ import type { Message } from "./chatMessage.ts";
 import type { ChatTurn, PendingToolConfirm } from "./chatTurn.ts";
 
 const { store } = openTestStore();
+const noteBridge = bridgeToStore(store);
 const members = {
-	...bridgeToStore(store),
+	...noteBridge,
+	notesAgentCallTool: vi.fn(noteBridge.notesAgentCallTool),
 	getOpenAIKey: async () => "sk-openai",
 	getAnthropicKey: async () => "sk-anthropic",
 	getGeminiKey: async () => "g-key",
@@ -319,4 +321,28 @@ test("a stop ends the request and keeps what was written", async () => {
 	setTimeout(() => controller.abort(), 100);
 	expect(await asking).toMatchObject({ content: "Once upon", extras: { stopped: true } });
 	await vi.waitFor(() => expect(models.asked[0]?.hasBeenLeft).toBe(true));
+});
+
+test("a stop waits for no slow search, which then shows nothing any more", async () => {
+	const controller = new AbortController();
+	let find = () => {};
+	members.notesAgentCallTool.mockImplementationOnce(
+		() => new Promise((resolve) => (find = () => resolve({ ok: true, data: { results: [] } }))),
+	);
+	const asking = askNotes("Why?", { signal: controller.signal });
+	await vi.waitFor(() => expect(members.notesAgentCallTool).toHaveBeenCalled());
+	controller.abort();
+	const stopped = await asking;
+	find();
+	await new Promise((resolve) => setTimeout(resolve, 20));
+	expect([stopped.content, ...stopped.steps]).toEqual(["Stopped.", "search_notes error: Stopped."]);
+	expect(stopped.shown?.toolCalls).toEqual(stopped.toolCalls);
+	expect(models.asked).toEqual([]);
+});
+
+test("a search that fails is no search without results", async () => {
+	members.notesAgentCallTool.mockResolvedValueOnce({ ok: false, error: "search_notes failed: Disk" });
+	answer = () => ({ text: ["Fine."] });
+	expect((await askNotes("Why?")).steps).toEqual(["search_notes error: search_notes failed: Disk"]);
+	expect(models.asked[0]?.heard).not.toContain("No notes matched");
 });

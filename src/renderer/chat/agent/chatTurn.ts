@@ -207,7 +207,6 @@ export async function runChatTurn(turn: ChatTurn, screen: TurnScreen): Promise<F
 	}
 	const content = sources.clamp(text);
 	const extras = sources.extrasOf(content, result);
-	answer.stopSteps(i18n.t("chat.harness.stopped"));
-	answer.update({ ...extras, content, isStreaming: false });
+	answer.end({ ...extras, content }, i18n.t("chat.harness.stopped"));
 	return { content, toolCalls: answer.toolCalls, extras };
 }

@@ -11,6 +11,7 @@ import {
 } from "#utils/chat/noteBlocks.ts";
 import type { ToolArgs } from "#utils/chat/toolArgs.ts";
 import { formatClock } from "#utils/lib/formatClock.ts";
+import { type NoteRef, noteRefsOfToolResult } from "./agentTools.ts";
 import type { AnswerOnScreen } from "./answerOnScreen.ts";
 import type { BodiesRead } from "./bodiesRead.ts";
 import { isLiveCall, type LiveCall, readLiveCallSnapshot } from "./liveCallTool.ts";
@@ -41,10 +42,6 @@ export interface ContextRequest {
 	hasTools: boolean;
 	bodiesRead: BodiesRead;
 	screen: Pick<AnswerOnScreen, "id" | "startStep" | "endStep">;
-}
-interface NoteRef {
-	id: number;
-	title: string;
 }
 export interface PreAnswerContext {
 	/** With all that was found. */
@@ -81,24 +78,17 @@ async function readNotes(
 	};
 }
 
+/** The notes that best match a question. */
 async function findNotes(
 	query: string,
-	{ scope, bodiesRead }: ContextRequest,
+	scope: NotesAgentScope,
 	maxChars: number,
-): Promise<{ context: string; notes: NoteRef[] }> {
-	if (scope.kind === "note") return readNotes([{ args: { id: scope.noteId } }], scope, maxChars, bodiesRead);
+): Promise<NoteWanted[] | { error: string }> {
+	if (scope.kind === "note") return [{ args: { id: scope.noteId } }];
 	const args = { query, limit: NOTES_FOUND };
 	const found = await bridge.notesAgentCallTool("search_notes", args, { scope, maxChars });
-	const { results } = recordOf(found.ok && found.data);
-	const ids = (Array.isArray(results) ? results.map(recordOf) : []).flatMap(({ id }) =>
-		typeof id === "number" ? id : [],
-	);
-	return readNotes(
-		ids.map((id) => ({ args: { id } })),
-		scope,
-		maxChars,
-		bodiesRead,
-	);
+	if (!found.ok) return found;
+	return noteRefsOfToolResult("search_notes", found.data).map(({ id }) => ({ args: { id } }));
 }
 
 /** Has everything transcribed that was said until now, as far as that is possible. */
@@ -171,13 +161,18 @@ async function readAttachments(request: ContextRequest): Promise<PreAnswerContex
 }
 
 async function searchNotes(request: ContextRequest): Promise<PreAnswerContext> {
-	const { question, previousQuestion, room, hasTools, screen } = request;
+	const { question, previousQuestion, scope, room, hasTools, bodiesRead, screen } = request;
 	const budget = searchBudget(room, hasTools);
 	if (budget === 0) return { question, notes: [], call: null };
 	const id = `retrieve-${screen.id}`;
 	screen.startStep({ id, name: "search_notes", args: { query: question } });
 	const query = previousQuestion ? `${question} ${previousQuestion}` : question;
-	const { context, notes } = await findNotes(query, request, budget);
+	const wanted = await findNotes(query, scope, budget);
+	if ("error" in wanted) {
+		screen.endStep(id, { ok: false, result: wanted.error });
+		return { question, notes: [], call: null };
+	}
+	const { context, notes } = await readNotes(wanted, scope, budget, bodiesRead);
 	const result = i18n.t("chat.harness.tools.searchResult", { count: notes.length });
 	screen.endStep(id, { ok: true, result, metadata: { notes } });
 	const found = context

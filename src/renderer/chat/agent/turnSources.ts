@@ -1,5 +1,6 @@
 import { buildCallSources, clampCallTimeMarkers, collectCallTimes } from "#utils/chat/callTime.ts";
 import type { AgentLoopResult } from "./agentLoop.ts";
+import type { NoteRef } from "./agentTools.ts";
 import { groundingOf } from "./answerText.ts";
 import type { AnswerExtras, Message } from "./chatMessage.ts";
 import type { LiveCall } from "./liveCallTool.ts";
@@ -17,10 +18,10 @@ export class TurnSources {
 		);
 		for (const { sources = [] } of history) this.name(sources);
 	}
-	name(notes: readonly { id: number; title: string }[]): void {
+	name(notes: readonly NoteRef[]): void {
 		for (const { id, title } of notes) this.titles.set(id, title);
 	}
-	addRead(notes: readonly { id: number; title: string }[]): void {
+	addRead(notes: readonly NoteRef[]): void {
 		this.name(notes);
 		for (const { id } of notes) {
 			this.known.add(id);

@@ -58,7 +58,7 @@ export function useChatPersistence() {
 			opened.current.readingId = null;
 			setIsLoading(false);
 			if (!answer) return { outcome: "failed" };
-			if (!answer.conversation) {
+			if (!answer.conversation || answer.conversation.deleted_at) {
 				handleNewChat();
 				return { outcome: "gone" };
 			}
