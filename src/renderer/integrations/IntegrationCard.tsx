@@ -21,7 +21,7 @@ interface IntegrationCardProps {
 	item: IntegrationListItem;
 	onConnect: (item: IntegrationListItem) => void;
 	/** The list is to be read again. */
-	onChanged: () => Promise<void>;
+	onChanged: () => Promise<unknown>;
 }
 /** An integration: what it is, whether it is connected, and where notes go. */
 export function IntegrationCard({ item, onConnect, onChanged }: IntegrationCardProps) {

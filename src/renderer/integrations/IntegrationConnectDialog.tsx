@@ -9,6 +9,7 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
 import type { IntegrationListItem } from "#types/integrations.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { refreshIntegrations } from "./useIntegrations.ts";
 import { useServiceText } from "./useServiceText.ts";
 
 /** Texts for what can go wrong in a sign-in; the other codes have the general one. */
@@ -73,6 +74,9 @@ export function IntegrationConnectDialog({ item, onClose, onConnected }: Integra
 		if (isBusy || !isReady) return;
 		setError(undefined);
 		setIsBusy(true);
+		// Else somebody would approve in the browser for nothing. The user may have opened a keyring since.
+		const { secureStorageAvailable } = await refreshIntegrations();
+		if (!secureStorageAvailable) return finish({ success: false, code: "NO_SECURE_STORAGE" });
 		if (!isBrokered) return finish(await settle(bridge.integrationsConnect(slug, values)));
 		const started = await settle(bridge.integrationsOAuthStart(slug));
 		if (!started.success) finish(started);

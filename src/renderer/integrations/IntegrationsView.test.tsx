@@ -19,16 +19,18 @@ const unconnected = {
 	footerEnabled: true,
 	recentTargets: [],
 };
-const listed = (slack: Partial<IntegrationListItem>) => async () => ({
-	success: true as const,
-	secureStorageAvailable: true,
-	// "coming soon" counts more than an old connection
-	items: INTEGRATIONS.map((entry) => ({
-		...entry,
-		...unconnected,
-		...(entry.slug === "slack" ? slack : { connected: true }),
-	})),
-});
+const listed =
+	(slack: Partial<IntegrationListItem>, secureStorageAvailable = true) =>
+	async () => ({
+		success: true as const,
+		secureStorageAvailable,
+		// "coming soon" counts more than an old connection
+		items: INTEGRATIONS.map((entry) => ({
+			...entry,
+			...unconnected,
+			...(entry.slug === "slack" ? slack : { connected: true }),
+		})),
+	});
 
 let root: Root;
 async function open(members: Partial<AppBridge>) {
@@ -81,6 +83,15 @@ test("a sign-in waits for its own answer, says what went wrong, and ends with it
 	expect(integrationsOAuthCancel).not.toHaveBeenCalled();
 	await press("Cancel");
 	expect(integrationsOAuthCancel).toHaveBeenCalledWith("slack");
+});
+
+test("nobody is sent to the browser whose approval couldn't be kept", async () => {
+	const integrationsOAuthStart = vi.fn<AppBridge["integrationsOAuthStart"]>();
+	await open({ integrationsList: listed({}, false), integrationsOAuthStart });
+	await press("Connect");
+	await press("Connect Slack");
+	expect(shown()).toContain("Start a keyring such as gnome-keyring or KWallet");
+	expect(integrationsOAuthStart).not.toHaveBeenCalled();
 });
 
 test("a connected card shows what the main process knows, whatever was pressed", async () => {

@@ -94,7 +94,10 @@ export function SelectionPushPopover({ editor, noteId, slack }: SelectionPushPop
 					value={search}
 					onChange={setSearch}
 					placeholder={searchLabel}
-					onKeyDown={({ key }) => key === "Enter" && found[0] && void send(found[0])}
+					onKeyDown={({ key, nativeEvent }) => {
+						// With an input method Enter also ends a word.
+						if (key === "Enter" && !nativeEvent.isComposing && found[0]) void send(found[0]);
+					}}
 				/>
 				<div className="places scroll">
 					{found.map((place) => (

@@ -23,15 +23,16 @@ export function createIntegrations(
 	}));
 	let latest = 0;
 	let isFollowing = false;
-	async function refresh(): Promise<void> {
+	async function refresh(): Promise<IntegrationsState> {
 		const request = ++latest;
 		const listed = await settle(main.integrationsList());
-		if (request !== latest) return;
-		store.setState({
-			items: listed.success ? listed.items : [],
-			isLoading: false,
-			secureStorageAvailable: !listed.success || listed.secureStorageAvailable,
-		});
+		if (request === latest)
+			store.setState({
+				items: listed.success ? listed.items : [],
+				isLoading: false,
+				secureStorageAvailable: !listed.success || listed.secureStorageAvailable,
+			});
+		return store.getState();
 	}
 	/** Nobody asks before a screen needs to know. */
 	function follow(): void {
