@@ -12,7 +12,7 @@ const { store } = openTestStore();
 const noteBridge = bridgeToStore(store);
 const members = {
 	...noteBridge,
-	notesAgentCallTool: vi.fn(noteBridge.notesAgentCallTool),
+	notesAgentCallTool: vi.fn<typeof noteBridge.notesAgentCallTool>(noteBridge.notesAgentCallTool),
 	getOpenAIKey: async () => "sk-openai",
 	getAnthropicKey: async () => "sk-anthropic",
 	getGeminiKey: async () => "g-key",
