@@ -6,7 +6,7 @@ import { isRowId, oneLine, recordOf, textOf } from "#utils/chat/loose.ts";
 import type { ToolArgs } from "#utils/chat/toolArgs.ts";
 import { cutText } from "#utils/lib/cutText.ts";
 import type { AgentToolOutcome, AgentToolSpec } from "./agentLoop.ts";
-import type { BodiesRead } from "./bodiesRead.ts";
+import { type BodiesRead, keepBrewChips } from "./bodiesRead.ts";
 import type { WindowTool } from "./toolRegistry.ts";
 import { createToolRegistry } from "./windowTools.ts";
 
@@ -106,8 +106,12 @@ function outcomeOf(result: Awaited<ReturnType<WindowTool["execute"]>>): AgentToo
 	if (!result.success) return { ok: false, content: `Error: ${display}`, display };
 	const { data = display } = result;
 	const content = typeof data === "string" ? data : JSON.stringify(data);
-	return { ok: true, content, display, metadata: data instanceof Object ? recordOf(data) : undefined };
+	const isRecord = data instanceof Object && !Array.isArray(data);
+	return { ok: true, content, display, ...(isRecord && { metadata: recordOf(data) }) };
 }
+
+const refuseText = (id: string, reason: string | null): AgentToolOutcome | null =>
+	reason === null ? null : { ok: false, content: `Error: ${reason}`, display: `Note ${id} was not changed` };
 
 /** Writes notes within the chat's scope, and never over text that the model hasn't seen. */
 async function writeNote(
@@ -125,11 +129,9 @@ async function writeNote(
 		}
 		const stored = written && (await bridge.getNote(Number(id)));
 		if (stored) {
-			const replacement = bodiesRead.replace(stored.id, stored.content, written);
-			if ("refusal" in replacement) {
-				return { ok: false, content: `Error: ${replacement.refusal}`, display: `Note ${id} was not changed` };
-			}
-			args.content = replacement.content;
+			const refusal = refuseText(id, bodiesRead.refusalFor(stored.id, stored.content));
+			if (refusal) return refusal;
+			args.content = keepBrewChips(stored.content, written);
 		}
 	}
 	const outcome = outcomeOf(await tool.execute(args));
@@ -146,6 +148,10 @@ const wrapWindowAgentTool = (tool: WindowTool, turn: ToolsOfTurn): AgentToolSpec
 	parameters: tool.parameters,
 	readOnly: tool.readOnly,
 	asksFirst: tool.name === "web_search" && turn.isOnDevice,
+	objection: ({ id, content }) =>
+		tool.name === "update_note" && textOf(content)
+			? refuseText(textOf(id), turn.bodiesRead.refusalFor(Number(id)))
+			: null,
 	execute: async (args) =>
 		tool.name === "create_note" || tool.name === "update_note"
 			? writeNote(tool, args, turn)

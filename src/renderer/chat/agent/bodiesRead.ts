@@ -6,8 +6,6 @@ import {
 import { recordOf, textOf } from "#utils/chat/loose.ts";
 import type { ToolArgs } from "#utils/chat/toolArgs.ts";
 
-type Replacement = { content: string } | { refusal: string };
-
 /** The notes whose whole text the model has seen: only that may be replaced, and only while it is still the same. */
 export class BodiesRead {
 	private readonly seen = new Map<number, string>();
@@ -33,20 +31,19 @@ export class BodiesRead {
 		this.seen.delete(id);
 	}
 
-	/** New text for a note, with the links to its summaries, which the model never sees. */
-	replace(id: number, stored: string, content: string): Replacement {
+	/** Why a note's text can't be replaced, for the model; null when nothing speaks against it. */
+	refusalFor(id: number, stored?: string): string | null {
 		const again = `Read it with get_note and include ["body"], then update it.`;
 		const seen = this.seen.get(id);
 		if (seen === undefined) {
 			const advice = `${again} If it is too long to be read whole, leave its text alone and say so.`;
-			return {
-				refusal: `you have not read the whole text of note ${id}, and would delete the rest. ${advice}`,
-			};
+			return `you have not read the whole text of note ${id}, and would delete the rest. ${advice}`;
 		}
-		if (seen !== stripBrewChipsFromContent(stored)) {
-			return { refusal: `note ${id} has changed since you read it. ${again}` };
-		}
-		const chips = findBrewChipsInContent(stored);
-		return { content: chips.reduce((text, chip) => appendBrewChipMarkdown(text, chip), content) };
+		const isSame = stored === undefined || seen === stripBrewChipsFromContent(stored);
+		return isSame ? null : `note ${id} has changed since you read it. ${again}`;
 	}
 }
+
+/** New text for a note, with the links to its summaries, which models never see. */
+export const keepBrewChips = (stored: string, content: string): string =>
+	findBrewChipsInContent(stored).reduce((text, chip) => appendBrewChipMarkdown(text, chip), content);

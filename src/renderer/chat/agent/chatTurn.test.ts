@@ -168,12 +168,14 @@ test.each<[string, before: string, steps: Calls[], after: string, says: string]>
 		text: ["Done"],
 		calls: steps[count - 1]?.map(({ name, args }) => ({ name, args: { id, ...(args as object) } })),
 	});
-	const { steps: shown } = await askNotes("Change it", {}, async () => {
-		if (when === "what changes meanwhile") store.updateNote(id, { content: "Typed" });
+	const isTypedIn = when === "what changes meanwhile";
+	const { steps: shown, confirmed } = await askNotes("Change it", {}, async () => {
+		if (isTypedIn) store.updateNote(id, { content: "Typed" });
 		return true;
 	});
 	expect(store.getNote(id)?.content).toBe(after);
 	expect(shown.at(-1)).toContain(says);
+	expect(confirmed.mock.calls.length > 0).toBe(isTypedIn || says !== "was not changed"); // nobody is asked in vain
 	store.deleteNote(id);
 });
 

@@ -11,7 +11,7 @@ import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { CHARS_PER_TOKEN } from "#utils/reasoning/contextBudget.ts";
 import { resolvePrompt } from "#utils/reasoning/prompts.ts";
 import { type AgentLoopEvent, type AgentLoopResult, type AgentToolSpec, describeTools } from "./agentLoop.ts";
-import { buildAgentTools } from "./agentTools.ts";
+import { buildAgentTools, type NoteRef } from "./agentTools.ts";
 import { AnswerOnScreen } from "./answerOnScreen.ts";
 import { answerOf, errorAnswer } from "./answerText.ts";
 import { BodiesRead } from "./bodiesRead.ts";
@@ -128,7 +128,7 @@ function followLoop(
 	}
 }
 const notesIn = (metadata: Record<string, unknown> | undefined) =>
-	(Array.isArray(metadata?.notes) ? metadata.notes : []) as { id: number; title: string }[];
+	(Array.isArray(metadata?.notes) ? metadata.notes : []) as NoteRef[];
 
 async function askAgent(
 	turn: ChatTurn,

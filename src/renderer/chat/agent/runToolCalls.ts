@@ -37,6 +37,8 @@ export async function runToolCalls(step: CallsOfStep): Promise<Map<PendingCall, 
 			const content = `Error: unknown tool ${call.name}`;
 			return { ok: false, content, display: "Unknown tool", guard: "unknown_tool" };
 		}
+		const objection = tool.objection?.(call.args);
+		if (objection) return objection;
 		if (asksUser(tool)) {
 			const { id, name, args } = call;
 			onEvent({ type: "confirm_required", call: { id, name, args } });
