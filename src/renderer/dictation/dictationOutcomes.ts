@@ -2,6 +2,7 @@ import { logger } from "#renderer/app/logger.ts";
 import type { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
 import type { Capture } from "#renderer/dictation/capture/capture.ts";
 import type { DictationResult } from "#renderer/dictation/routes/dictationResult.ts";
+import { isAccessibilitySkipped } from "#renderer/onboarding/permissions/permissionRules.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { settle } from "#utils/lib/settle.ts";
 import {
@@ -72,7 +73,7 @@ async function paste(
 		await audio.safePaste(capture, text, {
 			fromStreaming: source.includes("streaming"),
 			restoreClipboard: !keepTranscriptionInClipboard,
-			allowClipboardFallback: localStorage.getItem("accessibilitySkipped") === "true",
+			allowClipboardFallback: isAccessibilitySkipped(),
 		});
 		const pasteMs = Math.round(performance.now() - startedAt);
 		logger.info("Paste timing", { pasteMs, source, textLength: text.length }, "streaming");

@@ -2,6 +2,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getActiveNoteIdValue } from "#renderer/notes/notesStore.ts";
+import { isAccessibilitySkipped } from "#renderer/onboarding/permissions/permissionRules.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
@@ -73,8 +74,7 @@ function tellOfSummary({ kind, noteId, folderId, params }: AppNotification, pane
 }
 
 async function askForAccessibility(main: NoticesBridge, panel: Panel): Promise<void> {
-	const isSkipped = localStorage.getItem("accessibilitySkipped") === "true";
-	if (isSkipped || (await main.getPostMigrationState())?.justMigrated) return; // asked for elsewhere
+	if (isAccessibilitySkipped() || (await main.getPostMigrationState())?.justMigrated) return; // asked for elsewhere
 	panel.openSettings("privacyData");
 	panel.show({
 		title: i18n.t("controlPanel.accessibilityMissing.title"),

@@ -5,13 +5,15 @@ import type { ComponentPropsWithRef } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
 
-type Look = "plain" | "primary" | "danger" | "quiet" | "quiet-danger" | "stop";
+type Look = "plain" | "primary" | "danger" | "quiet" | "quiet-danger" | "outline-danger" | "stop";
 const looks: Record<Look, string> = {
 	plain: "",
 	primary: "btn-primary",
 	danger: "btn-danger",
 	quiet: "btn-quiet",
 	"quiet-danger": "btn-quiet btn-danger",
+	/** Leads to the question before something is destroyed; the answer there is filled. */
+	"outline-danger": "btn-outline-danger",
 	stop: "btn-stop",
 };
 interface Common extends ComponentPropsWithRef<"button"> {

@@ -4,7 +4,7 @@ import { classes } from "./classes.ts";
 
 type Tone = "plain" | "primary" | "success" | "warning" | "danger" | "recording";
 
-export function Badge({ tone = "plain", children }: { tone?: Tone; children: ReactNode }) {
+export function Badge({ tone = "plain", children }: { tone?: Tone | "outline"; children: ReactNode }) {
 	return <span className={classes("badge", tone !== "plain" && `badge-${tone}`)}>{children}</span>;
 }
 

@@ -1,16 +1,14 @@
-import { Check, ChevronRight, Copy } from "lucide-react";
+import { ChevronRight } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button } from "#renderer/ui/Button.tsx";
+import { CopyableSnippet } from "#renderer/ui/CopyableSnippet.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
-import { IconButton } from "#renderer/ui/IconButton.tsx";
-import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import type { ManualUpdatePlan } from "#types/updates.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { normalizeReleaseNotes } from "#utils/windows/releaseNotes.ts";
 
-const COPIED_MS = 2000;
 const INSTRUCTIONS = {
 	command: "updateNotification.manual.instructions",
 	download: "updateNotification.manual.instructionsLinux",
@@ -25,7 +23,6 @@ interface ManualUpdateDialogProps {
 /** How to install a new version by hand. */
 export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDialogProps) {
 	const { t } = useTranslation();
-	const [isCopied, setIsCopied] = useMomentary(false, COPIED_MS);
 	const command = plan?.command;
 	const releaseNotes = plan?.releaseNotes?.trim();
 	const close = () => onOpenChange(false);
@@ -57,13 +54,8 @@ export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDia
 		>
 			<p>{t(INSTRUCTIONS[command ? plan.kind : "none"])}</p>
 			{command && (
-				<div className="flex items-center gap-1 rounded-sm bg-sunken ps-3 pe-1">
-					<code className="scroll grow py-2 font-mono text-xs whitespace-nowrap select-text">{command}</code>
-					<IconButton
-						icon={isCopied ? Check : Copy}
-						label={t("updateNotification.manual.copy")}
-						onClick={() => void copy().then(setIsCopied)}
-					/>
+				<div>
+					<CopyableSnippet code={command} copyLabel={t("updateNotification.manual.copy")} />
 				</div>
 			)}
 			{releaseNotes && (

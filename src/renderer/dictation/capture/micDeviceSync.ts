@@ -1,6 +1,7 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { onSettingsReady } from "#renderer/settings/neighbours.ts";
+import type { AudioDevice } from "#types/settings.ts";
 import { isBuiltInMicrophone } from "#utils/dictation/builtInMicrophone.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
@@ -17,17 +18,17 @@ export function startMicDeviceSync(): void {
 }
 
 async function pushDevices(): Promise<void> {
-	const inputs = await listInputs();
-	bridge.notifyAudioDevicesChanged(
-		inputs.map(({ deviceId, label }) => ({
+	bridge.notifyAudioDevicesChanged(await listMicrophones());
+}
+
+/** Without a permission their labels are empty; then a part of the id tells them apart. */
+export async function listMicrophones(): Promise<AudioDevice[]> {
+	const devices = await navigator.mediaDevices.enumerateDevices();
+	return devices
+		.filter(({ kind }) => kind === "audioinput")
+		.map(({ deviceId, label }) => ({
 			deviceId,
 			label: label || `Microphone ${deviceId.slice(0, 8)}`,
 			isBuiltIn: isBuiltInMicrophone(label),
-		})),
-	);
-}
-
-async function listInputs(): Promise<MediaDeviceInfo[]> {
-	const devices = await navigator.mediaDevices.enumerateDevices();
-	return devices.filter(({ kind }) => kind === "audioinput");
+		}));
 }

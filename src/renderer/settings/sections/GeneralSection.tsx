@@ -6,6 +6,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedPlatform } from "#renderer/app/platform.ts";
 import { MicrophoneSelector } from "#renderer/settings/machine/MicrophoneSelector.tsx";
+import { WaylandPasteSetup } from "#renderer/settings/machine/WaylandPasteSetup.tsx";
 import {
 	SettingControl,
 	SettingSegmented,
@@ -113,6 +114,8 @@ export function GeneralSection() {
 					text="settingsPage.general.clipboard.keepInClipboard"
 				/>
 			</SettingGroup>
+
+			<WaylandPasteSetup />
 		</>
 	);
 }

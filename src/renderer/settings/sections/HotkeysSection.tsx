@@ -9,8 +9,10 @@ import { HotkeyInput } from "#renderer/hotkeys/HotkeyInput.tsx";
 import { Refusal } from "#renderer/hotkeys/Refusal.tsx";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { useHotkeyRegistration } from "#renderer/hotkeys/useHotkeyRegistration.ts";
+import { LinuxPushToTalkSetup } from "#renderer/settings/machine/LinuxPushToTalkSetup.tsx";
 import { SettingControl, SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
+import { useSettingsPage } from "#renderer/settings/settingsPageState.ts";
 import { keep } from "#renderer/settings/sync.ts";
 import { LinkButton } from "#renderer/ui/Button.tsx";
 import { SettingGroup } from "#renderer/ui/Rows.tsx";
@@ -40,6 +42,7 @@ export function HotkeysSection() {
 	const { t } = useTranslation();
 	const { hotkey, setHotkey } = useHotkey();
 	const settings = useSettings();
+	const { linuxPttAvailable } = useSettingsPage();
 	/** In the order in which a conflict is looked for. The meeting's key can't be chosen here, but it counts. */
 	const keys: Record<Slot | "meetingHotkey", HotkeyString> = {
 		hotkey,
@@ -68,6 +71,9 @@ export function HotkeysSection() {
 				<SettingControl name="activationMode" text="settingsPage.general.hotkey.activationMode">
 					{({ value, onChange }) => <ActivationModeSelector value={value} onChange={onChange} />}
 				</SettingControl>
+				{getCachedPlatform() === "linux" && settings.activationMode === "push" && (
+					<LinuxPushToTalkSetup isAvailable={linuxPttAvailable} />
+				)}
 			</Shortcut>
 			<Shortcut
 				{...shortcut("cancelHotkey")}
