@@ -5,6 +5,7 @@ import { BundleMigration } from "#helpers/app/bundleMigration.ts";
 import { readBuildSettings } from "#helpers/app/configuration/buildSettings.ts";
 import { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import { SecretFile } from "#helpers/app/configuration/secretFile.ts";
 import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { GpuDetection } from "#helpers/app/gpuDetection.ts";
@@ -104,7 +105,16 @@ export const managers = new Recipe()
 			wipe: { "Secure keys": () => remove(shell.app.dataPath, "secure-keys") },
 		}),
 	)
-	.add("tokenStore", ({ secretCrypto }, { shell }) => new TokenStore(shell.app.dataPath, secretCrypto))
+	.add("tokenStore", ({ secretCrypto }, { shell, running }) =>
+		running.own(new TokenStore(shell.app.dataPath, secretCrypto), {
+			wipe: { "Account token": (token) => token.clear() },
+		}),
+	)
+	.add("accountSession", ({ secretCrypto }, { shell, running }) =>
+		running.own(new SecretFile(join(shell.app.dataPath, "account-session.bin"), secretCrypto), {
+			wipe: { "Account session": (session) => session.clear() },
+		}),
+	)
 	.add(
 		"integrationCredentials",
 		({ secretCrypto }, { shell }) => new IntegrationCredentials(shell.app.dataPath, secretCrypto),

@@ -21,6 +21,10 @@ export const cloud = domain({
 	authClearSession: request("auth-clear-session", as<() => Result>()),
 	authGetToken: request("auth-get-token", as<() => string | null>()),
 	authSetToken: request("auth-set-token", as<(token: string) => void>()),
+	/** What the window's client keeps of the session, as text. It opens the account for months. */
+	readAccountSession: request("read-account-session", as<() => string | null>()),
+	/** Null forgets it. */
+	saveAccountSession: request("save-account-session", as<(text: string | null) => void>()),
 	/** The whole address that the sign-in returned to. */
 	onSupabaseAuthCallback: event("supabase-auth-callback", as<string>()),
 	onWorkspaceInvitationToken: event("workspace-invitation-token", as<string>()),

@@ -1,14 +1,21 @@
+import { useEffect } from "react";
+import type { AuthUser } from "#utils/account/authUser.ts";
+import { useAccountState } from "./accountState.ts";
+import { openAccount } from "./authProvider.ts";
+import { isWithinGracePeriod } from "./signInTime.ts";
+
 export interface AuthState {
 	/** The check for a session has finished. */
 	isLoaded: boolean;
 	isSignedIn: boolean;
 	/** Signed in only by the grace period after a sign-in: there is no session yet. */
 	isGracePeriodOnly: boolean;
-	user: { id?: string; email?: string } | null;
+	user: AuthUser | null;
 }
 
-/** Without an address of the sign-in service nobody signs in, and no screen asks for it. */
-export const HAS_HOSTED_SIGN_IN: boolean = false;
-
-const signedOut: AuthState = { isLoaded: true, isSignedIn: false, isGracePeriodOnly: false, user: null };
-export const useAuth = (): AuthState => signedOut;
+export function useAuth(): AuthState {
+	const { isLoaded, user } = useAccountState();
+	useEffect(openAccount, []);
+	const isGracePeriodOnly = !user && isWithinGracePeriod();
+	return { isLoaded, isSignedIn: user !== null || isGracePeriodOnly, isGracePeriodOnly, user };
+}

@@ -1,4 +1,5 @@
-import { type AuthState, HAS_HOSTED_SIGN_IN } from "#renderer/account/useAuth.ts";
+import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
+import type { AuthState } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { initializeSettings } from "#renderer/settings/initializeSettings.ts";
@@ -48,7 +49,7 @@ const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, 
 /** Whether the user has to sign in again. Undefined: leave it as it is. */
 export function decideReauth({ user, isGracePeriodOnly }: BootstrapInput["auth"]): boolean | undefined {
 	if (user) return false;
-	if (!HAS_HOSTED_SIGN_IN || isGracePeriodOnly) return undefined;
+	if (!isHostedAuthConfigured || isGracePeriodOnly) return undefined;
 	getSettings().setIsSignedIn(false);
 	return true;
 }

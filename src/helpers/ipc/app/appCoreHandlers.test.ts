@@ -5,6 +5,7 @@ import { keys } from "#bridge/contract/keys.ts";
 import { BundleMigration } from "#helpers/app/bundleMigration.ts";
 import { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import { SecretFile } from "#helpers/app/configuration/secretFile.ts";
 import { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { sessionHandlers } from "#helpers/ipc/account/sessionHandlers.ts";
@@ -154,7 +155,13 @@ test("the microphone is only asked for on macOS", async () => {
 test("a session is kept until the account signs out, and leaves no cookies", async () => {
 	const clearCookies = vi.fn<() => Promise<void>>(async () => {});
 	const tokenStore = new TokenStore(dataPath, secretCrypto);
-	const handlers = sessionHandlers({ tokenStore, session: { clearCookies }, dictationStreams });
+	const accountSession = new SecretFile(join(dataPath, "account-session.bin"), secretCrypto);
+	const session = { clearCookies };
+	const handlers = sessionHandlers({ tokenStore, accountSession, session, dictationStreams });
+	handlers.saveAccountSession("renewal");
+	expect(handlers.readAccountSession()).toBe("renewal");
+	handlers.saveAccountSession(null);
+	expect(handlers.readAccountSession()).toBeNull();
 	handlers.authSetToken("one.two.three");
 	handlers.authSetToken("");
 	expect(handlers.authGetToken()).toBe("one.two.three");

@@ -1,15 +1,14 @@
 import "./titleBar.css";
 import { LogOut } from "lucide-react";
 import { useTranslation } from "react-i18next";
-import { type AuthState, useAuth } from "#renderer/account/useAuth.ts";
+import { useAuth } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { Menu, MenuItem, MenuLabel } from "#renderer/ui/Menu.tsx";
+import type { AuthUser } from "#utils/account/authUser.ts";
 import { signOut } from "./signOut.ts";
 
-type User = NonNullable<AuthState["user"]> & { name?: string; image?: string };
-
-const initialOf = ({ name, email }: User): string =>
+const initialOf = ({ name, email }: Partial<AuthUser>): string =>
 	(name?.trim() || email?.trim() || "U").charAt(0).toUpperCase();
 
 const leave = () =>
@@ -23,7 +22,7 @@ export function AccountMenu() {
 	const { t } = useTranslation();
 	const { isSignedIn, user } = useAuth();
 	if (!isSignedIn) return null;
-	const account: User = user ?? {};
+	const account: Partial<AuthUser> = user ?? {};
 	const title = t("studio.titlebar.account");
 	return (
 		<Menu

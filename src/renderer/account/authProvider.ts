@@ -1,0 +1,198 @@
+import type { AuthChangeEvent, GoTrueClient, Session } from "@supabase/auth-js";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { readAuthUser } from "#utils/account/authUser.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { hostedAuth, isHostedAuthConfigured, setUser } from "./accountState.ts";
+import { forgetSignIn, recordSignIn } from "./signInTime.ts";
+
+/** Sign-in choices, by the service's name for them. */
+const PROVIDERS = { google: "google" } as const;
+const STORAGE_KEY = "corvalen-account";
+const HAS_SESSION = "hasCloudAccountSession";
+/** A service that is silent must not keep the next attempt waiting. */
+const REQUEST_LIMIT_MS = 10_000;
+const SIGN_OUT_LIMIT_MS = 5000;
+const DELETION_LIMIT_MS = 60_000;
+const scope = "auth";
+
+interface OpenClient {
+	auth: GoTrueClient;
+	/** From here on it stores nothing more: a late answer must not sign anybody in again. */
+	drop(): void;
+}
+let opened: Promise<OpenClient> | null = null;
+
+async function createClient(): Promise<OpenClient> {
+	const { AuthClient } = await import("@supabase/auth-js");
+	let isDropped = false;
+	const auth = new AuthClient({
+		url: `${hostedAuth.url}/auth/v1`,
+		headers: { apikey: hostedAuth.key, authorization: `Bearer ${hostedAuth.key}` },
+		storageKey: STORAGE_KEY,
+		flowType: "pkce",
+		// The session is a key to the account, so that the main process keeps it, encrypted.
+		storage: {
+			getItem: (key) => (key === STORAGE_KEY ? bridge.readAccountSession() : localStorage.getItem(key)),
+			setItem: async (key, text) => {
+				if (isDropped) return;
+				if (key === STORAGE_KEY) await bridge.saveAccountSession(text);
+				else localStorage.setItem(key, text);
+			},
+			removeItem: async (key) => {
+				if (isDropped) return;
+				if (key === STORAGE_KEY) await bridge.saveAccountSession(null);
+				else localStorage.removeItem(key);
+			},
+		},
+		fetch: (input, init) => fetch(input, { ...init, signal: AbortSignal.timeout(REQUEST_LIMIT_MS) }),
+	});
+	auth.onAuthStateChange(onSessionEvent);
+	// A hidden window goes on refreshing: the main process works with the token, whatever is on the screen.
+	inBackground(logger, "Refreshing the session", async () => {
+		await auth.initialize();
+		if (!isDropped) await auth.startAutoRefresh();
+	});
+	const drop = () => {
+		isDropped = true;
+		inBackground(logger, "Closing the session", () => auth.dispose());
+	};
+	return { auth, drop };
+}
+
+/** The window's client, made when it is first needed. None without an address to sign in to. */
+export async function getHostedAuthClient(): Promise<GoTrueClient | null> {
+	if (!isHostedAuthConfigured) return null;
+	opened ??= createClient();
+	return (await opened).auth;
+}
+
+function onSessionEvent(event: AuthChangeEvent, session: Session | null): void {
+	logger.debug("Auth state changed", { event, userId: session?.user?.id }, scope);
+	if (session?.access_token)
+		inBackground(logger, "Handing over the token", bridge.authSetToken(session.access_token));
+	if (session?.user) localStorage.setItem(HAS_SESSION, "true");
+	if (event === "SIGNED_OUT") forgetAccount();
+	// Without a network a start reports no session at all, and nobody has signed out.
+	else if (session) setUser(readAuthUser(session));
+}
+
+function forgetAccount(): void {
+	forgetSignIn();
+	localStorage.removeItem(HAS_SESSION);
+	inBackground(logger, "Clearing the session", bridge.authClearSession());
+	setUser(null);
+}
+
+let isOpen = false;
+/** Once for each window. Who is signed in is known from what is stored; whether the service agrees shows later. */
+export function openAccount(): void {
+	if (isOpen || !isHostedAuthConfigured) return;
+	isOpen = true;
+	setupOAuthCallbackListener();
+	inBackground(logger, "Reading the session", async () => {
+		const stored = await bridge.readAccountSession().catch(() => null);
+		setUser(readAuthUser(parse(stored)));
+		await getHostedAuthClient();
+	});
+}
+function parse(text: string | null): unknown {
+	try {
+		return JSON.parse(text ?? "null");
+	} catch {
+		return null;
+	}
+}
+
+let isListening = false;
+/** The browser has brought the user back: its address carries the code that stands for the sign-in. */
+export function setupOAuthCallbackListener(): void {
+	if (isListening || !isHostedAuthConfigured) return;
+	isListening = true;
+	bridge.onSupabaseAuthCallback((url) => {
+		logger.info("OAuth callback received", undefined, scope);
+		inBackground(logger, "The sign-in's return", finishSignIn(url));
+	});
+}
+async function finishSignIn(url: string): Promise<void> {
+	if (!URL.canParse(url)) return logger.warn("Failed to parse OAuth callback URL", undefined, scope);
+	const code = new URL(url).searchParams.get("code");
+	const client = code && (await getHostedAuthClient());
+	if (!client) return;
+	const { error } = await client.exchangeCodeForSession(code);
+	if (error) logger.warn("OAuth code exchange failed", { error: error.message }, scope);
+	else recordSignIn();
+}
+
+/** Opens the sign-in page in the user's browser. The rest follows when the browser comes back. */
+export async function signInWithSocialProvider(choice: keyof typeof PROVIDERS): Promise<{ error?: Error }> {
+	try {
+		const client = await getHostedAuthClient();
+		if (!client) return { error: new Error("Supabase auth not configured") };
+		const { data, error } = await client.signInWithOAuth({
+			provider: PROVIDERS[choice],
+			options: {
+				redirectTo: await bridge.getOAuthRedirectUrl(),
+				scopes: "openid email",
+				skipBrowserRedirect: true,
+			},
+		});
+		if (error) throw error;
+		const page = await bridge.openExternal(data.url);
+		return page.success ? {} : { error: new Error(page.error) };
+	} catch (error) {
+		logger.warn("Social sign in failed", { choice, error: errorMessage(error) }, scope);
+		return { error: error instanceof Error ? error : new Error("Social sign-in failed") };
+	}
+}
+
+export interface AuthSession {
+	access_token: string;
+}
+/** With a token that still lives; null while nobody is signed in, or the service can't be asked. */
+export async function getSession(): Promise<AuthSession | null> {
+	const client = await getHostedAuthClient();
+	return (await client?.getSession())?.data.session ?? null;
+}
+
+/** Never fails: whoever wants to leave without a network has left too. */
+export async function signOutAccount(): Promise<void> {
+	if (!isHostedAuthConfigured) return;
+	const client = await (opened ?? createClient());
+	const isLate = new Promise<{ error: Error }>((resolve) => {
+		setTimeout(() => resolve({ error: new Error("The service doesn't answer") }), SIGN_OUT_LIMIT_MS);
+	});
+	const { error } = await Promise.race([client.auth.signOut(), isLate]).catch((reason: Error) => ({
+		error: reason,
+	}));
+	if (error) logger.warn("Sign out error", { error: error.message }, scope);
+	client.drop();
+	opened = null;
+	await settle(bridge.saveAccountSession(null));
+	await settle(bridge.gcalDisconnectSupabaseAccounts());
+	await settle(bridge.authClearSession());
+	forgetSignIn();
+	localStorage.removeItem(HAS_SESSION);
+	setUser(null);
+}
+
+/** The service removes the account with all that it holds; then nobody is signed in any more. */
+export async function deleteAccount(): Promise<{ error?: Error }> {
+	try {
+		const session = await getSession();
+		if (!session) return { error: new Error("Not signed in") };
+		const response = await fetch(`${hostedAuth.url}/functions/v1/delete-account`, {
+			method: "DELETE",
+			headers: { apikey: hostedAuth.key, authorization: `Bearer ${session.access_token}` },
+			signal: AbortSignal.timeout(DELETION_LIMIT_MS),
+		});
+		if (!response.ok) throw new Error(`The service refused: ${response.status}`);
+		await signOutAccount();
+		return {};
+	} catch (error) {
+		logger.warn("Delete account failed", { error: errorMessage(error) }, scope);
+		return { error: error instanceof Error ? error : new Error("Failed to delete account") };
+	}
+}
