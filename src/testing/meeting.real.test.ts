@@ -37,6 +37,49 @@ test("what is said after a press of the button stands in the note, and another r
 	expect((await lines(noteId)).length).toBe(2);
 }, 120_000);
 
+test("what is said can be read while the recording goes on", async () => {
+	const { openNote, pressBar, isRecording, words, panel } = meeting;
+	const noteId = await openNote("Live");
+	await pressBar();
+	await isRecording();
+	await desk.microphone.say(SENTENCE);
+	// Whoever begins to look sees the newest words at once.
+	for (const tab of ["raw", "transcript"])
+		await panel(`document.querySelector(".segmented [data-value=${tab}]").click()`);
+	await until(() => panel(`document.querySelector(".transcript")?.textContent.includes("${SENTENCE}")`));
+	expect(await panel("document.querySelector('.page').textContent")).toMatch(
+		/Transcribed to 0:\d+ · next in/,
+	);
+	expect(await meeting.lines(noteId)).toEqual([]);
+	await pressBar();
+	expect(await words(noteId)).toMatchObject([{ text: SENTENCE }]);
+});
+
+test("a planned meeting is offered, and recorded into its one note", async () => {
+	const { shows, pressBar, isRecording } = meeting;
+	const accept = async () => {
+		await desk.app.main(({ made }) => {
+			const time = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+			const event = { id: "budget", calendar_id: "work", summary: "Budget", start_time: time(0) };
+			made.databaseManager.upsertCalendarEvents([{ ...event, end_time: time(30) }]);
+			made.meetingDetectionEngine.promptForCalendarMeeting(
+				made.databaseManager.getCalendarEventById("budget")!,
+			);
+		});
+		const start = "document.querySelector('.btn-primary')";
+		await until(() => desk.app.page("notificationWindow", `${start} !== null`), "the offer");
+		await desk.app.page("notificationWindow", `${start}.click()`);
+		await shows("Budget — ");
+		await isRecording();
+		await pressBar();
+		await shows("Record into this note");
+	};
+	await accept();
+	await accept();
+	const notes = await desk.app.main(({ made }) => made.databaseManager.getNotes());
+	expect(notes.filter((note: { title: string }) => note.title.startsWith("Budget"))).toHaveLength(1);
+}, 60_000);
+
 test("a page that loads again leaves what was said until then in the note", async () => {
 	const { openNote, pressBar, isRecording, words, panel } = meeting;
 	const noteId = await openNote("Reloaded");
