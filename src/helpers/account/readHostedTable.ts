@@ -1,3 +1,5 @@
+import { getHostedAuthKey, getHostedAuthUrl } from "./cloudAddresses.ts";
+
 const TIMEOUT_MS = 15_000;
 
 interface HostedQuery {
@@ -14,14 +16,16 @@ interface HostedQuery {
 /** Rows of a table that the hosted database shows to everybody; null where no database is set up. */
 export async function readHostedTable(
 	{ table, columns, equals = {}, differs = {}, order }: HostedQuery,
-	{ SUPABASE_URL: address, SUPABASE_ANON_KEY: key }: NodeJS.ProcessEnv,
+	env: NodeJS.ProcessEnv,
 ): Promise<Record<string, unknown>[] | null> {
+	const address = getHostedAuthUrl(env);
+	const key = getHostedAuthKey(env);
 	if (!address || !key) return null;
 	const query = new URLSearchParams({ select: columns });
 	for (const [column, value] of Object.entries(equals)) query.set(column, `eq.${value}`);
 	for (const [column, value] of Object.entries(differs)) query.set(column, `neq.${value}`);
 	if (order) query.set("order", `${order}.asc`);
-	const response = await fetch(`${address.replace(/\/+$/, "")}/rest/v1/${table}?${query.toString()}`, {
+	const response = await fetch(`${address}/rest/v1/${table}?${query.toString()}`, {
 		headers: { apikey: key, authorization: `Bearer ${key}` },
 		signal: AbortSignal.timeout(TIMEOUT_MS),
 	});

@@ -8,15 +8,7 @@ import { testWindowManager } from "#testing/testWindowManager.ts";
 import { type HubParts, IPCHandlers } from "./ipcHandlers.ts";
 
 /** Requests that nobody answers yet. The list only shrinks: whoever answers one takes its line away. */
-const PENDING = [
-	"cloudApiRequest",
-	"cloudStreamingUsage",
-	"getReferralInvites",
-	"getReferralStats",
-	"sendReferralInvite",
-	"syncPullSettings",
-	"syncPushSettings",
-];
+const PENDING = ["getReferralInvites", "getReferralStats", "sendReferralInvite"];
 
 const tables: [name: string, table: Record<string, Row>][] = Object.entries(contract);
 const channelOf = (row: Row): string => ("channel" in row ? row.channel : "");

@@ -3,7 +3,9 @@ import type { FromPage, Row } from "#bridge/define.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import { type ResetNeeds, resetEverything } from "#helpers/app/fullReset.ts";
 import { completeSlackOAuth } from "#helpers/integrations/connectIntegration.ts";
+import { cloudRequestHandlers } from "#helpers/ipc/account/cloudRequestHandlers.ts";
 import { sessionHandlers } from "#helpers/ipc/account/sessionHandlers.ts";
+import { settingsBackupHandlers } from "#helpers/ipc/account/settingsBackupHandlers.ts";
 import { appHandlers } from "#helpers/ipc/app/appHandlers.ts";
 import { autoStartHandlers } from "#helpers/ipc/app/autoStartHandlers.ts";
 import { diagnosticsHandlers } from "#helpers/ipc/app/diagnosticsHandlers.ts";
@@ -115,6 +117,8 @@ const HANDLERS = [
 	diagnosticsHandlers,
 	healthHandlers,
 	sessionHandlers,
+	cloudRequestHandlers,
+	settingsBackupHandlers,
 	chatPopoutHandlers,
 	smallWindowsHandlers,
 	noticeWindowsHandlers,

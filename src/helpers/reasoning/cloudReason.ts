@@ -16,10 +16,6 @@ const replySchema = z.object({
 	error: optional,
 });
 
-/** Where the maker's cloud is; empty: it is off. */
-export const getApiUrl = (env: NodeJS.ProcessEnv = process.env): string =>
-	(env.CORVALEN_API_URL ?? "").replace(/\/+$/, "");
-
 export interface CloudCall {
 	getApiUrl: () => string;
 	/** Of the account that is signed in. */

@@ -1,4 +1,5 @@
 import { findProvider, type KeyMember, PROVIDERS } from "#config/providers.ts";
+import { getApiUrl } from "#helpers/account/cloudAddresses.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
@@ -11,7 +12,7 @@ import { resolveSummaryProvider, summaryHasModel } from "#utils/brews/summaryPro
 import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
 import { type Route, type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
 import { BREW_REQUESTS, readCompletion } from "./brewProviderRequests.ts";
-import { cloudReason, getApiUrl } from "./cloudReason.ts";
+import { cloudReason } from "./cloudReason.ts";
 import { enterpriseReason } from "./enterpriseReason.ts";
 import type { LocalReasoningService } from "./localReasoningService.ts";
 

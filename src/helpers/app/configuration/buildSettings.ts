@@ -1,8 +1,9 @@
+import { getHostedAuthKey, getHostedAuthUrl } from "#helpers/account/cloudAddresses.ts";
 import type { BuildSettings } from "#types/buildSettings.ts";
 
 export const readBuildSettings = (env: NodeJS.ProcessEnv): BuildSettings => ({
-	authUrl: env.SUPABASE_URL || env.VITE_SUPABASE_URL || "",
-	authKey: env.SUPABASE_ANON_KEY || env.VITE_SUPABASE_ANON_KEY || "",
+	authUrl: getHostedAuthUrl(env),
+	authKey: getHostedAuthKey(env),
 	productUrl: env.PRODUCT_URL ?? "",
 	termsUrl: env.TERMS_URL ?? "",
 	privacyUrl: env.PRIVACY_URL ?? "",

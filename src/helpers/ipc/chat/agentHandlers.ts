@@ -1,10 +1,10 @@
 import type { agent } from "#bridge/contract/agent.ts";
 import type { conversations } from "#bridge/contract/conversations.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import { getApiUrl } from "#helpers/account/cloudAddresses.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { askCloudAgent, CloudRefusal, searchWeb, signedOut } from "#helpers/chat/cloudAgentRelay.ts";
-import { getApiUrl } from "#helpers/reasoning/cloudReason.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";

@@ -1,7 +1,7 @@
 import type { integrations } from "#bridge/contract/integrations.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { getIntegrationManifest } from "#config/integrationManifest.ts";
-import { getFunctionsUrl, getSlackClientId } from "#helpers/account/hostedAddresses.ts";
+import { getFunctionsUrl, getSlackClientId } from "#helpers/account/cloudAddresses.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { pull } from "#helpers/catalogue/hostedTables.ts";
 import { type ConnectNeeds, connectIntegration } from "#helpers/integrations/connectIntegration.ts";

@@ -1,8 +1,8 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
+import { getApiUrl } from "#helpers/account/cloudAddresses.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
-import { getApiUrl } from "#helpers/reasoning/cloudReason.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { ShellApp } from "#types/shell.ts";
 import type { CloudSttReport } from "#types/speech.ts";
