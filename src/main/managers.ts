@@ -119,6 +119,8 @@ export const managers = new Recipe()
 		"integrationCredentials",
 		({ secretCrypto }, { shell }) => new IntegrationCredentials(shell.app.dataPath, secretCrypto),
 	)
+	/** Where a browser returns to after a sign-in; a run from the sources finds another way before its first window. */
+	.add("signInReturn", (_, { protocol }) => ({ url: `${protocol}://auth/callback` }))
 	.add("environmentManager", ({ secretCrypto }, { shell, running }) =>
 		running.own(new EnvironmentManager(shell.app, secretCrypto), {
 			// Plain settings are in the environment at once, and in the file only after a while.
@@ -355,6 +357,9 @@ export const managers = new Recipe()
 		running.own(new MeetingAecManager(shell.app), { stop: (canceller) => canceller.stop() }),
 	)
 
+	.add("withoutEcho", ({ meetingAecManager }) =>
+		createWithoutEcho({ findProgram: () => meetingAecManager.resolveBinary() }),
+	)
 	.add("batchRecordings", (_, { shell }) => new BatchRecordingManager({ dataPath: shell.app.dataPath }))
 	.add("recordingRows", (made) => new RecordingRows(made))
 	.add(
@@ -365,7 +370,6 @@ export const managers = new Recipe()
 				files: made.batchRecordings.files,
 				rows: made.recordingRows,
 				queue: made.retranscription.queue,
-				withoutEcho: createWithoutEcho({ findProgram: () => made.meetingAecManager.resolveBinary() }),
 			}),
 	)
 	.add("keptSessions", (made) => {
@@ -456,7 +460,7 @@ export const managers = new Recipe()
 				activeRecordingNoteIds: made.pageRecordings.activeNoteIds,
 				oauthProtocolRegistered: isProtocolRegistered,
 				oauthProtocol: protocol,
-				getOAuthRedirectUrl: () => `${protocol}://auth/callback`,
+				getOAuthRedirectUrl: () => made.signInReturn.url,
 				getSystemAudioAccess: made.systemAudioPlan.getSystemAudioAccess,
 				linuxSession: getLinuxSessionInfo(process.env),
 			}),

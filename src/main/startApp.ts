@@ -4,6 +4,7 @@ import {
 	MEETING_CAPTURE_ENABLED,
 	MEETINGS_ENABLED,
 } from "#config/productFeatures.ts";
+import { startOAuthLoopback } from "#helpers/account/oauthLoopback.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
@@ -14,6 +15,7 @@ import { askForRescue, tellRescued } from "#helpers/store/rescue/askForRescue.ts
 import { DamagedStore } from "#helpers/store/rescue/damagedStore.ts";
 import { rescueStore } from "#helpers/store/rescue/rescueStore.ts";
 import { HIDDEN_SWITCH } from "#shell/desktopEntries.ts";
+import { shouldUseLoopbackRedirect } from "#utils/account/oauthLoopback.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { announceStart } from "./announceStart.ts";
 import { wireKeyListener, wireMacKeys } from "./keyWiring.ts";
@@ -46,6 +48,7 @@ export async function startApp(start: Start): Promise<void> {
 	await serveTools(start);
 	inBackground(debugLogger, "Fetching the cloud models", made.catalogueSync.syncCloudCatalogAndBroadcast());
 
+	await openSignInReturn(start);
 	prepareWebSession(shell);
 	shell.session.serveMedia("recordings", openRecordings(made.audioStorageManager));
 	guardNavigation(shell.app, made.windowManager);
@@ -102,6 +105,19 @@ async function serveTools(start: Start): Promise<void> {
 		const result = await localMcpServer.start(stored.key);
 		if (!result.success) debugLogger.error("Local MCP server failed to start", result.error);
 	});
+}
+
+/** Before the first window asks for it. */
+async function openSignInReturn({ shell, made, links, protocol, running }: Start): Promise<void> {
+	const { packaged, defaultApp } = shell.app;
+	if (!shouldUseLoopbackRedirect({ packaged, defaultApp, execPath: process.execPath })) return;
+	try {
+		const loopback = await startOAuthLoopback({ protocol, onCallback: (url) => links.open(url) });
+		running.own(loopback, { stop: () => loopback.close() });
+		made.signInReturn.url = loopback.redirectUrl;
+	} catch (error) {
+		debugLogger.warn("OAuth loopback failed to start; falling back to the deep link", error, "auth");
+	}
 }
 
 /** The splash first: two pages that load at once hold each other up. */
