@@ -264,6 +264,19 @@ test.each<[string, StreamedStep, string]>([
 	expect((await askNotes("Why?")).content).toContain(says);
 	expect(models.asked).toHaveLength(1);
 });
+test("a local server's refusal of a long question, and arguments that are none, are got over", async () => {
+	useLocal("qwen3-8b");
+	const error = "request (9000 tokens) exceeds the available context size (8192 tokens), try increasing it";
+	const script: StreamedStep[] = [
+		{ status: 400, error },
+		{ calls: [{ name: "get_note", args: "{broken" }] },
+		{ text: ["Fine."] },
+	];
+	answer = (_, count) => script[count - 1] ?? {};
+	const { content, steps } = await askNotes("Why?");
+	expect([content, steps.at(-1)]).toEqual(["Fine.", "get_note error: Tool arguments were not valid JSON."]);
+	expect(models.asked).toHaveLength(3);
+});
 test.each([
 	[{ textAgentModel: "" }, "No model is set up for chat."],
 	[{ textAgentMode: "enterprise" as const }, "Chat doesn't support enterprise providers"],
