@@ -9,7 +9,10 @@ async function openDesk() {
 	const { manager: windowManager } = testWindowManager();
 	const recorders = new Set<unknown>();
 	windowManager.meetingDetectionEngine = {
-		setUserRecording: (isOn, recorder) => void (isOn ? recorders.add(recorder) : recorders.delete(recorder)),
+		setUserRecording(isOn, recorder) {
+			if (isOn) recorders.add(recorder);
+			else recorders.delete(recorder);
+		},
 		setMeetingModeActive() {},
 		handleNotificationTimeout() {},
 	};

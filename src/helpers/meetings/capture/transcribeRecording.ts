@@ -33,6 +33,7 @@ import {
 	type SessionWork,
 	transcribeSession,
 } from "./transcribeSession.ts";
+import type { WithoutEcho } from "./withoutEcho.ts";
 
 const DEFAULT_CHUNK_SECONDS = 90;
 const scope = "batch-recording";
@@ -46,7 +47,7 @@ interface TranscriptionNeeds extends ChunkNeeds {
 		"_beginCaptureTranscriptionJob" | "_endCaptureTranscriptionJob" | "reportProgress"
 	>;
 	/** Takes what loudspeakers played out of the microphone's side. */
-	withoutEcho(session: StoredSession, tracks: readonly RecordedTrack[]): Promise<RecordedTrack[]>;
+	withoutEcho: WithoutEcho;
 	log?: Log;
 }
 type Hearing = Pick<SessionWork, "onProgress" | "signal"> & {

@@ -34,6 +34,8 @@ interface EchoNeeds {
 	log?: Pick<Log, "warn">;
 }
 
+export type WithoutEcho = ReturnType<typeof createWithoutEcho>;
+
 /** With loudspeakers the microphone hears the others, too. Their words shall stand in the note once, as theirs. */
 export const createWithoutEcho =
 	({ findProgram, patienceMs = 30_000, log = debugLogger }: EchoNeeds) =>

@@ -26,6 +26,7 @@ beforeEach(() => {
 	recognise = vi.fn<Recognise>(async () => ({ success: true, text: "words" }));
 	call = new LiveCallTranscriber({
 		recognise,
+		withoutEcho: async (_session, tracks) => [...tracks],
 		speechSettings: { getSttNormalizeOptions: () => ({}) },
 		broadcastToWindows: (_channel, ...[update]) => void updates.push(update as LiveCallUpdate),
 		trayManager: { setLiveCallRecording: (isRecording) => void told.push(isRecording), updateTrayMenu() {} },
@@ -55,7 +56,7 @@ const meta = () => {
 async function until(isSo: () => boolean): Promise<void> {
 	const end = Date.now() + 10 * INTERVAL_MS;
 	while (!isSo()) {
-		if (Date.now() > end) throw new Error(`Not in ten intervals: ${isSo}`);
+		if (Date.now() > end) throw new Error(`Not in ten intervals: ${String(isSo)}`);
 		if (meta().status !== "transcribing") await vi.advanceTimersByTimeAsync(100);
 		await nextTurn();
 	}

@@ -2,6 +2,7 @@ import { LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import { MAX_WHISPER_CHUNK_SECONDS } from "#helpers/meetings/capture/sessionChunks.ts";
+import type { WithoutEcho } from "#helpers/meetings/capture/withoutEcho.ts";
 import { type ChunkNeeds, transcribeBatchChunk } from "#helpers/speech/transcribeBatchChunk.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import type { LiveCallCatchUp, LiveCallEngine, LiveCallSnapshot, LiveCallUpdate } from "#types/liveCall.ts";
@@ -31,6 +32,7 @@ const scope = "live-call";
 
 interface LiveCallNeeds extends ChunkNeeds, Pick<Broadcasting, "broadcastToWindows"> {
 	trayManager: Pick<TrayManager, "setLiveCallRecording" | "updateTrayMenu">;
+	withoutEcho: WithoutEcho;
 	log?: Pick<Log, "warn" | "error">;
 }
 interface BatchCall extends Omit<BatchSessionFiles, "sessionDir"> {
@@ -229,7 +231,8 @@ export class LiveCallTranscriber {
 		this.isPassing = true;
 		this.publish();
 		const { startedAt } = session.facts;
-		const heard = await hearWindow(session.tracks(), plan, { ...recorded, startedAt, signal })
+		const { withoutEcho } = this.needs;
+		const heard = await hearWindow(session.tracks(), plan, { ...recorded, startedAt, signal, withoutEcho })
 			.catch((error: unknown): HeardWindow => {
 				const { from, to } = plan;
 				return { from, to, lines: [], hasFailed: true, lastError: errorMessage(error) };

@@ -1,5 +1,9 @@
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { byteAt, cutPart, hearPart, readPart } from "#helpers/meetings/capture/sessionChunks.ts";
 import type { RecordedTrack } from "#helpers/meetings/capture/transcribeSession.ts";
+import type { WithoutEcho } from "#helpers/meetings/capture/withoutEcho.ts";
 import type { ChunkAnswer } from "#helpers/speech/transcribeBatchChunk.ts";
 import { type LiveCallWindowPlan, QUIET_LOOKBACK_SECONDS } from "#utils/meetings/liveCallState.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
@@ -22,6 +26,7 @@ interface LiveWork extends LiveEngine {
 	/** Of both tracks. */
 	startedAt: number;
 	signal: AbortSignal;
+	withoutEcho: WithoutEcho;
 }
 export interface HeardWindow {
 	from: number;
@@ -49,21 +54,45 @@ export async function hearWindow(
 		asked++;
 		return work.transcribeChunk(wav, signal);
 	};
-	for (const { source, path, bytes } of tracks) {
-		const part = { source, path, start: byteAt(from), end: Math.min(byteAt(to), bytes) };
-		for (const piece of await cutPart(part, Math.max(1, Math.min(to - from, maxChunkSeconds)))) {
-			if (signal.aborted) break;
-			const answer = await hearPart(piece, ask);
-			const chunkStartSeconds = piece.start / BYTES_PER_SECOND;
-			if (answer.success) {
-				lines.push(...segmentsFromChunk(answer, { source, startedAtMs: startedAt, chunkStartSeconds }));
-			} else if (answer.code !== NO_SPEECH_CODE) {
-				failed++;
-				lastError = answer.message || "Transcription failed";
+	const folder = await mkdtemp(join(tmpdir(), "live-call-"));
+	try {
+		const parts = await copyParts(tracks, byteAt(from), byteAt(to), folder);
+		for (const { source, path, bytes } of await work.withoutEcho({ folder }, parts)) {
+			const part = { source, path, start: 0, end: bytes };
+			for (const piece of await cutPart(part, Math.max(1, Math.min(to - from, maxChunkSeconds)))) {
+				if (signal.aborted) break;
+				const answer = await hearPart(piece, ask);
+				const chunkStartSeconds = (byteAt(from) + piece.start) / BYTES_PER_SECOND;
+				const place = { source, startedAtMs: startedAt, chunkStartSeconds };
+				if (answer.success) lines.push(...segmentsFromChunk(answer, place));
+				else if (answer.code !== NO_SPEECH_CODE) {
+					failed++;
+					lastError = answer.message || "Transcription failed";
+				}
 			}
 		}
+	} finally {
+		await rm(folder, { recursive: true, force: true });
 	}
 	return { from, to, lines, hasFailed: asked > 0 && failed === asked, lastError };
+}
+
+/** What of it there is, in files of its own. */
+async function copyParts(
+	tracks: readonly RecordedTrack[],
+	start: number,
+	end: number,
+	folder: string,
+): Promise<RecordedTrack[]> {
+	const parts: RecordedTrack[] = [];
+	for (const { source, path, bytes } of tracks) {
+		if (bytes <= start) continue;
+		const sound = await readPart({ path, start, end: Math.min(end, bytes) });
+		const copy = join(folder, source);
+		await writeFile(copy, sound, { mode: 0o600 });
+		parts.push({ source, path: copy, bytes: sound.length });
+	}
+	return parts;
 }
 
 /** The last moment before an edge in which nobody speaks, so that no word is cut in two. */
