@@ -83,7 +83,7 @@ export function SettingsSearchBox({ onNavigate }: { onNavigate: (target: Setting
 						))}
 					</div>
 					{results.length === 0 && (
-						<p className="menu-label" role="status">
+						<p className="px-2 py-1.5 text-sm text-muted" role="status">
 							{t("settingsModal.search.noResults")}
 						</p>
 					)}
