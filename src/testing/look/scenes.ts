@@ -262,6 +262,21 @@ export const SCENES: Scene[] = [
 		resized: { width: 1024, height: 640 },
 	},
 	{ name: "integrations", ...slack, resized: size },
+	{
+		name: "integrations-connect",
+		...slack,
+		resized: size,
+		open: async ({ made }) => {
+			Object.assign(made.integrationCredentials, { listConnectedSlugs: () => [] });
+			made.windowManager.controlPanelWindow?.destroy();
+			await made.windowManager.createControlPanelWindow();
+		},
+		act: `(async () => {
+			document.querySelector(".rail .lucide-plug").closest("button").click();
+			while (!document.querySelector(".setting.app .btn")) await new Promise((next) => setTimeout(next, 50));
+			document.querySelector(".setting.app .btn").click();
+		})()`,
+	},
 	{ name: "integrations-small", ...slack, resized: { width: 1024, height: 640 } },
 	{
 		name: "integrations-send",
