@@ -1,9 +1,15 @@
+import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
+import { openAccount } from "#renderer/account/authProvider.ts";
+import { followLeaving } from "#renderer/account/leaveAccount.ts";
+import { settingsSyncService } from "#renderer/account/settingsSyncService.ts";
 import { startMicDeviceSync } from "#renderer/dictation/capture/micDeviceSync.ts";
 import { followDictationRecording } from "#renderer/dictation/dictationCaptureStore.ts";
 import { noteFollowsTarget, targetFollowsNote } from "#renderer/notes/dictationNoteSync.ts";
 import { noteFollowers } from "#renderer/notes/notesStore.ts";
 import { clearApiKeyCache } from "#renderer/reasoning/apiKeys.ts";
 import { neighbours } from "#renderer/settings/neighbours.ts";
+import { accountSteps } from "#renderer/start/startupSteps.ts";
+import { findWindowMarker } from "./windowKind.ts";
 
 /**
  * Subjects that would otherwise have to import each other meet here: who listens to whom, for every window. What only one
@@ -13,6 +19,15 @@ export function connect(): void {
 	Object.assign(noteFollowers, targetFollowsNote);
 	neighbours.dictationNotes = noteFollowsTarget;
 	neighbours.reasoning = { clearApiKeyCache };
+	if (isHostedAuthConfigured && !findWindowMarker(location.search)) connectAccount();
+	if (isHostedAuthConfigured) followLeaving();
 	startMicDeviceSync();
 	followDictationRecording();
+}
+
+/** The two long-lived windows look after the account; the others come and go. */
+function connectAccount(): void {
+	openAccount();
+	neighbours.accountBackup = settingsSyncService;
+	accountSteps.restoreSettings = () => settingsSyncService.pullFromCloud();
 }

@@ -34,20 +34,32 @@ test("dictation into notes goes to the open one when none is chosen", async () =
 	expect(getSettings()).toMatchObject({ dictationTargetNoteId: 5, dictationTargetPinned: false });
 });
 
-test("signing in opens the maker's cloud where nothing was chosen, signing out closes it", async () => {
-	localStorage.setItem("textAgentProvider", "groq");
-	localStorage.setItem("cleanupCloudMode", "byok");
-	const { getSettings } = await openTestWindow();
-	getSettings().setIsSignedIn(true);
-	expect(getSettings()).toMatchObject({
-		cleanupCloudMode: "byok",
-		textAgentCloudMode: "byok",
-		noteFormattingCloudMode: "orvasi",
-		cloudTranscriptionMode: "orvasi",
-	});
-	getSettings().setIsSignedIn(false);
-	expect(getSettings()).toMatchObject({ noteFormattingCloudMode: "byok", cloudTranscriptionMode: "byok" });
-});
+test.each([
+	[true, "orvasi", "orvasi"],
+	[false, "", "byok"],
+])(
+	"signing in opens the maker's cloud where nothing was chosen, if there is one (%s)",
+	async (isThere, notes, speech) => {
+		vi.doMock("#config/productFeatures.ts", async (load) => ({
+			...(await load<object>()),
+			CORVALEN_CLOUD_ROUTE_ENABLED: isThere,
+		}));
+		localStorage.setItem("textAgentProvider", "groq");
+		localStorage.setItem("cleanupCloudMode", "byok");
+		const { getSettings } = await openTestWindow();
+		getSettings().setIsSignedIn(true);
+		expect(getSettings()).toMatchObject({
+			cleanupCloudMode: "byok",
+			textAgentCloudMode: "byok",
+			noteFormattingCloudMode: notes,
+			cloudTranscriptionMode: speech,
+		});
+		getSettings().setIsSignedIn(false);
+		expect(getSettings().noteFormattingCloudMode).not.toBe("orvasi");
+		expect(getSettings().cloudTranscriptionMode).toBe("byok");
+		vi.doUnmock("#config/productFeatures.ts");
+	},
+);
 
 test.each([
 	[true, "F9"],

@@ -1,3 +1,4 @@
+import { CORVALEN_CLOUD_ROUTE_ENABLED } from "#config/productFeatures.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
@@ -105,7 +106,8 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 			const changed: Partial<SettingsValues> = {};
 			for (const key of CLOUD_MODES) {
 				const stored = localStorage.getItem(key);
-				if (isSignedIn ? stored : stored !== "orvasi") continue;
+				const isLeftAlone = isSignedIn ? stored || !CORVALEN_CLOUD_ROUTE_ENABLED : stored !== "orvasi";
+				if (isLeftAlone) continue;
 				changed[key] = isSignedIn ? "orvasi" : "byok";
 				localStorage.setItem(key, changed[key]);
 			}

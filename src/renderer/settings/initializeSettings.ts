@@ -3,9 +3,8 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { guarded, tellMainAtStart } from "./mainPushes.ts";
 import { neighbours, settingsAreReady } from "./neighbours.ts";
-import { pick } from "./pick.ts";
 import { readSecrets, takeOverStoredSecrets } from "./secretHandOff.ts";
-import type { SettingsState, StoredKey } from "./settingsState.ts";
+import type { SettingsState } from "./settingsState.ts";
 import { useSettingsStore } from "./settingsStore.ts";
 import {
 	applySettingUpdate,
@@ -95,15 +94,10 @@ function followCalendarAccounts(): void {
 	});
 }
 
-/** Hands the account backup what changed. A hotkey that had to give way to another one is backed up as it was chosen. */
 function followForBackup(): void {
-	let handedOver: Partial<Record<StoredKey, unknown>> = {};
-	useSettingsStore.subscribe((state) => {
-		if (!neighbours.accountBackup?.canPush()) return;
-		if (SETTINGS_KEYS_TO_SYNC.every((key) => Object.is(state[key], handedOver[key]))) return;
-		handedOver = pick(state, SETTINGS_KEYS_TO_SYNC);
-		const dictationKey = localStorage.getItem("dictationKey") ?? "";
-		neighbours.accountBackup.debouncedPush({ ...handedOver, dictationKey });
+	useSettingsStore.subscribe((state, before) => {
+		if (SETTINGS_KEYS_TO_SYNC.some((key) => !Object.is(state[key], before[key])))
+			neighbours.accountBackup?.debouncedPush();
 	});
 }
 

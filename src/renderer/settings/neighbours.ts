@@ -10,9 +10,8 @@ export interface Neighbours {
 	accountBackup: {
 		startAutoSync(): void;
 		stopAutoSync(): void;
-		/** False until this session's first pull has answered: a new machine's defaults must not replace the account's settings. */
-		canPush(): boolean;
-		debouncedPush(settings: Record<string, unknown>): void;
+		/** One of the settings that follow the account has changed. */
+		debouncedPush(): void;
 	};
 	dictationNotes: {
 		/** The open note, if it can receive dictation. */

@@ -131,27 +131,3 @@ test("settings restored from the account reach the main process, others only thi
 	hydrateFromLocalStorage();
 	expect(onChange).not.toHaveBeenCalled();
 });
-
-test("the account backup gets the chosen hotkey, and nothing before its first pull", async () => {
-	const { initializeSettings, getSettings } = await openTestWindow({
-		getActiveDictationKey: async () => "F8",
-	});
-	const { neighbours } = await import("./neighbours.ts");
-	const debouncedPush = vi.fn<(settings: Record<string, unknown>) => void>();
-	let canPush = false;
-	const startAutoSync = () => {};
-	neighbours.accountBackup = {
-		startAutoSync,
-		stopAutoSync: startAutoSync,
-		canPush: () => canPush,
-		debouncedPush,
-	};
-	await initializeSettings();
-	getSettings().setTheme("dark");
-	expect(debouncedPush).not.toHaveBeenCalled();
-	canPush = true;
-	getSettings().setDataRetentionEnabled(false);
-	const pushed = debouncedPush.mock.lastCall?.[0];
-	expect(pushed).toMatchObject({ theme: "dark", dataRetentionEnabled: false, dictationKey: "" });
-	expect(Object.keys(pushed ?? {})).toHaveLength(85);
-});

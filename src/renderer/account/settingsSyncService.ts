@@ -1,0 +1,162 @@
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { STORED_KEYS, type StoredKey, storedRow } from "#renderer/settings/settingsState.ts";
+import { hydrateFromLocalStorage, SETTINGS_KEYS_TO_SYNC } from "#renderer/settings/sync.ts";
+import { hasUnsentSettings, mergeSettings, type SettingTexts } from "#utils/account/mergeSettings.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { useAccountState } from "./accountState.ts";
+import { getSession } from "./authProvider.ts";
+
+const PUSH_DELAY_MS = 2000;
+const PULL_INTERVAL_MS = 300_000;
+/** Whoever waits longer for the account goes on without it. */
+const PATIENCE_MS = 10_000;
+/** Beside the settings: what the account and this computer last agreed on, and whose account it was. */
+const AGREED = "settingsBackup.agreed";
+const LAST_PULL = "lastSyncedAt.settings";
+export const BACKUP_ENTRIES: readonly string[] = [AGREED, LAST_PULL];
+
+interface SyncResult {
+	success: boolean;
+	/** The account had settings. */
+	pulled?: boolean;
+	pushed?: boolean;
+	error?: string;
+}
+const DISABLED: SyncResult = { success: false, error: "Sync disabled" };
+const SIGNED_OUT: SyncResult = { success: false, error: "Not authenticated" };
+
+const isStored = (name: string): name is StoredKey => (STORED_KEYS as readonly string[]).includes(name);
+
+/** One after the other in all windows: an answer from before a push would undo what was pushed. */
+const inTurn = <T>(work: () => Promise<T>): Promise<T> => navigator.locks.request("settings-backup", work);
+
+const orLate = (work: Promise<SyncResult>): Promise<SyncResult> =>
+	Promise.race([
+		work,
+		new Promise<SyncResult>((resolve) => {
+			setTimeout(() => resolve({ success: false, error: "The account doesn't answer" }), PATIENCE_MS);
+		}),
+	]);
+
+function readLocal(): SettingTexts {
+	const entries = STORED_KEYS.map((key) => [key, localStorage.getItem(key)]);
+	return Object.fromEntries(entries.filter(([, text]) => text !== null)) as SettingTexts;
+}
+function readAgreed(owner: string): SettingTexts | null {
+	const stored = JSON.parse(localStorage.getItem(AGREED) ?? "null") as {
+		owner: string;
+		texts: SettingTexts;
+	} | null;
+	return stored?.owner === owner ? stored.texts : null;
+}
+const agreeOn = (owner: string, texts: SettingTexts): void =>
+	localStorage.setItem(AGREED, JSON.stringify({ owner, texts }));
+
+/** Keeps the settings of this window's user in their account, and brings them to the user's other computers. */
+class SettingsSyncService {
+	private pushTimer: ReturnType<typeof setTimeout> | undefined;
+	private pullTimer: ReturnType<typeof setTimeout> | undefined;
+	private pulling: Promise<SyncResult> | null = null;
+	/** Whose settings were seen in this session. Before that, a new computer's defaults would replace them. */
+	private seen: string | null = null;
+
+	/** On until the user switches it off. */
+	canSync(): boolean {
+		return (localStorage.getItem("cloudBackupEnabled") ?? "true") === "true";
+	}
+
+	startAutoSync(): void {
+		if (!this.canSync()) return;
+		void this.pullFromCloud();
+		this.scheduleNextPull();
+	}
+	stopAutoSync(): void {
+		clearTimeout(this.pushTimer);
+		clearTimeout(this.pullTimer);
+	}
+	private scheduleNextPull(): void {
+		clearTimeout(this.pullTimer);
+		this.pullTimer = setTimeout(() => this.startAutoSync(), PULL_INTERVAL_MS);
+	}
+
+	/** A setting has changed. Only the last of several quick changes leads to a push. */
+	debouncedPush(): void {
+		clearTimeout(this.pushTimer);
+		if (this.canSync()) this.pushTimer = setTimeout(() => void this.pushToCloud(), PUSH_DELAY_MS);
+	}
+
+	/** Asked again while it runs, it answers the same. */
+	pullFromCloud(): Promise<SyncResult> {
+		this.pulling ??= inTurn(() => this.pull()).finally(() => {
+			this.pulling = null;
+		});
+		return this.pulling;
+	}
+	/** After a sign-in, while the user waits. What comes later is taken over behind the open window. */
+	pullForLogin(): Promise<SyncResult> {
+		return orLate(this.pullFromCloud());
+	}
+	/** Before the user leaves: succeeds only when the account has everything. */
+	pushWaiting(): Promise<SyncResult> {
+		clearTimeout(this.pushTimer);
+		return orLate(this.pushToCloud());
+	}
+	private pushToCloud(): Promise<SyncResult> {
+		return inTurn(() => this.push());
+	}
+
+	private async pull(): Promise<SyncResult> {
+		if (!this.canSync()) return DISABLED;
+		const owner = useAccountState.getState().user?.id;
+		if (!owner) return SIGNED_OUT;
+		if (!readAgreed(owner)) agreeOn(owner, readLocal()); // what changes from now on is the user's choice
+		const token = (await getSession())?.access_token;
+		if (!token) return SIGNED_OUT;
+		const answer = await settle(bridge.syncPullSettings(token));
+		if ("error" in answer && answer.error) {
+			logger.error("Settings pull failed", { error: answer.error }, "settingsSync");
+			return { success: false, error: answer.error };
+		}
+		if (!this.canSync()) return DISABLED; // switched off meanwhile
+		const remote = "settings" in answer ? answer.settings : null;
+		this.seen = owner;
+		if (remote) this.takeOver(owner, remote);
+		else agreeOn(owner, {}); // a new account gets all of them
+		if (hasUnsentSettings(SETTINGS_KEYS_TO_SYNC, readLocal(), readAgreed(owner) ?? {})) this.debouncedPush();
+		return { success: true, pulled: remote !== null };
+	}
+	private takeOver(owner: string, remote: Record<string, unknown>): void {
+		const before = { local: readLocal(), agreed: readAgreed(owner) ?? {} };
+		const { taken, agreed } = mergeSettings({ remote, ...before, isSetting: isStored });
+		for (const [name, text] of Object.entries(taken)) localStorage.setItem(name, text);
+		agreeOn(owner, agreed);
+		localStorage.setItem(LAST_PULL, new Date().toISOString());
+		hydrateFromLocalStorage(Object.keys(taken).filter(isStored), { isRestore: true });
+		logger.info("Settings pulled from cloud", { changed: Object.keys(taken) }, "settingsSync");
+	}
+
+	private async push(): Promise<SyncResult> {
+		if (!this.canSync()) return DISABLED;
+		const owner = useAccountState.getState().user?.id;
+		if (!owner || this.seen !== owner) return SIGNED_OUT;
+		const local = readLocal();
+		if (!hasUnsentSettings(SETTINGS_KEYS_TO_SYNC, local, readAgreed(owner) ?? {})) return { success: true };
+		const token = (await getSession())?.access_token;
+		if (!token) return SIGNED_OUT;
+		const values = SETTINGS_KEYS_TO_SYNC.map((key) => {
+			const { initial, read } = storedRow(key);
+			const text = local[key];
+			return [key, text === undefined ? initial : read(text)];
+		});
+		const answer = await settle(bridge.syncPushSettings(Object.fromEntries(values), token));
+		if (!answer.success) {
+			logger.error("Settings push failed", { error: answer.error }, "settingsSync");
+			return answer;
+		}
+		agreeOn(owner, local);
+		logger.info("Settings pushed to cloud", undefined, "settingsSync");
+		return { success: true, pushed: true };
+	}
+}
+export const settingsSyncService = new SettingsSyncService();

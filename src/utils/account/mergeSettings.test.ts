@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { hasUnsentSettings, mergeSettings } from "./mergeSettings.ts";
+
+const merge = (input: Partial<Parameters<typeof mergeSettings>[0]>) =>
+	mergeSettings({
+		remote: {},
+		local: {},
+		agreed: {},
+		isSetting: (name) => !name.startsWith("not"),
+		...input,
+	});
+
+test.each([
+	[
+		"the account's value",
+		{ remote: { theme: "dark" }, local: { theme: "light" }, agreed: { theme: "light" } },
+		{ theme: "dark" },
+	],
+	[
+		"what was changed here stays",
+		{ remote: { theme: "dark" }, local: { theme: "auto" }, agreed: { theme: "light" } },
+		{},
+	],
+	["what was removed here stays away", { remote: { theme: "dark" }, agreed: { theme: "light" } }, {}],
+	[
+		"lists and flags as the storage writes them",
+		{ remote: { customDictionary: ["a"], advancedMode: false } },
+		{ customDictionary: '["a"]', advancedMode: "false" },
+	],
+	["nothing without a value", { remote: { theme: null } }, {}],
+	["no other entry of the storage", { remote: { notASetting: "x" } }, {}],
+	[
+		"nothing that belongs to another computer",
+		{ remote: { noteFilesPath: "/home/b", isSignedIn: false, cloudBackupEnabled: true } },
+		{},
+	],
+])("taken over: %s", (_case, input, expected) => {
+	expect(merge(input).taken).toEqual(expected);
+});
+
+test("a change made here is unsent until the account has it", () => {
+	const local = { theme: "auto", noteFilesPath: "/here" };
+	const { agreed } = merge({
+		remote: { theme: "dark", noteFilesPath: "/there" },
+		local,
+		agreed: { ...local, theme: "light" },
+	});
+	expect(hasUnsentSettings(["theme"], local, agreed)).toBe(true);
+	expect(hasUnsentSettings(["noteFilesPath", "overlaySize"], local, agreed)).toBe(false);
+});
