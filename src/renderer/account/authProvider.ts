@@ -1,6 +1,7 @@
 import type { AuthChangeEvent, GoTrueClient, Session } from "@supabase/auth-js";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { readAuthUser } from "#utils/account/authUser.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -20,6 +21,8 @@ const scope = "auth";
 
 interface OpenClient {
 	auth: GoTrueClient;
+	/** This window shows its user until it starts anew. */
+	stopListening(): void;
 	/** From here on it stores nothing more: a late answer must not sign anybody in again. */
 	drop(): void;
 }
@@ -49,7 +52,7 @@ async function createClient(): Promise<OpenClient> {
 		},
 		fetch: (input, init) => fetch(input, { ...init, signal: AbortSignal.timeout(REQUEST_LIMIT_MS) }),
 	});
-	auth.onAuthStateChange(onSessionEvent);
+	const { subscription } = auth.onAuthStateChange(onSessionEvent).data;
 	// A hidden window goes on refreshing: the main process works with the token, whatever is on the screen.
 	inBackground(logger, "Refreshing the session", async () => {
 		await auth.initialize();
@@ -59,7 +62,7 @@ async function createClient(): Promise<OpenClient> {
 		isDropped = true;
 		inBackground(logger, "Closing the session", () => auth.dispose());
 	};
-	return { auth, drop };
+	return { auth, stopListening: () => subscription.unsubscribe(), drop };
 }
 
 /** The window's client, made when it is first needed. None without an address to sign in to. */
@@ -157,10 +160,11 @@ export async function getSession(): Promise<AuthSession | null> {
 	return (await client?.getSession())?.data.session ?? null;
 }
 
-/** Never fails: whoever wants to leave without a network has left too. */
+/** Never fails: whoever wants to leave without a network has left too. The windows start anew afterwards. */
 export async function signOutAccount(): Promise<void> {
 	if (!isHostedAuthConfigured) return;
 	const client = await (opened ?? createClient());
+	client.stopListening();
 	const isLate = new Promise<{ error: Error }>((resolve) => {
 		setTimeout(() => resolve({ error: new Error("The service doesn't answer") }), SIGN_OUT_LIMIT_MS);
 	});
@@ -175,7 +179,7 @@ export async function signOutAccount(): Promise<void> {
 	await settle(bridge.authClearSession());
 	forgetSignIn();
 	localStorage.removeItem(HAS_SESSION);
-	setUser(null);
+	getSettings().setIsSignedIn(false);
 }
 
 /** The service removes the account with all that it holds; then nobody is signed in any more. */

@@ -20,7 +20,7 @@ export async function leaveAccount(storage: Storage = localStorage): Promise<voi
 }
 
 /** They still know the old settings, and would write them back. */
-function startWindowsAnew(): void {
+export function startWindowsAnew(): void {
 	localStorage.setItem(LEFT_AT, String(Date.now()));
 	location.reload();
 }

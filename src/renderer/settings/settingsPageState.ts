@@ -6,7 +6,8 @@ import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { getSettings, useSettingsStore } from "./settingsStore.ts";
 
 /** Everything that takes a while and may be left behind for another section. */
-export type SettingsWork = "noteFiles" | "removeModels" | "resetApp" | "clearAudio";
+export type SettingsWork =
+	"noteFiles" | "removeModels" | "resetApp" | "clearAudio" | "signOut" | "deleteAccount";
 
 /** What the sections share as long as the settings are open. */
 export function useSettingsPageState(onNavigateToSection: (section: SettingsNavSection) => void) {

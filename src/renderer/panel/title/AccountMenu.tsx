@@ -1,21 +1,16 @@
 import "./titleBar.css";
 import { LogOut } from "lucide-react";
 import { useTranslation } from "react-i18next";
+import { AccountPicture } from "#renderer/account/AccountPicture.tsx";
+import { leaveAccount } from "#renderer/account/leaveAccount.ts";
 import { useAuth } from "#renderer/account/useAuth.ts";
-import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { Menu, MenuItem, MenuLabel } from "#renderer/ui/Menu.tsx";
 import type { AuthUser } from "#utils/account/authUser.ts";
-import { signOut } from "./signOut.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 
 const initialOf = ({ name, email }: Partial<AuthUser>): string =>
 	(name?.trim() || email?.trim() || "U").charAt(0).toUpperCase();
-
-const leave = () =>
-	signOut(bridge).then(
-		() => location.reload(),
-		(error: unknown) => logger.error("Sign out failed", error),
-	);
 
 /** Nothing while nobody is signed in. */
 export function AccountMenu() {
@@ -35,13 +30,15 @@ export function AccountMenu() {
 					aria-label={title}
 					title={account.email || t("sidebar.defaultUser")}
 				>
-					{account.image ? <img src={account.image} alt="" /> : initialOf(account)}
+					<AccountPicture address={account.image} name="">
+						{initialOf(account)}
+					</AccountPicture>
 				</button>
 			}
 		>
 			<MenuLabel>{title}</MenuLabel>
 			{account.email && <p className="truncate px-2 pb-1">{account.email}</p>}
-			<MenuItem icon={LogOut} onSelect={() => void leave()}>
+			<MenuItem icon={LogOut} onSelect={() => inBackground(logger, "Signing out", leaveAccount())}>
 				{t("auth.signOut")}
 			</MenuItem>
 		</Menu>

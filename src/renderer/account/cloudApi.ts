@@ -1,0 +1,8 @@
+/** The account's cloud for windows. There is none yet: whatever is asked of it stays on this computer. */
+const refuse = (_path: string, _body?: unknown): Promise<never> =>
+	Promise.reject(new Error("Local-only mode active: Cloud requests are disabled"));
+
+export const cloudGet = refuse;
+export const cloudPost = refuse;
+export const cloudUpdate = refuse;
+export const cloudDelete = refuse;
