@@ -4,12 +4,9 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
-import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 
 /** So long the computer's sound may take until it is here, too. */
 const MEETING_MIC_REFERENCE_ALIGNMENT_MS = 320;
-/** The helper knows an echo only by what it has heard before. */
-const AHEAD_BYTES = 0.06 * BYTES_PER_SECOND;
 /** Whoever says nothing for so long hangs. */
 const HANGING_MS = 2000;
 
@@ -32,11 +29,11 @@ interface MicPathNeeds {
 export class MicPath {
 	/** Sound that still waits to be compared with the computer's. */
 	private pending: { pcm: Uint8Array; at: number; isCancelled: boolean }[] = [];
-	/** Given to the helper a moment later. */
-	private ahead: Uint8Array[] = [];
 	/** The helper has it, and hasn't given it back. */
 	private lent: Uint8Array[] = [];
-	private lentSince = 0;
+	private lentAt = 0;
+	/** The helper. */
+	private silentSince = 0;
 	private isCancelling = false;
 	private isOver = false;
 	private readonly log: Log;
@@ -60,13 +57,7 @@ export class MicPath {
 
 	hear(pcm: Uint8Array): void {
 		const at = Date.now();
-		if (this.isCancelling && this.lent.length > 0 && at - this.lentSince > HANGING_MS)
-			this.giveUp(new Error("Meeting AEC helper says nothing"));
-		const isCancelled = this.isCancelling;
-		if (isCancelled) {
-			this.ahead.push(pcm);
-			while (bytesOf(this.ahead) > AHEAD_BYTES + pcm.length) this.lend();
-		}
+		const isCancelled = this.isCancelling && this.lend(pcm, at);
 		const canEcho = this.needs.detector.hasReference || this.pending.length > 0;
 		if (!canEcho && !isCancelled) return this.needs.onSound(pcm, false);
 		this.pending.push({ pcm, at, isCancelled });
@@ -81,7 +72,6 @@ export class MicPath {
 	/** Resolves once all that was heard has gone its way. */
 	async finish(): Promise<void> {
 		this.flush({ force: true });
-		while (this.isCancelling && this.ahead.length > 0) this.lend();
 		if (this.isCancelling) await this.needs.canceller.stop();
 		this.returnRaw();
 		await this.end();
@@ -92,17 +82,18 @@ export class MicPath {
 		await this.needs.canceller.stop();
 	}
 
-	private lend(): void {
-		const pcm = this.ahead[0]!;
-		if (!this.needs.canceller.processMicBuffer(pcm))
-			return this.giveUp(new Error("Meeting AEC helper is gone"));
-		if (this.lent.length === 0) this.lentSince = Date.now();
-		this.ahead.shift();
-		this.lent.push(pcm);
+	private lend(pcm: Uint8Array, at: number): boolean {
+		const wasAway = at - this.lentAt > HANGING_MS / 2; // the microphone, not the helper
+		if (this.lent.length === 0 || wasAway) this.silentSince = at;
+		this.lentAt = at;
+		const isHanging = at - this.silentSince > HANGING_MS;
+		if (!isHanging && this.needs.canceller.processMicBuffer(pcm)) return this.lent.push(pcm) > 0;
+		this.giveUp(new Error(isHanging ? "Meeting AEC helper says nothing" : "Meeting AEC helper is gone"));
+		return false;
 	}
 	private takeBack(pcm: Uint8Array): void {
 		if (!this.isCancelling) return;
-		this.lentSince = Date.now();
+		this.silentSince = Date.now();
 		let left = pcm.length;
 		while (left > 0 && this.lent[0]) {
 			const taken = Math.min(left, this.lent[0].length);
@@ -121,7 +112,7 @@ export class MicPath {
 		inBackground(this.log, "Ending echo cancellation", () => this.needs.canceller.stop());
 	}
 	private returnRaw(): void {
-		for (const pcm of [...this.lent.splice(0), ...this.ahead.splice(0)]) this.needs.onSound(pcm, false);
+		for (const pcm of this.lent.splice(0)) this.needs.onSound(pcm, false);
 	}
 
 	private flush({ force = false } = {}): void {
@@ -133,5 +124,3 @@ export class MicPath {
 		}
 	}
 }
-
-const bytesOf = (pieces: readonly Uint8Array[]) => pieces.reduce((sum, { length }) => sum + length, 0);
