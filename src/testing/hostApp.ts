@@ -2,6 +2,16 @@ import { runInThisContext } from "node:vm";
 import { start, started } from "#main/main.ts";
 import type { Start } from "#main/start.ts";
 
+/** Runs before anything else in a page: a fresh profile begins behind the first run, unless a test is about that. */
+const WELCOMED = `if (location.origin === "https://app.invalid" && localStorage.length === 0)
+	localStorage.onboardingCompleted = "true";\n`;
+if (!process.env.CORVALEN_TEST_FIRST_RUN) {
+	start.shell.app.on("page-created", (page) => {
+		const { parts } = page as unknown as { parts: { bridgeScript: string } };
+		parts.bridgeScript = WELCOMED + parts.bridgeScript;
+	});
+}
+
 interface Question {
 	id: number;
 	code: string;

@@ -36,6 +36,8 @@ interface AppOptions {
 	appPath?: string;
 	env?: NodeJS.ProcessEnv;
 	args?: string[];
+	/** A new user meets the first run; for all other tests it is over. */
+	isFirstRun?: boolean;
 }
 
 let script: Promise<string> | undefined;
@@ -59,14 +61,27 @@ function installApp(appPath: string, built: string): string {
 }
 
 /** The application in a process and a home of its own: for tests of its start, its end and its crashes. */
-export async function startApp({ desktop, home, appPath, env, args = [] }: AppOptions): Promise<TestApp> {
+export async function startApp({
+	desktop,
+	home,
+	appPath,
+	env,
+	args = [],
+	isFirstRun,
+}: AppOptions): Promise<TestApp> {
 	script ??= buildApp();
 	const built = await script;
 	const file = appPath ? installApp(appPath, built) : built;
 	const HOME = home ?? mkdtempSync(join(desktop.env.HOME, "user-"));
 	const command = ["--pdeathsig", "TERM", process.execPath, file, ...args]; // it ends with the test run
 	const child = spawn("setpriv", command, {
-		env: { ...desktop.env, CORVALEN_CHANNEL: "development", ...env, HOME },
+		env: {
+			...desktop.env,
+			CORVALEN_CHANNEL: "development",
+			CORVALEN_TEST_FIRST_RUN: isFirstRun ? "true" : undefined,
+			...env,
+			HOME,
+		},
 		stdio: ["ignore", "pipe", "pipe", "ipc"],
 		serialization: "advanced",
 	});
