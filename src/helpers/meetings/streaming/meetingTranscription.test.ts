@@ -150,6 +150,25 @@ test("without a key nothing begins, and nobody else is asked", async () => {
 	await meetings.stop();
 });
 
+test("a line that was opened ahead serves only a meeting that wants the same", async () => {
+	const { meetings, keys, isOpen } = await startMeetings();
+	expect(await meetings.prepare(own)).toEqual({ success: true });
+	expect(await meetings.prepare(own)).toEqual({ success: true, alreadyPrepared: true });
+	await isOpen(own);
+	expect(stand!.sessions).toHaveLength(1);
+	expect(meetings.cancel()).toEqual({ success: false, reason: "recording-active" });
+	await meetings.stop();
+	await meetings.prepare(own);
+	keys.openai = "sk-other";
+	await isOpen(own);
+	expect(stand!.sessions.map(({ request }) => request.headers.authorization)).toEqual([
+		"Bearer sk-test",
+		"Bearer sk-test",
+		"Bearer sk-other",
+	]);
+	await meetings.stop();
+});
+
 test("who stops while the line opens has never begun, and may begin anew", async () => {
 	const { meetings, page, recordings, newNote, open, lines, isOpen } = await startMeetings();
 	stand!.faults.delayMs = 2000;

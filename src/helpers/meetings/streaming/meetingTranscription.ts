@@ -3,14 +3,6 @@ import type { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts
 import type { RecordingRows } from "#helpers/meetings/capture/recordingRows.ts";
 import type { SystemAudioPlan } from "#helpers/meetings/capture/systemAudioPlan.ts";
 import type { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
-import { STREAMING_SERVICES } from "#helpers/speech/streaming/dictationStreams.ts";
-import type { SessionOptions } from "#helpers/speech/streaming/speechService.ts";
-import {
-	type CredentialNeeds,
-	fetchRealtimeToken,
-	type StreamingProvider,
-} from "#helpers/speech/streaming/streamingCredentials.ts";
-import type { ChunkNeeds } from "#helpers/speech/transcribeBatchChunk.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { resolveOneOnOneOtherParticipant } from "#helpers/transcript/oneOnOne.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
@@ -29,25 +21,20 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { describeStreamingEngine } from "#utils/meetings/describeEngine.ts";
 import { segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
-import { CAPTURE_SAMPLE_RATE } from "#utils/speech/pcmResampler.ts";
-import { localRoute } from "#utils/speech/speechChoice.ts";
 import { existingSegmentsFromNoteTranscript } from "#utils/transcript/storedTranscript.ts";
-import { LocalEar } from "./localEar.ts";
+import { type EarNeeds, isSupported, MeetingEars } from "./meetingEars.ts";
 import type { Canceller } from "./micPath.ts";
-import { type Line, PreparedLine } from "./preparedLine.ts";
-import { RealtimeEar } from "./realtimeEar.ts";
-import { StreamedLines } from "./streamedLines.ts";
+import { type NoteBefore, StreamedLines } from "./streamedLines.ts";
 import { StreamedMeeting } from "./streamedMeeting.ts";
 
 const scope = "meeting";
 const BUSY: Failure = { success: false, error: "Operation in progress" };
-const isSupported = (provider: string) => provider === "local" || Object.hasOwn(STREAMING_SERVICES, provider);
 const refuse = (provider: string): Failure => ({
 	success: false,
 	error: `Unsupported provider: ${provider}`,
 });
 
-interface TranscriptionNeeds extends ChunkNeeds, CredentialNeeds {
+interface TranscriptionNeeds extends EarNeeds {
 	pageRecordings: Pick<
 		PageRecordings,
 		"open" | "transcribeRunning" | "write" | "startSystemCapture" | "transcribe" | "discard"
@@ -61,8 +48,6 @@ interface TranscriptionNeeds extends ChunkNeeds, CredentialNeeds {
 	databaseManager: Pick<DatabaseManager, "getNote" | "getGoogleAccounts">;
 	/** Each meeting has its own: the last one may still be at its end. */
 	createCanceller(): Canceller;
-	services?: typeof STREAMING_SERVICES;
-	log?: Log;
 }
 type Started = Result<{
 	systemAudioMode: SystemAudioMode;
@@ -83,21 +68,20 @@ function recordedBy({ provider, localProvider, localModel, language, mode }: Mee
 export class MeetingTranscription {
 	private latest: { token: string; meeting: StreamedMeeting } | null = null;
 	private isStarting = false;
-	private readonly prepared = new PreparedLine();
+	private readonly ears: MeetingEars;
 	private readonly log: Log;
 
 	constructor(private readonly needs: TranscriptionNeeds) {
+		this.ears = new MeetingEars(needs);
 		this.log = needs.log ?? debugLogger;
 	}
 
 	/** Opens a line ahead, so that the next start needs no handshake. Answers whether there was one. */
 	async prepare(options: MeetingStreamingOptions): Promise<Result<{ alreadyPrepared?: true }>> {
-		const { provider, mode, model, language } = options;
-		if (!isSupported(provider)) return refuse(provider);
+		if (!isSupported(options.provider)) return refuse(options.provider);
 		if (this.isStarting) return BUSY;
-		if (provider === "local") return { success: true };
 		try {
-			const wasOpen = await this.prepared.open(this.lineTo(provider, { mode, model, language }));
+			const wasOpen = await this.ears.prepare(options);
 			return { success: true, ...(wasOpen && { alreadyPrepared: true }) };
 		} catch (error) {
 			this.log.error("Meeting transcription prepare error", { error: errorMessage(error) }, scope);
@@ -107,7 +91,7 @@ export class MeetingTranscription {
 	/** No meeting will begin after all. */
 	cancel(): { success: true } | { success: false; reason: "recording-active" } {
 		if (this.latest) return { success: false, reason: "recording-active" };
-		this.prepared.close();
+		this.ears.close();
 		return { success: true };
 	}
 
@@ -172,11 +156,7 @@ export class MeetingTranscription {
 		return token;
 	}
 
-	private create(
-		page: ShellPage,
-		options: MeetingStartOptions,
-		note: Pick<ConstructorParameters<typeof StreamedLines>[0], "before" | "attendee">,
-	): StreamedMeeting {
+	private create(page: ShellPage, options: MeetingStartOptions, note: NoteBefore): StreamedMeeting {
 		const { recordingRows: rows, liveCallTranscriber: call, createCanceller } = this.needs;
 		const { log } = this;
 		const { noteId = null } = options;
@@ -187,7 +167,7 @@ export class MeetingTranscription {
 			startedAt,
 			canceller: createCanceller(),
 			lines: new StreamedLines({ rows, noteId, ...note, log }),
-			createEar: (news) => this.createEar(options, news),
+			createEar: (news) => this.ears.create(options, news),
 			tell: (event) => {
 				if (!isLatest()) return; // its note has them all the same
 				sendEvent(page, "meeting-transcription-segment", event);
@@ -205,33 +185,5 @@ export class MeetingTranscription {
 			log,
 		});
 		return meeting;
-	}
-
-	private createEar(
-		{ provider, localProvider, localModel: model, language, model: cloudModel, mode }: MeetingStartOptions,
-		news: Parameters<ConstructorParameters<typeof StreamedMeeting>[0]["createEar"]>[0],
-	) {
-		const { needs, log } = this;
-		if (provider === "local") {
-			const choice = { route: localRoute(localProvider), model, language };
-			return new LocalEar({ ...needs, ...news, choice, log });
-		}
-		const line = this.lineTo(provider, { mode, model: cloudModel, language });
-		const takeWarm = (source: CaptureSource) => (source === "mic" ? this.prepared.take(line) : null);
-		return new RealtimeEar({ ...news, ...line, takeWarm, log });
-	}
-	private lineTo(provider: StreamingProvider, wanted: SessionOptions): Line {
-		const { services = STREAMING_SERVICES, environmentManager: keys, cloudSpeech } = this.needs;
-		const session = { ...wanted, sampleRate: CAPTURE_SAMPLE_RATE };
-		const getToken = async () => {
-			const [token = ""] = await fetchRealtimeToken(provider, session, this.needs);
-			return token;
-		};
-		const known = [keys.getOpenAIKey(), keys.getAssemblyAIKey(), keys.getDeepgramKey()];
-		return {
-			service: services[provider],
-			options: { ...session, getToken },
-			access: JSON.stringify([known, cloudSpeech.getAuthHeader()]),
-		};
 	}
 }

@@ -9,12 +9,15 @@ import { insertByTime } from "#utils/meetings/recordingSegments.ts";
 
 const WRITE_MS = 5000;
 
-interface LinesNeeds {
+export interface NoteBefore {
+	/** Its lines until now. */
+	before: readonly TranscriptSegment[];
+	/** The only other one who takes part. */
+	attendee: OneOnOneAttendee | null;
+}
+interface LinesNeeds extends NoteBefore {
 	rows: Pick<RecordingRows, "changeTranscript">;
 	noteId: number | null;
-	/** The note's lines until now. */
-	before: readonly TranscriptSegment[];
-	attendee: OneOnOneAttendee | null;
 	writeMs?: number;
 	log?: Pick<Log, "error">;
 }

@@ -7,14 +7,15 @@ import type { Log } from "#utils/lib/log.ts";
 import type { HeardLine } from "#utils/meetings/duplicateMicLines.ts";
 import { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
 import { FinalSegments } from "./finalSegments.ts";
+import type { EarSurroundings } from "./meetingEars.ts";
 import { type Canceller, MicPath } from "./micPath.ts";
-import type { EarNews, HeardTurn, SpeechEar } from "./speechEar.ts";
+import type { HeardTurn, SpeechEar } from "./speechEar.ts";
 import type { StreamedLines } from "./streamedLines.ts";
 
 interface MeetingNeeds {
 	startedAt: number;
 	canceller: Canceller;
-	createEar(news: EarNews & { detector: MeetingEchoLeakDetector }): SpeechEar;
+	createEar(surroundings: EarSurroundings): SpeechEar;
 	lines: StreamedLines;
 	/** The window that shows it, and whoever else listens. */
 	tell(event: MeetingSegmentEvent): void;
