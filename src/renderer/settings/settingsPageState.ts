@@ -36,7 +36,7 @@ export function useSettingsPageState(onNavigateToSection: (section: SettingsNavS
 }
 
 /** Goes back to tapping where keys can't be held. False once the listener was refused access to the keyboard. */
-function useHoldToTalk(): boolean {
+export function useHoldToTalk(): boolean {
 	const { isUsingNativeShortcut, supportsPushToTalk } = usePlatformCapabilities().capabilities.hotkeys;
 	const isImpossible = isUsingNativeShortcut && !supportsPushToTalk;
 	const isHolding = useSettingsStore((state) => state.activationMode === "push");

@@ -8,6 +8,7 @@ import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { HotkeyInput } from "#renderer/hotkeys/HotkeyInput.tsx";
 import { Refusal } from "#renderer/hotkeys/Refusal.tsx";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
+import { type HotkeySlot, useHotkeyRefusal } from "#renderer/hotkeys/useHotkeyRefusal.ts";
 import { useHotkeyRegistration } from "#renderer/hotkeys/useHotkeyRegistration.ts";
 import { LinuxPushToTalkSetup } from "#renderer/settings/machine/LinuxPushToTalkSetup.tsx";
 import { SettingControl, SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
@@ -18,48 +19,27 @@ import { LinkButton } from "#renderer/ui/Button.tsx";
 import { SettingGroup } from "#renderer/ui/Rows.tsx";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import { DEFAULT_CHAT_HOTKEY, DEFAULT_RECORD_HOTKEY } from "#utils/hotkeys/hotkeyDefaults.ts";
-import { validateHotkeyForSlot } from "#utils/hotkeys/hotkeyErrors.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { DEFAULT_CANCEL_HOTKEY, resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
-
+import { DEFAULT_CANCEL_HOTKEY } from "#utils/settings/resolveCancelHotkey.ts";
 import { DictationDestinationPanel } from "./DictationDestinationPanel.tsx";
 
-type Slot = "hotkey" | "cancelHotkey" | "recordHotkey" | "chatHotkey";
 /** Where the search and links lead. */
-const PLACES: Record<Slot, string> = {
+const PLACES: Record<HotkeySlot, string> = {
 	hotkey: "settings-hotkeys",
 	cancelHotkey: "settings-cancel-hotkey",
 	recordHotkey: "settings-record-hotkey",
 	chatHotkey: "settings-chat-hotkey",
 };
 
-/** Keys that people press to work a control or to leave it. As hotkeys, no program would hear them again. */
-const EVERYDAY_KEYS = ["Esc", "Space"];
-
 /** The keys that work in every application. */
 export function HotkeysSection() {
 	const { t } = useTranslation();
-	const { hotkey, setHotkey } = useHotkey();
+	const { setHotkey } = useHotkey();
 	const settings = useSettings();
 	const { linuxPttAvailable } = useSettingsPage();
-	/** In the order in which a conflict is looked for. The meeting's key can't be chosen here, but it counts. */
-	const keys: Record<Slot | "meetingHotkey", HotkeyString> = {
-		hotkey,
-		meetingHotkey: settings.meetingKey,
-		chatHotkey: settings.chatAgentKey,
-		cancelHotkey: settings.cancelKey,
-		recordHotkey: settings.recordKey,
-	};
-	const refuse = (slot: Slot, wanted: HotkeyString): string | undefined => {
-		if (slot === "cancelHotkey" && resolveCancelHotkey(wanted) !== wanted.trim())
-			return t("settingsPage.general.cancelHotkey.bareEscape");
-		if (EVERYDAY_KEYS.includes(wanted)) return t("hotkey.errors.osReserved", { hotkey: wanted });
-		const others = Object.entries(keys).filter(([other]) => other !== slot);
-		const taken = others.map(([other, key]) => [`settingsPage.general.${other}.title`, key]);
-		return validateHotkeyForSlot(wanted, Object.fromEntries(taken), t, getCachedPlatform());
-	};
-	const shortcut = (slot: Slot) => ({ slot, value: keys[slot], refuse });
+	const { keys, refuse } = useHotkeyRefusal();
+	const shortcut = (slot: HotkeySlot) => ({ slot, value: keys[slot], refuse });
 	return (
 		<>
 			<Shortcut
@@ -116,10 +96,10 @@ function useDefaultDictationKey(): HotkeyString | null {
 }
 
 interface ShortcutProps {
-	slot: Slot;
+	slot: HotkeySlot;
 	value: HotkeyString;
 	/** Why the slot can't have a key. */
-	refuse: (slot: Slot, hotkey: HotkeyString) => string | undefined;
+	refuse: (slot: HotkeySlot, hotkey: HotkeyString) => string | undefined;
 	/** Null until it is known. */
 	standard: HotkeyString | null;
 	/** Takes the key at once; without it the setting's own way does. */
