@@ -9,6 +9,8 @@ import { AudioManager } from "./audioManager.ts";
 
 const told: string[] = [];
 const rows = new Map<number, TranscriptionOutcome>();
+/** To the account's cloud. */
+const reported: string[] = [];
 let stop: AppBridge["dictationRealtimeStop"];
 let start: AppBridge["dictationRealtimeStart"];
 let upload: () => Promise<Response>;
@@ -19,6 +21,7 @@ let hear: { partial(text: string): void; final(text: string): void; error(text: 
 beforeEach(() => {
 	vi.useFakeTimers({ toFake: ["performance"] });
 	told.length = 0;
+	reported.length = 0;
 	heardSeconds = undefined;
 	rows.clear();
 	useSettingsStore.setState({
@@ -80,6 +83,10 @@ async function dictate(seconds: number, during = () => {}) {
 		dictationRealtimeStart: () => start({ sampleRate: 16_000 }),
 		dictationRealtimeStop: () => stop(),
 		dictationRealtimeSend: () => {},
+		cloudStreamingUsage: async (text: string) => {
+			reported.push(text);
+			return { success: true };
+		},
 		onDictationRealtimePartial: (partial: (text: string) => void) => subscribe({ partial }),
 		onDictationRealtimeFinal: (final: (text: string) => void) => subscribe({ final }),
 		onDictationRealtimeError: (error: (text: string) => void) => subscribe({ error }),
@@ -113,6 +120,20 @@ test("what the service says last counts, and nothing is uploaded", async () => {
 	upload = () => Promise.reject(new Error("Nobody asked for it"));
 	expect(await dictate(1, () => hear.final("Buy two"))).toEqual({ text: "Buy two chairs.", ...completed });
 });
+
+test.each([
+	["byok", []],
+	["orvasi", ["Buy two chairs."]],
+])(
+	"the account learns only of what its own cloud has heard (%s)",
+	async (cloudTranscriptionMode, expected) => {
+		useSettingsStore.setState({ isSignedIn: true, cloudTranscriptionMode });
+		stop = async () => ({ success: true, text: "Buy two chairs." });
+		await dictate(1);
+		expect(reported).toEqual(expected);
+		useSettingsStore.setState({ isSignedIn: false });
+	},
+);
 
 test("what the browser has dropped is in the recording", async () => {
 	stop = async () => ({ success: true, text: "Every" });

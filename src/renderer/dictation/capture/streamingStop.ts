@@ -4,6 +4,9 @@ import { logger } from "#renderer/app/logger.ts";
 import { cloudCleanup } from "#renderer/dictation/routes/cloudCleanup.ts";
 import { type DictationResult, isNoSpeechError } from "#renderer/dictation/routes/dictationResult.ts";
 import { isCleanupFailure, makeResult, type ResultNeeds } from "#renderer/dictation/routes/makeResult.ts";
+import { reportStreamingUsage } from "#renderer/dictation/routes/reportStreamingUsage.ts";
+import { selectIsCloudCleanupMode } from "#renderer/settings/selectors.ts";
+import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Capture } from "./capture.ts";
 import type { HeardLive } from "./streamingCapture.ts";
@@ -14,7 +17,7 @@ const MISTAKE_MS = 2000;
 const DEFAULT_MODEL = "nova-3";
 
 interface StreamingStopNeeds extends ResultNeeds {
-	bridge: Pick<AppBridge, "cloudReason">;
+	bridge: Pick<AppBridge, "cloudReason" | "cloudStreamingUsage">;
 }
 
 /**
@@ -32,6 +35,7 @@ export async function finishStreaming(
 		const result = await tidyUp(capture, heard, needs);
 		const { source: provider, model } = result;
 		capture.metadata = { provider, model };
+		reportToAccount(capture, heard, result.text, needs);
 		return result;
 	};
 	const silence = { text: "", rawText: "", source: sourceOf(heard) };
@@ -52,6 +56,23 @@ export async function finishStreaming(
 		if (isWhole && isNoSpeechError(error)) return silence;
 		throw error;
 	}
+}
+
+/** Only of what the account's own cloud has heard: words spoken under another key are no concern of its maker. */
+function reportToAccount(capture: Capture, heard: HeardLive, text: string, needs: StreamingStopNeeds): void {
+	const settings = needs.settings();
+	if (!text || chooseRoute(settings) !== "account") return;
+	const isTidiedUpThere = settings.useCleanupModel && selectIsCloudCleanupMode(settings);
+	reportStreamingUsage(needs.bridge, text, (capture.durationMs ?? 0) / 1000, {
+		sttProvider: heard.provider,
+		sttModel: heard.model ?? DEFAULT_MODEL,
+		sttProcessingMs: heard.durationMs,
+		sttLanguage: getBaseLanguageCode(settings.preferredLanguage),
+		audioSizeBytes: heard.audioBytesSent,
+		audioFormat: "linear16",
+		clientTotalMs: heard.durationMs,
+		sendLogs: !isTidiedUpThere,
+	});
 }
 
 const sourceOf = ({ provider }: HeardLive): string => `${provider}-streaming`;

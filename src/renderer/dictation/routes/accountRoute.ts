@@ -1,5 +1,6 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
+import { SESSION_EXPIRED, withSessionRefresh } from "#renderer/account/withSessionRefresh.ts";
 import { selectIsCloudCleanupMode } from "#renderer/settings/selectors.ts";
 import type { CloudSttReport } from "#types/speech.ts";
 import type { AskCloud } from "./cleanupStep.ts";
@@ -11,7 +12,6 @@ export interface AccountRouteNeeds extends ResultNeeds {
 	bridge: Pick<AppBridge, "cloudTranscribe" | "cloudReason">;
 	getCustomDictionaryPrompt(): string | undefined;
 }
-const SESSION_EXPIRED = "hooks.audioRecording.errorDescriptions.sessionExpired";
 
 /** One recording through the maker's cloud, under the account that is signed in. */
 export async function transcribeWithAccount(
@@ -46,6 +46,6 @@ export async function transcribeWithAccount(
 		const about = { ...report, audioSizeBytes: recording.size, audioFormat: recording.type };
 		return cloudCleanup(bridge, about)(text);
 	};
-	const result = await makeResult("orvasi", hear, needs, tidyUp);
+	const result = await makeResult("orvasi", () => withSessionRefresh(hear), needs, tidyUp);
 	return { ...result, ...(clientTranscriptionId && { clientTranscriptionId }) };
 }
