@@ -1,5 +1,5 @@
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
-import type { ShellSession } from "#types/shell.ts";
+import type { ShellPage, ShellSession, ShellWindows } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { debugLogger } from "./debugLogger.ts";
 import type { Running } from "./running.ts";
@@ -7,15 +7,19 @@ import type { Running } from "./running.ts";
 export interface ResetNeeds {
 	running: Pick<Running, "wipeSteps">;
 	session: Pick<ShellSession, "clearCookies">;
+	windows: Pick<ShellWindows, "all">;
 	windowManager: Pick<HeldWindows, "mainWindow">;
 }
 
-/** Everything that this application has kept of its user goes; then it is as after its first start. */
-export async function resetEverything({
-	running,
-	session,
-	windowManager,
-}: ResetNeeds): Promise<{ success: boolean; message: string; errors: string[] }> {
+/**
+ * Everything that this application has kept of its user goes; then it is as after its first start.
+ *
+ * @param asking the window that tells how it went, and starts anew by itself
+ */
+export async function resetEverything(
+	{ running, session, windows, windowManager }: ResetNeeds,
+	asking: ShellPage,
+): Promise<{ success: boolean; message: string; errors: string[] }> {
 	const steps: ReturnType<Running["wipeSteps"]> = [
 		...running.wipeSteps(),
 		["Cookies", () => session.clearCookies()],
@@ -29,6 +33,9 @@ export async function resetEverything({
 			errors.push(`${label}: ${errorMessage(error)}`); // one failure doesn't keep the rest
 		}
 	}
-	if (errors.length > 0) debugLogger.warn("Cleanup completed with errors", errors, "cleanup");
-	return { success: errors.length === 0, message: "Cleanup completed", errors };
+	const success = errors.length === 0;
+	if (!success) debugLogger.warn("Cleanup completed with errors", errors, "cleanup");
+	// They still know the old settings and keys, and would write them back.
+	else for (const { page } of windows.all()) if (page.id !== asking.id) page.reload();
+	return { success, message: "Cleanup completed", errors };
 }

@@ -16,7 +16,21 @@ export function getMissingWizardRoles(settings: SettingsValues = getSettings()):
 
 /** For dictations: those that nobody tidies up, and that call no agent, need none. */
 export const isLanguageModelMissing = (settings: SettingsValues): boolean =>
-	(settings.useCleanupModel || settings.useDictationAgent) && !isTextAgentAssigned(settings);
+	(settings.useCleanupModel || settings.useDictationAgent) &&
+	!isTextAgentAssigned(settings) &&
+	!isCleanupAssigned(settings);
+
+/** Clean-up stays with the former model until the next one is chosen. */
+const isCleanupAssigned = (settings: SettingsValues): boolean =>
+	isTextAgentAssigned({
+		...settings,
+		textAgentMode: settings.cleanupMode,
+		textAgentProvider: settings.cleanupProvider,
+		textAgentModel: settings.cleanupModel,
+		textAgentCloudMode: settings.cleanupCloudMode,
+		textAgentCloudBaseUrl: settings.cleanupCloudBaseUrl,
+		textAgentRemoteUrl: settings.cleanupRemoteUrl,
+	});
 
 /** A fact that is true or not written down at all; every window sees it. */
 const mark = (row: string) => ({

@@ -47,6 +47,7 @@ export default function SettingsModal({ initialSection, onClose }: SettingsModal
 				activeSection={section}
 				onNavigateToSection={navigateToSection}
 				modelSubTab={modelSubTab}
+				onModelSubTabChange={(tab) => navigate({ section: "modelSelection", modelSubTab: tab })}
 			/>
 		</SidebarModal>
 	);

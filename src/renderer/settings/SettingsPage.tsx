@@ -12,8 +12,10 @@ interface SettingsPageProps {
 	activeSection: string;
 	onNavigateToSection: (section: SettingsNavSection) => void;
 	modelSubTab: ModelSubTab | undefined;
+	onModelSubTabChange: (tab: ModelSubTab) => void;
 }
-export function SettingsPage({ activeSection, onNavigateToSection, modelSubTab }: SettingsPageProps) {
+export function SettingsPage(props: SettingsPageProps) {
+	const { activeSection, onNavigateToSection, modelSubTab, onModelSubTabChange } = props;
 	const { page, dialogs } = useSettingsPageState(onNavigateToSection);
 	const isChoosingModels = activeSection === "modelSelection";
 	const [hasChosenModels, setHasChosenModels] = useState(isChoosingModels);
@@ -27,7 +29,7 @@ export function SettingsPage({ activeSection, onNavigateToSection, modelSubTab }
 			{hasChosenModels && (
 				<div className="content scroll" hidden={!isChoosingModels}>
 					<Suspense>
-						<ModelSelectionSection initialTab={modelSubTab} />
+						<ModelSelectionSection tab={modelSubTab} onTabChange={onModelSubTabChange} />
 					</Suspense>
 				</div>
 			)}

@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { IconButton } from "./IconButton.tsx";
+import { useToast } from "./toasts/ToastProvider.tsx";
 import { useMomentary } from "./useMomentary.ts";
 
 const COPIED_MS = 2000;
@@ -18,7 +19,17 @@ interface CopyableSnippetProps {
 export function CopyableSnippet({ code, label, copyLabel }: CopyableSnippetProps) {
 	const { t } = useTranslation();
 	const [isCopied, setIsCopied] = useMomentary(false, COPIED_MS);
-	const copy = async () => setIsCopied((await settle(bridge.writeClipboard(code))).success);
+	const { toast } = useToast();
+	const copy = async () => {
+		const { success } = await settle(bridge.writeClipboard(code));
+		setIsCopied(success);
+		if (success) return;
+		toast({
+			title: t("developerSection.toasts.copyFailed.title"),
+			description: t("developerSection.toasts.copyFailed.description"),
+			variant: "destructive",
+		});
+	};
 	return (
 		<>
 			{label && <span className="text-sm text-muted">{label}</span>}

@@ -86,22 +86,32 @@ export function ItemRow(props: ItemRowProps) {
 	);
 }
 
-interface SettingGroupProps {
+interface SectionHeadProps {
 	/** For those who lead here: the search of the settings, links in notices. */
 	id?: string;
 	title: ReactNode;
+	/** For what is named by the title. */
+	titleId?: string;
 	description?: ReactNode;
+}
+export function SectionHead({ id, title, titleId, description }: SectionHeadProps) {
+	return (
+		<div className="section-head" id={id} tabIndex={id ? -1 : undefined}>
+			<h3 id={titleId}>{title}</h3>
+			{description && <p>{description}</p>}
+		</div>
+	);
+}
+
+interface SettingGroupProps extends Omit<SectionHeadProps, "titleId"> {
 	children: ReactNode;
 }
 /** Settings that belong together, under their title. */
-export function SettingGroup({ id, title, description, children }: SettingGroupProps) {
+export function SettingGroup({ children, ...head }: SettingGroupProps) {
 	const titleId = useId();
 	return (
 		<>
-			<div className="section-head" id={id} tabIndex={id ? -1 : undefined}>
-				<h3 id={titleId}>{title}</h3>
-				{description && <p>{description}</p>}
-			</div>
+			<SectionHead {...head} titleId={titleId} />
 			<div className="panel" role="group" aria-labelledby={titleId}>
 				{children}
 			</div>

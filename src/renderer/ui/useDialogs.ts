@@ -31,7 +31,8 @@ export function useDialogs() {
 			(message: Omit<AlertDialogState, "open">) => setAlertDialog({ ...message, open: true }),
 			[],
 		),
-		hideConfirmDialog: useCallback(() => setConfirmDialog(noQuestion), []),
-		hideAlertDialog: useCallback(() => setAlertDialog(noMessage), []),
+		// They keep their words while they fade.
+		hideConfirmDialog: useCallback(() => setConfirmDialog((last) => ({ ...last, open: false })), []),
+		hideAlertDialog: useCallback(() => setAlertDialog((last) => ({ ...last, open: false })), []),
 	};
 }

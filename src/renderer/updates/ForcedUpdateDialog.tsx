@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Progress } from "#renderer/ui/Marks.tsx";
-import { ReleaseNotes } from "./ManualUpdateDialog.tsx";
+import { ReleaseNotes } from "./ReleaseNotes.tsx";
 
 interface ForcedUpdateDialogProps {
 	open: boolean;

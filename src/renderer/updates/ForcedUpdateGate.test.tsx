@@ -24,7 +24,14 @@ test("a required update can't be closed, and a build that can't download shows t
 	});
 	await import("#renderer/app/i18n.ts");
 	const { ForcedUpdateGate } = await import("./ForcedUpdateGate.tsx");
-	await act(async () => createRoot(document.createElement("div")).render(<ForcedUpdateGate />));
+	const { ToastProvider } = await import("#renderer/ui/toasts/ToastProvider.tsx");
+	await act(async () =>
+		createRoot(document.createElement("div")).render(
+			<ToastProvider isControlPanel recordError={() => {}}>
+				<ForcedUpdateGate />
+			</ToastProvider>,
+		),
+	);
 	const titles = () => [...document.querySelectorAll("[role=dialog] h2")].map((title) => title.textContent);
 	const escape = () =>
 		act(async () => document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));

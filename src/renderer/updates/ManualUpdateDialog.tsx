@@ -7,7 +7,7 @@ import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import type { ManualUpdatePlan } from "#types/updates.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { normalizeReleaseNotes } from "#utils/windows/releaseNotes.ts";
+import { ReleaseNotes } from "./ReleaseNotes.tsx";
 
 const INSTRUCTIONS = {
 	command: "updateNotification.manual.instructions",
@@ -71,17 +71,4 @@ export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDia
 			)}
 		</Dialog>
 	);
-}
-
-export const ReleaseNotes = ({ text }: { text: string }) => (
-	<p className="muted scroll max-h-48 text-sm whitespace-pre-wrap select-text">
-		{normalizeReleaseNotes(text, readMarkup)}
-	</p>
-);
-
-/** Text alone would join paragraphs and entries of a list. Nothing in such a document loads or runs. */
-function readMarkup(markup: string): string {
-	const lines = markup.replace(/\s+/g, " ").replace(/<br\b[^>]*>|<\/(?:p|li|div|h\d)>/gi, "$&\n");
-	const { textContent } = new DOMParser().parseFromString(lines, "text/html").body;
-	return textContent.replace(/ *\n */g, "\n");
 }

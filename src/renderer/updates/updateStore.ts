@@ -33,7 +33,6 @@ type UpdatesBridge = Pick<
 	| "checkForUpdates"
 	| "downloadUpdate"
 	| "installUpdate"
-	| "getAppVersion"
 	| "onUpdateAvailable"
 	| "onUpdateNotAvailable"
 	| "onUpdateDownloaded"
@@ -180,14 +179,6 @@ export function createUpdateStore(main: UpdatesBridge) {
 				setState({ isInstalling: false, error: new Error(message) });
 			}, QUIT_LIMIT_MS);
 			return answer;
-		},
-		getAppVersion: async (): Promise<string | null> => {
-			try {
-				return (await main.getAppVersion())?.version ?? null;
-			} catch (error) {
-				logger.error("Failed to get app version:", error);
-				return null;
-			}
 		},
 		clearError: () => setState({ error: null }),
 	};

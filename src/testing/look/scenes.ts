@@ -326,6 +326,9 @@ export const SCENES: Scene[] = [
 	{ name: "settings-vesktasks", ...settings("vesktasks", ".task-editor") },
 	{ name: "settings-notifications", ...settings("notifications", "#settings-notifications") },
 	{ name: "settings-account", ...settings("account", ".badge") },
+	{ name: "settings-privacy", ...settings("privacyData", "#settings-permissions") },
+	{ name: "settings-system", ...settings("system", "#settings-about") },
+	{ name: "settings-models", ...settings("modelSelection", ".card") },
 	{
 		name: "overlay",
 		query: "",

@@ -45,8 +45,8 @@ export interface ModelProviderPanelProps {
 	apiKey: string;
 	apiKeyLabel: string;
 	onApiKeyChange: (key: string) => unknown;
-	customEndpointUrl: string;
-	onCustomEndpointUrlChange: (url: string) => void;
+	customEndpointUrl?: string;
+	onCustomEndpointUrlChange?: (url: string) => void;
 	onFetchCustomModels?: () => void;
 	isFetchingCustomModels?: boolean;
 	modelId: string;
@@ -118,7 +118,7 @@ function Part({ title, children }: { title: string; children: ReactNode }) {
 }
 
 function ProviderPart(props: PartProps) {
-	const { isCustom, customEndpointUrl: address, onFetchCustomModels, isFetchingCustomModels } = props;
+	const { isCustom, customEndpointUrl: address = "", onFetchCustomModels, isFetchingCustomModels } = props;
 	const { t } = useTranslation();
 	return (
 		<Part title={t(`${text}.provider`)}>
@@ -159,7 +159,7 @@ function ProviderPart(props: PartProps) {
 							className="font-mono"
 							placeholder={ADDRESS_EXAMPLE}
 							value={address}
-							onChange={({ target }) => props.onCustomEndpointUrlChange(target.value)}
+							onChange={({ target }) => props.onCustomEndpointUrlChange?.(target.value)}
 						/>
 					)}
 				</Field>

@@ -1,12 +1,86 @@
+import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { useShallow } from "zustand/react/shallow";
 import type { ModelSubTab } from "#config/settingsSections.ts";
-import { EmptyState } from "#renderer/ui/Places.tsx";
+import { logger } from "#renderer/app/logger.ts";
+import { ModelPresetMenu } from "#renderer/catalogue/ModelPresetMenu.tsx";
+import { useProviderModelsStore } from "#renderer/catalogue/providerModelsStore.ts";
+import { useDictationCaptureInFlight } from "#renderer/dictation/dictationCaptureStore.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { SectionHead } from "#renderer/ui/Rows.tsx";
+import { Tabs } from "#renderer/ui/Tabs.tsx";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { selectLanguageChoice, selectSpeechChoice } from "./activeModels.ts";
+import { LanguageTab } from "./LanguageTab.tsx";
+import { repairEngines } from "./repairEngines.ts";
+import { SpeechTab } from "./SpeechTab.tsx";
+
+const text = "settingsPage.modelSelection";
 
 interface ModelSelectionSectionProps {
-	/** The tab to begin with; each new one is followed. */
-	initialTab: ModelSubTab | undefined;
+	tab: ModelSubTab | undefined;
+	onTabChange: (tab: ModelSubTab) => void;
 }
-export default function ModelSelectionSection(_props: ModelSelectionSectionProps) {
+/** The engines of everything: what hears, and what works with words. */
+export default function ModelSelectionSection({ tab = "stt", onTabChange }: ModelSelectionSectionProps) {
 	const { t } = useTranslation();
-	return <EmptyState className="h-full" title={t("common.nextVersion")} />;
+	const [remembered] = useState(() => new Map<string, string>());
+	useEffect(() => {
+		repairEngines();
+		inBackground(logger, "Loading the hosted models", () => useProviderModelsStore.getState().init());
+	}, []);
+	const page = (note: "appliesToStt" | "appliesToLlm", engine: ReactNode) => (
+		<>
+			<p className="text-sm text-muted">{t(`${text}.${note}`)}</p>
+			{engine}
+		</>
+	);
+	return (
+		<>
+			<SectionHead title={t(`${text}.title`)} description={t(`${text}.description`)} />
+			<ActiveModels />
+			<Tabs
+				label={t(`${text}.title`)}
+				value={tab}
+				onChange={onTabChange}
+				panelClassName="grid gap-3"
+				tabs={[
+					{ value: "stt", label: t(`${text}.tabs.stt`), content: page("appliesToStt", <SpeechTab />) },
+					{
+						value: "llm",
+						label: t(`${text}.tabs.llm`),
+						content: page("appliesToLlm", <LanguageTab remembered={remembered} />),
+					},
+				]}
+			/>
+		</>
+	);
+}
+
+function ActiveModels() {
+	const { t } = useTranslation();
+	const speech = useSettingsStore(useShallow(selectSpeechChoice));
+	const language = useSettingsStore(useShallow(selectLanguageChoice));
+	const speechEngine = speech.isLocal ? (speech.isWhisper ? "Whisper" : "NVIDIA") : speech.provider;
+	const languageEngine = language.provider === "local" ? "Local" : language.provider;
+	const lines = {
+		stt: speech.model && `${speechEngine} · ${speech.model}`,
+		llm: language.model && `${languageEngine} · ${language.model}`,
+	};
+	return (
+		<div className="panel mb-3">
+			<div className="setting">
+				<div>
+					<b className="font-semibold">{t(`${text}.activeBannerTitle`)}</b>
+					{(["stt", "llm"] as const).map((kind) => (
+						<small key={kind} className="wrap-anywhere">
+							{t(`${text}.tabs.${kind}`)}:{" "}
+							<span className="text-foreground">{lines[kind] || t(`${text}.noModelSelected`)}</span>
+						</small>
+					))}
+				</div>
+				<ModelPresetMenu className="w-56" captureInFlight={useDictationCaptureInFlight()} />
+			</div>
+		</div>
+	);
 }

@@ -1,7 +1,160 @@
+import type { ParseKeys } from "i18next";
+import { useCallback, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { EmptyState } from "#renderer/ui/Places.tsx";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import { usePlatformCapabilities } from "#renderer/app/platform.ts";
+import { PermissionList } from "#renderer/onboarding/permissions/PermissionList.tsx";
+import { usePermissions } from "#renderer/onboarding/permissions/usePermissions.ts";
+import { useSystemAudioPermission } from "#renderer/onboarding/permissions/useSystemAudioPermission.ts";
+import { SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
+import { useText } from "#renderer/settings/rows/useText.ts";
+import { useSettingsPage } from "#renderer/settings/settingsPageState.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { Button } from "#renderer/ui/Button.tsx";
+import { SectionHead, SettingGroup, SettingRow } from "#renderer/ui/Rows.tsx";
+import { Select } from "#renderer/ui/Select.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { formatBytes } from "#utils/lib/formatBytes.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { settle } from "#utils/lib/settle.ts";
+import { StorageModePanel } from "./StorageModePanel.tsx";
 
+/** By days. */
+const AUDIO_RETENTION_LABEL_KEYS = {
+	1: "settingsPage.privacy.audioRetentionOneDay",
+	3: "settingsPage.privacy.audioRetentionThreeDays",
+	7: "settingsPage.privacy.audioRetentionSevenDays",
+} as const satisfies Record<number, ParseKeys>;
+
+/** Where the user's data lies, for how long, and what the system lets the application do. */
 export function PrivacyDataSection() {
+	return (
+		<>
+			<StorageModePanel />
+			<AudioRetention />
+			<div className="panel mt-6">
+				<SettingSwitch name="dataRetentionEnabled" text="settingsPage.privacy.dataRetention" />
+			</div>
+			<PermissionsPart />
+		</>
+	);
+}
+
+function AudioRetention() {
+	const t = useText();
+	const days = useSettingsStore((state) => state.audioRetentionDays);
+	const setDays = useSettingsStore((state) => state.setAudioRetentionDays);
+	return (
+		<SettingGroup
+			id="settings-audio-retention"
+			title={t("settingsPage.privacy.audioRetention")}
+			description={t("settingsPage.privacy.audioRetentionDescription")}
+		>
+			<SettingRow label={t("settingsPage.privacy.audioRetention")}>
+				<Select
+					className="w-50"
+					value={String(days)}
+					onChange={(chosen) => setDays(Number(chosen))}
+					options={Object.entries(AUDIO_RETENTION_LABEL_KEYS).map(([value, text]) => ({
+						value,
+						label: t(text),
+					}))}
+				/>
+			</SettingRow>
+			<StorageUsage />
+		</SettingGroup>
+	);
+}
+
+function StorageUsage() {
 	const { t } = useTranslation();
-	return <EmptyState className="h-full" title={t("common.nextVersion")} />;
+	const { toast } = useToast();
+	const { run, running, showConfirmDialog, showAlertDialog } = useSettingsPage();
+	const [{ fileCount, totalBytes }, setUsage] = useState({ fileCount: 0, totalBytes: 0 });
+	const read = useCallback(async () => {
+		const usage = await bridge.getAudioStorageUsage();
+		setUsage(usage);
+		return usage.fileCount;
+	}, []);
+	useEffect(() => inBackground(logger, "Reading the space that recordings take", read), [read]);
+
+	const clear = async () => {
+		await settle(bridge.deleteAllAudio()); // how it went is seen by what is left
+		const left = await read().catch(() => null);
+		if (left === 0)
+			toast({
+				title: t("settingsPage.privacy.clearAllAudio"),
+				description: t("settingsPage.privacy.audioStorageEmpty"),
+				variant: "success",
+			});
+		else
+			showAlertDialog({
+				title: t("common.error"),
+				description: t("settingsPage.privacy.clearAllAudioFailed"),
+			});
+	};
+	const ask = () =>
+		showConfirmDialog({
+			title: t("settingsPage.privacy.clearAllAudio"),
+			description: t("settingsPage.privacy.clearAllAudioConfirm"),
+			variant: "destructive",
+			onConfirm: () => void run("clearAudio", clear),
+		});
+	return (
+		<SettingRow
+			label={t("settingsPage.privacy.audioStorageUsage")}
+			description={
+				fileCount > 0
+					? t("settingsPage.privacy.audioStorageFiles", { count: fileCount, size: formatBytes(totalBytes) })
+					: t("settingsPage.privacy.audioStorageEmpty")
+			}
+		>
+			<Button
+				size="sm"
+				look="outline-danger"
+				disabled={fileCount === 0}
+				isBusy={running.includes("clearAudio")}
+				onClick={ask}
+			>
+				{t("settingsPage.privacy.clearAllAudio")}
+			</Button>
+		</SettingRow>
+	);
+}
+
+function PermissionsPart() {
+	const { t } = useTranslation();
+	const { showAlertDialog, showConfirmDialog } = useSettingsPage();
+	const permissions = usePermissions(showAlertDialog);
+	const systemAudio = useSystemAudioPermission();
+	const { showAccessibility } = usePlatformCapabilities().capabilities.permissions;
+	const reset = "settingsPage.permissions.resetAccessibility";
+	const askToReset = () =>
+		showConfirmDialog({
+			title: t(`${reset}.title`),
+			description: t(`${reset}.description`),
+			onConfirm: () => void permissions.requestAccessibilityPermission(),
+		});
+	return (
+		<>
+			<SectionHead
+				id="settings-permissions"
+				title={t("settingsPage.permissions.title")}
+				description={t("settingsPage.permissions.description")}
+			/>
+			<PermissionList permissions={permissions} systemAudio={systemAudio} texts="settingsPage.permissions" />
+			{showAccessibility && (
+				<div className="mt-6">
+					<SettingGroup title={t("settingsPage.permissions.troubleshootingTitle")}>
+						<SettingRow label={t(`${reset}.label`)} description={t(`${reset}.rowDescription`)}>
+							<Button size="sm" onClick={askToReset}>
+								{t("settingsPage.permissions.troubleshoot")}
+							</Button>
+						</SettingRow>
+					</SettingGroup>
+				</div>
+			)}
+		</>
+	);
 }

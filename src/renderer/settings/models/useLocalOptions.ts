@@ -1,0 +1,53 @@
+import { useTranslation } from "react-i18next";
+import type {
+	ModelProviderPanelProps,
+	PanelModelOption,
+} from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
+import type { ModelType } from "#renderer/catalogue/requestModel.ts";
+import { useInstalledModels } from "#renderer/catalogue/useInstalledModels.ts";
+import { useModelDownload } from "#renderer/catalogue/useModelDownload.ts";
+import { type CatalogueModel, describeModel } from "./providerOptions.ts";
+
+type LocalOptions = ReturnType<typeof useLocalOptions>;
+const ignore = () => {};
+
+/** The models of one kind for this computer, and how far their downloads are. */
+export function useLocalOptions(modelType: ModelType, models: readonly CatalogueModel[]) {
+	const { t } = useTranslation();
+	const installed = useInstalledModels(modelType, "", ignore);
+	const download = useModelDownload({
+		modelType,
+		onDownloadComplete: installed.read,
+		onModelsCleared: installed.read,
+	});
+	const onDisk = new Set(installed.models.flatMap(({ id, isDownloaded }) => (isDownloaded ? [id] : [])));
+	const options = models.map(
+		(model): PanelModelOption => ({
+			...describeModel(model, t),
+			isDownloaded: onDisk.has(model.id),
+			isDownloading: download.isDownloadingModel(model.id),
+			error: download.errorOf(model.id),
+		}),
+	);
+	return { options, download, readInstalled: installed.read };
+}
+
+/** What the panel lists and does with the models of this computer; a download that has arrived is chosen. */
+export function localPanelProps(
+	kinds: readonly [LocalOptions, ...LocalOptions[]],
+	choose: (id: string) => void,
+) {
+	const find = (id: string) =>
+		kinds.find(({ options }) => options.some((model) => model.id === id)) ?? kinds[0];
+	const busy = kinds.find(({ download }) => download.isDownloading)?.download;
+	return {
+		isLocalMode: true,
+		modelOptions: kinds.flatMap(({ options }) => options),
+		downloadingModel: busy?.downloadingModel,
+		downloadProgress: busy?.downloadProgress,
+		isCancelling: kinds.some(({ download }) => download.isCancelling),
+		onDownload: (id) => void find(id).download.downloadModel(id, choose),
+		onDelete: (id) => void find(id).download.deleteModel(id, find(id).readInstalled),
+		onCancelDownload: (id) => void find(id).download.cancelDownload(id),
+	} satisfies Partial<ModelProviderPanelProps>;
+}

@@ -1,0 +1,151 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { openTestWindow } from "#testing/openTestWindow.ts";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+Object.assign(navigator, {
+	mediaDevices: Object.assign(new EventTarget(), { enumerateDevices: async () => [] }),
+});
+
+let root: Root;
+beforeEach(() => localStorage.clear());
+afterEach(() => {
+	act(() => root.unmount());
+	vi.useRealTimers();
+	vi.restoreAllMocks();
+});
+
+async function open(section: string, members: Partial<AppBridge> = {}) {
+	const { getSettings } = await openTestWindow(members);
+	const { default: SettingsModal } = await import("./SettingsModal.tsx");
+	const { ToastProvider } = await import("#renderer/ui/toasts/ToastProvider.tsx");
+	await import("./models/ModelSelectionSection.tsx");
+	root = createRoot(document.body.appendChild(document.createElement("div")));
+	await act(async () =>
+		root.render(
+			<ToastProvider isControlPanel recordError={() => {}}>
+				<SettingsModal initialSection={section} onClose={() => {}} />
+			</ToastProvider>,
+		),
+	);
+	const find = (name: string) =>
+		[...document.querySelectorAll("button")].findLast(
+			(button) => (button.getAttribute("aria-label") ?? button.textContent) === name,
+		);
+	return {
+		getSettings,
+		find,
+		press: (name: string) => act(async () => find(name)!.click()),
+		dialog: () => [...document.querySelectorAll("[role=alertdialog]")].at(-1)?.textContent,
+		says: (text: string) => document.body.textContent.includes(text),
+	};
+}
+
+test("all audio is deleted after a yes only, and what resists is told", async () => {
+	const files = ["1.webm", "2.webm"];
+	const { press, dialog, find, says } = await open("privacyData", {
+		getAudioStorageUsage: async () => ({ fileCount: files.length, totalBytes: files.length * 1024 }),
+		deleteAllAudio: async () => ({ deleted: files.splice(1).length }),
+	});
+	expect(says("2 files, 2 KB")).toBe(true);
+	await press("Clear All Audio");
+	await press("Cancel");
+	expect(files).toHaveLength(2);
+	await press("Clear All Audio");
+	await press("Delete");
+	expect([dialog(), says("1 files, 1 KB")]).toEqual([
+		"Something went wrongSome recordings could not be deleted.OK",
+		true,
+	]);
+	await press("OK");
+	files.pop();
+	await press("Clear All Audio");
+	await press("Delete");
+	expect([dialog(), says("No audio files stored"), find("Clear All Audio")?.disabled]).toEqual([
+		undefined,
+		true,
+		true,
+	]);
+});
+
+test("models that are gone are known to be gone, even if others are left", async () => {
+	const { MODELS_CLEARED } = await import("#renderer/catalogue/useModelDownload.ts");
+	const listen = vi.fn<() => void>();
+	addEventListener(MODELS_CLEARED, listen);
+	const done = async () => ({ success: true as const });
+	const { press, dialog } = await open("system", {
+		deleteAllWhisperModels: done,
+		deleteAllParakeetModels: () => Promise.reject(new Error("busy")),
+		modelDeleteAll: done,
+	});
+	await press("Clear Cache");
+	await press("Delete Models");
+	expect(dialog()).toContain("Couldn't remove models");
+	expect(listen).toHaveBeenCalledOnce();
+});
+
+test.each([
+	[true, "All done", 1],
+	[false, "Couldn't reset", 0],
+])("a reset that ends with success %s", async (success, title, reloads) => {
+	const cleanupApp = vi.fn<AppBridge["cleanupApp"]>(async () => ({ success, message: "", errors: [] }));
+	const { press, dialog } = await open("system", { cleanupApp });
+	const reload = vi.spyOn(location, "reload").mockImplementation(() => {});
+	vi.useFakeTimers();
+	await press("Reset");
+	expect([dialog()?.includes("all notes"), cleanupApp.mock.calls.length]).toEqual([true, 0]);
+	await press("Delete Everything");
+	expect(dialog()).toContain(title);
+	await act(() => vi.advanceTimersByTimeAsync(1000));
+	expect(reload).toHaveBeenCalledTimes(reloads);
+});
+
+test("another provider waits for its model, and clean-up stays with the former one until then", async () => {
+	localStorage.setItem("textAgentMode", "providers");
+	for (const role of ["textAgent", "cleanup"]) {
+		localStorage.setItem(`${role}Provider`, "openai");
+		localStorage.setItem(`${role}Model`, "gpt-5-mini");
+	}
+	const { press, says, getSettings } = await open("modelSelection:llm");
+	expect(says("openai · gpt-5-mini")).toBe(true);
+	await press("Anthropic");
+	expect([says("Select a model below to activate it"), says("Language Models: —")]).toEqual([true, true]);
+	expect(getSettings()).toMatchObject({
+		textAgentProvider: "anthropic",
+		textAgentModel: "",
+		cleanupProvider: "openai",
+		cleanupModel: "gpt-5-mini",
+	});
+	await press("OpenAI");
+	expect(says("openai · gpt-5-mini")).toBe(true);
+	await press("Anthropic");
+	await press("Local");
+	expect(getSettings()).toMatchObject({ textAgentMode: "local", cleanupProvider: "openai" });
+});
+
+test("speech goes to a provider and back, and models on this computer are remembered", async () => {
+	const list = (...models: string[]) => ({
+		success: true,
+		cache_dir: "",
+		models: models.map((model) => ({ success: true, model, downloaded: true })),
+	});
+	const { press, says, getSettings } = await open("modelSelection", {
+		listWhisperModels: async () => list("base", "turbo"),
+		listParakeetModels: async () => list("parakeet-tdt-0.6b-v3"),
+	});
+	expect([says("Whisper · base"), says("Voice Activity Detection")]).toEqual([true, true]);
+	await press("Parakeet TDT 0.6B");
+	expect([says("NVIDIA · parakeet-tdt-0.6b-v3"), says("Voice Activity Detection")]).toEqual([true, false]);
+	await press("Groq");
+	expect(says("Speech-to-Text: —")).toBe(true);
+	await press("Local");
+	expect(getSettings()).toMatchObject({
+		transcriptionMode: "local",
+		localTranscriptionProvider: "nvidia",
+		parakeetModel: "parakeet-tdt-0.6b-v3",
+		whisperModel: "base",
+	});
+});
