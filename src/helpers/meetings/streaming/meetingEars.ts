@@ -1,0 +1,71 @@
+import { STREAMING_SERVICES } from "#helpers/speech/streaming/dictationStreams.ts";
+import {
+	type CredentialNeeds,
+	fetchRealtimeToken,
+	type StreamingProvider,
+} from "#helpers/speech/streaming/streamingCredentials.ts";
+import type { ChunkNeeds } from "#helpers/speech/transcribeBatchChunk.ts";
+import type { MeetingStreamingOptions } from "#types/meetings.ts";
+import type { Log } from "#utils/lib/log.ts";
+import type { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
+import { CAPTURE_SAMPLE_RATE } from "#utils/speech/pcmResampler.ts";
+import { localRoute } from "#utils/speech/speechChoice.ts";
+import { LocalEar } from "./localEar.ts";
+import { type Line, PreparedLine } from "./preparedLine.ts";
+import { RealtimeEar } from "./realtimeEar.ts";
+import type { EarNews, SpeechEar } from "./speechEar.ts";
+
+export interface EarNeeds extends ChunkNeeds, CredentialNeeds {
+	services?: typeof STREAMING_SERVICES;
+	log?: Log;
+}
+/** What a meeting gives its ear. */
+export interface EarSurroundings extends EarNews {
+	detector: MeetingEchoLeakDetector;
+}
+
+export const isSupported = (provider: string): boolean =>
+	provider === "local" || Object.hasOwn(STREAMING_SERVICES, provider);
+
+/** Whoever can hear a meeting while it runs. */
+export class MeetingEars {
+	private readonly prepared = new PreparedLine();
+
+	constructor(private readonly needs: EarNeeds) {}
+
+	create(options: MeetingStreamingOptions, surroundings: EarSurroundings): SpeechEar {
+		const { provider, localProvider, localModel: model, language } = options;
+		const { needs } = this;
+		if (provider === "local") {
+			const choice = { route: localRoute(localProvider), model, language };
+			return new LocalEar({ ...needs, ...surroundings, choice });
+		}
+		const line = this.lineTo(provider, options);
+		const takeWarm = (source: string) => (source === "mic" ? this.prepared.take(line) : null);
+		return new RealtimeEar({ ...surroundings, ...line, takeWarm, log: needs.log });
+	}
+
+	/** Answers whether a line was open already. */
+	async prepare(options: MeetingStreamingOptions): Promise<boolean> {
+		const { provider } = options;
+		return provider !== "local" && this.prepared.open(this.lineTo(provider, options));
+	}
+	close(): void {
+		this.prepared.close();
+	}
+
+	private lineTo(provider: StreamingProvider, { mode, model, language }: MeetingStreamingOptions): Line {
+		const { services = STREAMING_SERVICES, environmentManager: keys, cloudSpeech } = this.needs;
+		const session = { mode, model, language, sampleRate: CAPTURE_SAMPLE_RATE };
+		const getToken = async () => {
+			const [token = ""] = await fetchRealtimeToken(provider, session, this.needs);
+			return token;
+		};
+		const known = [keys.getOpenAIKey(), keys.getAssemblyAIKey(), keys.getDeepgramKey()];
+		return {
+			service: services[provider],
+			options: { ...session, getToken },
+			access: JSON.stringify([known, cloudSpeech.getAuthHeader()]),
+		};
+	}
+}
