@@ -28,6 +28,7 @@ export async function getHostedDbClient(accessToken: string): Promise<PostgrestC
 		headers: { apikey: key, authorization: `Bearer ${accessToken}` },
 		fetch: (address, init) => proxyFetch(String(address), init as Parameters<typeof proxyFetch>[1]),
 		timeout: REQUEST_LIMIT_MS,
+		retry: false, // whoever asks does so again
 	});
 }
 

@@ -1,0 +1,97 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { openTestWindow } from "#testing/openTestWindow.ts";
+
+let account: { settings: Record<string, unknown> | null; error?: string };
+const pushed: Record<string, unknown>[] = [];
+let pushes: () => { success: true; updatedAt: string } | { success: false; error: string };
+
+vi.mock("./authProvider.ts", () => ({ getSession: async () => ({ access_token: "token" }) }));
+
+beforeEach(() => {
+	vi.useFakeTimers();
+	localStorage.clear();
+	localStorage.setItem("theme", "light");
+	pushed.length = 0;
+	account = { settings: null };
+	pushes = () => ({ success: true, updatedAt: "now" });
+	let last: Promise<unknown> = Promise.resolve();
+	const request = (_name: string, work: () => Promise<unknown>) => (last = last.then(work, work));
+	Object.defineProperty(navigator, "locks", { value: { request }, configurable: true });
+});
+afterEach(() => {
+	vi.useRealTimers();
+});
+
+async function open() {
+	const { getSettings, initializeSettings } = await openTestWindow({
+		syncPullSettings: async () => account,
+		syncPushSettings: async (settings) => {
+			const answer = pushes();
+			if (answer.success) pushed.push(settings);
+			return answer;
+		},
+	});
+	const { useAccountState } = await import("./accountState.ts");
+	const { settingsSyncService } = await import("./settingsSyncService.ts");
+	const { neighbours } = await import("#renderer/settings/neighbours.ts");
+	neighbours.accountBackup = settingsSyncService;
+	useAccountState.setState({ isLoaded: true, user: { id: "ada" } });
+	await initializeSettings();
+	return { getSettings, service: settingsSyncService };
+}
+
+test("a burst of changes is one push with the last values, and no key", async () => {
+	account.settings = { theme: "dark" };
+	const { getSettings, service } = await open();
+	await service.pullFromCloud();
+	await vi.advanceTimersByTimeAsync(5000);
+	pushed.length = 0;
+	getSettings().setOpenaiApiKey("sk-secret");
+	for (const days of [1, 2, 3, 4, 5]) {
+		getSettings().setAudioRetentionDays(days);
+		await vi.advanceTimersByTimeAsync(1000);
+	}
+	expect(pushed).toEqual([]);
+	await vi.advanceTimersByTimeAsync(1000);
+	expect(pushed).toHaveLength(1);
+	expect(pushed[0]).toMatchObject({ theme: "dark", audioRetentionDays: 5, advancedMode: true });
+	expect(Object.keys(pushed[0]!)).toHaveLength(85);
+	expect(JSON.stringify(pushed)).not.toContain("sk-secret");
+});
+
+test("a change that never left this computer wins over the account, and follows", async () => {
+	account.settings = { theme: "light", overlaySize: "large" };
+	const first = await open();
+	await first.service.pullFromCloud();
+	localStorage.setItem("theme", "dark"); // and then it was closed
+	const { getSettings, service } = await open();
+	expect(await service.pullFromCloud()).toEqual({ success: true, pulled: true });
+	await vi.advanceTimersByTimeAsync(2000);
+	expect(getSettings()).toMatchObject({ theme: "dark", overlaySize: "large" });
+	expect(pushed.at(-1)).toMatchObject({ theme: "dark", overlaySize: "large" });
+});
+
+test("whoever has switched it off is left alone", async () => {
+	localStorage.setItem("cloudBackupEnabled", "false");
+	account.settings = { theme: "dark" };
+	const { getSettings, service } = await open();
+	await service.pullForLogin();
+	getSettings().setAdvancedMode(false);
+	await vi.advanceTimersByTimeAsync(600_000);
+	expect([getSettings().theme, getSettings().cloudBackupEnabled, pushed]).toEqual(["light", false, []]);
+});
+
+test("nothing is pushed before the account has said what it holds", async () => {
+	account = { settings: null, error: "offline" };
+	const { getSettings, service } = await open();
+	await service.pullFromCloud();
+	getSettings().setTheme("auto");
+	await vi.advanceTimersByTimeAsync(5000);
+	expect(pushed).toEqual([]);
+	expect((await service.pushWaiting()).success).toBe(false);
+	account = { settings: null };
+	await vi.advanceTimersByTimeAsync(300_000);
+	expect(pushed).toMatchObject([{ theme: "auto" }]); // a new account gets all of them
+	expect((await service.pushWaiting()).success).toBe(true);
+});
