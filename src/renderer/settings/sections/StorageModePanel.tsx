@@ -1,28 +1,81 @@
+import type { TFunction } from "i18next";
+import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { AuthenticationStep } from "#renderer/account/AuthenticationStep.tsx";
+import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
+import { useAuth } from "#renderer/account/useAuth.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { SettingGroup, SettingRow } from "#renderer/ui/Rows.tsx";
 import { Select } from "#renderer/ui/Select.tsx";
+import { useNow } from "#renderer/ui/useNow.ts";
 
-/** Without an address to sign in to there is no other place for the data than this device. */
+const text = "settingsPage.privacy";
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** Without an address to sign in to there is no other place for the settings than this device. */
 export function StorageModePanel() {
 	const { t } = useTranslation();
+	const { isSignedIn } = useAuth();
+	const isBackedUp = useSettingsStore((state) => state.cloudBackupEnabled) && isSignedIn;
+	const setIsBackedUp = useSettingsStore((state) => state.setCloudBackupEnabled);
+	const [isSigningIn, setIsSigningIn] = useState(false);
+	const choose = (mode: string) => {
+		if (mode === "cloud" && !isSignedIn) setIsSigningIn(true);
+		else setIsBackedUp(mode === "cloud");
+	};
+	const begin = () => {
+		setIsSigningIn(false);
+		setIsBackedUp(true);
+	};
 	return (
-		<SettingGroup
-			id="settings-privacy"
-			title={t("settingsPage.privacy.title")}
-			description={t("settingsPage.privacy.description")}
-		>
-			<SettingRow
-				label={t("settingsPage.privacy.storageMode")}
-				description={t("settingsPage.account.notConfigured")}
-			>
-				<Select
-					className="w-50"
-					isDisabled
-					value="local"
-					onChange={() => {}}
-					options={[{ value: "local", label: t("settingsPage.privacy.localOnly") }]}
-				/>
-			</SettingRow>
-		</SettingGroup>
+		<>
+			<SettingGroup id="settings-privacy" title={t(`${text}.title`)} description={t(`${text}.description`)}>
+				<SettingRow
+					label={t(`${text}.storageMode`)}
+					description={t(
+						isHostedAuthConfigured ? `${text}.storageModeDescription` : "settingsPage.account.notConfigured",
+					)}
+				>
+					<Select
+						className="w-50"
+						isDisabled={!isHostedAuthConfigured}
+						value={isBackedUp ? "cloud" : "local"}
+						onChange={choose}
+						options={[
+							{ value: "local", label: t(`${text}.localOnly`) },
+							{ value: "cloud", label: t(`${text}.cloudSync`) },
+						]}
+					/>
+				</SettingRow>
+			</SettingGroup>
+			{isBackedUp && <LastSynced />}
+			<Dialog isOpen={isSigningIn} onClose={() => setIsSigningIn(false)} title={t(`${text}.storageMode`)}>
+				<AuthenticationStep showBranding={false} onAuthComplete={begin} />
+			</Dialog>
+		</>
 	);
+}
+
+function LastSynced() {
+	const { t, i18n } = useTranslation();
+	const now = useNow(MINUTE);
+	const time = Date.parse(localStorage.getItem("lastSyncedAt.settings") ?? "");
+	if (Number.isNaN(time)) return null;
+	return (
+		<p className="mx-1 mt-2 text-sm text-muted">
+			{t(`${text}.lastSynced`, { time: formatAge(time, Math.max(now, Date.now()), t, i18n.language) })}
+		</p>
+	);
+}
+
+function formatAge(time: number, now: number, t: TFunction, language: string): string {
+	const age = now - time;
+	if (age < MINUTE) return t(`${text}.justNow`);
+	if (age < HOUR) return t(`${text}.minutesAgo`, { count: Math.floor(age / MINUTE) });
+	if (age < DAY) return t(`${text}.hoursAgo`, { count: Math.floor(age / HOUR) });
+	const format = { month: "short", day: "numeric", hour: "2-digit", minute: "2-digit" } as const;
+	return new Intl.DateTimeFormat(language, format).format(time);
 }
