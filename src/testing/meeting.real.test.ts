@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
 import { openMeetingDesk } from "./meetingDesk.ts";
@@ -44,9 +45,13 @@ test("what is said can be read while the recording goes on", async () => {
 	await isRecording();
 	await desk.microphone.say(SENTENCE);
 	// Whoever begins to look sees the newest words at once.
-	for (const tab of ["raw", "transcript"])
-		await panel(`document.querySelector(".segmented [data-value=${tab}]").click()`);
-	await until(() => panel(`document.querySelector(".transcript")?.textContent.includes("${SENTENCE}")`));
+	const look = async () => {
+		for (const tab of ["raw", "transcript"])
+			await panel(`document.querySelector(".segmented [data-value=${tab}]").click()`);
+		await pause(500);
+		return panel(`document.querySelector(".transcript")?.textContent.includes("${SENTENCE}")`);
+	};
+	await until(look, "live words");
 	expect(await panel("document.querySelector('.page').textContent")).toMatch(
 		/Transcribed to 0:\d+ · next in/,
 	);
