@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { useAppChannel } from "#renderer/app/useAppChannel.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { AboutSection } from "./system/AboutSection.tsx";
 import { DataManagement } from "./system/DataManagement.tsx";
@@ -9,7 +10,7 @@ import { UpdatesPanel } from "./system/UpdatesPanel.tsx";
 
 /** The application itself: its version, its logs, what it keeps on this computer. */
 export function SystemSection() {
-	const isProduction = useIsProduction();
+	const { isProduction } = useAppChannel();
 	const appVersion = useAppVersion();
 	return (
 		<>
@@ -19,19 +20,6 @@ export function SystemSection() {
 			<AboutSection appVersion={appVersion} />
 		</>
 	);
-}
-
-/** Until it is known nothing more is shown than a released version shows. */
-function useIsProduction(): boolean {
-	const [isProduction, setIsProduction] = useState(true);
-	useEffect(
-		() =>
-			inBackground(logger, "Asking for the release channel", async () =>
-				setIsProduction((await bridge.getAppChannel()) === "production"),
-			),
-		[],
-	);
-	return isProduction;
 }
 
 /** "" until it is known. */
