@@ -23,6 +23,7 @@ async function openDesk() {
 		appNotifier: new AppNotifier({ windowManager, notifications, log: silentLog }),
 		databaseManager: { getNote: (id) => (id === 7 ? ({ title: "Offsite" } as never) : null) },
 		ffmpeg: { prepare: () => {} },
+		liveCallTranscriber: { isRecording: () => true },
 		meetingDetectionEngine: { getRunningMeetingApps: async () => [] },
 		broadcastToWindows: (_channel, ...value) => void told.push(...value),
 	});
@@ -44,6 +45,7 @@ test("a recording's notice names its note, and counts as a recording of the user
 		noteId: 7,
 		noteTitle: "Offsite",
 		consentNotice: { offer: true, reason: "no-app" },
+		liveCall: true,
 	});
 	await stop(overlay);
 	expect([recorders.size, windowManager.recordingNoticeWindow]).toEqual([0, null]);

@@ -1,8 +1,10 @@
 import type { dictation } from "#bridge/contract/dictation.ts";
 import type { notices } from "#bridge/contract/notices.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
+import { CHAT_POPOUT_ENABLED, LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { MeetingDetectionEngine } from "#helpers/meetings/detection/meetingDetectionEngine.ts";
+import type { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
@@ -17,6 +19,7 @@ interface RecordingNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	windowManager: WindowManager;
 	databaseManager: Pick<DatabaseManager, "getNote">;
 	ffmpeg: Pick<FFmpegUtils, "prepare">;
+	liveCallTranscriber: Pick<LiveCallTranscriber, "isRecording">;
 	meetingDetectionEngine: Pick<MeetingDetectionEngine, "getRunningMeetingApps">;
 }
 
@@ -65,6 +68,7 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 			noteTitle: (noteId !== null && databaseManager.getNote(noteId)?.title) || null,
 			systemAudioActive,
 			consentNotice: planConsentNotice({ systemAudioActive, detectedApps }),
+			liveCall: LIVE_CALL_CHAT_ENABLED && CHAT_POPOUT_ENABLED && hub.liveCallTranscriber.isRecording(),
 		});
 		return { success: true as const };
 	};
