@@ -23,12 +23,12 @@ export function useLiveCallRuns(): boolean {
 	return useHeld((call) => call?.meta.active === true && call.meta.status !== "finishing");
 }
 
-type RunningCall = LiveCallSnapshot & { meta: LiveCallSession };
-const isRecordedInto = (call: LiveCallSnapshot | null, noteId: number): call is RunningCall =>
+export type LiveCall = LiveCallSnapshot & { meta: LiveCallSession };
+const isRecordedInto = (call: LiveCallSnapshot | null, noteId: number): call is LiveCall =>
 	call?.meta.active === true && call.meta.noteId === noteId;
 
 /** The call that is recorded into a note. It is watched where its lines come from passes over its sound. */
-export function useNoteLiveTranscript(noteId: number): RunningCall | null {
+export function useNoteLiveTranscript(noteId: number): LiveCall | null {
 	const call = useHeld((held) => (isRecordedInto(held, noteId) ? held : null));
 	useFollow(call?.meta.mode === "interval");
 	return call;

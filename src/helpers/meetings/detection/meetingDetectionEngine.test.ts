@@ -195,6 +195,10 @@ test("a meeting whose recording can't start keeps no call from being offered", a
 	record(false); // that is how a window tells
 	call("zoom");
 	expect(offer()?.key).toBe("zoom");
+	await engine.autoStartCalendarMeeting(addEvent("b", -MINUTE));
+	await vi.advanceTimersByTimeAsync(MINUTE); // this one says nothing
+	call("slack");
+	expect(offer()?.key).toBe("slack");
 });
 
 test("the hotkey joins what is under way, else begins a meeting without a name", async () => {

@@ -22,6 +22,8 @@ import { findRunningCallApps } from "./runningCallApps.ts";
 
 /** Whoever has just stopped a recording isn't asked at once. */
 const POST_RECORDING_DELAY_MS = 2500;
+/** A window that hasn't begun to record by then won't do so any more: the user has gone elsewhere. */
+const START_LIMIT_MS = 60_000;
 const scope = "meeting";
 
 interface EngineNeeds extends MeetingNotesNeeds, Pick<Broadcasting, "broadcastToWindows"> {
@@ -55,8 +57,8 @@ export class MeetingDetectionEngine {
 	/** Whoever records at the moment. */
 	private readonly recorders = new Set<unknown>();
 	private rest: NodeJS.Timeout | undefined;
-	/** A meeting is being recorded, or about to be: a call that begins meanwhile is that meeting. */
-	private isMeetingMode = false;
+	/** When the recording of a meeting was asked for. */
+	private meetingSince: number | null = null;
 	private readonly log: Log;
 
 	constructor(private readonly needs: EngineNeeds) {
@@ -94,13 +96,18 @@ export class MeetingDetectionEngine {
 		const wasRecording = this.recorders.size > 0;
 		if (isRecording) this.recorders.add(recorder);
 		else this.recorders.delete(recorder);
-		if (this.recorders.size === 0) this.isMeetingMode = false;
+		if (this.recorders.size === 0) this.meetingSince = null;
 		if (wasRecording === this.recorders.size > 0) return;
 		clearTimeout(this.rest);
 		this.rest = wasRecording ? setTimeout(() => this.offerQueued(), POST_RECORDING_DELAY_MS) : undefined;
 	}
 	setMeetingModeActive(isActive: boolean): void {
-		this.isMeetingMode = isActive;
+		this.meetingSince = isActive ? Date.now() : null;
+	}
+	/** A meeting is being recorded, or about to be: a call that begins meanwhile is that meeting. */
+	private get isMeetingMode(): boolean {
+		const { meetingSince } = this;
+		return meetingSince !== null && (this.recorders.size > 0 || Date.now() - meetingSince < START_LIMIT_MS);
 	}
 
 	/** For the line that a recording's notice offers to paste into the call. */
@@ -194,7 +201,7 @@ export class MeetingDetectionEngine {
 		event: MeetingEvent,
 		trigger: MeetingNoteNavigation["trigger"] = "calendar-join",
 	): Promise<void> {
-		this.isMeetingMode = this.recorders.size === 0;
+		this.setMeetingModeActive(this.recorders.size === 0);
 		try {
 			const { note, folderId } = resolveMeetingNote(event, this.needs);
 			await this.needs.windowManager.queueMeetingNoteNavigation({
@@ -204,7 +211,7 @@ export class MeetingDetectionEngine {
 				trigger,
 			});
 		} catch (error) {
-			this.isMeetingMode = false;
+			this.setMeetingModeActive(false);
 			throw error;
 		}
 	}

@@ -2,11 +2,12 @@ import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { useLiveWords } from "#renderer/meetings/liveWords.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
-import { useNoteLiveTranscript } from "#renderer/meetings/useLiveCall.ts";
+import { type LiveCall, useNoteLiveTranscript } from "#renderer/meetings/useLiveCall.ts";
 import { useLiveCallStatusLine } from "#renderer/meetings/useLiveCallStatusLine.ts";
 import { useNow } from "#renderer/ui/useNow.ts";
 import type { LiveCallMeta } from "#types/liveCall.ts";
 import type { NoteItem } from "#types/store.ts";
+import type { TranscriptSegment } from "#types/transcript.ts";
 import { parseParticipants } from "#utils/transcript/participants.ts";
 import { EditableTranscript } from "./EditableTranscript.tsx";
 import { SpeakerPill } from "./SpeakerPill.tsx";
@@ -24,7 +25,7 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 	const lines = useNoteLines(note);
 	const call = useNoteLiveTranscript(note.id);
 	const words = useLiveWords(note.id);
-	const live = call?.meta.mode === "interval" ? call.segments : words;
+	const live = call?.meta.mode === "interval" ? unstored(call, lines.lines) : words;
 	const startedAt = useMeetingRecordingStore((state) => state.startedAt);
 	const { participants } = note;
 	const attendees = useMemo(
@@ -51,6 +52,12 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 			)}
 		</div>
 	);
+}
+
+/** At the end of a recording the note has all of it, a moment before the call is over. */
+function unstored({ meta, segments }: LiveCall, stored: readonly TranscriptSegment[]) {
+	const isStored = stored.some(({ timestamp = 0 }) => timestamp >= meta.startedAt);
+	return meta.status === "finishing" && isStored ? [] : segments;
 }
 
 function LiveCallStatus({ meta }: { meta: LiveCallMeta }) {
