@@ -30,19 +30,23 @@ test.each<[CoveredRange[], number, CoveredRange[]]>([
 
 const tail = { kind: "tail", alignEnd: true };
 const backfill = { kind: "backfill", alignEnd: false };
-test.each<[string, CoveredRange[], number, number, object | null]>([
+test.each<[string, CoveredRange[], number, number, object]>([
 	["the newest words first", [], 600, 2, { ...tail, from: 510, to: 600, gapStart: 0, alignStart: true }],
 	["a little more at once", [[0, 500]], 620, 2, { ...tail, from: 500, to: 620, alignStart: false }],
 	["older ones before a short end", [[420, 600]], 601, 2, { ...backfill, from: 330, to: 420, gapStart: 0 }],
 	["older ones until the end is long enough", [[420, 600]], 650, 90, { ...backfill, from: 330, to: 420 }],
 	["the end as soon as it is", [[420, 600]], 690, 90, { ...tail, from: 600, to: 690 }],
-	["nothing but a short end", [[0, 599]], 600, 2, null],
-	["everything heard", [[0, 600]], 600.3, 2, null],
-	["no sound yet", [], 0, 2, null],
 ])("the next pass hears %s", (_case, ranges, availableSeconds, minTailSeconds, expected) => {
 	const plan = planNextWindow({ ranges, availableSeconds, windowSeconds: 90, minTailSeconds });
-	if (expected) expect(plan).toMatchObject(expected);
-	else expect(plan).toBeNull();
+	expect(plan).toMatchObject(expected);
+});
+test.each<[string, CoveredRange[], number]>([
+	["there is only a short end", [[0, 599]], 600],
+	["everything is heard", [[0, 600]], 600.3],
+	["there is no sound yet", [], 0],
+])("no pass follows when %s", (_case, ranges, availableSeconds) => {
+	const plan = planNextWindow({ ranges, availableSeconds, windowSeconds: 90, minTailSeconds: 2 });
+	expect(plan).toBeNull();
 });
 
 test("a device is behind from two intervals on, until it is less than one", () => {

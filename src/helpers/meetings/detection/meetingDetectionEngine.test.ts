@@ -49,11 +49,15 @@ function openDesk() {
 		listener?.onCall({ app, appName, adHoc: app === "chrome", identity: "", pid: 1, detectedAt: NOW });
 	const addEvent = (id: string, startsInMs: number, more: Partial<CalendarEvent> = {}): CalendarEvent => {
 		const at = (ms: number) => new Date(NOW + ms).toISOString();
-		const times = [at(startsInMs), at(startsInMs + 30 * MINUTE)];
+		const [start, end] = [at(startsInMs), at(startsInMs + 30 * MINUTE)];
 		query(
 			`INSERT INTO calendar_events (id, calendar_id, summary, start_time, end_time, is_all_day, status, attendees)
 				VALUES (?, 'work', ?, ?, ?, 0, 'confirmed', ?)`,
-			...[id, "Budget", ...times, more.attendees ?? null],
+			id,
+			"Budget",
+			start,
+			end,
+			more.attendees ?? null,
 		);
 		return store.getCalendarEventById(id)!;
 	};
