@@ -2,6 +2,7 @@ import { createHash, randomBytes } from "node:crypto";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ModelWizardOptions } from "#types/modelWizard.ts";
 import { type FileServer, startFileServer } from "./fileServer.ts";
+import { useKeyboard } from "./keyboard.ts";
 import { startApp, type TestApp } from "./testApp.ts";
 import { startDesktop, until } from "./testDesktop.ts";
 
@@ -47,31 +48,13 @@ const open = (options: ModelWizardOptions) =>
 	app.main(({ made }, options) => made.windowManager.showModelWizardWindow(options), options);
 const isOpen = () => app.main(({ made }) => made.windowManager.isModelWizardVisible());
 const page = <T>(expression: string) => app.page<T>("modelWizardWindow", expression);
-const shows = (text: string) =>
-	until(() => page(`document.body.innerText.includes(${JSON.stringify(text)})`), text);
-const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "5", ...keys);
-const type = (text: string) => app.desktop.run("xdotool", "type", "--delay", "5", text);
+const { press, reach, type, choose, shows } = useKeyboard(() => app, "modelWizardWindow");
 const choices = () =>
 	app.page(
 		"mainWindow",
 		`Object.fromEntries(Object.entries(localStorage).filter(([key]) =>
 		/^(useLocalWhisper|whisperModel|(cloud)?transcription.+|(textAgent|cleanup)(Mode|Provider|Model|CloudBaseUrl))$/i.test(key)))`,
 	);
-
-/** Goes there as somebody without a mouse does. */
-async function reach(name: string): Promise<void> {
-	const focused = `(({ id, ariaLabel, innerText }) =>
-		[ariaLabel, innerText, document.querySelector(\`label[for="\${id}"]\`)?.innerText])(document.activeElement)`;
-	for (let steps = 0; steps < 60; steps++) {
-		if ((await page<(string | null)[]>(focused)).some((text) => text?.trim() === name)) return;
-		await press("Tab");
-	}
-	throw new Error(`The Tab key never reaches "${name}"`);
-}
-const choose = async (name: string) => {
-	await reach(name);
-	await press("space");
-};
 
 test("one card installs all that dictation needs, also behind a closed window", async () => {
 	await choose("Next");

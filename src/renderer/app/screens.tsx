@@ -1,14 +1,18 @@
 import { type ComponentType, lazy, Suspense } from "react";
+import { isOnboardingCompleted } from "#renderer/start/onboardingState.ts";
 import { Listening } from "./Listening.tsx";
 import type { WindowMarker } from "./windowKind.ts";
 
 /** Heavy screens are modules of their own, so that the overlay and the notices start without them. */
 const loadControlPanel = () => import("#renderer/panel/ControlPanel.tsx");
+const loadOnboarding = () => import("#renderer/onboarding/OnboardingFlow.tsx");
 
 const DictationOverlay = lazy(() => import("#renderer/dictation/overlay/DictationOverlayApp.tsx"));
 
 export const screens = {
 	ControlPanel: lazy(loadControlPanel),
+	Onboarding: lazy(loadOnboarding),
+	ReauthGate: lazy(() => import("#renderer/start/ReauthGate.tsx")),
 	Overlay: () => (
 		<Suspense>
 			<DictationOverlay />
@@ -18,7 +22,10 @@ export const screens = {
 };
 
 /** Fetched while the splash is up. A failure shows when the screen is drawn. */
-export const warmUp = (): void => void loadControlPanel().catch(() => {});
+export function warmUp(): void {
+	for (const load of isOnboardingCompleted() ? [loadControlPanel] : [loadOnboarding, loadControlPanel])
+		load().catch(() => {});
+}
 
 /** What each marked window shows. One without a screen stays empty. */
 export const markedScreens: Partial<Record<WindowMarker, ComponentType>> = {

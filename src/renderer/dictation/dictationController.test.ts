@@ -84,6 +84,7 @@ let microphone: ReturnType<typeof fakeMicrophone>;
 beforeEach(() => {
 	vi.useFakeTimers();
 	localStorage.clear();
+	localStorage.setItem("onboardingCompleted", "true");
 	useSettingsStore.setState({
 		dictationDestination: "note",
 		dictationTargetNoteId: NOTE,
@@ -132,6 +133,23 @@ test("spoken words reach the note and their row, and leave nothing behind", asyn
 	expect(calls.sort()).toEqual(
 		["pause", "take cancel key", "show notice", "free cancel key", "close notice", "resume"].sort(),
 	);
+});
+
+test("an accepted call goes into its own note, wherever dictations go", async () => {
+	let start = (_noteId: number | null) => {};
+	const onStartDictation: AppBridge["onStartDictation"] = (hear) => {
+		start = hear;
+		return () => {};
+	};
+	useSettingsStore.setState({ dictationDestination: "paste" });
+	const opened = open({ onStartDictation });
+	start(12);
+	await settled();
+	opened.dictation.stopRecording();
+	await settled();
+	await opened.hear("We agree");
+	expect([opened.rows[0]?.noteId, opened.notes, opened.pasted]).toEqual([12, ["We agree"], []]);
+	expect(useSettingsStore.getState().dictationTargetNoteId).toBe(NOTE);
 });
 
 test("a key released before the microphone is open leaves it closed", async () => {
@@ -402,6 +420,16 @@ test.each<[string, object, Partial<AppBridge>, string]>([
 	expect(await dictation.startRecording()).toBe(false);
 	expect([toasts.map((toast) => toast.title), state().isStarting]).toEqual([[title], false]);
 	expect(microphone.getUserMedia).not.toHaveBeenCalled();
+});
+
+test("in the first run the words go where the cursor is, although there is no note yet", async () => {
+	localStorage.removeItem("onboardingCompleted");
+	useSettingsStore.setState({ dictationTargetNoteId: null });
+	const opened = open();
+	await dictate(opened);
+	await opened.hear("My first words");
+	expect([opened.pasted, opened.notes]).toEqual([["My first words"], []]);
+	expect(useSettingsStore.getState().dictationDestination).toBe("note");
 });
 
 test("a microphone that is gone is replaced by the default one, a forbidden one is told", async () => {

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import type { DownloadJob } from "#types/downloads.ts";
 import type { ModelWizardOptions } from "#types/modelWizard.ts";
 import type { SpeechReadiness } from "#types/speechReadiness.ts";
 import { findMissingModel } from "./startChecks.ts";
@@ -45,4 +47,18 @@ test.each<
 	languageModelSkip.set(true);
 	const isSpeechUsable = speech === "ready" && role !== "stt";
 	expect((await findMissingModel(bridge)) === null).toBe(isSpeechUsable);
+});
+
+test.each([
+	["without any speech model nobody speaks in vain", "noFile", "Still downloading"],
+	["with one the words come as they were heard", "ready", undefined],
+])("while the chosen models are coming, nobody is asked for them again: %s", async (_case, speech, title) => {
+	const showModelWizard = vi.fn<AppBridge["showModelWizard"]>();
+	const bridge = standInBridge({
+		getSpeechReadiness: async () => (speech === "noFile" ? noFile : { state: "ready" }),
+		getDownloadJobs: async () => [{ kind: "speech", status: "downloading" } as DownloadJob],
+		showModelWizard,
+	});
+	expect((await findMissingModel(bridge))?.title).toBe(title);
+	expect(showModelWizard).not.toHaveBeenCalled();
 });

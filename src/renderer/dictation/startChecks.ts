@@ -5,8 +5,10 @@ import { isLanguageModelMissing, languageModelSkip } from "#renderer/catalogue/m
 import type { CaptureTarget } from "#renderer/dictation/capture/capture.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { reloadSecureApiKeys } from "#renderer/settings/sync.ts";
+import { isOnboardingCompleted } from "#renderer/start/onboardingState.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { SpeechReadiness } from "#types/speechReadiness.ts";
+import { isDownloadActive } from "#utils/catalogue/downloadProgress.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { describeReadiness } from "#utils/speech/speechReadiness.ts";
@@ -22,6 +24,12 @@ async function readSpeech(bridge: Bridge): Promise<SpeechReadiness> {
 		logger.warn("Could not look whether speech is ready", { error: errorMessage(error) }, "audio");
 		return { state: "ready" };
 	}
+}
+
+/** The set-up was gone through, and its downloads are still running. */
+async function areModelsComing(bridge: Bridge): Promise<boolean> {
+	const jobs = await bridge.getDownloadJobs().catch(() => []);
+	return jobs.some((job) => isDownloadActive(job) && ["speech", "language"].includes(job.kind));
 }
 
 /**
@@ -43,6 +51,11 @@ export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | n
 	}
 	const lacksLanguage = isLanguageMissing();
 	if (!lacksSpeech && !lacksLanguage) return null;
+	if (await areModelsComing(bridge)) {
+		if (!lacksSpeech) return null; // until then the words come as they were heard
+		const title = i18n.t("onboarding.download.heading");
+		return { title, description: i18n.t("onboarding.download.body"), duration: 6000 };
+	}
 	const role = lacksSpeech && lacksLanguage ? "both" : lacksSpeech ? "stt" : "llm";
 	tell("The control panel could not be opened", bridge.openControlPanel());
 	tell("The model setup could not be opened", bridge.showModelWizard({ role, source: "gate" }));
@@ -59,6 +72,8 @@ export async function findTarget(
 	wanted: number | null = null,
 ): Promise<CaptureTarget | null> {
 	if (wanted !== null) return { destination: "note", noteId: wanted };
+	// There is no note yet, and the first run has a field to try it in.
+	if (!isOnboardingCompleted()) return { destination: "paste", noteId: null };
 	const { dictationDestination: destination, dictationTargetNoteId: noteId } = getSettings();
 	if (destination === "paste") return { destination, noteId: null };
 	if (noteId === null) return null;

@@ -7,15 +7,20 @@ import { isControlPanel } from "#renderer/app/windowKind.ts";
 import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import { fetchNoteRecordingProviders } from "#renderer/settings/noteRecordingProviders.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
-import { isOverlayWanted } from "./onboardingState.ts";
+import { completeOnboarding, isOverlayWanted } from "./onboardingState.ts";
 import { StartupSplash } from "./StartupSplash.tsx";
 import { useStartupBootstrap } from "./useStartupBootstrap.ts";
 
 const isPanel = isControlPanel(location);
 
+function showOverlay(): void {
+	if (localStorage.getItem("floatingIconAutoHide") !== "true") void bridge.showDictationPanel();
+}
+
 /** The window without a marker: the control panel behind its splash, or the overlay, hidden until all is ready. */
 export function MainWindowSwitch() {
-	const { phase, isReady, timedOut } = useStartupBootstrap(useAuth(), isPanel);
+	const { phase, isReady, timedOut, showOnboarding, needsReauth } = useStartupBootstrap(useAuth(), isPanel);
+	const [isWelcomed, setIsWelcomed] = useState(false);
 	const [isSplashDone, setIsSplashDone] = useState(!isPanel);
 	const isSplashUp = !isReady || !isSplashDone;
 	const isSplashShown = useDeferredValue(isSplashUp); // until the panel can be drawn
@@ -36,10 +41,15 @@ export function MainWindowSwitch() {
 	useEffect(() => {
 		if (isPanel) return;
 		if (!isReady) void bridge.hideWindow();
-		else if (isOverlayWanted() && localStorage.getItem("floatingIconAutoHide") !== "true") {
-			void bridge.showDictationPanel();
-		}
+		else if (isOverlayWanted()) showOverlay();
 	}, [isReady]);
+
+	const endOnboarding = () => {
+		completeOnboarding();
+		showOverlay();
+		setIsWelcomed(true);
+	};
+	const panel = needsReauth ? <screens.ReauthGate /> : <screens.ControlPanel />;
 
 	if (!isPanel) return isSplashUp ? null : <screens.Overlay />;
 	return (
@@ -48,7 +58,7 @@ export function MainWindowSwitch() {
 				<StartupSplash phase={phase} timedOut={timedOut} onSequenceComplete={() => setIsSplashDone(true)} />
 			) : (
 				<>
-					<screens.ControlPanel />
+					{showOnboarding && !isWelcomed ? <screens.Onboarding onComplete={endOnboarding} /> : panel}
 					<SplashEnd />
 				</>
 			)}

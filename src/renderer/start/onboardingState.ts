@@ -1,14 +1,21 @@
-import { IS_ONBOARDING_BUILT } from "#config/isOnboardingBuilt.ts";
+import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
 
-const LAST_STEP = 3;
+/** The steps of the first run; stored is the place in this list. */
+export const ONBOARDING_STEPS = ["login", "setup", "permissions", "activation"] as const;
+const LAST_STEP = ONBOARDING_STEPS.length - 1;
+/** Without an address to sign in to it begins at the set-up. */
+export const FIRST_STEP = isHostedAuthConfigured ? 0 : 1;
 
-export const isOnboardingCompleted = (): boolean =>
-	!IS_ONBOARDING_BUILT || localStorage.getItem("onboardingCompleted") === "true";
+export const STEP_KEY = "onboardingCurrentStep";
+export function readOnboardingStep(stored: string | null): number {
+	const step = Number.parseInt(stored ?? "", 10) || 0;
+	return Math.min(LAST_STEP, Math.max(FIRST_STEP, step));
+}
+
+export const isOnboardingCompleted = (): boolean => localStorage.getItem("onboardingCompleted") === "true";
 export const completeOnboarding = (): void => localStorage.setItem("onboardingCompleted", "true");
-export const isOnboardingBegun = (): boolean => localStorage.getItem("onboardingCurrentStep") !== null;
+export const isOnboardingBegun = (): boolean => localStorage.getItem(STEP_KEY) !== null;
 
 /** At the last step people try dictation out, so the overlay must be there. */
-export function isOverlayWanted(): boolean {
-	const step = Number.parseInt(localStorage.getItem("onboardingCurrentStep") ?? "0", 10);
-	return isOnboardingCompleted() || step >= LAST_STEP;
-}
+export const isOverlayWanted = (): boolean =>
+	isOnboardingCompleted() || readOnboardingStep(localStorage.getItem(STEP_KEY)) === LAST_STEP;

@@ -50,10 +50,14 @@ test("with a session the settings come first, and a failing catalogue stops noth
 	restoreSettings.mockRestore();
 });
 
-test("a step that never ends lets the panel open after ten seconds", async () => {
+test.each([
+	["a new computer", null, 10_000],
+	["one that knows its user", "true", 2000],
+])("a step that never ends holds up %s for a while", async (_case, isCompleted, limit) => {
+	if (isCompleted) localStorage.setItem("onboardingCompleted", isCompleted);
 	catalogueSteps.push(() => new Promise(() => {}));
 	const { seen } = start();
-	await vi.advanceTimersByTimeAsync(9_999);
+	await vi.advanceTimersByTimeAsync(limit - 1);
 	expect(seen.state.isReady).toBe(false);
 	await vi.advanceTimersByTimeAsync(1);
 	expect(seen.state).toMatchObject({ isReady: true, timedOut: true, phase: "auth" });

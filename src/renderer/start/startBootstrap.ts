@@ -34,7 +34,10 @@ export const initialBootstrapState: BootstrapState = {
 	timedOut: false,
 };
 
+/** For a new computer, whose settings may lie in the account. */
 const BOOTSTRAP_TIMEOUT_MS = 10_000;
+/** Later starts have everything here: services that are silent hold nobody up. */
+const WARM_TIMEOUT_MS = 2000;
 /** A warm start must not flash the splash. */
 const MIN_SPLASH_MS = 500;
 
@@ -55,12 +58,13 @@ export function decideReauth({ user, isGracePeriodOnly }: BootstrapInput["auth"]
 }
 
 /**
- * Brings settings and catalogues up to date, and lets the window go on after ten seconds in any case. The answer
+ * Brings settings and catalogues up to date, and lets the window go on in time in any case. The answer
  * abandons the run: it stops at its next step and reports nothing more.
  */
 export function startBootstrap(input: BootstrapInput, report: Report): () => void {
 	let isAbandoned = false;
 	const startedAt = Date.now();
+	const limit = isOnboardingCompleted() ? WARM_TIMEOUT_MS : BOOTSTRAP_TIMEOUT_MS;
 
 	const restoreFromAccount = async () => {
 		const wasBegun = isOnboardingCompleted() || isOnboardingBegun();
@@ -104,7 +108,7 @@ export function startBootstrap(input: BootstrapInput, report: Report): () => voi
 
 	const guardedRun = async () => {
 		try {
-			const outcome = await Promise.race([run(), wait(BOOTSTRAP_TIMEOUT_MS).then(() => "late" as const)]);
+			const outcome = await Promise.race([run(), wait(limit).then(() => "late" as const)]);
 			if (isAbandoned) return;
 			if (outcome === "late") {
 				logger.warn("Startup bootstrap timed out — continuing with local settings", {}, "startup");

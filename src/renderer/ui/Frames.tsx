@@ -1,12 +1,12 @@
 import "./frames.css";
-import { Check } from "lucide-react";
+import { Check, type LucideIcon } from "lucide-react";
 import { type ReactNode, useEffect, useRef } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
 
 interface StepperProps {
 	label: string;
-	steps: readonly string[];
+	steps: readonly { title: string; icon?: LucideIcon }[];
 	/** Counted from 0. */
 	current: number;
 }
@@ -14,16 +14,19 @@ interface StepperProps {
 export function Stepper({ label, steps, current }: StepperProps) {
 	return (
 		<ol className="stepper" aria-label={label}>
-			{steps.map((step, index) => (
-				<li
-					key={step}
-					className={index < current ? "done" : undefined}
-					aria-current={index === current ? "step" : undefined}
-				>
-					{index < current && <Icon of={Check} size="sm" />}
-					{step}
-				</li>
-			))}
+			{steps.map(({ title, icon }, index) => {
+				const drawing = index < current ? Check : icon;
+				return (
+					<li
+						key={title}
+						className={index < current ? "done" : undefined}
+						aria-current={index === current ? "step" : undefined}
+					>
+						{drawing && <Icon of={drawing} />}
+						<span className="max-sm:sr-only">{title}</span>
+					</li>
+				);
+			})}
 		</ol>
 	);
 }
@@ -36,6 +39,8 @@ interface WizardFrameProps {
 	/** The `Stepper`, or nothing. */
 	steps?: ReactNode;
 	children: ReactNode;
+	/** Stands above the buttons, which keep their places when it comes and goes. */
+	notice?: ReactNode;
 	/** The way back, at the left, and the way on, at the right; neither where the host has its own. */
 	back?: ReactNode;
 	next?: ReactNode;
@@ -43,14 +48,14 @@ interface WizardFrameProps {
 }
 /** One step of several: only its middle scrolls. The title of each new step takes the focus, so that it is read aloud. */
 export function WizardFrame(props: WizardFrameProps) {
-	const { title, name = title, description, steps, children, back, next, className } = props;
+	const { title, name = title, description, steps, children, notice, back, next, className } = props;
 	const heading = useRef<HTMLHeadingElement>(null);
 	// biome-ignore lint/correctness/useExhaustiveDependencies: a new name is a new step
 	useEffect(() => heading.current?.focus({ preventScroll: true }), [name]);
 	return (
-		<section className={classes("grid min-h-0 grid-rows-[minmax(0,1fr)_auto] bg-surface", className)}>
+		<section className={classes("wizard", className)}>
 			<div className="scroll px-8 py-6">
-				<div className="mx-auto max-w-240">
+				<div className="wizard-page">
 					{steps && <div className="mb-5">{steps}</div>}
 					<h1 ref={heading} tabIndex={-1} className="font-page text-2xl font-semibold outline-0">
 						{title}
@@ -59,6 +64,7 @@ export function WizardFrame(props: WizardFrameProps) {
 					<div className="mt-5 grid gap-3">{children}</div>
 				</div>
 			</div>
+			{notice}
 			{(back || next) && (
 				<footer className="flex justify-between border-t border-border px-5 py-3.5">
 					<div>{back}</div>

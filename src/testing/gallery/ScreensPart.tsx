@@ -245,7 +245,7 @@ function Frames() {
 				className="h-80 overflow-hidden rounded-lg shadow-sm"
 				title={steps[step]!}
 				description="Everything runs on this machine."
-				steps={<Stepper label="Steps" steps={steps} current={step} />}
+				steps={<Stepper label="Steps" steps={steps.map((title) => ({ title }))} current={step} />}
 				back={
 					<Button disabled={step === 0} onClick={() => setStep(step - 1)}>
 						Back

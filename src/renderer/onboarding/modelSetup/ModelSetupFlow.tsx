@@ -36,7 +36,7 @@ interface ModelSetupFlowProps extends ModelWizardOptions {
 	/** Else only who didn't ask for the set-up can skip it. */
 	showSkip?: boolean;
 	onResult: (result: ModelWizardResult) => void;
-	/** Back from the first page. */
+	/** Back from the first page, which else is the first of all. */
 	onExit?: () => void;
 	className?: string;
 }
@@ -124,11 +124,12 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 		}
 	};
 
+	const canGoBack = onExit !== undefined || turnPage(page, "back", { roles, mode }) !== null;
 	const isLast = page.step === "confirm";
 	const frame: StepFooter = {
 		className,
 		...(footer === "default" && {
-			back: <Button onClick={() => turn("back")}>{t("common.back")}</Button>,
+			back: canGoBack && <Button onClick={() => turn("back")}>{t("common.back")}</Button>,
 			next: (
 				<span className="flex gap-2">
 					{showSkip && !isLast && (

@@ -1,7 +1,9 @@
 import { create } from "zustand";
 import { logger } from "#renderer/app/logger.ts";
+import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { setModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
 import { applyPresetSettings, captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
+import { installTier } from "#renderer/catalogue/useTierInstall.ts";
 import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
 import { configsMatch, tierToPreset } from "#utils/catalogue/presets/modelPresets.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -21,6 +23,8 @@ export const useTierInstallStatus = create<TierInstallStatus>()(() => ({
 }));
 export const isTierInstalling = (): boolean => useTierInstallStatus.getState().status === "installing";
 
+/** Of the set-up that is being installed. It stays behind when the application ends before that does. */
+const BEGUN = "tierBeingInstalled";
 let latest = 0;
 
 /** Somebody who has chosen other engines by its end keeps them, and finds the models installed. */
@@ -30,16 +34,25 @@ export async function runTierInstall(
 ): Promise<void> {
 	const run = ++latest;
 	const before = captureCurrentPreset();
+	localStorage.setItem(BEGUN, tier.id);
 	useTierInstallStatus.setState({ tier, status: "installing", isInForce: false });
 	const isInstalled = await install(tier).catch((error: unknown) => {
 		logger.warn("Installing a set-up failed", { tier: tier.id, error: errorMessage(error) }, "models");
 		return false;
 	});
 	if (run !== latest) return;
+	localStorage.removeItem(BEGUN);
 	const isInForce = isInstalled && configsMatch(before, captureCurrentPreset());
 	if (isInForce) {
 		applyPresetSettings(tierToPreset(tier));
 		setModelsIncompleteFlag(false);
 	}
 	useTierInstallStatus.setState({ status: isInstalled ? "done" : "failed", isInForce });
+}
+
+/** What was being installed when the application ended goes on. */
+export function takeUpTierInstall(): void {
+	const begun = localStorage.getItem(BEGUN);
+	const tier = useLocalCatalogStore.getState().tiers.find(({ id }) => id === begun);
+	if (tier && !isTierInstalling()) void runTierInstall(tier, installTier);
 }

@@ -38,6 +38,7 @@ export function usePermissions(showAlertDialog: ShowAlertDialog) {
 		FLAG,
 	);
 	const [micPermissionError, setMicPermissionError] = useState<string | null>(null);
+	const [isMicMissing, setIsMicMissing] = useState(false);
 	const accessibilityTroubleshooting = useMacGrants(
 		accessibilityPermissionGranted,
 		setMicPermissionGranted,
@@ -74,6 +75,7 @@ export function usePermissions(showAlertDialog: ShowAlertDialog) {
 		const { mediaDevices } = navigator as Partial<Navigator>;
 		if (!mediaDevices) return refuse("microphoneUnavailable", t(`${texts}.micUnavailable`));
 		setMicPermissionError(null);
+		setIsMicMissing(false);
 		try {
 			// Makes macOS ask; what counts is whether the microphone opens then.
 			await bridge.requestMicrophoneAccess().catch(() => {});
@@ -82,6 +84,7 @@ export function usePermissions(showAlertDialog: ShowAlertDialog) {
 			setMicPermissionGranted(true);
 		} catch (error) {
 			logger.error("Microphone permission denied:", error);
+			setIsMicMissing(error instanceof DOMException && error.name === "NotFoundError");
 			refuse("microphonePermissionRequired", describeMicError(error, t, platform));
 		}
 	};
@@ -112,6 +115,8 @@ export function usePermissions(showAlertDialog: ShowAlertDialog) {
 		accessibilityPermissionGranted,
 		/** Of the last request that failed. */
 		micPermissionError,
+		/** There is none that could be allowed. */
+		isMicMissing,
 		pasteToolsInfo,
 		isCheckingPasteTools,
 		accessibilityTroubleshooting,

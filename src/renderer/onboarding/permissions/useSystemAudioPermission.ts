@@ -12,7 +12,10 @@ const NOT_ASKED_YET: SystemAudioAccessResult = {
 	strategy: "unsupported",
 };
 /** Where asking the main process brings up a question of the system. */
-const canAsk = ({ mode, supportsOnboardingGrant }: SystemAudioAccessResult): boolean =>
+export const canManageSystemAudioInApp = ({
+	mode,
+	supportsOnboardingGrant,
+}: SystemAudioAccessResult): boolean =>
 	mode === "native" || (mode === "portal" && supportsOnboardingGrant === true);
 
 export type SystemAudioPermission = ReturnType<typeof useSystemAudioPermission>;
@@ -48,7 +51,7 @@ export function useSystemAudioPermission() {
 		setIsChecking(true);
 		try {
 			const known = access ?? (await bridge.checkSystemAudioAccess());
-			const answer = canAsk(known) ? await bridge.requestSystemAudioAccess() : known;
+			const answer = canManageSystemAudioInApp(known) ? await bridge.requestSystemAudioAccess() : known;
 			setAccess(answer);
 			return answer.granted;
 		} catch (error) {
