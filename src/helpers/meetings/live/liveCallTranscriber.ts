@@ -191,6 +191,7 @@ export class LiveCallTranscriber {
 			this.next = null;
 			inBackground(this.log, "The live transcript", this.tick(isBackfill));
 		}, delayMs);
+		timer.unref();
 		this.next = { timer, at: Date.now() + delayMs, isBackfill };
 		if (this.nextPassAt !== shown) this.publish();
 	}
