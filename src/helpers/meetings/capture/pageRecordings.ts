@@ -23,6 +23,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { BatchRecordingManager } from "./batchRecordingManager.ts";
+import type { MissingWords } from "./sessionFiles.ts";
 import type { SystemAudio } from "./systemAudio.ts";
 import type { SystemAudioPlan } from "./systemAudioPlan.ts";
 import type { RecordingTranscription, TranscribedRecording } from "./transcribeRecording.ts";
@@ -37,8 +38,8 @@ type Transcribed = Result<TranscribedRecording>;
 /** Recognises a recording while it runs. */
 export interface RunningTranscript {
 	hear(source: CaptureSource, pcm: Uint8Array): void;
-	/** Its lines, which are in the note by then. Null: words are missing. */
-	finish(): Promise<BatchSegment[] | null>;
+	/** Its lines, which are in the note by then, and what it has missed. */
+	finish(): Promise<{ segments: BatchSegment[]; missing: MissingWords[] }>;
 	/** Nobody wants its lines. */
 	discard(): void;
 	/** What was heard stays. */
@@ -215,14 +216,15 @@ export class PageRecordings {
 		this.needs.liveCallTranscriber.markFinishing(token);
 		try {
 			await this.stopCapture(recording);
-			const segments = await running?.finish();
-			if (segments) {
+			const streamed = await running?.finish();
+			if (streamed?.missing.length === 0) {
 				await batchRecordings.discardSession(token);
-				return { success: true, segments, chunkErrors: [], transcriptionId: null };
+				return { success: true, segments: streamed.segments, chunkErrors: [], transcriptionId: null };
 			}
 			await batchRecordings.closeSession(token);
 			const session = batchRecordings.takeSession(token);
 			if (!session) return INVALID_TOKEN;
+			if (streamed) session.missing = streamed.missing;
 			const onProgress = (completed: number, total: number) =>
 				sendEvent(recording.page, "batch-recording-progress", { token, completed, total });
 			const heard = await recordingTranscription.transcribe(session, transcriptionOptions, {

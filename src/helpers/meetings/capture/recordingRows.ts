@@ -46,6 +46,16 @@ function engineLabels(settings: JobSettings): { provider: string; model: string 
 	return { provider: cloudTranscriptionProvider || "openai", model: cloudTranscriptionModel || null };
 }
 
+/** By the clock, in milliseconds. */
+interface Span {
+	from: number;
+	to: number;
+}
+const isWithin =
+	({ from, to }: Span) =>
+	({ transcriptionId, timestamp = 0 }: TranscriptSegment) =>
+		transcriptionId === undefined && timestamp >= from && timestamp <= to;
+
 /** Whoever was speaking on that side, if somebody has said who that is. */
 function findNamed(lines: readonly TranscriptSegment[], { source, timestamp = 0 }: TranscriptSegment) {
 	const line = lines.findLast((own) => own.source === source && (own.timestamp ?? 0) <= timestamp);
@@ -120,18 +130,23 @@ export class RecordingRows {
 		return updated ?? null;
 	}
 
-	/**
-	 * Lines that an earlier attempt left of the same recording give way, and hand on who speaks. `streamed`: when it was
-	 * heard as it ran, which left lines without its id.
-	 */
+	/** Lines that were heard while a recording ran have no id of it, only their time. */
+	findStreamed(noteId: number, span: Span, transcriptionId?: number): TranscriptSegment[] {
+		const isStreamed = isWithin(span);
+		const note = this.needs.databaseManager.getNote(noteId);
+		return existingSegmentsFromNoteTranscript(note?.transcript).filter(
+			(line) => isStreamed(line) || (line.transcriptionId ?? 0) === transcriptionId,
+		);
+	}
+
+	/** Lines that are there of the same recording give way, and hand on who speaks; with `streamed`, also those of that time. */
 	addToNote(
 		noteId: number,
 		segments: readonly BatchSegment[],
 		transcriptionId?: number,
-		streamed?: { from: number; to: number },
+		streamed?: Span,
 	): NoteItem | null {
-		const isStreamed = ({ transcriptionId: id, timestamp = 0 }: TranscriptSegment) =>
-			streamed !== undefined && id === undefined && timestamp >= streamed.from && timestamp <= streamed.to;
+		const isStreamed = streamed ? isWithin(streamed) : () => false;
 		const isOwn = (line: TranscriptSegment) =>
 			isStreamed(line) || (transcriptionId !== undefined && line.transcriptionId === transcriptionId);
 		const updated = this.changeTranscript(noteId, (lines) => {

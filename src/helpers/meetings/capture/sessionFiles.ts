@@ -19,6 +19,13 @@ const TRACKS: Record<CaptureSource, string> = { mic: "mic.pcm", system: "system.
 /** Made while it is transcribed. */
 const CLEANED = "mic-cleaned.pcm";
 
+/** A stretch of one side, by the clock in milliseconds. */
+export interface MissingWords {
+	source: CaptureSource;
+	from: number;
+	to: number;
+}
+
 /** What somebody needs to know who finds the two tracks after a crash. */
 export interface SessionRecord {
 	kind: RecordingKind;
@@ -27,8 +34,10 @@ export interface SessionRecord {
 	transcriptionOptions: BatchTranscriptionOptions;
 	/** The recording's row, once it has one. */
 	transcriptionId?: number;
-	/** Its note has lines that were heard while it ran. They give way to those of the whole recording. */
+	/** Its note has the lines that were heard while it ran. */
 	isStreamed?: boolean;
+	/** What wasn't heard then; unknown after a crash. */
+	missing?: readonly MissingWords[];
 }
 export interface StoredSession extends SessionRecord {
 	folder: string;

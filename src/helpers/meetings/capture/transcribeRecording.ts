@@ -14,19 +14,20 @@ import {
 	type JobSettings,
 	type TranscriptionJobQueue,
 } from "#helpers/transcript/transcriptionJobQueue.ts";
-import type { BatchTranscriptionOptions } from "#types/meetings.ts";
+import type { BatchSegment, BatchTranscriptionOptions } from "#types/meetings.ts";
 import type { NoteItem, TranscriptionJob } from "#types/store.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
+import { insertByTime } from "#utils/meetings/recordingSegments.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
 import { captureSettings } from "#utils/transcript/captureSettings.ts";
 import type { RecordingRows } from "./recordingRows.ts";
 import { MAX_WHISPER_CHUNK_SECONDS } from "./sessionChunks.ts";
-import { type SessionFiles, type StoredSession, trackPath } from "./sessionFiles.ts";
+import { type MissingWords, type SessionFiles, type StoredSession, trackPath } from "./sessionFiles.ts";
 import {
 	type RecordedTrack,
 	type SessionTranscript,
@@ -181,7 +182,9 @@ export class RecordingTranscription {
 		const isCancelled = () => signal?.aborted === true || isDeleted();
 		this.busy.add(session.folder);
 		try {
-			const heard = await transcribeSession(await this.needs.withoutEcho(session, tracksOf(session)), {
+			const streamed = this.findStreamed(session);
+			const tracks = await this.needs.withoutEcho(session, tracksOf(session));
+			const heard = await transcribeSession(streamed?.partsOf(tracks) ?? tracks, {
 				startedAt: session.startedAt,
 				chunkSeconds,
 				maxChunkSeconds: speechChoice(settings).route === "whisper" ? MAX_WHISPER_CHUNK_SECONDS : undefined,
@@ -197,12 +200,38 @@ export class RecordingTranscription {
 				},
 				log: this.log,
 			});
-			if (!isCancelled()) return heard;
+			if (!isCancelled()) return { ...heard, segments: insertByTime(streamed?.lines ?? [], heard.segments) };
 			if (isDeleted()) await this.needs.files.remove(session);
 			throw new Error(CANCELLED_MESSAGE);
 		} finally {
 			this.busy.delete(session.folder);
 		}
+	}
+
+	/** What was heard while it ran stays: only the rest is recognised. */
+	private findStreamed(session: StoredSession) {
+		const { noteId, startedAt, isStreamed } = session;
+		if (!isStreamed || noteId === null) return null;
+		const lines = this.needs.rows.findStreamed(noteId, spanOf(session), session.transcriptionId);
+		// After a crash the last line of each side is heard again, since nobody knows where it ended.
+		const sinceLast = (source: CaptureSource): MissingWords => {
+			const from = lines.findLast((line) => line.source === source)?.timestamp ?? startedAt;
+			return { source, from, to: Number.MAX_SAFE_INTEGER };
+		};
+		const missing = session.missing ?? [sinceLast("mic"), sinceLast("system")];
+		const isMissing = ({ source, timestamp = 0 }: BatchSegment) =>
+			missing.some((part) => part.source === source && timestamp >= part.from && timestamp < part.to);
+		const byteAt = (time: number) =>
+			2 * Math.floor((Math.max(0, time - startedAt) * BYTES_PER_SECOND) / 2000);
+		return {
+			lines: lines.filter((line) => !isMissing(line)),
+			partsOf: (tracks: readonly RecordedTrack[]) =>
+				missing.flatMap(({ source, from, to }) =>
+					tracks
+						.filter((track) => track.source === source)
+						.map((track) => ({ ...track, start: byteAt(from), bytes: Math.min(track.bytes, byteAt(to)) })),
+				),
+		};
 	}
 
 	/** The tracks go once they are no longer the only ones that know. Answers the note, if it has new lines. */

@@ -15,6 +15,8 @@ export interface RecordedTrack {
 	source: CaptureSource;
 	path: string;
 	bytes: number;
+	/** Where it is to be heard from, in bytes. */
+	start?: number;
 }
 export interface SessionWork {
 	/** Of both tracks. */
@@ -47,8 +49,8 @@ export async function transcribeSession(
 	const { chunkSeconds, maxChunkSeconds = chunkSeconds, onProgress, signal, log = debugLogger } = work;
 	const seconds = Math.max(1, Math.min(chunkSeconds, maxChunkSeconds || chunkSeconds));
 	const chunks: Chunk[] = [];
-	for (const { source, path, bytes } of tracks) {
-		const parts = await cutPart({ source, path, start: 0, end: bytes }, seconds);
+	for (const { source, path, bytes, start = 0 } of tracks) {
+		const parts = await cutPart({ source, path, start, end: bytes }, seconds);
 		chunks.push(...parts.map((part, index) => ({ ...part, index })));
 	}
 

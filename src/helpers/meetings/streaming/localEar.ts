@@ -1,5 +1,6 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { MAX_WHISPER_CHUNK_SECONDS, toSpeechWav } from "#helpers/meetings/capture/sessionChunks.ts";
+import type { MissingWords } from "#helpers/meetings/capture/sessionFiles.ts";
 import type { SpeechChoice } from "#helpers/speech/recognise.ts";
 import { type ChunkNeeds, recogniseChunk } from "#helpers/speech/transcribeBatchChunk.ts";
 import type { CaptureSource } from "#types/transcript.ts";
@@ -36,7 +37,7 @@ const msOf = (bytes: number) => (bytes / BYTES_PER_SECOND) * 1000;
 export class LocalEar implements SpeechEar {
 	readonly holdbackMs = 4500;
 	readonly ready = Promise.resolve();
-	hasGaps = false;
+	readonly missing: MissingWords[] = [];
 	private readonly waiting: Record<CaptureSource, Clip[]> = { mic: [], system: [] };
 	private running: Promise<void> | null = null;
 	private readonly timer: NodeJS.Timeout;
@@ -67,23 +68,27 @@ export class LocalEar implements SpeechEar {
 			last.endedAt = endedAt;
 		}
 		if (clips.length <= MAX_WAITING_CLIPS) return;
-		clips.shift();
-		this.hasGaps = true;
+		this.lose(source, clips.splice(0, 1));
 	}
 
 	async finish(): Promise<void> {
 		clearInterval(this.timer);
 		await this.running;
 		await this.pass();
-		this.hasGaps ||= [...this.waiting.mic, ...this.waiting.system].some(
-			({ bytes }) => bytes >= SHORTEST_BYTES,
-		);
+		for (const source of ["mic", "system"] as const)
+			this.lose(
+				source,
+				this.waiting[source].filter(({ bytes }) => bytes >= SHORTEST_BYTES),
+			);
 	}
 	end(): void {
 		this.isOver = true;
 		clearInterval(this.timer);
 	}
 
+	private lose(source: CaptureSource, clips: readonly Clip[]): void {
+		this.missing.push(...clips.map(({ startedAt: from, endedAt: to }) => ({ source, from, to })));
+	}
 	private pass(): Promise<void> {
 		this.running ??= this.hearWaiting().finally(() => {
 			this.running = null;

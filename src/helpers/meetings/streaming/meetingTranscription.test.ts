@@ -105,12 +105,15 @@ test("what is said while the line is broken comes first on the next one", async 
 	expect([lines(noteId).toSorted(), kept()]).toEqual([["?: Before.", "?: Meanwhile."], []]);
 });
 
-test("words that the service has lost are recognised from the whole recording, and nothing stands there twice", async () => {
+test("only words that the service has lost are recognised from the recording, and nothing stands there twice", async () => {
 	const { meetings, newNote, lines, say, session, isOpen, recognise, rows, told } = await startMeetings();
 	const noteId = newNote();
 	await isOpen({ ...own, noteId });
-	say("mic", 900, 900);
-	(await session(0)).final(1, "We need");
+	say("system", 900, 0);
+	(await session(1)).final(1, "How many people will come?");
+	await vi.waitUntil(() => told.length === 1);
+	say("mic", 900, 0);
+	await new Promise((resolve) => setTimeout(resolve, 400)); // so long it has been said
 	(await session(0)).say({
 		type: "conversation.item.input_audio_transcription.failed",
 		item_id: "item-2",
@@ -118,9 +121,11 @@ test("words that the service has lost are recognised from the whole recording, a
 	});
 	await vi.waitUntil(() => told.includes("! Too busy"));
 	recognise.mockResolvedValue(heard("We need chairs."));
-	await meetings.stop();
-	expect(lines(noteId)).toEqual(["you: We need chairs."]);
+	expect(await meetings.stop()).toMatchObject({ transcript: expect.stringContaining("people") });
+	expect(recognise).toHaveBeenCalledTimes(1);
+	expect(lines(noteId).toSorted()).toEqual(["speaker_0: How many people will come?", "you: We need chairs."]);
 	expect(rows(noteId)).toMatchObject([{ status: "completed", has_audio: 1 }]);
+	expect(rows(noteId)[0]?.text).toMatch(/people.*chairs|chairs.*people/);
 });
 
 test("a line that the service corrects replaces the old one", async () => {
@@ -190,15 +195,17 @@ test("after a crash the note has what was said until then, and the next start th
 	const noteId = newNote();
 	await isOpen({ ...own, noteId });
 	say("system", 900, 900);
-	(await session(1)).final(1, "How many");
+	(await session(1)).final(1, "Hello.");
+	await new Promise((resolve) => setTimeout(resolve, 50));
+	(await session(1)).final(2, "How many");
 	await vi.waitUntil(() => lines(noteId).length > 0, { timeout: 8000, interval: 200 });
-	expect(lines(noteId)).toEqual(["speaker_0: How many"]);
+	expect(lines(noteId)).toEqual(["speaker_0: Hello.", "speaker_0: How many"]);
 
 	const next = nextStart();
 	next.recognise.mockResolvedValue(heard("How many people will come?"));
 	await next.kept.recover();
-	await vi.waitUntil(() => lines(noteId)[0]?.includes("people"), { timeout: 5000 });
-	expect(lines(noteId)).toEqual(["?: How many people will come?"]);
+	await vi.waitUntil(() => lines(noteId)[1]?.includes("people"), { timeout: 5000 });
+	expect(lines(noteId)).toEqual(["speaker_0: Hello.", "?: How many people will come?"]);
 }, 20_000);
 
 test("a slow engine on this computer hears everything, and the next meeting keeps to its own words", async () => {

@@ -1,3 +1,4 @@
+import type { MissingWords } from "#helpers/meetings/capture/sessionFiles.ts";
 import type { SpeechService } from "#helpers/speech/streaming/speechService.ts";
 import type { ConnectOptions, SpeechSocket } from "#helpers/speech/streaming/speechSocket.ts";
 import type { CaptureSource } from "#types/transcript.ts";
@@ -25,8 +26,10 @@ export class RealtimeEar implements SpeechEar {
 	constructor(private readonly needs: RealtimeNeeds) {
 		this.ready = this.open("mic").ready;
 	}
-	get hasGaps(): boolean {
-		return Object.values(this.streams).some(({ hasGaps }) => hasGaps);
+	get missing(): MissingWords[] {
+		return (["mic", "system"] as const).flatMap((source) =>
+			(this.streams[source]?.missing ?? []).map((part) => ({ source, ...part })),
+		);
 	}
 
 	hear(pcm: Uint8Array, source: CaptureSource, isMuted: boolean): void {

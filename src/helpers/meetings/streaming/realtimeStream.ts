@@ -10,6 +10,8 @@ const MAX_PAUSE_MS = 30_000;
 const QUIET_RMS = 0.003;
 /** Between two turns. */
 const TURN_PAUSE_MS = 300;
+/** Nothing is answered later than that while the line stands. */
+const MAX_ANSWER_MS = 10_000;
 /** What a service doesn't answer in this time is no speech. */
 const MAX_UNANSWERED_MS = 60_000;
 /** A line may be lost for so long, and no word is. */
@@ -40,11 +42,14 @@ interface StreamNeeds {
  * next line begins with it.
  */
 export class RealtimeStream {
-	/** Some words are missing, whatever is done. */
-	hasGaps = false;
+	/** By the clock, in milliseconds: words that the service will never say. */
+	readonly missing: { from: number; to: number }[] = [];
 	private socket: SpeechSocket;
 	private unanswered: Piece[] = [];
 	private readonly answered = new Set<string>();
+	/** When the answered turns were begun. */
+	private readonly starts: number[] = [];
+	private spokeAt = 0;
 	private count = 0;
 	private pauseMs = FIRST_PAUSE_MS;
 	private opensAt = 0;
@@ -63,7 +68,9 @@ export class RealtimeStream {
 	hear(pcm: Uint8Array): void {
 		if (this.isOver) return;
 		const at = Date.now();
-		this.unanswered.push({ pcm, at, isQuiet: levelOf(pcm).rms < QUIET_RMS });
+		const isQuiet = levelOf(pcm).rms < QUIET_RMS;
+		if (!isQuiet) this.spokeAt = at;
+		this.unanswered.push({ pcm, at, isQuiet });
 		this.forgetOld(at);
 		if (!this.socket.isClosed) this.socket.sendAudio(pcm);
 		else if (at >= this.opensAt) this.reopen();
@@ -74,7 +81,8 @@ export class RealtimeStream {
 		if (this.socket.isClosed && this.hasUnheardSpeech()) this.reopen();
 		this.isOver = true;
 		const { isCut } = await this.socket.finish();
-		if (isCut && this.hasUnheardSpeech()) this.hasGaps = true;
+		const isSilent = Date.now() - this.spokeAt > MAX_ANSWER_MS;
+		if (isCut && (!isSilent || this.hasUnheardSpeech())) this.loseLatest();
 	}
 	end(): void {
 		this.isOver = true;
@@ -92,7 +100,7 @@ export class RealtimeStream {
 			onError: (error, isTurnLost) => {
 				log.warn(`${service.name}: ${error.message}`, undefined, "meeting");
 				if (!isTurnLost) return; // what isn't answered is sent again
-				this.hasGaps = true;
+				this.loseLatest();
 				this.needs.onError(error);
 			},
 		};
@@ -121,7 +129,9 @@ export class RealtimeStream {
 		const first = this.unanswered.find(({ isQuiet }) => !isQuiet);
 		const isResent = first !== undefined && first.at < this.resentUntil;
 		this.unanswered.splice(0, this.findPause(isResent));
-		this.needs.onTurn(turn, text, isResent ? first.at : startedAt);
+		const start = isResent ? first.at : startedAt;
+		this.starts.push(start);
+		this.needs.onTurn(turn, text, start);
 	}
 	/** Where the answered turn ends: what is sent again is answered much later than it was said. */
 	private findPause(isResent: boolean): number {
@@ -137,6 +147,19 @@ export class RealtimeStream {
 		return last;
 	}
 
+	/** From the beginning of a line on, so that no word will stand there twice. */
+	private loseLatest(): void {
+		const to = Date.now();
+		this.miss(this.starts.findLast((start) => start <= to - MAX_ANSWER_MS) ?? 0, to);
+	}
+	private lose({ at, isQuiet }: Piece): void {
+		if (!isQuiet) this.miss(at - TURN_PAUSE_MS, at);
+	}
+	private miss(from: number, to: number): void {
+		const last = this.missing.at(-1);
+		if (last && from <= last.to) Object.assign(last, { from: Math.min(from, last.from), to });
+		else this.missing.push({ from, to });
+	}
 	private hasUnheardSpeech(): boolean {
 		return this.unanswered.some(({ isQuiet }) => !isQuiet);
 	}
@@ -145,8 +168,8 @@ export class RealtimeStream {
 		const isHeard = isReady && !isClosed;
 		const since = now - (isHeard ? MAX_UNANSWERED_MS : MAX_HELD_MS);
 		while (this.unanswered[0] && this.unanswered[0].at < since) {
-			const { isQuiet } = this.unanswered.shift()!;
-			if (!isQuiet && !isHeard) this.hasGaps = true;
+			const old = this.unanswered.shift()!;
+			if (!isHeard) this.lose(old);
 		}
 	}
 }

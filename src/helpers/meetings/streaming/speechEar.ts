@@ -1,3 +1,4 @@
+import type { MissingWords } from "#helpers/meetings/capture/sessionFiles.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 
 /** A finished line. One with the same id as an earlier one replaces it. */
@@ -21,8 +22,8 @@ export interface EarNews {
 export interface SpeechEar {
 	/** Rejects when it can't hear. */
 	readonly ready: Promise<void>;
-	/** Some words are missing. */
-	readonly hasGaps: boolean;
+	/** What it couldn't hear. */
+	readonly missing: readonly MissingWords[];
 	/** How long the same words may take from the other side. */
 	readonly holdbackMs: number;
 	/** `isMuted`: there is nothing in it but an echo. */

@@ -1,5 +1,6 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { RunningTranscript } from "#helpers/meetings/capture/pageRecordings.ts";
+import type { MissingWords } from "#helpers/meetings/capture/sessionFiles.ts";
 import type { MeetingSegmentEvent } from "#types/meetings.ts";
 import type { CaptureSource, TranscriptSegment } from "#types/transcript.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -11,6 +12,12 @@ import type { EarSurroundings } from "./meetingEars.ts";
 import { type Canceller, MicPath } from "./micPath.ts";
 import type { HeardTurn, SpeechEar } from "./speechEar.ts";
 import type { StreamedLines } from "./streamedLines.ts";
+
+const EVERYTHING = (["mic", "system"] as const).map((source) => ({
+	source,
+	from: 0,
+	to: Number.MAX_SAFE_INTEGER,
+}));
 
 interface MeetingNeeds {
 	startedAt: number;
@@ -73,13 +80,13 @@ export class StreamedMeeting implements RunningTranscript {
 		this.needs.tell(event);
 	}
 
-	async finish(): Promise<TranscriptSegment[] | null> {
+	async finish(): Promise<{ segments: TranscriptSegment[]; missing: MissingWords[] }> {
 		const { lines } = this.needs;
 		try {
 			await this.mic.finish();
 			await this.ear.finish();
 			this.finals.flush({ force: true });
-			return lines.write() && !this.ear.hasGaps ? [...lines.lines] : null;
+			return { segments: [...lines.lines], missing: lines.write() ? [...this.ear.missing] : EVERYTHING };
 		} finally {
 			this.end();
 		}
