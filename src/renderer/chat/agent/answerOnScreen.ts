@@ -3,11 +3,16 @@ import type { MessageToolCall } from "#types/chat.ts";
 import type { ToolCall } from "#utils/chat/toolArgs.ts";
 import type { Message } from "./chatMessage.ts";
 
+/** A little less than the time between two pictures on the screen. */
+const FRAME_MS = 15;
+
 type StepEnd = Pick<MessageToolCall, "result" | "metadata"> & { ok: boolean };
 
 /** The message that is being written, with the steps behind it. */
 export class AnswerOnScreen {
 	private message: Message = { id: crypto.randomUUID(), role: "assistant", content: "", isStreaming: true };
+	private pause: ReturnType<typeof setTimeout> | undefined;
+	private isBehind = false;
 
 	constructor(private readonly setMessages: Dispatch<SetStateAction<Message[]>>) {
 		setMessages((messages) => [...messages, this.message]);
@@ -21,8 +26,25 @@ export class AnswerOnScreen {
 
 	update(change: Partial<Message>): void {
 		if (!this.message.isStreaming) return; // what a stop has left behind still reports
-		const message = { ...this.message, ...change };
-		this.message = message;
+		this.message = { ...this.message, ...change };
+		this.draw();
+	}
+	/** The first word is drawn at once; of those that follow, many may come between two pictures. */
+	write(content: string): void {
+		if (!this.message.isStreaming) return;
+		this.message = { ...this.message, content };
+		this.isBehind = true;
+		if (this.pause === undefined) this.drawWords();
+	}
+	private drawWords(): void {
+		this.pause = undefined;
+		if (!this.isBehind) return;
+		this.draw();
+		this.pause = setTimeout(() => this.drawWords(), FRAME_MS);
+	}
+	private draw(): void {
+		this.isBehind = false;
+		const { message } = this;
 		this.setMessages((messages) => {
 			const index = messages.findIndex(({ id }) => id === message.id);
 			return index < 0 ? messages : messages.with(index, message);

@@ -107,7 +107,7 @@ function followLoop(
 			break;
 		case "text":
 			screen.setAgentState("streaming");
-			answer.update({ content: sources.clamp(event.text) });
+			answer.write(sources.clamp(event.text));
 			break;
 		case "tool_call":
 			screen.setAgentState("tool-executing");

@@ -31,7 +31,10 @@ test.each([
 });
 
 const call = (name: string, more: Partial<MessageToolCall> = {}): MessageToolCall => ({
-	...{ id: name, name, arguments: "{}", status: "completed" },
+	id: name,
+	name,
+	arguments: "{}",
+	status: "completed",
 	...more,
 });
 test("what the agent has written stands in cards, each note once", () => {
