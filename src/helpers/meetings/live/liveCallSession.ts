@@ -31,7 +31,7 @@ export class LiveCallSession {
 	ranges: CoveredRange[] = [];
 	lines: LiveCallSegment[] = [];
 	lastPassAt: number | null = null;
-	/** The next pass is counted from the last one that heard the newest words, or found none. */
+	/** An interval later the newest words are due. */
 	restsSince: number | null = null;
 	lastError: string | null = null;
 	private isBehind = false;

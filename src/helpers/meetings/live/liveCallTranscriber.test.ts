@@ -112,6 +112,21 @@ test("what the engine refuses is heard again an interval later", async () => {
 	expect(meta().lastError).toBeNull();
 });
 
+test.each([
+	[3, 7],
+	[8, 8], // else a slow engine would never rest
+])("after %d s of work the next pass begins %d s later", async (took, rest) => {
+	record(5);
+	recognise.mockImplementation(async () => {
+		vi.setSystemTime(Date.now() + took * 1000);
+		return { success: true, text: "words" };
+	});
+	call.watch(1);
+	await until(() => heard().length === 1 && meta().nextPassAt !== null);
+	const { nextPassAt, lastPassAt } = meta();
+	expect(Math.round((nextPassAt! - lastPassAt!) / 1000)).toBe(rest);
+});
+
 test("a question waits for the last words, also when nobody watches", async () => {
 	const { goOn } = record(15);
 	expect(await call.catchUp()).toMatchObject({ ran: false, reason: "current" });

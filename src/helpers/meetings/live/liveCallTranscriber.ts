@@ -228,6 +228,7 @@ export class LiveCallTranscriber {
 		const availableSeconds = session.availableSeconds();
 		const plan = planNextWindow({ ranges, availableSeconds, windowSeconds, minTailSeconds });
 		if (!plan) return "current";
+		const beganAt = Date.now();
 		session.status = "transcribing";
 		this.isPassing = true;
 		this.publish();
@@ -252,7 +253,8 @@ export class LiveCallTranscriber {
 		}
 		session.ranges = addRange(ranges, from, to);
 		session.lastPassAt = Date.now();
-		if (plan.kind === "tail") session.restsSince = session.lastPassAt;
+		if (plan.kind === "tail")
+			session.restsSince = restAfter(beganAt, session.lastPassAt, windowSeconds * 1000);
 		this.publish({ added: session.add(lines, () => ++this.lineCount) });
 		return "pending";
 	}
@@ -278,4 +280,10 @@ export class LiveCallTranscriber {
 			this.needs.trayManager.updateTrayMenu();
 		});
 	}
+}
+
+/** The next pass begins an interval after this one did, but a slow engine rests as long as it has worked. */
+function restAfter(beganAt: number, endedAt: number, intervalMs: number): number {
+	const took = endedAt - beganAt;
+	return endedAt - Math.min(took, intervalMs - took);
 }
