@@ -51,7 +51,7 @@ test.each([
 });
 
 test("the search is led by the keyboard and goes to the block of the setting", async () => {
-	const { field, press, type, onClose } = await open("notifications");
+	const { field, press, type, onClose } = await open("account");
 	await type("audio");
 	await press("ArrowUp");
 	expect(marked()).toBe("Permissions");

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { SettingsNavSection, SettingsSectionTarget } from "#config/settingsSections.ts";
 import { resolveSettingsSection } from "#utils/settings/resolveSettingsSection.ts";
 import { useText } from "./rows/useText.ts";
-import { SettingsPage } from "./SettingsPage.tsx";
+import { CONTENT_ID, SettingsPage } from "./SettingsPage.tsx";
 import { SettingsSearchBox } from "./SettingsSearchBox.tsx";
 import { SidebarModal } from "./SidebarModal.tsx";
 import { SECTION_IDS, SECTIONS } from "./sectionTable.ts";
@@ -32,7 +32,9 @@ export default function SettingsModal({ initialSection, onClose }: SettingsModal
 	return (
 		<SidebarModal
 			title={t("settingsModal.title")}
-			sidebarHeader={<SettingsSearchBox onNavigate={navigate} />}
+			sidebarHeader={
+				<SettingsSearchBox onNavigate={(found) => navigate({ scrollTarget: CONTENT_ID, ...found })} />
+			}
 			sidebarItems={SECTION_IDS.map((id) => ({
 				id,
 				icon: SECTIONS[id].icon,

@@ -7,6 +7,9 @@ import { UpdateAlerts } from "./UpdateAlerts.ts";
 
 const ModelSelectionSection = lazy(() => import("./models/ModelSelectionSection.tsx"));
 
+/** The section that is shown. */
+export const CONTENT_ID = "settings-content";
+
 interface SettingsPageProps {
 	/** A name that is no section shows nothing. */
 	activeSection: string;
@@ -20,6 +23,7 @@ export function SettingsPage(props: SettingsPageProps) {
 	const isChoosingModels = activeSection === "modelSelection";
 	const [hasChosenModels, setHasChosenModels] = useState(isChoosingModels);
 	if (isChoosingModels && !hasChosenModels) setHasChosenModels(true);
+	const content = { id: CONTENT_ID, tabIndex: -1, className: "content scroll" };
 	const Section = Object.hasOwn(SECTIONS, activeSection)
 		? SECTIONS[activeSection as SettingsNavSection].Section
 		: undefined;
@@ -27,14 +31,14 @@ export function SettingsPage(props: SettingsPageProps) {
 		<SettingsPageContext value={page}>
 			{/* Stays once it was opened: its tabs, lists and half-typed keys are found again */}
 			{hasChosenModels && (
-				<div className="content scroll" hidden={!isChoosingModels}>
+				<div {...content} {...(!isChoosingModels && { id: undefined, hidden: true })}>
 					<Suspense>
 						<ModelSelectionSection tab={modelSubTab} onTabChange={onModelSubTabChange} />
 					</Suspense>
 				</div>
 			)}
 			{Section && (
-				<div key={activeSection} className="content scroll">
+				<div key={activeSection} {...content}>
 					<Section />
 				</div>
 			)}
