@@ -7,6 +7,7 @@ import type {
 	ReferralStats,
 } from "#types/account.ts";
 import type { DashboardStats, ProviderUsageStats, ServiceHealth } from "#types/activity.ts";
+import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
 import type { CloudReasonAnswer, CloudReasonOptions } from "#types/reasoning.ts";
 import type { Result } from "#types/result.ts";
 import type {
@@ -89,14 +90,7 @@ export const cloud = domain({
 	),
 	transcribeAudioFileByok: request(
 		"transcribe-audio-file-byok",
-		as<
-			(options: {
-				filePath: string;
-				apiKey: string;
-				baseUrl: string;
-				model: string;
-			}) => Result<{ text: string }>
-		>(),
+		as<(filePath: string, settings: TranscriptionSettingsSnapshot) => Result<CloudTranscript>>(),
 	),
 	onUploadTranscriptionProgress: event("upload-transcription-progress", as<ChunkedUploadProgress>()),
 	getServiceHealth: request("get-service-health", as<() => ServiceHealth>()),

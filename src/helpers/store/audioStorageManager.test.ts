@@ -40,12 +40,12 @@ test("a recording finds its own file only, the newest of several, and loses them
 	expect(readdirSync(folder)).toEqual(["Corvalen-2025-01-01-00-00-00-14.webm"]);
 });
 
-test("a copied file keeps its kind and takes the place of what was there", () => {
+test("a copied file keeps its kind and takes the place of what was there", async () => {
 	audio.saveAudio(7, bytes, "2025-01-01 00:00:00");
 	const source = join(dataPath, "talk.OGG");
-	expect(audio.saveAudioFromFile(7, source)).toEqual({ success: false });
+	expect(await audio.saveAudioFromFile(7, source)).toEqual({ success: false });
 	writeFileSync(source, bytes);
-	expect(audio.saveAudioFromFile(7, source)).toMatchObject({ success: true });
+	expect(await audio.saveAudioFromFile(7, source)).toMatchObject({ success: true });
 	expect(readdirSync(folder)).toEqual(["Corvalen-7.ogg"]);
 });
 

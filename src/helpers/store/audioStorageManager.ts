@@ -1,6 +1,4 @@
 import {
-	copyFileSync,
-	existsSync,
 	mkdirSync,
 	readdirSync,
 	readFileSync,
@@ -10,6 +8,7 @@ import {
 	utimesSync,
 	writeFileSync,
 } from "node:fs";
+import { copyFile } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -74,10 +73,10 @@ export class AudioStorageManager {
 		);
 	}
 
-	saveAudioFromFile(id: number, sourcePath: string, timestamp?: string | null): AudioSaved {
-		if (!sourcePath || !existsSync(sourcePath)) return { success: false };
-		return this.save("Failed to save audio from file", id, timestamp, extensionOf(sourcePath), (path) =>
-			writeWhole(path, (part) => copyFileSync(sourcePath, part)),
+	/** A copy of somebody's file, which may be large. */
+	saveAudioFromFile(id: number, sourcePath: string, timestamp?: string | null): Promise<AudioSaved> {
+		return this.writeAudio(id, timestamp, storedExtension(extensionOf(sourcePath)), (path) =>
+			copyFile(sourcePath, path),
 		);
 	}
 

@@ -1,18 +1,15 @@
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { bridge } from "#renderer/app/bridge.ts";
 import { AlertDialog } from "#renderer/ui/Dialog.tsx";
-import { createHistory } from "./historyStore.ts";
-
-const { listen, load } = createHistory(bridge);
+import { transcriptionHistory } from "./historyStore.ts";
 
 /** Keeps the history current while the control panel is open, and says when it can't be read. */
 export function HistoryListener() {
 	const { t } = useTranslation();
 	const [hasFailed, setHasFailed] = useState(false);
 	useEffect(() => {
-		const stop = listen();
-		load().catch(() => setHasFailed(true));
+		const stop = transcriptionHistory.listen();
+		transcriptionHistory.load().catch(() => setHasFailed(true));
 		return stop;
 	}, []);
 	return (

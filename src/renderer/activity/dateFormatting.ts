@@ -1,4 +1,5 @@
 import type { TFunction } from "i18next";
+import type { CalendarEvent } from "#types/calendar.ts";
 import { daysBetween, parseEventTime } from "#utils/activity/localDays.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 
@@ -20,4 +21,16 @@ export function formatUpcomingDayLabel(time: string, t: TFunction, now = new Dat
 	if (days === 0) return t("controlPanel.history.dateGroups.today");
 	if (days === 1) return t("upcoming.tomorrow");
 	return date.toLocaleDateString(undefined, { weekday: "long", month: "short", day: "numeric" });
+}
+
+/** "9:00 AM – 9:30 AM", as the interface language writes it. */
+export function formatEventTimes(
+	event: Pick<CalendarEvent, "start_time" | "end_time" | "is_all_day">,
+	t: TFunction,
+	language: string,
+): string {
+	if (event.is_all_day) return t("calendar.view.allDay");
+	const clock = (time: string) =>
+		new Date(time).toLocaleTimeString(language, { hour: "numeric", minute: "2-digit" });
+	return `${clock(event.start_time)} – ${clock(event.end_time)}`;
 }

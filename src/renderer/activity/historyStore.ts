@@ -1,5 +1,6 @@
 import { createStore } from "zustand/vanilla";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { TranscriptionGroup, TranscriptionItem } from "#types/store.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
@@ -10,6 +11,7 @@ interface HistoryState {
 	/** Newest first, as the groups. */
 	transcriptions: TranscriptionItem[];
 	groups: TranscriptionGroup[];
+	isLoading: boolean;
 }
 type HistoryBridge = Pick<
 	AppBridge,
@@ -19,6 +21,8 @@ type HistoryBridge = Pick<
 	| "onTranscriptionDeleted"
 	| "onTranscriptionsDeleted"
 	| "onTranscriptionsCleared"
+	| "onTranscriptionsInvalidMarked"
+	| "onTranscriptionsAssignedToGroup"
 	| "getTranscriptionGroups"
 	| "onTranscriptionGroupCreated"
 	| "onTranscriptionGroupUpdated"
@@ -32,13 +36,18 @@ const without = <T extends { id: number }>(list: T[], ids: number[]): T[] =>
 const replace = <T extends { id: number }>(list: T[], row: T): T[] =>
 	list.map((listed) => (listed.id === row.id ? { ...listed, ...row } : listed));
 
+const change = <T extends { id: number }>(list: T[], ids: number[], values: Partial<T>): T[] =>
+	list.map((listed) => (ids.includes(listed.id) ? { ...listed, ...values } : listed));
+
 /** The latest recordings and their groups, as the main process tells of them. */
 export function createHistory(main: HistoryBridge) {
-	const store = createStore<HistoryState>(() => ({ transcriptions: [], groups: [] }));
-	const items = (change: (list: TranscriptionItem[]) => TranscriptionItem[]) =>
-		store.setState(({ transcriptions }) => ({ transcriptions: change(transcriptions) }));
-	const groups = (change: (list: TranscriptionGroup[]) => TranscriptionGroup[]) =>
-		store.setState((state) => ({ groups: change(state.groups) }));
+	const store = createStore<HistoryState>(() => ({ transcriptions: [], groups: [], isLoading: true }));
+	const items = (next: (list: TranscriptionItem[]) => TranscriptionItem[]) =>
+		store.setState(({ transcriptions }) => ({ transcriptions: next(transcriptions) }));
+	const groups = (next: (list: TranscriptionGroup[]) => TranscriptionGroup[]) =>
+		store.setState((state) => ({ groups: next(state.groups) }));
+	/** What a window has changed itself. */
+	const update = (item: TranscriptionItem) => items((list) => replace(list, item));
 	const replaceGroup = (group: TranscriptionGroup) => groups((list) => replace(list, group));
 
 	const listen = () => {
@@ -46,10 +55,16 @@ export function createHistory(main: HistoryBridge) {
 			main.onTranscriptionAdded((item) =>
 				items((list) => [item, ...without(list, [item.id])].slice(0, PAGE)),
 			),
-			main.onTranscriptionUpdated((item) => items((list) => replace(list, item))),
+			main.onTranscriptionUpdated(update),
 			main.onTranscriptionDeleted(({ id }) => items((list) => without(list, [id]))),
 			main.onTranscriptionsDeleted(({ ids }) => items((list) => without(list, ids))),
 			main.onTranscriptionsCleared(() => items(() => [])),
+			main.onTranscriptionsInvalidMarked(({ ids, invalid }) =>
+				items((list) => change(list, ids, { is_invalid: invalid ? 1 : 0 })),
+			),
+			main.onTranscriptionsAssignedToGroup(({ ids, groupId }) =>
+				items((list) => change(list, ids, { group_id: groupId })),
+			),
 			main.onTranscriptionGroupCreated((group) =>
 				groups((list) => [group, ...without(list, [group.id]).map(ended)]),
 			),
@@ -60,17 +75,23 @@ export function createHistory(main: HistoryBridge) {
 	};
 	/** Rejects when the recordings can't be read; groups that can't are only missing. */
 	const load = async () => {
-		const transcriptions = await main.getTranscriptions(PAGE);
-		store.setState({ transcriptions });
+		try {
+			store.setState({ transcriptions: await main.getTranscriptions(PAGE) });
+		} finally {
+			store.setState({ isLoading: false });
+		}
 		try {
 			store.setState({ groups: await main.getTranscriptionGroups(PAGE) });
 		} catch (error) {
 			logger.error("Failed to initialize groups", error);
 		}
 	};
-	return { store, listen, load };
+	return { store, listen, load, update };
 }
 
 /** One group is active at a time: a new one ends the one before, and no event tells of that. */
 const ended = (group: TranscriptionGroup): TranscriptionGroup =>
 	group.status === "active" ? { ...group, status: "completed" } : group;
+
+// One for each window.
+export const transcriptionHistory = createHistory(bridge);

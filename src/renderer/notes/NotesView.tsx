@@ -33,7 +33,7 @@ import {
 import { useOpenNote } from "./openNote.ts";
 import { NotePage } from "./page/NotePage.tsx";
 import { useDictationNotices } from "./page/useDictationNotices.ts";
-import { NewNoteDialog } from "./workspaces/NewNoteDialog.tsx";
+import { NewWorkspaceDialog } from "./workspaces/NewWorkspaceDialog.tsx";
 import { workspaces } from "./workspaces/workspaceStore.ts";
 
 const loadNotes = () =>
@@ -71,7 +71,7 @@ export default function NotesView() {
 	return (
 		<>
 			{isFolded ? <FoldedList /> : <NoteList onCreate={openNewNote} onRetry={loadNotes} />}
-			{needsWorkspace && <NewNoteDialog onClose={() => setNeedsWorkspace(false)} onCreate={openNewNote} />}
+			{needsWorkspace && <NewWorkspaceDialog onClose={() => setNeedsWorkspace(false)} onCreate={openNewNote} />}
 			<main className="sheet flex flex-col">
 				<GpuBanner />
 				{activeNoteId === null ? (

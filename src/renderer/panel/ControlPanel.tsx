@@ -1,6 +1,6 @@
 import "./frame.css";
 import { lazy, Suspense, useEffect, useLayoutEffect } from "react";
-import { useTranslation } from "react-i18next";
+import { useCloudMigration } from "#renderer/account/cloudMigration.ts";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -16,7 +16,6 @@ import { TitleBar } from "#renderer/panel/title/TitleBar.tsx";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
-import { EmptyState } from "#renderer/ui/Places.tsx";
 import { Tooltips } from "#renderer/ui/Tooltip.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
@@ -51,7 +50,7 @@ function ControlPanel() {
 	const { view, isSearchOpen, isSettingsOpen, settingsSection } = usePanel((state) => state);
 	const isAdvanced = useSettingsStore((state) => state.advancedMode);
 	const hasCalendar = useSettingsStore((state) => state.gcalAccounts.length > 0);
-	const conditions: ViewConditions = { isAdvanced, hasCalendar, isDevelopment: import.meta.env.DEV };
+	const conditions: ViewConditions = { isAdvanced, hasCalendar };
 	const isAdmitted = isViewAdmitted(view, conditions);
 	const isInNotes = view === "personal-notes" || !isAdmitted;
 	const { screen: Screen, hasList } = VIEWS[isInNotes ? "personal-notes" : view];
@@ -76,6 +75,7 @@ function ControlPanel() {
 	}, [isLocked]);
 	const guide = useControlPanelNotices();
 	useRecordingErrors();
+	useCloudMigration();
 
 	return (
 		<div className="window">
@@ -88,7 +88,9 @@ function ControlPanel() {
 				<Sidebar conditions={conditions} isHidden={isNarrow}>
 					<UpdateButton ask={dialogs.showConfirmDialog} openGuideIfNeeded={guide.openIfNeeded} />
 				</Sidebar>
-				<Suspense fallback={<main className="sheet" />}>{Screen ? <Screen /> : <ComingSoon />}</Suspense>
+				<Suspense fallback={<main className="sheet" />}>
+					<Screen />
+				</Suspense>
 			</div>
 			<StatusBar />
 			<MicLevelMeter />
@@ -123,13 +125,3 @@ const openFound = (noteId: number, workspaceId: number | null) =>
 /** In a narrow window "with-list" leaves everything to the note. */
 const listLayout = (isNarrow: boolean) => (isNarrow ? "with-list" : "with-side");
 const WITHOUT_RAIL = "grid-cols-[0_minmax(0,1fr)]!";
-
-/** Seen in development only. */
-function ComingSoon() {
-	const { t } = useTranslation();
-	return (
-		<main className="sheet">
-			<EmptyState title={t("common.nextVersion")} />
-		</main>
-	);
-}

@@ -1,22 +1,33 @@
 import { CalendarDays, type LucideIcon, MessageCircle, NotebookText, Plug } from "lucide-react";
 import { type ComponentType, lazy } from "react";
 
-export type ControlPanelView = "personal-notes" | "chat" | "calendar" | "integrations" | "dashboard";
+export type ControlPanelView =
+	| "personal-notes"
+	| "chat"
+	| "calendar"
+	| "integrations"
+	| "dashboard"
+	| "transcriptions"
+	| "upload"
+	| "meetings"
+	| "dictionary";
 
 export interface ViewConditions {
 	isAdvanced: boolean;
 	hasCalendar: boolean;
-	isDevelopment: boolean;
 }
 interface View {
 	/** How the rail offers it, if it does. */
 	rail?: { label: "notes" | "chat" | "calendar" | "integrations"; icon: LucideIcon };
-	/** A module of its own, fetched when it is first shown. Views still to come are offered in development only. */
-	screen?: ComponentType;
+	/** A module of its own, fetched when it is first shown. */
+	screen: ComponentType;
 	/** It brings a list along, which stands beside the sheet. */
 	hasList?: true;
 	isAdmitted?(conditions: ViewConditions): boolean;
 }
+
+/** Complete, but not offered yet. */
+const never = () => false;
 
 /** The first view comes along with the panel, behind the splash. */
 const notes = import("#renderer/notes/NotesView.tsx");
@@ -41,14 +52,22 @@ export const VIEWS: Record<ControlPanelView, View> = {
 		rail: { label: "integrations", icon: Plug },
 		screen: lazy(() => import("#renderer/integrations/IntegrationsView.tsx")),
 	},
-	dashboard: { isAdmitted: ({ isAdvanced }) => isAdvanced },
+	dashboard: {
+		screen: lazy(() => import("#renderer/activity/HealthView.tsx")),
+		isAdmitted: ({ isAdvanced }) => isAdvanced,
+	},
+	transcriptions: {
+		screen: lazy(() => import("#renderer/activity/history/HistoryView.tsx")),
+		isAdmitted: never,
+	},
+	upload: { screen: lazy(() => import("#renderer/activity/upload/UploadView.tsx")), isAdmitted: never },
+	meetings: { screen: lazy(() => import("#renderer/activity/MeetingsView.tsx")), isAdmitted: never },
+	dictionary: { screen: lazy(() => import("#renderer/activity/DictionaryView.tsx")), isAdmitted: never },
 };
 export const RAIL = Object.entries(VIEWS).flatMap(([view, { rail }]) =>
 	rail ? [{ view: view as ControlPanelView, ...rail }] : [],
 );
 
 /** A view that is refused gives way to the notes. */
-export function isViewAdmitted(view: ControlPanelView, conditions: ViewConditions): boolean {
-	const { screen, isAdmitted = () => true } = VIEWS[view];
-	return (screen !== undefined || conditions.isDevelopment) && isAdmitted(conditions);
-}
+export const isViewAdmitted = (view: ControlPanelView, conditions: ViewConditions): boolean =>
+	VIEWS[view].isAdmitted?.(conditions) ?? true;

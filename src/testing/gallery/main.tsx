@@ -1,7 +1,8 @@
 import "./gallery.css";
-import { StrictMode } from "react";
+import { lazy, StrictMode, Suspense } from "react";
 import { createRoot } from "react-dom/client";
 import { textsAreThere } from "#renderer/app/i18n.ts";
+import type { ControlPanelView } from "#renderer/panel/views.ts";
 import { SettingsProvider } from "#renderer/settings/SettingsProvider.tsx";
 import { useTheme } from "#renderer/settings/useTheme.ts";
 import { Tooltips } from "#renderer/ui/Tooltip.tsx";
@@ -9,8 +10,19 @@ import { ToastProvider } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { Gallery } from "./Gallery.tsx";
 import { PickersPage } from "./PickersPage.tsx";
 
+// It brings the whole control panel along.
+const ViewPage = lazy(() => import("./ViewPage.tsx"));
+
 function Themed() {
 	useTheme();
+	const view = new URLSearchParams(location.search).get("view") as ControlPanelView | null;
+	if (view) {
+		return (
+			<Suspense>
+				<ViewPage view={view} />
+			</Suspense>
+		);
+	}
 	return location.search.startsWith("?pickers") ? <PickersPage /> : <Gallery />;
 }
 

@@ -55,7 +55,7 @@ const content = { folders: ["House", "Work"], notes: NOTES, words: ["Lisbon", "C
 
 /** Runs inside the application. */
 function fill({ made }: Start, { folders, notes, words }: typeof content, voice: Uint8Array): number {
-	const { databaseManager: store, ipcHandlers } = made;
+	const { databaseManager: store, audioStorageManager } = made;
 	for (const name of folders) store.createFolder(name);
 	const folderIds = new Map(store.getFolders().map(({ name, id }) => [name, id]));
 	let last = 0;
@@ -64,7 +64,7 @@ function fill({ made }: Start, { folders, notes, words }: typeof content, voice:
 		for (const subnote of subnotes) store.createSubnote(note.id, { title: subnote });
 		for (const sentence of spoken) {
 			const { id } = store.createPendingTranscription({ noteId: note.id });
-			ipcHandlers.audioStorageManager.saveAudio(id, voice, null, "wav");
+			audioStorageManager.saveAudio(id, voice, null, "wav");
 			const audio = { hasAudio: true, audioDurationMs: 2700, provider: "local", model: "base" };
 			store.updateTranscriptionAudio(id, audio);
 			store.finalizeTranscription(id, { text: sentence });

@@ -8,7 +8,8 @@ import { startApp, type TestApp } from "#testing/testApp.ts";
 import { startDesktop, until } from "#testing/testDesktop.ts";
 import type { Size } from "#types/shell.ts";
 import { demo } from "./demoData.ts";
-import { SCENES, type Scene } from "./scenes.ts";
+import type { Scene } from "./scene.ts";
+import { SCENES } from "./scenes.ts";
 
 /** Grounds for windows that let the desktop shine through. */
 const THEMES = { light: "#dfe4e2", dark: "#20262c" };
@@ -56,8 +57,8 @@ export async function look(words: string[], say: (line: string) => void): Promis
 async function photograph(app: TestApp, scene: Scene, noteId: number): Promise<boolean> {
 	const { name, query, open, size, resized, act, shows = null, isFrozen = false } = scene;
 	const page = scene.isGallery ? await buildGallery() : "";
+	if (open) await app.main(open, noteId);
 	if (size) await app.main(openPage, page, query, size);
-	else await app.main(open as NonNullable<Scene["open"]>, noteId);
 	const inPage = <T>(script: string) => app.main(runInPage, query, script) as Promise<T>;
 	const wait = `(${waitForContent.toString()})(${JSON.stringify(shows)}, ${isFrozen})`;
 	if (!(await inPage<boolean>(wait))) return false;

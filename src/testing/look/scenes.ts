@@ -1,33 +1,5 @@
-import type { Start } from "#main/start.ts";
-import type { Size } from "#types/shell.ts";
-
-/** One picture, made in light and in dark. */
-export interface Scene {
-	/** `npm run look panel` takes "panel" and every "panel-…". */
-	name: string;
-	/** How the address of its window begins after the "?"; the overlay has none. */
-	query: string;
-	/** Runs inside the application, where only its arguments are known. `noteId` has most in it. */
-	open?: (start: Start, noteId: number) => unknown;
-	/** Shows the parts that screens are built of, which is a page of its own. */
-	isGallery?: boolean;
-	/** Of a page that no window of the application shows in this way. */
-	size?: Size;
-	/** Else the window is as large as it opens. */
-	resized?: Size;
-	/** What the picture waits for; else anything visible. */
-	shows?: string;
-	/** Runs in the page then, and what it changes is waited for as well. */
-	act?: string;
-	/** As with a zoom of 200 %. */
-	isLarge?: boolean;
-	/** Opens a message box, which is no page of the application. */
-	isBox?: boolean;
-	/** Before there is any note. */
-	isEmpty?: boolean;
-	/** Its clocks stand still from then on. */
-	isFrozen?: boolean;
-}
+import { ACTIVITY_SCENES } from "./activityScenes.ts";
+import type { Scene } from "./scene.ts";
 
 const panel: Omit<Scene, "name"> = {
 	query: "panel=true",
@@ -60,6 +32,49 @@ const popout: Omit<Scene, "name"> = {
 		return made.windowManager.openConversationInChatPopout({ conversationId, scope, attachments: [] });
 	},
 	shows: ".answer .sources",
+};
+/** A call that others have been speaking in for a while. */
+const liveCall: Omit<Scene, "name"> = {
+	query: popout.query,
+	open: async ({ made }, noteId) => {
+		const said = [
+			["mic", "Let us go through the list once more, from the top."],
+			["system", "Sockets on Monday. Plaster on Tuesday. The worktop waits for the window."],
+			["system", "And the tiles? They are still in the shop, as far as I know."],
+			["mic", "I can ring them after this."],
+		] as const;
+		const startedAt = Date.now() - 761_000;
+		made.liveCallTranscriber.snapshot = () => ({
+			revision: 1,
+			meta: {
+				active: true,
+				sessionId: "demo",
+				intervalSeconds: 90,
+				noteId,
+				kind: "meeting",
+				mode: "interval",
+				engine: { route: "local", provider: "whisper", model: "base" },
+				status: "recording",
+				startedAt,
+				endedAt: null,
+				recordedSeconds: 761,
+				transcribedThroughSeconds: 730,
+				backfillSeconds: 0,
+				lagSeconds: 0,
+				behind: false,
+				watching: true,
+				nextPassAt: Date.now() + 52_000,
+				lastPassAt: Date.now() - 30_000,
+				lastError: null,
+			},
+			segments: said.map(([source, text], index) => {
+				return { id: `demo:${index}`, text, source, timestamp: startedAt + (718 + index * 11) * 1000 };
+			}),
+		});
+		made.windowManager.chatPopoutWindow?.destroy();
+		await made.windowManager.openLiveCallInChatPopout();
+	},
+	shows: ".live-panel .said",
 };
 const recordings = {
 	shows: ".segmented [data-value=recordings]",
@@ -97,62 +112,6 @@ const choose = (...cards: number[]) => `(async () => {
 	}
 })()`;
 
-/** Its calendars aren't selected, so nobody asks Google for them. */
-const calendar: Omit<Scene, "name"> = {
-	query: "panel=true",
-	open: async ({ made }) => {
-		const { databaseManager: store, windowManager } = made;
-		const account = { google_email: "mira@example.com", access_token: "demo", expires_at: 0, scope: "" };
-		store.saveGoogleTokens(account);
-		store.saveGoogleCalendars([
-			{ id: "work", summary: "Work" },
-			{ id: "home", summary: "Home" },
-		]);
-		for (const id of ["work", "home"]) store.updateCalendarSelection(id, false);
-		const at = (day: number, hour: number) => {
-			const time = new Date();
-			time.setDate(time.getDate() + day);
-			time.setHours(0, hour * 60, 0, 0);
-			return time.toISOString();
-		};
-		const talk = (id: string, day: number, hour: number, hours: number, more = {}) => ({
-			id,
-			calendar_id: "work",
-			summary: id,
-			start_time: at(day, hour),
-			end_time: at(day, hour + hours),
-			...more,
-		});
-		const call = { hangout_link: "https://meet.example/call", attendees_count: 5 };
-		store.upsertCalendarEvents([
-			talk("Team call", 1, 9, 0.5, { ...call, recurring_event_id: "team" }),
-			talk("Plasterer on site", 1, 11, 0.75, { calendar_id: "home" }),
-			talk("Release planning, with everybody who has something to say about the kitchen", 1, 14, 1, call),
-			talk("Choir rehearsal", 1, 19.5, 1.5, { calendar_id: "home" }),
-			{
-				...talk("School holidays", 1, 0, 24, { calendar_id: "home", is_all_day: 1 }),
-				start_time: at(1, 12).slice(0, 10),
-				end_time: at(2, 12).slice(0, 10),
-			},
-			...[2, 3, 6].map((day) => talk(`Call ${day}`, day, 10, 1)),
-		]);
-		store.setCaptureMode("series", "team", "auto");
-		store.setCaptureMode(
-			"event",
-			"Release planning, with everybody who has something to say about the kitchen",
-			"prompt",
-		);
-		windowManager.controlPanelWindow?.destroy();
-		await windowManager.createControlPanelWindow();
-	},
-	shows: ".rail .lucide-calendar-days",
-	act: `(async () => {
-		document.querySelector(".rail .lucide-calendar-days").closest("button").click();
-		while (!document.querySelector(".days")) await new Promise((next) => setTimeout(next, 50));
-		document.querySelectorAll(".days button")[1].click();
-	})()`,
-};
-
 /** Connected to a workspace that only this scene knows. */
 const slack: Omit<Scene, "name"> = {
 	query: "panel=true",
@@ -180,6 +139,36 @@ const slack: Omit<Scene, "name"> = {
 		while (!document.querySelector(".panel .select")) await new Promise((next) => setTimeout(next, 50));
 	})()`,
 };
+
+/** As a new user meets the panel. Whatever comes after these scenes would meet the first run, too. */
+const firstRun: Omit<Scene, "name"> = {
+	query: "panel=true",
+	open: async ({ made }) => {
+		const { windowManager } = made;
+		await windowManager.mainWindow?.page.run(
+			`Object.assign(localStorage, { onboardingCompleted: "", onboardingCurrentStep: "0", micPermissionGranted: "" })`,
+		);
+		windowManager.controlPanelWindow?.destroy();
+		await windowManager.createControlPanelWindow();
+	},
+	shows: ".welcome h1",
+	resized: size,
+};
+/** Without a microphone one may go on, too. */
+const passSteps = (count: number) => `(async () => {
+	const pause = () => new Promise((next) => setTimeout(next, 200));
+	const press = async (selector) => {
+		while (!document.querySelector(selector)) await pause();
+		document.querySelector(selector).click();
+		await pause();
+	};
+	await press(".welcome footer .btn-quiet");
+	if (${count} === 1) return;
+	await press(".welcome .setting .btn");
+	await press(".dialog .btn-primary");
+	await press(".welcome footer .btn-primary:enabled");
+})()`;
+const small = { width: 1024, height: 640 };
 
 export const SCENES: Scene[] = [
 	{
@@ -253,13 +242,6 @@ export const SCENES: Scene[] = [
 			document.querySelector(".unnamed").click();
 		})()`,
 		resized: size,
-	},
-	{ name: "calendar", ...calendar, resized: size },
-	{
-		name: "calendar-menu",
-		...calendar,
-		act: `${calendar.act}.then(() => document.querySelector(".event:nth-child(2) .btn").click())`,
-		resized: { width: 1024, height: 640 },
 	},
 	{ name: "integrations", ...slack, resized: size },
 	{
@@ -373,6 +355,8 @@ export const SCENES: Scene[] = [
 		})()`,
 	},
 	{ name: "popout", ...popout },
+	{ name: "popout-call", ...liveCall, resized: { width: 420, height: 560 } },
+	{ name: "popout-wide", ...liveCall, resized: { width: 760, height: 560 } },
 	{ name: "popout-new", query: popout.query, open: ({ made }) => made.windowManager.showChatPopout() },
 	{ name: "popout-small", ...popout, resized: { width: 340, height: 420 } },
 	{ name: "wizard", ...wizard },
@@ -416,6 +400,7 @@ export const SCENES: Scene[] = [
 		query: "update-notification=true",
 		open: ({ made }) => made.windowManager.showUpdateNotification({ version: "1.1.0", forceUpdate: true }),
 	},
+	...ACTIVITY_SCENES,
 	{ name: "widgets", query: "widgets=true", isGallery: true, size: { width: 1400, height: 1000 } },
 	{ name: "pickers", query: "pickers=wide", isGallery: true, size: { width: 1400, height: 1000 } },
 	{ name: "pickers-narrow", query: "pickers=narrow", isGallery: true, size: { width: 480, height: 1000 } },
@@ -450,4 +435,10 @@ export const SCENES: Scene[] = [
 			});
 		},
 	},
+	{ name: "firstRun", ...firstRun },
+	{ name: "firstRun-small", ...firstRun, resized: small },
+	{ name: "firstRun-permissions", ...firstRun, act: passSteps(1) },
+	{ name: "firstRun-permissions-small", ...firstRun, act: passSteps(1), resized: small },
+	{ name: "firstRun-activation", ...firstRun, act: passSteps(2) },
+	{ name: "firstRun-activation-small", ...firstRun, act: passSteps(2), resized: small },
 ];

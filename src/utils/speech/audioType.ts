@@ -9,6 +9,9 @@ const MIME_TYPES: Record<string, string> = {
 	aac: "audio/aac",
 };
 
+/** Of the files that people may bring. */
+export const AUDIO_EXTENSIONS: readonly string[] = Object.keys(MIME_TYPES);
+
 /** Of a file, by its name. */
 export function audioMimeOf(fileName: string): string {
 	const extension = /\.([^.]+)$/.exec(fileName)?.[1]?.toLowerCase() ?? "";
@@ -25,6 +28,8 @@ const MARKS: [extension: string, mark: string, at?: number][] = [
 	["mp3", "\xff\xfb"],
 	["mp3", "\xff\xf3"],
 	["mp3", "\xff\xf2"],
+	["aac", "\xff\xf1"],
+	["aac", "\xff\xf9"],
 ];
 
 /** Services go by the name of a recording. Ours are WebM, unless their first bytes say otherwise. */

@@ -89,7 +89,7 @@ export function speechTarget(
 }
 
 /** An address that the user has named, with the key that was typed for it. */
-export function targetAt(
+function targetAt(
 	provider: "lan" | "custom",
 	ownAddress: string | undefined,
 	ownKey: string | undefined,

@@ -6,6 +6,9 @@ import { fakeShell } from "#testing/fakeShell.ts";
 import { type SpeechAnswer, startSpeechServer } from "#testing/speechServer.ts";
 import { speechServices } from "#testing/speechServices.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
+import { ServiceFailure } from "#utils/speech/speechReply.ts";
+import { SpeechRefusal } from "#utils/speech/speechTarget.ts";
 import { cloudSpeechHandlers } from "./cloudSpeechHandlers.ts";
 
 const recognise = vi.fn<Recognise>(async () => ({ success: true, text: "Hi." }));
@@ -95,34 +98,30 @@ test("a long file is read in pieces, and its window sees how far it is", async (
 	expect(steps).toEqual(["splitting 0 0", "transcribing 2 0", "transcribing 2 1", "transcribing 2 2"]);
 });
 
-const TOO_LARGE = "File too large. Maximum size for bring-your-own-key is 25 MB.";
-const limit = 25 * 1024 * 1024;
-test.each<[string, SpeechAnswer, object, number]>([
-	["its text", { body: { text: "Hi." } }, { success: true, text: "Hi." }, 9],
-	["its text at the limit", { body: { text: "Hi." } }, { success: true, text: "Hi." }, limit],
-	["a refusal above the limit", {}, { success: false, error: TOO_LARGE }, limit + 1],
-	["the key", { status: 401, body: {} }, { error: "Invalid API key. Check your key in Settings." }, 9],
-	["the pace", { status: 429, body: {} }, { error: "Rate limit exceeded. Please try again later." }, 9],
-	["its own words", { status: 400, body: { error: { message: "No." } } }, { error: "No." }, 9],
-	["a page", { status: 502, body: "<p>" }, { error: "Invalid JSON response: <p>" }, 9],
-])("a file under the user's own key answers %s", async (_case, answer, expected, size) => {
-	const { heard, url, handlers } = await serve(answer);
-	const asked = { filePath: recordingOf(size), apiKey: "k", baseUrl: `${url}/v1/`, model: "" };
-	expect(await handlers.transcribeAudioFileByok(asked)).toMatchObject(expected);
-	const isSent = size <= limit;
-	expect(heard.map(({ path, headers }) => [path, headers.authorization])).toEqual(
-		isSent ? [["/v1/audio/transcriptions", "Bearer k"]] : [],
-	);
+const settings = { cloudTranscriptionProvider: "groq", preferredLanguage: "de-AT" };
+const sendOwn = (bytes: number) =>
+	offline().transcribeAudioFileByok(recordingOf(bytes), settings as TranscriptionSettingsSnapshot);
+
+test("a file under the user's own key goes where the settings say, unless it is too large", async () => {
+	const limit = 25 * 1024 * 1024;
+	recognise.mockClear();
+	expect(await sendOwn(limit)).toEqual({ success: true, text: "Hi." });
+	expect(await sendOwn(limit + 1)).toMatchObject({ success: false, error: expect.stringContaining("25 MB") });
+	expect(recognise.mock.calls).toEqual([
+		[
+			expect.any(Buffer),
+			expect.objectContaining({ route: "ownKey", service: settings, language: "de" }),
+			expect.anything(),
+		],
+	]);
 });
 
 test.each([
-	[{ apiKey: "" }, "No API key configured. Add your key in Settings."],
-	[{ baseUrl: " " }, "No transcription endpoint configured."],
-	[{ baseUrl: "http://stt.test" }, "must use HTTPS"],
-])("a file with %j stays here", async (missing, error) => {
-	const asked = { filePath: recordingOf(1), apiKey: "k", baseUrl: "https://stt.test", model: "", ...missing };
-	expect(await offline().transcribeAudioFileByok(asked)).toEqual({
-		success: false,
-		error: expect.stringContaining(error),
-	});
+	[new ServiceFailure(401, "no"), "Invalid API key. Check your key in Settings."],
+	[new ServiceFailure(429, "slow"), "Rate limit exceeded. Please try again later."],
+	[new SpeechRefusal("noKey", "none"), "No API key configured. Add your key in Settings."],
+	[new Error("Its own words"), "Its own words"],
+])("%s says what to do about it", async (failure, error) => {
+	recognise.mockRejectedValueOnce(failure);
+	expect(await sendOwn(1)).toMatchObject({ success: false, error });
 });

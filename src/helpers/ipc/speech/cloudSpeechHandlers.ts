@@ -1,24 +1,25 @@
 import { randomUUID } from "node:crypto";
-import { stat } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import type { cloud } from "#bridge/contract/cloud.ts";
 import type { keys } from "#bridge/contract/keys.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { checkCloudHealth, classifyAndLog, getCloudConfig } from "#helpers/speech/cloud/askCloud.ts";
-import { type CloudSpeech, joinReports, readAudioFile } from "#helpers/speech/cloud/cloudSpeech.ts";
-import { postMultipart } from "#helpers/speech/cloud/postMultipart.ts";
+import { type CloudSpeech, joinReports } from "#helpers/speech/cloud/cloudSpeech.ts";
 import type { Recognise } from "#helpers/speech/recognise.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { NoteRecordingProvider, SttConfig } from "#types/speech.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
-import { OWN_KEY_LIMIT_BYTES, targetAt } from "#utils/speech/speechTarget.ts";
+import { speechChoice } from "#utils/speech/speechChoice.ts";
+import { OWN_KEY_LIMIT_BYTES } from "#utils/speech/speechTarget.ts";
 
 interface CloudSpeechNeeds {
 	cloudSpeech: CloudSpeech;
 	recognise: Recognise;
 }
 const scope = "transcription";
+const TOO_LARGE = "File too large. Maximum size for bring-your-own-key is 25 MB.";
 
 export const cloudSpeechHandlers = ({ cloudSpeech, recognise }: CloudSpeechNeeds) => {
 	/** The cloud's refusals, with what windows branch on. */
@@ -86,36 +87,26 @@ export const cloudSpeechHandlers = ({ cloudSpeech, recognise }: CloudSpeechNeeds
 		proxyMistralTranscription: ({ contextBias, ...asked }) =>
 			dictated("mistral", asked, contextBias?.join(" ")),
 		proxyOpenRouterTranscription: ({ prompt, ...asked }) => dictated("openrouter", asked, prompt),
-		transcribeAudioFileByok: async (asked) => {
+		/** To the provider or server that the settings name, with the key that belongs to it. */
+		transcribeAudioFileByok: async (filePath, settings) => {
 			try {
-				return await transcribeWithKey(asked);
+				if ((await stat(filePath)).size > OWN_KEY_LIMIT_BYTES) throw new Error(TOO_LARGE);
+				const choice = { ...speechChoice(settings), route: "ownKey" } as const;
+				const heard = await recognise(await readFile(filePath), choice, { context: "noteRecording" });
+				const { text = "", incomplete } = heard;
+				return { success: true, text, ...(incomplete && { incomplete }) };
 			} catch (error) {
-				const message = errorMessage(error);
+				const [message, code] = [errorMessage(error), errorCode(error)];
 				debugLogger.error("BYOK audio file transcription error", message, scope);
-				return { success: false, error: message };
+				return { success: false, error: REFUSALS[code ?? ""] ?? message, ...(code && { code }) };
 			}
 		},
 	} satisfies Partial<HandlersOf<typeof cloud> & HandlersOf<typeof keys>>;
 };
 
-interface KeyedFile {
-	filePath: string;
-	apiKey: string;
-	baseUrl: string;
-	model: string;
-}
-async function transcribeWithKey({ filePath, apiKey, baseUrl, model }: KeyedFile) {
-	const refuse = (error: string) => ({ success: false, error }) as const;
-	if (!apiKey) throw new Error("No API key configured. Add your key in Settings.");
-	const target = targetAt("custom", baseUrl, apiKey, model);
-	if ((await stat(filePath)).size > OWN_KEY_LIMIT_BYTES)
-		return refuse("File too large. Maximum size for bring-your-own-key is 25 MB.");
-	const file = await readAudioFile(filePath);
-	const { status, reply } = await postMultipart(target.url, file, [["model", target.model]], target);
-	if (status === 401) return refuse("Invalid API key. Check your key in Settings.");
-	if (status === 429) return refuse("Rate limit exceeded. Please try again later.");
-	const { text, error } = (reply ?? {}) as { text?: string; error?: string | { message?: string } };
-	if (status === 200) return { success: true, text: text ?? "" } as const;
-	const said = error instanceof Object ? error.message : error;
-	throw new Error(said || `API error: ${status}`);
-}
+/** What people can do about a service's refusal of a file. */
+const REFUSALS: Record<string, string> = {
+	API_KEY_MISSING: "No API key configured. Add your key in Settings.",
+	INVALID_KEY: "Invalid API key. Check your key in Settings.",
+	RATE_LIMITED: "Rate limit exceeded. Please try again later.",
+};

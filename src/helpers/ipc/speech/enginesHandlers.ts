@@ -22,10 +22,10 @@ import type {
 import type { ShellDialogs, ShellPage, ShellSystem } from "#types/shell.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { AUDIO_EXTENSIONS } from "#utils/speech/audioType.ts";
 import { NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
 import { localRoute } from "#utils/speech/speechChoice.ts";
 
-const AUDIO_EXTENSIONS = ["mp3", "wav", "m4a", "webm", "ogg", "oga", "flac", "aac"];
 const done = { success: true } as const;
 
 export interface EnginesNeeds {
@@ -138,7 +138,7 @@ export const enginesHandlers = ({
 		parakeetServerStatus: () => parakeetManager.getServerStatus(),
 
 		selectAudioFile: async () => {
-			const filters = [{ name: "Audio Files", extensions: AUDIO_EXTENSIONS }];
+			const filters = [{ name: "Audio Files", extensions: [...AUDIO_EXTENSIONS] }];
 			const filePath = await dialogs.openFile({ filters });
 			return filePath ? { canceled: false, filePath } : { canceled: true };
 		},

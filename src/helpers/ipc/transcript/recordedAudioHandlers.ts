@@ -20,21 +20,21 @@ export interface RecordedAudioNeeds {
 export const recordedAudioHandlers = (hub: RecordedAudioNeeds) => {
 	const { databaseManager: store, audioStorageManager: audio, recordingChanges } = hub;
 
-	const keep = <T extends { success: boolean }>(
+	const timeOf = (id: number) => store.getTranscriptionById(id)?.timestamp;
+	const announce = <T extends { success: boolean }>(
+		saved: T,
 		id: number,
 		metadata: AudioMetadata | undefined,
-		save: (timestamp?: string) => T,
 	): T => {
-		const saved = save(store.getTranscriptionById(id)?.timestamp);
 		if (saved.success) recordingChanges.audioStored(id, metadata);
 		return saved;
 	};
 
 	return {
 		saveTranscriptionAudio: (id, bytes, metadata) =>
-			keep(id, metadata, (timestamp) => audio.saveAudio(id, bytes, timestamp)),
-		saveTranscriptionAudioFromPath: (id, sourcePath, metadata) =>
-			keep(id, metadata, (timestamp) => audio.saveAudioFromFile(id, sourcePath, timestamp)),
+			announce(audio.saveAudio(id, bytes, timeOf(id)), id, metadata),
+		saveTranscriptionAudioFromPath: async (id, sourcePath, metadata) =>
+			announce(await audio.saveAudioFromFile(id, sourcePath, timeOf(id)), id, metadata),
 
 		getAudioPath: (id) => audio.getAudioPath(id),
 		getAudioBuffer: (id) => audio.getAudioBuffer(id),

@@ -109,7 +109,7 @@ export class CloudSpeech {
 	}
 }
 
-export const readAudioFile = async (path: string): Promise<AudioFile> => ({
+const readAudioFile = async (path: string): Promise<AudioFile> => ({
 	bytes: await readFile(path),
 	name: basename(path),
 	mime: audioMimeOf(path),

@@ -48,7 +48,7 @@ export function EngineStatus() {
 		})),
 	);
 	const hasHealthView = useSettingsStore(({ advancedMode: isAdvanced }) =>
-		isViewAdmitted("dashboard", { isAdvanced, hasCalendar: false, isDevelopment: import.meta.env.DEV }),
+		isViewAdmitted("dashboard", { isAdvanced, hasCalendar: false }),
 	);
 	const speechWaiting = useSpeechReadiness();
 	const languageWaiting = useLanguageReadiness();

@@ -7,13 +7,13 @@ import { Field, Input } from "#renderer/ui/Field.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { useWorkspaceManagement } from "./useWorkspaceManagement.ts";
 
-interface NewNoteDialogProps {
+interface NewWorkspaceDialogProps {
 	onClose: () => void;
-	/** Makes the note there. */
+	/** What is done there then. */
 	onCreate: (workspaceId: number) => void;
 }
-/** For a store without any workspace: the note's first one is made with it. */
-export function NewNoteDialog({ onClose, onCreate }: NewNoteDialogProps) {
+/** For a note that has no place yet. */
+export function NewWorkspaceDialog({ onClose, onCreate }: NewWorkspaceDialogProps) {
 	const { t } = useTranslation();
 	const { createWorkspace } = useWorkspaceManagement();
 	const [name, setName] = useState("");

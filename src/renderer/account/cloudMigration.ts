@@ -1,0 +1,32 @@
+import { useEffect } from "react";
+import { create } from "zustand";
+import { isRouteAvailable } from "#renderer/catalogue/applyEngineRoute.ts";
+import { assignCloudSpeech } from "#renderer/catalogue/assignSpeech.ts";
+import { STEP_KEY } from "#renderer/start/onboardingState.ts";
+import { useAuth } from "./useAuth.ts";
+
+const WANTED = "pendingCloudMigration";
+const NOTICE_SEEN = "cloudMigrationShown";
+
+/** Whether the user has just been given the cloud's recognition, and hasn't read of it yet. */
+export const useCloudNotice = create(() => ({ isShown: false }));
+
+/** The first run begins again, with the sign-in; the cloud's recognition follows it. */
+export function askForCloudRecognition(): void {
+	localStorage.setItem(WANTED, "true");
+	localStorage.setItem(STEP_KEY, "0");
+	localStorage.removeItem("onboardingCompleted");
+	location.reload();
+}
+
+/** For whoever has asked for it, as soon as they are signed in. */
+export function useCloudMigration(): void {
+	const { isLoaded, isSignedIn } = useAuth();
+	useEffect(() => {
+		if (!isLoaded || !isSignedIn || !isRouteAvailable("talvenmarkCloud")) return;
+		if (localStorage.getItem(WANTED) !== "true" || localStorage.getItem(NOTICE_SEEN) === "true") return;
+		assignCloudSpeech();
+		localStorage.removeItem(WANTED);
+		useCloudNotice.setState({ isShown: true });
+	}, [isLoaded, isSignedIn]);
+}

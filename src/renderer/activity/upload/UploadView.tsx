@@ -1,0 +1,13 @@
+import { logger } from "#renderer/app/logger.ts";
+import { openNote } from "#renderer/panel/panelRequests.ts";
+import { panel } from "#renderer/panel/panelStore.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { UploadAudioView } from "./UploadAudioView.tsx";
+
+const open = (noteId: number, workspaceId: number | null) =>
+	inBackground(logger, "Opening an uploaded note", openNote(noteId, workspaceId));
+
+/** The upload in the control panel. */
+export default function UploadView() {
+	return <UploadAudioView onNoteCreated={open} onOpenSettings={panel.openSettings} />;
+}

@@ -1,0 +1,21 @@
+import "#renderer/panel/frame.css";
+import { Suspense } from "react";
+import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
+import { type ControlPanelView, VIEWS } from "#renderer/panel/views.ts";
+
+/** A view as the control panel frames it, also one that isn't offered there: `npm run look view`. */
+export default function ViewPage({ view }: { view: ControlPanelView }) {
+	const { screen: Screen } = VIEWS[view];
+	return (
+		<div className="window">
+			<span />
+			<div className="stage">
+				<nav />
+				<Suspense>
+					<Screen />
+				</Suspense>
+			</div>
+			<HistoryListener />
+		</div>
+	);
+}
