@@ -2,7 +2,9 @@
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
+import { buildStaticPlatformCapabilities } from "#utils/app/staticCapabilities.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 Object.assign(navigator, {
@@ -10,10 +12,13 @@ Object.assign(navigator, {
 });
 
 let root: Root;
-afterEach(() => act(() => root.unmount()));
+afterEach(() => {
+	act(() => root.unmount());
+	localStorage.clear();
+});
 
-async function open(initialSection?: string) {
-	await openTestWindow();
+async function open(initialSection?: string, members: Partial<AppBridge> = {}) {
+	const { getSettings } = await openTestWindow(members);
 	const { default: SettingsModal } = await import("./SettingsModal.tsx");
 	const { ToastProvider } = await import("#renderer/ui/toasts/ToastProvider.tsx");
 	const onClose = vi.fn<() => void>();
@@ -36,7 +41,7 @@ async function open(initialSection?: string) {
 			Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(field, text);
 			field.dispatchEvent(new Event("input", { bubbles: true }));
 		});
-	return { onClose, field, press, type };
+	return { onClose, field, press, type, getSettings };
 }
 const current = () => document.querySelector("button[aria-current]")?.getAttribute("data-section-id");
 const marked = () => document.querySelector("[aria-selected=true]")?.firstChild?.firstChild?.textContent;
@@ -78,4 +83,30 @@ test("the choice of models stays as it was left while other sections are shown",
 	expect([models?.isConnected, models?.hasAttribute("hidden")]).toEqual([true, true]);
 	await show("modelSelection");
 	expect(models?.hasAttribute("hidden")).toBe(false);
+});
+
+test.each([
+	["the desktop can't tell when a key is let go", { supportsPushToTalk: false }, "tap"],
+	["a listener of our own can", { supportsPushToTalk: true }, "push"],
+])("a hotkey that is held, where %s", async (_case, change, mode) => {
+	localStorage.activationMode = "push";
+	const capabilities = buildStaticPlatformCapabilities("linux");
+	Object.assign(capabilities.hotkeys, { isUsingNativeShortcut: true }, change);
+	const { getSettings } = await open("account", { getPlatformCapabilities: async () => capabilities });
+	expect(getSettings().activationMode).toBe(mode);
+});
+
+test("a failed update is told in every section, once", async () => {
+	let fail: (event: unknown, error: never) => void = () => {};
+	await open("account", {
+		onUpdateError: (callback) => {
+			fail = callback;
+			return () => {};
+		},
+	});
+	const alert = () => document.querySelector("[role=alertdialog] h2")?.textContent;
+	await act(async () => fail({}, { message: "No connection" } as never));
+	expect(alert()).toBe("Update Error");
+	await act(async () => document.querySelector<HTMLElement>("[role=alertdialog] button")?.click());
+	expect(alert()).toBeUndefined();
 });
