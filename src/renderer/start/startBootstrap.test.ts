@@ -51,19 +51,21 @@ test("with a session the settings come first, and a failing catalogue stops noth
 });
 
 test.each([
-	["a new computer", null, 10_000],
-	["one that knows its user", "true", 2000],
-])("a step that never ends holds up %s for a while", async (_case, isCompleted, limit) => {
-	if (isCompleted) localStorage.setItem("onboardingCompleted", isCompleted);
+	["a new computer of somebody with an account", signedIn, "", 10_000],
+	["one that knows its user", signedIn, "true", 2000],
+	["one without an account", signedOut, "", 2000],
+])("a step that never ends holds up %s for a while", async (_case, auth, isCompleted, limit) => {
+	localStorage.setItem("onboardingCompleted", isCompleted);
 	catalogueSteps.push(() => new Promise(() => {}));
-	const { seen } = start();
+	const { seen } = start({ auth });
 	await vi.advanceTimersByTimeAsync(limit - 1);
 	expect(seen.state.isReady).toBe(false);
 	await vi.advanceTimersByTimeAsync(1);
-	expect(seen.state).toMatchObject({ isReady: true, timedOut: true, phase: "auth" });
+	expect(seen.state).toMatchObject({ isReady: true, timedOut: true, showOnboarding: !isCompleted });
 });
 
 test("an abandoned run reports nothing more", async () => {
+	localStorage.setItem("onboardingCompleted", "true");
 	const next = vi.fn<() => Promise<void>>(async () => {});
 	catalogueSteps.push(() => new Promise((resolve) => setTimeout(resolve, 100)), next);
 	const { seen, abandon } = start();

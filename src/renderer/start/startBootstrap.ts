@@ -34,10 +34,10 @@ export const initialBootstrapState: BootstrapState = {
 	timedOut: false,
 };
 
-/** For a new computer, whose settings may lie in the account. */
-const BOOTSTRAP_TIMEOUT_MS = 10_000;
-/** Later starts have everything here: services that are silent hold nobody up. */
-const WARM_TIMEOUT_MS = 2000;
+/** Services that are silent hold nobody up … */
+const BOOTSTRAP_TIMEOUT_MS = 2000;
+/** … but for a new computer whose settings may lie in the account. */
+const RESTORE_TIMEOUT_MS = 10_000;
 /** A warm start must not flash the splash. */
 const MIN_SPLASH_MS = 500;
 
@@ -64,7 +64,8 @@ export function decideReauth({ user, isGracePeriodOnly }: BootstrapInput["auth"]
 export function startBootstrap(input: BootstrapInput, report: Report): () => void {
 	let isAbandoned = false;
 	const startedAt = Date.now();
-	const limit = isOnboardingCompleted() ? WARM_TIMEOUT_MS : BOOTSTRAP_TIMEOUT_MS;
+	const isRestore = input.auth.isSignedIn && !isOnboardingCompleted();
+	const limit = isRestore ? RESTORE_TIMEOUT_MS : BOOTSTRAP_TIMEOUT_MS;
 
 	const restoreFromAccount = async () => {
 		const wasBegun = isOnboardingCompleted() || isOnboardingBegun();
@@ -95,15 +96,15 @@ export function startBootstrap(input: BootstrapInput, report: Report): () => voi
 		report({ phase: "auth" });
 		for (const key of ["authenticationSkipped", "skipAuth"]) localStorage.removeItem(key);
 		if (input.auth.isSignedIn && !input.auth.isGracePeriodOnly) await restoreFromAccount();
+		if (isAbandoned) return;
+		decide();
 		for (const step of catalogueSteps) {
 			if (isAbandoned) return;
 			await step().catch((error: unknown) =>
 				logger.warn("A catalogue could not be refreshed", { error: errorMessage(error) }, "startup"),
 			);
 		}
-		if (isAbandoned) return;
-		decide();
-		report({ phase: "ready" });
+		if (!isAbandoned) report({ phase: "ready" });
 	};
 
 	const guardedRun = async () => {
@@ -114,6 +115,7 @@ export function startBootstrap(input: BootstrapInput, report: Report): () => voi
 				logger.warn("Startup bootstrap timed out — continuing with local settings", {}, "startup");
 				report({ timedOut: true });
 				hydrateFromLocalStorage();
+				decide();
 			}
 			const floor = input.isControlPanel ? MIN_SPLASH_MS : 0;
 			const rest = floor - (Date.now() - startedAt);
