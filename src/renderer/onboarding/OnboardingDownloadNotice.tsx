@@ -33,7 +33,9 @@ export function OnboardingDownloadNotice() {
 			title={title}
 			text={t("onboarding.download.body")}
 		>
-			<span className="muted small num">{formatDownloadCounter(latest, i18n.language)}</span>
+			{latest.receivedBytes > 0 && (
+				<span className="muted small num">{formatDownloadCounter(latest, i18n.language)}</span>
+			)}
 			<div className="w-48 flex-none">
 				<Progress label={title} percent={fraction === null ? null : fraction * 100} />
 			</div>

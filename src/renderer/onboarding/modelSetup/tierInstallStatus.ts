@@ -25,6 +25,8 @@ export const isTierInstalling = (): boolean => useTierInstallStatus.getState().s
 
 /** Of the set-up that is being installed. It stays behind when the application ends before that does. */
 const BEGUN = "tierBeingInstalled";
+/** An application that quits gives up its downloads first. Whoever has stopped one is still here after that. */
+const PARTING_MS = 5000;
 let latest = 0;
 
 /** Somebody who has chosen other engines by its end keeps them, and finds the models installed. */
@@ -41,7 +43,9 @@ export async function runTierInstall(
 		return false;
 	});
 	if (run !== latest) return;
-	localStorage.removeItem(BEGUN);
+	const forget = () => run === latest && localStorage.removeItem(BEGUN);
+	if (isInstalled) forget();
+	else setTimeout(forget, PARTING_MS);
 	const isInForce = isInstalled && configsMatch(before, captureCurrentPreset());
 	if (isInForce) {
 		applyPresetSettings(tierToPreset(tier));
