@@ -79,7 +79,7 @@ function ActiveModels() {
 						</small>
 					))}
 				</div>
-				<ModelPresetMenu className="w-56" captureInFlight={useDictationCaptureInFlight()} />
+				<ModelPresetMenu className="w-72" captureInFlight={useDictationCaptureInFlight()} />
 			</div>
 		</div>
 	);
