@@ -150,8 +150,5 @@ test("without a keyring no token lies on the disk; people can leave without a ne
 	await click("Sign Out");
 	await sees("Sign in to Corvalen");
 	expect([await hasToken(), await app.main(({ made }) => made.accountSession.get())]).toEqual([false, null]);
-	expect(await panel("[localStorage.theme, localStorage['customPrompt.cleanup']]")).toEqual([
-		null,
-		"Mine",
-	]);
+	expect(await panel("[localStorage.theme, localStorage['customPrompt.cleanup']]")).toEqual([null, "Mine"]);
 }, 60_000);
