@@ -72,6 +72,9 @@ test("a question is answered from a note, which its number opens", async () => {
 	await panel("document.querySelector('.sources button').focus()");
 	await press("Return");
 	await until(() => panel("document.querySelector('.note-title')?.innerText === 'Kitchen'"), "the note");
+	await panel("document.querySelector('[aria-label=\"Ask about this note\"]').focus()");
+	await press("Return");
+	await shows("Note: Kitchen");
 });
 
 test("notes are written only after a yes, which is asked for with the text", async () => {
@@ -121,6 +124,23 @@ test("an answer that is stopped, or left for another chat, stays where it was as
 	await press("Down"); // opens the next one
 	const isOnAnother = "document.activeElement.matches('[aria-current]:not([aria-label=\"Another chat\"])')";
 	await until(() => panel(isOnAnother), "the focus on the chat that it opened");
+});
+
+test("a long answer leaves its reader in peace, and the next question leads back to its end", async () => {
+	answer = () => ({ text: Array.from({ length: 80 }, (_, line) => `Line ${line}\n\n`) });
+	await ask("Tell me more");
+	await shows("Line 79");
+	const scrolled = (to = "") =>
+		panel<number>(`(({ scrollTop, scrollHeight, clientHeight }) => scrollHeight - clientHeight - scrollTop)(
+			Object.assign(document.querySelector(".talk"), {${to}}))`);
+	expect(await scrolled()).toBeLessThan(1);
+	const above = await scrolled("scrollTop: 100");
+	const id = await panel<number>("appBridge.getAgentConversations(1).then(([{ id }]) => id)");
+	await app.page("mainWindow", `appBridge.addAgentMessage(${id}, "assistant", "From elsewhere")`);
+	await shows("From elsewhere");
+	expect(await scrolled()).toBeGreaterThan(above);
+	await ask("And more");
+	await until(async () => models.asked.length === 2 && (await scrolled()) < 1, "the end of the new answer");
 });
 
 test("a chat moves into its own window and back, with what was asked there", async () => {

@@ -56,9 +56,11 @@ export function ConversationSidebar(props: ConversationSidebarProps) {
 	const isLedByKeys = useRef(false);
 	useEffect(() => {
 		if (!isLedByKeys.current || place < 0) return;
-		isLedByKeys.current = false;
-		const focus = () => list.current?.querySelector<HTMLElement>(".item-cover[aria-current]")?.focus();
-		const frame = requestAnimationFrame(focus); // a row further down is drawn first
+		// A row further down is drawn first
+		const frame = requestAnimationFrame(() => {
+			isLedByKeys.current = false;
+			list.current?.querySelector<HTMLElement>(".item-cover[aria-current]")?.focus();
+		});
 		return () => cancelAnimationFrame(frame);
 	}, [place]);
 	const openByArrow = (event: KeyboardEvent) => {

@@ -59,8 +59,13 @@ export function ChatComposer(props: ChatComposerProps) {
 		put("");
 		onTextSubmit(question);
 	};
+	const hasBegun = useRef(false);
 	useEffect(() => {
-		if (isIdle && !document.activeElement?.closest("[role=dialog]")) focusChatInput();
+		const { activeElement, body } = document;
+		const isFree = activeElement === body || field.current?.form?.contains(activeElement);
+		// Later on nobody is called back from somewhere else when an answer ends
+		if (isIdle && (isFree || !hasBegun.current)) focusChatInput();
+		hasBegun.current = true;
 	}, [isIdle]);
 	const [taken, setTaken] = useState<ComposerDraft | null>(null);
 	if (draft && draft !== taken) {

@@ -68,12 +68,12 @@ export function LiveTranscriptBanner({ meta, now, placement }: LiveTranscriptBan
 	};
 	return (
 		<>
-			·
+			<span aria-hidden="true">·</span>
 			<Popover
 				label={t("chat.live.banner.suggestLink")}
 				className="suggest"
 				trigger={
-					<LinkButton className="cluster gap-1!">
+					<LinkButton className="inline-flex! items-center gap-1">
 						<Icon of={Zap} size="sm" />
 						{t("chat.live.banner.suggestLink")}
 					</LinkButton>

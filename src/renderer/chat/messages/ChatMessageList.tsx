@@ -20,7 +20,8 @@ interface ChatMessageListProps {
 export function ChatMessageList(props: ChatMessageListProps) {
 	const { messages, emptyState, onOpenNote, liveSessionId, onCallTime } = props;
 	const { t } = useTranslation();
-	const end = useFollowedEnd(messages);
+	const last = messages.at(-1);
+	const end = useFollowedEnd(messages, last?.isStreaming ? last.id : null); // whoever asks wants to see the answer
 	const openNote = useCallback(
 		(noteId: number) =>
 			onOpenNote ? onOpenNote(noteId) : inBackground(logger, "Opening a note", bridge.agentOpenNote(noteId)),
