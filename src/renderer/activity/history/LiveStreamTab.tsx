@@ -24,7 +24,7 @@ export function LiveStreamTab() {
 	const [entries, setEntries] = useState<readonly Entry[]>([]);
 	const [isResting, setIsResting] = useState(true);
 	const [copied, setCopied] = useMomentary<number | null>(null, COPIED_MS);
-	const end = useFollowedEnd(entries);
+	const end = useFollowedEnd(entries, null);
 
 	useEffect(() => {
 		const hear = (text: string, isFinal: boolean) => {

@@ -1,0 +1,78 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
+import { openTestWindow } from "#testing/openTestWindow.ts";
+import type { NoteItem } from "#types/store.ts";
+import type { TranscriptionOutcome } from "#types/storeResults.ts";
+
+const FILE = { name: "Site visit.m4a", path: "/tmp/Site visit.m4a", sizeBytes: 9 };
+
+/** A store with one note and one row, and an engine on this computer that answers as told. */
+async function open(members: Partial<AppBridge>, { isNoteLost = false } = {}) {
+	const { getSettings } = await openTestWindow();
+	const { createUpload } = await import("./uploadStore.ts");
+	const note = { id: 7, title: "", content: "" } as NoteItem;
+	const rows: TranscriptionOutcome[] = [];
+	const upload = createUpload({
+		main: standInBridge({
+			saveNote: async (title: string) => ({ success: true, note: Object.assign(note, { title }) }),
+			createPendingTranscription: async () => ({ id: 3 }),
+			saveTranscriptionAudioFromPath: async () => ({ success: true }),
+			finalizeTranscription: async (_id: number, outcome: TranscriptionOutcome) => void rows.push(outcome),
+			...members,
+		} as never),
+		settings: getSettings,
+		changeNote: async (_id, change) => {
+			if (isNoteLost) throw new Error("The disk is full");
+			Object.assign(note, change(note));
+		},
+		makeTitle: async () => "What the carpenter said",
+	});
+	upload.select(FILE);
+	return { upload, note, rows };
+}
+const answer = (text: string) => ({ transcribeAudioFile: async () => ({ success: true, text }) });
+
+test("the words come behind what was typed meanwhile, and under the title that somebody gave", async () => {
+	const { upload, note } = await open(answer("Hello."));
+	const isDone = upload.transcribe();
+	await vi.waitFor(() => expect(note.title).toBe("Site visit"));
+	Object.assign(note, { title: "Mine", content: "Typed" });
+	await isDone;
+	expect(note).toMatchObject({ title: "Mine", content: "Typed\n\nHello." });
+});
+
+test("an untouched note is named by its words, then better", async () => {
+	const { upload, note, rows } = await open(answer("One two three four five six seven"));
+	await upload.transcribe();
+	expect(upload.store.getState()).toMatchObject({ stage: "complete", noteId: 7, isIncomplete: false });
+	expect(rows).toMatchObject([{ status: "completed", text: "One two three four five six seven" }]);
+	await vi.waitFor(() => expect(note.title).toBe("What the carpenter said"));
+});
+
+test("words that the note can't take are safe with their recording", async () => {
+	const { upload, rows } = await open(answer("Hello."), { isNoteLost: true });
+	await upload.transcribe();
+	expect(upload.store.getState()).toMatchObject({ stage: "error", message: "The disk is full" });
+	expect(rows).toMatchObject([{ status: "completed", text: "Hello." }]);
+});
+
+test.each([
+	["its reason", { success: false, error: "The model is missing" }, "The model is missing"],
+	[
+		"that nobody spoke",
+		{ success: false, message: "No audio detected" },
+		"No speech detected in this audio.",
+	],
+])("a failure says %s, and the file can be tried again", async (_case, failure, message) => {
+	const transcribeAudioFile = vi.fn<() => Promise<object>>(async () => ({ success: true, text: "Hello." }));
+	const { upload, rows } = await open({ transcribeAudioFile } as never);
+	await import("#renderer/app/i18n.ts").then(({ textsAreThere }) => textsAreThere);
+	transcribeAudioFile.mockResolvedValueOnce(failure);
+	await upload.transcribe();
+	expect(upload.store.getState()).toEqual({ stage: "error", file: FILE, message });
+	expect(rows).toMatchObject([{ status: "failed" }]);
+	await upload.transcribe();
+	expect(upload.store.getState().stage).toBe("complete");
+});
