@@ -104,12 +104,6 @@ export class RealtimeStream {
 				this.needs.onError(error);
 			},
 		};
-		socket.ready.then(
-			() => {
-				this.pauseMs = FIRST_PAUSE_MS;
-			},
-			() => {},
-		);
 		void socket.closed.then(() => {
 			if (this.isOver) return;
 			this.opensAt = Date.now() + this.pauseMs;
@@ -126,6 +120,7 @@ export class RealtimeStream {
 	private answer(turn: string, text: string, startedAt: number): void {
 		if (this.answered.has(turn)) return this.needs.onTurn(turn, text, startedAt);
 		this.answered.add(turn);
+		this.pauseMs = FIRST_PAUSE_MS; // a service may also take a line only to close it
 		const first = this.unanswered.find(({ isQuiet }) => !isQuiet);
 		const isResent = first !== undefined && first.at < this.resentUntil;
 		this.unanswered.splice(0, this.findPause(isResent));

@@ -92,8 +92,8 @@ export class StreamedMeeting implements RunningTranscript {
 		}
 	}
 	discard(): void {
-		this.end();
 		this.needs.lines.discard();
+		this.end();
 	}
 	end(): void {
 		if (this.isOver) return;
