@@ -1,7 +1,8 @@
 import { readFileSync } from "node:fs";
 
 const HEADER = "# Corvalen Environment Variables";
-const LOG_LEVEL_LINE = "CORVALEN_LOG_LEVEL=";
+export const LOG_LEVEL_VARIABLE = "CORVALEN_LOG_LEVEL";
+const LOG_LEVEL_LINE = `${LOG_LEVEL_VARIABLE}=`;
 
 /** One `NAME=value` a line, which Unicode's own line signs don't end. Quotes around a value and a comment behind it are dropped; `a#b` stays whole. */
 function parseEnvFile(text: string): Map<string, string> {

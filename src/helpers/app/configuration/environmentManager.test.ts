@@ -156,7 +156,7 @@ test("a second manager doesn't undo what isn't written yet", async () => {
 });
 
 test("a rewrite gives every value back, keeps the order and drops the rest", async () => {
-	writeFileSync(inData(".env"), "# note\nOTHER=1\nAGENT_KEY=F7\n");
+	writeFileSync(inData(".env"), "# note\nOTHER=1\nCORVALEN_LOG_LEVEL=debug\nAGENT_KEY=F7\n");
 	const { manager, env } = await start();
 	const odd = {
 		VERTEX_PROJECT: "a#b",
@@ -176,9 +176,11 @@ test("a rewrite gives every value back, keeps the order and drops the rest", asy
 	).toEqual([
 		"# Corvalen Environment Variables",
 		...PERSISTED_KEYS.filter((name) => name in odd || name === "CHAT_AGENT_KEY"),
+		"CORVALEN_LOG_LEVEL",
 		"",
 	]);
-	expect((await start()).env).toEqual({ ...odd, CHAT_AGENT_KEY: "F6", CORVALEN_CHANNEL: "development" });
+	const kept = { CHAT_AGENT_KEY: "F6", CORVALEN_LOG_LEVEL: "debug", CORVALEN_CHANNEL: "development" };
+	expect((await start()).env).toEqual({ ...odd, ...kept });
 });
 
 test("what stands under a former name outlives a rewrite", async () => {

@@ -14,7 +14,7 @@ import {
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { canBeWritten, formatEnvFile, loadEnvFile, readEnvFile } from "./envFile.ts";
+import { canBeWritten, formatEnvFile, LOG_LEVEL_VARIABLE, loadEnvFile, readEnvFile } from "./envFile.ts";
 import {
 	ENVIRONMENT_SETTINGS,
 	PERSISTED_KEYS,
@@ -232,13 +232,14 @@ export class EnvironmentManager extends WithSettingMethods {
 		return attempt(this.log, label, () => this._writeEnvFileAtomic());
 	}
 
-	/** Keeps nothing of the old file but what the environment holds under a persisted name. */
+	/** Keeps nothing of the old file but what the environment holds under a persisted name, and the debug switch. */
 	private _writeEnvFileAtomic(): void {
 		const written = PERSISTED_KEYS.map((name) => [name, this._getKey(name)] as const).filter(
 			([name, value]) =>
 				value && canBeWritten(value) && !(isSecretVariable(name) && this._isKeptEncrypted(name, value)),
 		);
-		replaceFile(this.envPath, formatEnvFile(written));
+		const level = readEnvFile(this.envPath).get(LOG_LEVEL_VARIABLE); // the environment's may be meant for one start
+		replaceFile(this.envPath, formatEnvFile(level ? [...written, [LOG_LEVEL_VARIABLE, level]] : written));
 	}
 
 	/** A secret leaves the file only when its encrypted copy exists; one that has none yet gets it here. */

@@ -8,7 +8,7 @@ import { ModelProviderPanel } from "#renderer/catalogue/pickers/ModelProviderPan
 import { setResolvedLLMConfig } from "#renderer/settings/roles.ts";
 import { SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
-import { SettingGroup } from "#renderer/ui/Rows.tsx";
+import { SectionHead } from "#renderer/ui/Rows.tsx";
 import { Textarea } from "#renderer/ui/Textarea.tsx";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
 import { selectLanguageChoice } from "./activeModels.ts";
@@ -85,18 +85,17 @@ function LanguageAdvanced() {
 					description="reasoning.disableThinking.help"
 				/>
 			</div>
-			<SettingGroup
+			<SectionHead
 				title={t("agentMode.settings.systemPrompt")}
 				description={t("agentMode.settings.systemPromptDescription")}
-			>
-				<Textarea
-					className="block min-h-32 w-full border-0 font-mono text-sm"
-					aria-label={t("agentMode.settings.systemPrompt")}
-					placeholder={t("agentMode.settings.systemPromptPlaceholder")}
-					value={prompt}
-					onChange={({ target }) => getSettings().setCustomPrompt("chatAgent", target.value)}
-				/>
-			</SettingGroup>
+			/>
+			<Textarea
+				className="block min-h-32 w-full font-mono"
+				aria-label={t("agentMode.settings.systemPrompt")}
+				placeholder={t("agentMode.settings.systemPromptPlaceholder")}
+				value={prompt}
+				onChange={({ target }) => getSettings().setCustomPrompt("chatAgent", target.value)}
+			/>
 		</>
 	);
 }
