@@ -6,7 +6,6 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedCapabilities } from "#renderer/app/platform.ts";
 import { Button } from "#renderer/ui/Button.tsx";
-import { classes } from "#renderer/ui/classes.ts";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
@@ -99,8 +98,8 @@ export function ChatView(props: ChatViewProps) {
 	);
 	const isTranscriptShown = live.isVisible && (isColumn || live.isExpanded);
 
-	return (
-		<div ref={screen} className={classes("chat-screen", compact && "compact")}>
+	const screenful = (
+		<>
 			{compact ? (
 				<>
 					<CompactChatHeader
@@ -238,6 +237,12 @@ export function ChatView(props: ChatViewProps) {
 					<CommandSearch onClose={() => setIsSearchOpen(false)} onConversationSelect={chat.open} />
 				</Suspense>
 			)}
+		</>
+	);
+	if (!compact) return screenful; // its parts stand in the panel's own columns
+	return (
+		<div ref={screen} className="chat-window">
+			{screenful}
 		</div>
 	);
 }
