@@ -6,7 +6,7 @@ import { readAuthUser } from "#utils/account/authUser.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { hostedAuth, isHostedAuthConfigured, setUser } from "./accountState.ts";
+import { hostedAuth, isHostedAuthConfigured, setUser, useAccountState } from "./accountState.ts";
 import { forgetSignIn, recordSignIn } from "./signInTime.ts";
 
 /** Sign-in choices, by the service's name for them. */
@@ -96,11 +96,19 @@ export function openAccount(): void {
 	isOpen = true;
 	setupOAuthCallbackListener();
 	inBackground(logger, "Reading the session", async () => {
-		const stored = await bridge.readAccountSession().catch(() => null);
-		setUser(readAuthUser(parse(stored)));
+		setUser(await readStoredUser());
 		await getHostedAuthClient();
 	});
+	// Whoever had to open their keyring first comes back to the window then.
+	addEventListener("focus", () => {
+		if (!useAccountState.getState().user) inBackground(logger, "Reading the session again", lookAgain);
+	});
 }
+async function lookAgain(): Promise<void> {
+	const found = await readStoredUser();
+	if (found) setUser(found);
+}
+const readStoredUser = async () => readAuthUser(parse(await bridge.readAccountSession().catch(() => null)));
 function parse(text: string | null): unknown {
 	try {
 		return JSON.parse(text ?? "null");

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 
 let account: { settings: Record<string, unknown> | null; error?: string };
+let pulls = 0;
 const pushed: Record<string, unknown>[] = [];
 let pushes: () => { success: true; updatedAt: string } | { success: false; error: string };
 
@@ -13,6 +14,7 @@ beforeEach(() => {
 	localStorage.clear();
 	localStorage.setItem("theme", "light");
 	pushed.length = 0;
+	pulls = 0;
 	account = { settings: null };
 	pushes = () => ({ success: true, updatedAt: "now" });
 	let last: Promise<unknown> = Promise.resolve();
@@ -25,7 +27,10 @@ afterEach(() => {
 
 async function open() {
 	const { getSettings, initializeSettings } = await openTestWindow({
-		syncPullSettings: async () => account,
+		syncPullSettings: async () => {
+			pulls++;
+			return account;
+		},
 		syncPushSettings: async (settings) => {
 			const answer = pushes();
 			if (answer.success) pushed.push(settings);
@@ -79,7 +84,8 @@ test("whoever has switched it off is left alone", async () => {
 	await service.pullForLogin();
 	getSettings().setAdvancedMode(false);
 	await vi.advanceTimersByTimeAsync(600_000);
-	expect([getSettings().theme, getSettings().cloudBackupEnabled, pushed]).toEqual(["light", false, []]);
+	expect([getSettings().theme, getSettings().cloudBackupEnabled]).toEqual(["light", false]);
+	expect([pulls, pushed]).toEqual([0, []]);
 });
 
 test("nothing is pushed before the account has said what it holds", async () => {

@@ -13,8 +13,9 @@ const PULL_INTERVAL_MS = 300_000;
 const PATIENCE_MS = 10_000;
 /** Beside the settings: what the account and this computer last agreed on, and whose account it was. */
 const AGREED = "settingsBackup.agreed";
-const LAST_PULL = "lastSyncedAt.settings";
-export const BACKUP_ENTRIES: readonly string[] = [AGREED, LAST_PULL];
+/** Shown in the settings. */
+const LAST_SYNC = "lastSyncedAt.settings";
+export const BACKUP_ENTRIES: readonly string[] = [AGREED, LAST_SYNC];
 
 interface SyncResult {
 	success: boolean;
@@ -52,6 +53,7 @@ function readAgreed(owner: string): SettingTexts | null {
 }
 const agreeOn = (owner: string, texts: SettingTexts): void =>
 	localStorage.setItem(AGREED, JSON.stringify({ owner, texts }));
+const noteSync = (): void => localStorage.setItem(LAST_SYNC, new Date().toISOString());
 
 /** Keeps the settings of this window's user in their account, and brings them to the user's other computers. */
 class SettingsSyncService {
@@ -131,7 +133,7 @@ class SettingsSyncService {
 		const { taken, agreed } = mergeSettings({ remote, ...before, isSetting: isStored });
 		for (const [name, text] of Object.entries(taken)) localStorage.setItem(name, text);
 		agreeOn(owner, agreed);
-		localStorage.setItem(LAST_PULL, new Date().toISOString());
+		noteSync();
 		hydrateFromLocalStorage(Object.keys(taken).filter(isStored), { isRestore: true });
 		logger.info("Settings pulled from cloud", { changed: Object.keys(taken) }, "settingsSync");
 	}
@@ -155,6 +157,7 @@ class SettingsSyncService {
 			return answer;
 		}
 		agreeOn(owner, local);
+		noteSync();
 		logger.info("Settings pushed to cloud", undefined, "settingsSync");
 		return { success: true, pushed: true };
 	}

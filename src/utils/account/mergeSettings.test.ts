@@ -38,6 +38,27 @@ test.each([
 	expect(merge(input).taken).toEqual(expected);
 });
 
+test.each([
+	["words of both", ["b", "c"], ["a", "b"], ["b"], ["a", "b", "c"]],
+	["a word removed here", ["a", "b"], ["b"], ["a", "b"], ["b"]],
+	["a word removed there", ["a"], ["a", "b", "c"], ["a", "b"], ["c", "a"]],
+	["a new computer's own word", ["x", "y"], ["Corvalen"], undefined, ["Corvalen", "x", "y"]],
+	[
+		"an entry changed here",
+		[{ id: 1 }, { id: 2, n: 1 }],
+		[{ id: 1, n: 1 }],
+		[{ id: 1 }],
+		[
+			{ id: 1, n: 1 },
+			{ id: 2, n: 1 },
+		],
+	],
+])("lists that were changed here and there: %s", (_case, remote, local, agreed, expected) => {
+	const texts = (list?: unknown[]): Record<string, string> => (list ? { list: JSON.stringify(list) } : {});
+	const { taken } = merge({ remote: { list: remote }, local: texts(local), agreed: texts(agreed) });
+	expect(JSON.parse(taken.list ?? JSON.stringify(local))).toEqual(expected);
+});
+
 test("a change made here is unsent until the account has it", () => {
 	const local = { theme: "auto", noteFilesPath: "/here" };
 	const { agreed } = merge({

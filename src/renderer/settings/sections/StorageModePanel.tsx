@@ -65,7 +65,7 @@ function LastSynced() {
 	const time = Date.parse(localStorage.getItem("lastSyncedAt.settings") ?? "");
 	if (Number.isNaN(time)) return null;
 	return (
-		<p className="mx-1 mt-2 text-sm text-muted">
+		<p className="mx-1 mt-2 mb-6 text-sm text-muted">
 			{t(`${text}.lastSynced`, { time: formatAge(time, Math.max(now, Date.now()), t, i18n.language) })}
 		</p>
 	);
