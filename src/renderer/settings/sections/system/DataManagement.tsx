@@ -1,5 +1,6 @@
 import { FolderOpen } from "lucide-react";
 import { useTranslation } from "react-i18next";
+import { signOutAccount } from "#renderer/account/authProvider.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedPlatform } from "#renderer/app/platform.ts";
@@ -48,6 +49,7 @@ export function DataManagement({ id }: { id: string | undefined }) {
 		});
 
 	const resetAllData = async () => {
+		await signOutAccount();
 		const answer = await settle(bridge.cleanupApp());
 		if (answer.success) setTimeout(() => location.reload(), RELOAD_DELAY_MS);
 		else logger.error("The reset is incomplete", answer, "settings");
