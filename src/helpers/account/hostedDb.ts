@@ -26,7 +26,7 @@ export async function getHostedDbClient(accessToken: string): Promise<PostgrestC
 	const { PostgrestClient } = await import("@supabase/postgrest-js");
 	return new PostgrestClient(`${url}/rest/v1`, {
 		headers: { apikey: key, authorization: `Bearer ${accessToken}` },
-		fetch: (address, init) => proxyFetch(String(address), init as Parameters<typeof proxyFetch>[1]),
+		fetch: (address, init) => proxyFetch(address as string, init as Parameters<typeof proxyFetch>[1]),
 		timeout: REQUEST_LIMIT_MS,
 		retry: false, // whoever asks does so again
 	});

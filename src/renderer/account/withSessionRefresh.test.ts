@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
-import { cloudGet } from "./cloudApi.ts";
+import * as cloudApi from "./cloudApi.ts";
 import { isWithinGracePeriod } from "./signInTime.ts";
 import { withSessionRefresh } from "./withSessionRefresh.ts";
 
@@ -57,6 +57,9 @@ test.each([
 	expect(isWithinGracePeriod()).toBe(expected);
 });
 
-test("the account's cloud isn't asked for anything yet", async () => {
-	await expect(cloudGet("/api/notes")).rejects.toThrow("Local-only mode active: Cloud requests are disabled");
-});
+test.each(Object.entries(cloudApi))(
+	"the account's cloud isn't asked for anything yet: %s",
+	async (_name, ask) => {
+		await expect(ask("/api/notes")).rejects.toThrow("Local-only mode active: Cloud requests are disabled");
+	},
+);

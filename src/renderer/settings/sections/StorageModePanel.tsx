@@ -66,7 +66,7 @@ function LastSynced() {
 	if (Number.isNaN(time)) return null;
 	return (
 		<p className="mx-1 mt-2 mb-6 text-sm text-muted">
-			{t(`${text}.lastSynced`, { time: formatAge(time, Math.max(now, Date.now()), t, i18n.language) })}
+			{t(`${text}.lastSynced`, { time: formatAge(time, now, t, i18n.language) })}
 		</p>
 	);
 }
