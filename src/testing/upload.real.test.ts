@@ -60,11 +60,11 @@ const recordingOf = (extension: string): string => {
 /** The newest note with its recordings. */
 const latest = () =>
 	app.main(({ made }) => {
-		const { databaseManager: store, audioStorageManager: audio } = { ...made, ...made.ipcHandlers };
+		const { databaseManager: store, ipcHandlers } = made;
 		const id = store.getNotes("upload", 1)[0]?.id ?? 0;
 		const note = store.getNote(id);
 		const recordings = store.getTranscriptionsForNote(id).map(({ id, status, text }) => {
-			return { id, status, text, hasSound: audio.getAudioPath(id) !== null };
+			return { id, status, text, hasSound: ipcHandlers.audioStorageManager.getAudioPath(id) !== null };
 		});
 		return { id, title: note?.title, content: note?.content, transcript: note?.transcript, recordings };
 	});
@@ -81,13 +81,16 @@ test.each(AUDIO_EXTENSIONS)("a recording in %s becomes a note, and is kept", asy
 	});
 });
 
-test("an upload that the end of the application interrupts can be transcribed after the next start", async () => {
+test("an upload that a crash interrupts can be transcribed after the next start", {
+	timeout: 60_000,
+}, async () => {
 	engine.script({ answers: [{ hangs: true }] });
 	await choose(recordingOf("mp3"));
 	const before = engine.requests().length;
 	await pressButton("Transcribe");
 	await until(() => engine.requests().length > before);
-	await app.quit();
+	process.kill(await app.main(() => process.pid), "SIGKILL");
+	await app.exited;
 	await start();
 	const { recordings } = await latest();
 	expect(recordings).toMatchObject([{ status: "failed", text: "", hasSound: true }]);

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#renderer/ui/Button.tsx";
 import { FloatingBar } from "#renderer/ui/FloatingBar.tsx";
@@ -16,9 +16,19 @@ interface HistorySelectionBarProps {
 export function HistorySelectionBar({ selection, run }: HistorySelectionBarProps) {
 	const { t } = useTranslation();
 	const [isAsking, setIsAsking] = useState(false);
+	const isDeclined = useRef(false);
+	const takeFocusBack = (button: HTMLButtonElement | null) => {
+		if (!button || !isDeclined.current) return;
+		isDeclined.current = false;
+		button.focus();
+	};
 	const { count } = selection;
 	if (count === 0) return null;
 	const selected = t("history.selection.nSelected", { count });
+	const decline = () => {
+		isDeclined.current = true;
+		setIsAsking(false);
+	};
 	const remove = () => {
 		setIsAsking(false);
 		run(selection.deleteSelected(), "delete");
@@ -31,7 +41,7 @@ export function HistorySelectionBar({ selection, run }: HistorySelectionBarProps
 			>
 				{isAsking ? (
 					<>
-						<Button size="sm" autoFocus onClick={() => setIsAsking(false)}>
+						<Button size="sm" autoFocus onClick={decline}>
 							{t("history.selection.cancel")}
 						</Button>
 						<Button size="sm" look="danger" onClick={remove}>
@@ -51,7 +61,7 @@ export function HistorySelectionBar({ selection, run }: HistorySelectionBarProps
 								{t("history.selection.flagValid")}
 							</Button>
 						)}
-						<Button size="sm" look="quiet-danger" onClick={() => setIsAsking(true)}>
+						<Button ref={takeFocusBack} size="sm" look="quiet-danger" onClick={() => setIsAsking(true)}>
 							{t("history.selection.delete")}
 						</Button>
 					</>

@@ -3,10 +3,10 @@ import { ClipboardPaste, Copy, FileText, FolderOpen, RotateCcw, Trash2 } from "l
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { getCachedCapabilities } from "#renderer/app/platform.ts";
-import { BareIconButton, type IconButtonProps } from "#renderer/ui/Button.tsx";
+import { BareIconButton, Button, type IconButtonProps } from "#renderer/ui/Button.tsx";
 import { Checkbox } from "#renderer/ui/Checkbox.tsx";
 import { classes } from "#renderer/ui/classes.ts";
-import { Badge, Spinner } from "#renderer/ui/Marks.tsx";
+import { Badge } from "#renderer/ui/Marks.tsx";
 import type { ShowInFolderKey } from "#types/platform.ts";
 import type { TranscriptionItem } from "#types/store.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
@@ -118,19 +118,23 @@ function RetryButton({ item, onRetryTranscription, look }: RetryButtonProps) {
 	const { t } = useTranslation();
 	const [isRunning, setIsRunning] = useState(false);
 	const retry = async () => {
-		if (isRunning || !onRetryTranscription) return;
+		if (!onRetryTranscription) return;
 		setIsRunning(true);
 		await onRetryTranscription(item.id).finally(() => setIsRunning(false));
 	};
 	const label = t("controlPanel.history.retryTranscription");
-	if (isRunning) {
-		return (
-			<span role="status" aria-label={label} className="grid size-7 place-items-center">
-				<Spinner />
-			</span>
-		);
-	}
-	return <Action icon={RotateCcw} look={look} label={label} onClick={() => void retry()} />;
+	return (
+		<Button
+			size="sm"
+			look={look}
+			className="btn-icon"
+			icon={RotateCcw}
+			isBusy={isRunning}
+			aria-label={label}
+			title={label}
+			onClick={() => void retry()}
+		/>
+	);
 }
 
 function RawTranscript({ isText, children }: { isText: boolean; children: ReactNode }) {

@@ -42,7 +42,7 @@ export function ChosenFile({ file, engine }: { file: UploadFile; engine: UploadE
 			{fit === "parts" && <p className="muted small mt-2.5">{t("notes.upload.largeFileNote")}</p>}
 			<div className="mt-4 flex gap-2">
 				{(fit === "fits" || fit === "parts") && (
-					<Button look="primary" onClick={() => void upload.transcribe()}>
+					<Button look="primary" autoFocus onClick={() => void upload.transcribe()}>
 						{t("notes.upload.transcribe")}
 					</Button>
 				)}
