@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type FileServer, startFileServer } from "./fileServer.ts";
 import { useKeyboard } from "./keyboard.ts";
+import { startAccounts } from "./standInAccounts.ts";
 import { installStandInWhisper } from "./standInWhisper.ts";
 import { startApp, type TestApp } from "./testApp.ts";
 import { startDesktop, until } from "./testDesktop.ts";
@@ -78,10 +79,14 @@ async function dictate(): Promise<void> {
 	await microphone.say(SENTENCE);
 	await press("F8");
 }
+const isOverlayShown = () => app.main(({ made }) => made.windowManager.isDictationPanelVisible());
+const isPanelOpen = () =>
+	until(() => app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null"), "the panel");
 const stored = (key: string) => app.page("controlPanelWindow", `localStorage.getItem("${key}")`);
 
 test("a new user gets by keyboard to a dictated sentence, also when the application is closed on the way", async () => {
 	await shows("How would you like to set this up?");
+	expect(await isOverlayShown()).toBe(false);
 	await choose("Next");
 	await choose("Low");
 	await shows("Downloading speech model…");
@@ -99,6 +104,7 @@ test("a new user gets by keyboard to a dictated sentence, also when the applicat
 	await until(async () => (await stored("micPermissionGranted")) === "true", "a microphone that may be used");
 	await choose("Next");
 	await shows("F8 to start/stop");
+	await until(isOverlayShown, "the overlay");
 	finishDownload();
 	await until(async () => (await stored("whisperModel")) === "medium", "installed models");
 
@@ -113,9 +119,34 @@ test("a new user gets by keyboard to a dictated sentence, also when the applicat
 
 	await app.main(({ made }) => made.windowManager.controlPanelWindow?.focus());
 	await choose("Open Studio");
-	await until(() => app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null"), "panel");
+	await isPanelOpen();
 	expect([await stored("agentName"), await stored("onboardingCurrentStep")]).toEqual(["Corvalen", null]);
 	await app.quit();
 	await start(app.home);
-	await until(() => app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null"), "panel");
+	await isPanelOpen();
 }, 120_000);
+
+test("with an address to sign in to that comes first; whoever brings settings along has nothing to set up", async () => {
+	await app.quit();
+	const accounts = await startAccounts();
+	const signIn = async () => {
+		app = await startApp({ desktop: app.desktop, isFirstRun: true, env: accounts.env });
+		await app.main(({ shell }) => {
+			shell.system.openExternal = async (url) => void Object.assign(process.env, { OPENED_URL: url });
+		});
+		await shows("Sign in to Corvalen");
+		await choose("Continue with Google");
+		const page = await until(() => app.main(() => process.env.OPENED_URL), "the sign-in page");
+		const { headers } = await fetch(page, { redirect: "manual" });
+		await fetch(headers.get("location") ?? "");
+	};
+	await signIn();
+	await shows("How would you like to set this up?");
+	await app.quit();
+
+	accounts.settings = { theme: "dark" };
+	await signIn();
+	await isPanelOpen();
+	expect([await stored("theme"), await stored("onboardingCompleted")]).toEqual(["dark", "true"]);
+	await accounts.stop();
+}, 60_000);

@@ -69,6 +69,8 @@ export default function OnboardingFlow({ onComplete }: OnboardingFlowProps) {
 			localStorage.setItem(ACCESSIBILITY_SKIPPED_KEY, "false");
 	}, [hasAccessibility]);
 
+	/** Whoever is signed in would come straight back, or past the set-up once the account has their settings. */
+	const hasSignIn = index > FIRST_STEP && !isSignedIn;
 	const back = <Button onClick={() => go(-1)}>{t("common.back")}</Button>;
 	return (
 		<Tooltips>
@@ -93,7 +95,7 @@ export default function OnboardingFlow({ onComplete }: OnboardingFlowProps) {
 							if (skipped) languageModelSkip.set(true);
 							go(1);
 						}}
-						onExit={FIRST_STEP < index ? () => go(-1) : undefined}
+						onExit={hasSignIn ? () => go(-1) : undefined}
 					/>
 				)}
 				{step === "permissions" && (

@@ -1,4 +1,5 @@
 import { ACTIVITY_SCENES } from "./activityScenes.ts";
+import { FIRST_RUN_SCENES } from "./firstRunScenes.ts";
 import type { Scene } from "./scene.ts";
 
 const panel: Omit<Scene, "name"> = {
@@ -139,36 +140,6 @@ const slack: Omit<Scene, "name"> = {
 		while (!document.querySelector(".panel .select")) await new Promise((next) => setTimeout(next, 50));
 	})()`,
 };
-
-/** As a new user meets the panel. Whatever comes after these scenes would meet the first run, too. */
-const firstRun: Omit<Scene, "name"> = {
-	query: "panel=true",
-	open: async ({ made }) => {
-		const { windowManager } = made;
-		await windowManager.mainWindow?.page.run(
-			`Object.assign(localStorage, { onboardingCompleted: "", onboardingCurrentStep: "0", micPermissionGranted: "" })`,
-		);
-		windowManager.controlPanelWindow?.destroy();
-		await windowManager.createControlPanelWindow();
-	},
-	shows: ".welcome h1",
-	resized: size,
-};
-/** Without a microphone one may go on, too. */
-const passSteps = (count: number) => `(async () => {
-	const pause = () => new Promise((next) => setTimeout(next, 200));
-	const press = async (selector) => {
-		while (!document.querySelector(selector)) await pause();
-		document.querySelector(selector).click();
-		await pause();
-	};
-	await press(".welcome footer .btn-quiet");
-	if (${count} === 1) return;
-	await press(".welcome .setting .btn");
-	await press(".dialog .btn-primary");
-	await press(".welcome footer .btn-primary:enabled");
-})()`;
-const small = { width: 1024, height: 640 };
 
 export const SCENES: Scene[] = [
 	{
@@ -435,10 +406,5 @@ export const SCENES: Scene[] = [
 			});
 		},
 	},
-	{ name: "firstRun", ...firstRun },
-	{ name: "firstRun-small", ...firstRun, resized: small },
-	{ name: "firstRun-permissions", ...firstRun, act: passSteps(1) },
-	{ name: "firstRun-permissions-small", ...firstRun, act: passSteps(1), resized: small },
-	{ name: "firstRun-activation", ...firstRun, act: passSteps(2) },
-	{ name: "firstRun-activation-small", ...firstRun, act: passSteps(2), resized: small },
+	...FIRST_RUN_SCENES,
 ];

@@ -49,6 +49,19 @@ test("an overlay that never reports to be ready is shown after a while, a hidden
 	expect(manager.isDictationPanelVisible()).toBe(false);
 });
 
+test("an overlay that its page holds back doesn't appear once it is drawn", async () => {
+	const { manager, shell } = testWindowManager();
+	const finishLoading = shell.windows.holdLoads();
+	const created = manager.createMainWindow();
+	manager.hideDictationPanel();
+	finishLoading();
+	await created;
+	vi.advanceTimersByTime(10_000);
+	expect(manager.isDictationPanelVisible()).toBe(false);
+	manager.showDictationPanel();
+	expect(manager.isDictationPanelVisible()).toBe(true);
+});
+
 test.each([
 	["wayland", [{ inside: true }, { inside: false }, { inside: true }]],
 	["x11", [{ inside: true }]],

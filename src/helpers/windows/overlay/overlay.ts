@@ -44,6 +44,8 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 	let anchor: PanelStartPosition = "bottom-right";
 	let size: OverlaySize = "medium";
 	let isAutoHidden = false;
+	/** Its page can say so before the window could be shown for the first time. */
+	let isHeldBack = false;
 	let lastInteractionAt = Number.NEGATIVE_INFINITY;
 	let hitReport: OverlayHitRect | null = null;
 
@@ -109,8 +111,9 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 	};
 
 	const watch = (window: ShellWindow) => {
+		isHeldBack = false;
 		const showUnlessHidden = () => {
-			if (!window.isVisible && !isAutoHidden) showDictationPanel();
+			if (!window.isVisible && !isAutoHidden && !isHeldBack) showDictationPanel();
 		};
 		const fallback = setTimeout(showUnlessHidden, SHOW_FALLBACK_MS);
 		window.once("ready-to-show", () => {
@@ -197,7 +200,10 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		},
 
 		showDictationPanel,
-		hideDictationPanel: (): void => manager.mainWindow?.hide(),
+		hideDictationPanel(): void {
+			isHeldBack = true;
+			manager.mainWindow?.hide();
+		},
 		isDictationPanelVisible(): boolean {
 			const window = manager.mainWindow;
 			return window !== null && window.isVisible && !window.isMinimized;
