@@ -61,7 +61,7 @@ const recordingOf = (extension: string): string => {
 const latest = () =>
 	app.main(({ made }) => {
 		const { databaseManager: store, ipcHandlers } = made;
-		const id = store.getNotes("upload", 1)[0]?.id ?? 0;
+		const id = Math.max(...store.getNotes("upload").map(({ id }) => id));
 		const note = store.getNote(id);
 		const recordings = store.getTranscriptionsForNote(id).map(({ id, status, text }) => {
 			return { id, status, text, hasSound: ipcHandlers.audioStorageManager.getAudioPath(id) !== null };

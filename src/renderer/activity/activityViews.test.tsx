@@ -259,3 +259,20 @@ test("a file that is too large for a key goes to the account's cloud, where ther
 	expect(text()).toContain("30.0 MB · Corvalen CloudLarge files are split and transcribed in parallel.");
 	expect(buttons("Transcribe")).toHaveLength(1);
 });
+
+test("an upload goes on while its view is left", async () => {
+	let answer = (_heard: object) => {};
+	const saved = { success: true, note: { id: 1 } };
+	await draw(() => import("./upload/UploadView.tsx"), {
+		saveNote: async () => saved,
+		transcribeAudioFile: () => new Promise((resolve) => (answer = resolve)),
+	});
+	const { upload } = await import("./upload/uploadStore.ts");
+	await act(async () => upload.select({ name: "a.wav", path: "/a.wav", sizeBytes: 9 }));
+	await press("Transcribe");
+	await act(async () => root.render(null));
+	answer({ success: false, error: "The engine has crashed" });
+	await vi.waitFor(() =>
+		expect(upload.store.getState()).toMatchObject({ message: "The engine has crashed" }),
+	);
+});

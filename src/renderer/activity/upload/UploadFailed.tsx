@@ -13,7 +13,7 @@ export function UploadFailed({ message }: { message: string }) {
 			<Banner
 				icon={CircleAlert}
 				tone="danger"
-				className="items-start! wrap-anywhere"
+				className="wrap-anywhere"
 				actions={<IconButton icon={X} label={t("common.close")} onClick={upload.reset} />}
 			>
 				{message}
