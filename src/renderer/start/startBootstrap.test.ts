@@ -52,8 +52,8 @@ test("with a session the settings come first, and a failing catalogue stops noth
 
 test.each([
 	["a new computer of somebody with an account", signedIn, "", 10_000],
-	["one that knows its user", signedIn, "true", 2000],
-	["one without an account", signedOut, "", 2000],
+	["one that knows its user", signedIn, "true", 2900],
+	["one without an account", signedOut, "", 2900],
 ])("a step that never ends holds up %s for a while", async (_case, auth, isCompleted, limit) => {
 	localStorage.setItem("onboardingCompleted", isCompleted);
 	catalogueSteps.push(() => new Promise(() => {}));

@@ -34,8 +34,8 @@ export const initialBootstrapState: BootstrapState = {
 	timedOut: false,
 };
 
-/** Services that are silent hold nobody up … */
-const BOOTSTRAP_TIMEOUT_MS = 2000;
+/** Services that are silent hold nobody up: the splash lasts as long … */
+const BOOTSTRAP_TIMEOUT_MS = 2900;
 /** … but for a new computer whose settings may lie in the account. */
 const RESTORE_TIMEOUT_MS = 10_000;
 /** A warm start must not flash the splash. */
