@@ -45,6 +45,11 @@ const ask = async (question: string) => {
 };
 const shows = (text: string, window: Window = "controlPanelWindow") =>
 	until(() => app.page(window, `document.body.innerText.includes(${JSON.stringify(text)})`), text);
+const hasEnded = () =>
+	until(
+		() => panel("document.querySelector('.composer [aria-label=Send]') !== null"),
+		"the end of the answer",
+	);
 const isFocused = (name: string) =>
 	until(() => panel(`document.activeElement.innerText === ${JSON.stringify(name)}`), name);
 /** Every stored conversation with its messages, the newest first. */
@@ -105,10 +110,7 @@ test("an answer that is stopped, or left for another chat, stays where it was as
 	await ask("First question");
 	await shows("A few words");
 	await press("Tab", "Return"); // Stop
-	await until(
-		() => panel("document.querySelector('.composer [aria-label=Send]') !== null"),
-		"a stopped answer",
-	);
+	await hasEnded();
 	await ask("Second question");
 	await until(() => models.asked.length === 2, "a second question");
 	await shows("Second question");
@@ -130,6 +132,7 @@ test("a long answer leaves its reader in peace, and the next question leads back
 	answer = () => ({ text: Array.from({ length: 80 }, (_, line) => `Line ${line}\n\n`) });
 	await ask("Tell me more");
 	await shows("Line 79");
+	await hasEnded();
 	const scrolled = (to = "") =>
 		panel<number>(`(({ scrollTop, scrollHeight, clientHeight }) => scrollHeight - clientHeight - scrollTop)(
 			Object.assign(document.querySelector(".talk"), {${to}}))`);
@@ -137,8 +140,7 @@ test("a long answer leaves its reader in peace, and the next question leads back
 	const above = await scrolled("scrollTop: 100");
 	const id = await panel<number>("appBridge.getAgentConversations(1).then(([{ id }]) => id)");
 	await app.page("mainWindow", `appBridge.addAgentMessage(${id}, "assistant", "From elsewhere")`);
-	await shows("From elsewhere");
-	expect(await scrolled()).toBeGreaterThan(above);
+	await until(async () => (await scrolled()) > above, "a longer chat at the same place");
 	await ask("And more");
 	await until(async () => models.asked.length === 2 && (await scrolled()) < 1, "the end of the new answer");
 });

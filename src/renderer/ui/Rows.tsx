@@ -46,7 +46,7 @@ export function ItemRow(props: ItemRowProps) {
 				isDropTarget && "is-drop",
 				className,
 			)}
-			aria-current={current}
+			aria-current={current || undefined}
 			{...drag?.events}
 			style={depth ? ({ "--depth": depth } as CSSProperties) : undefined}
 		>
@@ -58,7 +58,7 @@ export function ItemRow(props: ItemRowProps) {
 				title={refusal ?? title}
 				aria-description={refusal}
 				aria-disabled={refusal ? true : undefined}
-				aria-current={current}
+				aria-current={current || undefined}
 				tabIndex={props.tabIndex}
 				onClick={refusal ? undefined : onOpen}
 			/>
