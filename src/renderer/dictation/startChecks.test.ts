@@ -13,6 +13,7 @@ import { findMissingModel } from "./startChecks.ts";
 const initial = useSettingsStore.getState();
 beforeEach(() => {
 	localStorage.clear();
+	localStorage.setItem("onboardingCompleted", "true");
 	useSettingsStore.setState(initial, true);
 });
 
@@ -61,4 +62,15 @@ test.each([
 	});
 	expect((await findMissingModel(bridge))?.title).toBe(title);
 	expect(showModelWizard).not.toHaveBeenCalled();
+});
+
+test("while the first run asks for models, no second window does", async () => {
+	localStorage.removeItem("onboardingCompleted");
+	const showModelWizard = vi.fn<AppBridge["showModelWizard"]>(async () => ({ success: true }));
+	const bridge = standInBridge({ showModelWizard });
+	expect((await findMissingModel(bridge))?.title).toBe("Models required");
+	expect(showModelWizard).not.toHaveBeenCalled();
+	localStorage.setItem("onboardingCurrentStep", "3");
+	await findMissingModel(bridge);
+	expect(showModelWizard).toHaveBeenCalledOnce();
 });

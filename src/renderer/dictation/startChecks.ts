@@ -5,7 +5,7 @@ import { isLanguageModelMissing, languageModelSkip } from "#renderer/catalogue/m
 import type { CaptureTarget } from "#renderer/dictation/capture/capture.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { reloadSecureApiKeys } from "#renderer/settings/sync.ts";
-import { isOnboardingCompleted } from "#renderer/start/onboardingState.ts";
+import { isChoosingModels, isOnboardingCompleted } from "#renderer/start/onboardingState.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { SpeechReadiness } from "#types/speechReadiness.ts";
 import { isDownloadActive } from "#utils/catalogue/downloadProgress.ts";
@@ -58,7 +58,8 @@ export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | n
 	}
 	const role = lacksSpeech && lacksLanguage ? "both" : lacksSpeech ? "stt" : "llm";
 	tell("The control panel could not be opened", bridge.openControlPanel());
-	tell("The model setup could not be opened", bridge.showModelWizard({ role, source: "gate" }));
+	if (!isChoosingModels())
+		tell("The model setup could not be opened", bridge.showModelWizard({ role, source: "gate" }));
 	return {
 		title: i18n.t("modelWizard.gate.title"),
 		description: i18n.t("modelWizard.gate.description"),

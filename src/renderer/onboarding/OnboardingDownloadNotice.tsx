@@ -1,6 +1,7 @@
 import { CircleAlert } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
+import { areRequiredModelsAssigned } from "#renderer/catalogue/modelGate.ts";
 import { useDownloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Progress, Spinner } from "#renderer/ui/Marks.tsx";
@@ -13,7 +14,8 @@ export function OnboardingDownloadNotice() {
 	const { status } = useTierInstallStatus();
 	const jobs = useDownloadJobs();
 	const [latest] = jobs.toSorted((a, b) => b.startedAt - a.startedAt);
-	if (status === "failed") {
+	// Whoever has chosen other engines since then lacks nothing.
+	if (status === "failed" && !areRequiredModelsAssigned()) {
 		return (
 			<Strip
 				role="alert"

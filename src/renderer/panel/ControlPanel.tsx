@@ -9,6 +9,7 @@ import { useRecordingErrors } from "#renderer/meetings/useRecordingErrors.tsx";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { WorkspaceSwitcher } from "#renderer/notes/workspaces/WorkspaceSwitcher.tsx";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
+import { takeUpTierInstall } from "#renderer/onboarding/modelSetup/tierInstallStatus.ts";
 import { MicLevelMeter } from "#renderer/panel/status/MicLevelMeter.ts";
 import { StatusBar } from "#renderer/panel/status/StatusBar.tsx";
 import { MeetingPill } from "#renderer/panel/title/MeetingPill.tsx";
@@ -64,6 +65,7 @@ function ControlPanel() {
 		if (!isAdmitted) panel.show("personal-notes");
 	}, [isAdmitted]);
 	useEffect(() => listenForRequests(bridge), []);
+	useEffect(takeUpTierInstall, []);
 	usePanelShortcuts({ isLocked });
 	// What was asked for meanwhile doesn't pop up when the lock ends.
 	useLayoutEffect(() => {

@@ -16,6 +16,10 @@ export const isOnboardingCompleted = (): boolean => localStorage.getItem("onboar
 export const completeOnboarding = (): void => localStorage.setItem("onboardingCompleted", "true");
 export const isOnboardingBegun = (): boolean => localStorage.getItem(STEP_KEY) !== null;
 
+const storedStep = () => readOnboardingStep(localStorage.getItem(STEP_KEY));
+
+/** The first run asks for models already. */
+export const isChoosingModels = (): boolean =>
+	!isOnboardingCompleted() && storedStep() <= ONBOARDING_STEPS.indexOf("setup");
 /** At the last step people try dictation out, so the overlay must be there. */
-export const isOverlayWanted = (): boolean =>
-	isOnboardingCompleted() || readOnboardingStep(localStorage.getItem(STEP_KEY)) === LAST_STEP;
+export const isOverlayWanted = (): boolean => isOnboardingCompleted() || storedStep() === LAST_STEP;

@@ -1,0 +1,102 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { openTestWindow } from "#testing/openTestWindow.ts";
+import type { BuildSettings } from "#types/buildSettings.ts";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+let root: Root | undefined;
+let place: HTMLElement;
+beforeEach(() => {
+	localStorage.clear();
+	place = document.body.appendChild(document.createElement("div"));
+});
+afterEach(() => {
+	act(() => root?.unmount());
+	place.remove();
+});
+
+const build = (settings: Partial<BuildSettings>): Partial<AppBridge> => ({
+	getBuildSettings: () => ({ ...EMPTY, ...settings }),
+});
+const EMPTY: BuildSettings = {
+	authUrl: "",
+	authKey: "",
+	productUrl: "",
+	termsUrl: "",
+	privacyUrl: "",
+	docsUrl: "",
+	communityUrl: "",
+	issuesUrl: "",
+	supportEmail: "",
+};
+test("a stored step is read as one that there is; without an address nobody is asked to sign in", async () => {
+	const stored = [null, "0", "-2", "abc", "2", "7"];
+	const readWith = async (members: Partial<AppBridge>) => {
+		await openTestWindow(members);
+		return stored.map((await import("#renderer/start/onboardingState.ts")).readOnboardingStep);
+	};
+	expect(await readWith(build({ authUrl: "http://127.0.0.1:9", authKey: "public" }))).toEqual([
+		0, 0, 0, 0, 2, 3,
+	]);
+	expect(await readWith({})).toEqual([1, 1, 1, 1, 2, 3]);
+});
+
+async function draw(members: Partial<AppBridge>, load: () => Promise<React.ReactNode>): Promise<void> {
+	await openTestWindow({ getPlatform: () => "linux", ...members });
+	await import("#renderer/app/i18n.ts");
+	const screen = await load();
+	const drawing = createRoot(place);
+	root = drawing;
+	await act(async () => drawing.render(screen));
+}
+const button = (name: string) =>
+	[...document.querySelectorAll<HTMLElement>("button, [role=menuitem]")].find(
+		(one) => one.textContent === name || one.getAttribute("aria-label") === name,
+	) as HTMLButtonElement;
+const press = (name: string) => act(async () => button(name).click());
+
+test.each([
+	["was refused holds the user back", "NotAllowedError", true],
+	["isn't there doesn't", "NotFoundError", false],
+])("a microphone that %s", async (_case, name, isDisabled) => {
+	const getUserMedia = async () => Promise.reject(new DOMException("", name));
+	Object.assign(navigator, { mediaDevices: { getUserMedia } });
+	localStorage.setItem("onboardingCurrentStep", "2");
+	await draw({}, async () => {
+		const { SettingsProvider } = await import("#renderer/settings/SettingsProvider.tsx");
+		const { default: OnboardingFlow } = await import("./OnboardingFlow.tsx");
+		return (
+			<SettingsProvider>
+				<OnboardingFlow onComplete={() => {}} />
+			</SettingsProvider>
+		);
+	});
+	expect(button("Next").disabled).toBe(true);
+	await press("Grant Access");
+	await press("OK");
+	expect(button("Next").disabled).toBe(isDisabled);
+	expect(place.textContent).toContain(isDisabled ? "Permission was denied" : "No microphones were detected");
+});
+
+test("the support menu leads where this build has something, and to a web page without a mail program", async () => {
+	const openExternal = vi.fn<AppBridge["openExternal"]>(async (url) =>
+		url.startsWith("mailto:") ? { success: false, error: "no handler" } : { success: true },
+	);
+	const settings = build({ supportEmail: "help@example.org", issuesUrl: "https://issues.example.org" });
+	await draw({ ...settings, openExternal }, async () => {
+		const { SupportMenu } = await import("./SupportMenu.tsx");
+		return <SupportMenu />;
+	});
+	await press("Support");
+	const entries = [...document.querySelectorAll("[role=menuitem]")].map(({ textContent }) => textContent);
+	expect(entries).toEqual(["Contact Support", "Submit Bug"]);
+	await press("Contact Support");
+	expect(openExternal.mock.calls).toEqual([
+		["mailto:help@example.org"],
+		["https://mail.google.com/mail/?view=cm&to=help%40example.org"],
+	]);
+});
