@@ -196,7 +196,7 @@ function SignedOut() {
 					</div>
 				</div>
 				<Button look="primary" onClick={signIn}>
-					{t("auth.passwordForm.signInLink")}
+					{t(`${text}.invitation.button`)}
 				</Button>
 			</div>
 		</>
