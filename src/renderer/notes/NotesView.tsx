@@ -71,7 +71,9 @@ export default function NotesView() {
 	return (
 		<>
 			{isFolded ? <FoldedList /> : <NoteList onCreate={openNewNote} onRetry={loadNotes} />}
-			{needsWorkspace && <NewWorkspaceDialog onClose={() => setNeedsWorkspace(false)} onCreate={openNewNote} />}
+			{needsWorkspace && (
+				<NewWorkspaceDialog onClose={() => setNeedsWorkspace(false)} onCreate={openNewNote} />
+			)}
 			<main className="sheet flex flex-col">
 				<GpuBanner />
 				{activeNoteId === null ? (

@@ -1,0 +1,41 @@
+import { existsSync } from "node:fs";
+import { beforeAll, expect, test } from "vitest";
+import { openGallery } from "./gallery/openGallery.ts";
+import { sharedApp, type TestApp } from "./testApp.ts";
+import { until } from "./testDesktop.ts";
+
+let app: TestApp;
+beforeAll(async () => {
+	app = await sharedApp();
+}, 60_000);
+
+test("dictations that are selected by keyboard are deleted with their sound", {
+	timeout: 60_000,
+}, async () => {
+	const sounds = await app.main(({ made }) =>
+		["Keep", "First", "Second"].map((word) => {
+			const { id } = made.databaseManager.saveTranscription(`${word} dictation`);
+			const saved = made.ipcHandlers.audioStorageManager.saveAudio(id, new Uint8Array(9));
+			return saved.success ? saved.path : "";
+		}),
+	);
+	const view = await openGallery(app, "?view=transcriptions");
+	const press = async (key: string, button: string) => {
+		await until(() => view.page(`(${button})?.focus(), document.activeElement === (${button})`), button);
+		await app.desktop.run("xdotool", "key", key);
+	};
+	const pickOf = (words: string) =>
+		`[...document.querySelectorAll(".dictation")].find(({ innerText }) => innerText.includes("${words}"))?.querySelector(".pick")`;
+	const called = (name: string) =>
+		`[...document.querySelectorAll("button")].find(({ innerText }) => innerText === "${name}")`;
+	await press("space", pickOf("First dictation"));
+	await press("space", pickOf("Second dictation"));
+	await press("Return", called("Delete"));
+	await until(() => view.page(`document.activeElement === ${called("Cancel")}`));
+	await app.desktop.run("xdotool", "key", "Tab", "Return");
+	const listed = () => view.page<string>("document.querySelector('.history-log').innerText");
+	await until(async () => !/First|Second/.test(await listed()));
+	expect(await listed()).toContain("Keep dictation");
+	expect(sounds.map((sound) => existsSync(sound))).toEqual([true, false, false]);
+	await view.close();
+});
