@@ -70,7 +70,7 @@ afterAll(async () => {
 	await app.desktop.end();
 });
 
-const { press, reach, choose, shows } = useKeyboard(() => app, "controlPanelWindow");
+const { press, choose, shows } = useKeyboard(() => app, "controlPanelWindow");
 const overlayState = () => app.page("mainWindow", "document.querySelector('.mic')?.dataset.state");
 async function dictate(): Promise<void> {
 	await until(async () => (await overlayState()) === "idle", "an overlay at rest");

@@ -1,6 +1,6 @@
 import "./onboarding.css";
 import { Boxes, Keyboard, Shield } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { useAuth } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
