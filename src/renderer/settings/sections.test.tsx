@@ -19,7 +19,8 @@ afterEach(() => {
 });
 
 async function open(section: string, members: Partial<AppBridge> = {}) {
-	const { getSettings } = await openTestWindow(members);
+	const { getSettings, useSettingsStore } = await openTestWindow(members);
+	useSettingsStore.setState({ openaiApiKey: "sk-1" });
 	const { default: SettingsModal } = await import("./SettingsModal.tsx");
 	const { ToastProvider } = await import("#renderer/ui/toasts/ToastProvider.tsx");
 	await import("./models/ModelSelectionSection.tsx");
@@ -119,6 +120,8 @@ test("another provider waits for its model, and clean-up stays with the former o
 		cleanupProvider: "openai",
 		cleanupModel: "gpt-5-mini",
 	});
+	const { isLanguageModelMissing } = await import("#renderer/catalogue/modelGate.ts");
+	expect(isLanguageModelMissing(getSettings())).toBe(false); // no dictation is held up meanwhile
 	await press("OpenAI");
 	expect(says("openai · gpt-5-mini")).toBe(true);
 	await press("Anthropic");
@@ -148,4 +151,31 @@ test("speech goes to a provider and back, and models on this computer are rememb
 		parakeetModel: "parakeet-tdt-0.6b-v3",
 		whisperModel: "base",
 	});
+});
+
+const notes = [{ version: "2.0.0", note: "<p>Faster</p>" }, { note: "Safer" }];
+test.each([
+	["in development", { isDevelopment: true }, false, "Dev", []],
+	["offered", {}, false, "Update", ["Download Update 2.0.0"]],
+	["offered to a build that is updated by hand", {}, true, "Update", ["Update to 2.0.0"]],
+	[
+		"required and downloaded",
+		{ updateDownloaded: true, forceUpdate: true },
+		false,
+		"Required",
+		["Install & Restart"],
+	],
+])("an update that is %s", async (_case, state, manualInstall, badge, offers) => {
+	const status = { updateAvailable: true, updateDownloaded: false, isDevelopment: false, ...state };
+	const plan = { kind: "none", command: null, version: "2.0.0", releaseNotes: null } as const;
+	const { says } = await open("system", {
+		getUpdateStatus: async () => status,
+		getUpdateInfo: async () => ({ version: "2.0.0", releaseNotes: notes }),
+		getManualUpdatePlan: async () => ({ ...plan, manualInstall }),
+	});
+	const panel = document.querySelector("#settings-updates + .panel")!;
+	expect(panel.querySelector(".badge")?.textContent).toBe(badge);
+	const buttons = [...panel.querySelectorAll("button")].map(({ textContent }) => textContent);
+	expect(buttons).toEqual(["Check for Updates", ...offers]);
+	expect([says("What's new in v2.0.0"), says("Faster")]).toEqual([true, true]);
 });
