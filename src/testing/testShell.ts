@@ -1,5 +1,6 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { readBuildSettings } from "#helpers/app/configuration/buildSettings.ts";
 import { createShell, type ShellOptions } from "#shell/createShell.ts";
 import type { Shell } from "#types/shell.ts";
 import type { Log } from "#utils/lib/log.ts";
@@ -56,6 +57,7 @@ export async function startShell({
 		log,
 		exitProcess: exit,
 		onWindowsLost: () => exit(1),
+		pageValues: () => readBuildSettings({}),
 		...options,
 	});
 	if (dataPath) shell.app.dataPath = dataPath;

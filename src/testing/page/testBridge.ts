@@ -10,6 +10,7 @@ export const testTable = domain({
 	onRaw: rawEvent("test-raw", as<unknown>()),
 	getPathForFile: local(as<(file: File) => string>()),
 	getPlatform: local(as<() => string>()),
+	getBuildSettings: local(as<() => object>()),
 });
 
 installBridge([testTable]);
