@@ -1,6 +1,6 @@
 import "#renderer/ui/rows.css";
 import { Check, type LucideIcon } from "lucide-react";
-import { type ReactNode, useId } from "react";
+import { type ReactNode, useEffect, useId, useRef } from "react";
 import { Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -20,8 +20,15 @@ interface PermissionCardProps {
 export function PermissionCard(props: PermissionCardProps) {
 	const { icon, title, description, granted, onRequest, buttonText, badge, hint } = props;
 	const id = useId();
+	const card = useRef<HTMLDivElement>(null);
+	const wasGranted = useRef(granted);
+	useEffect(() => {
+		// The button that was pressed is gone: the keyboard goes on from here, not from the top.
+		if (granted && !wasGranted.current && document.activeElement === document.body) card.current?.focus();
+		wasGranted.current = granted;
+	}, [granted]);
 	return (
-		<div className="setting">
+		<div ref={card} tabIndex={-1} className="setting outline-none">
 			<div className="flex items-center gap-3.5">
 				<span
 					className={classes(
