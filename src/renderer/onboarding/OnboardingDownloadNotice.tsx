@@ -53,7 +53,7 @@ interface StripProps {
 	children?: ReactNode;
 }
 const Strip = ({ role, mark, title, text, children }: StripProps) => (
-	<div className="flex min-h-13 items-center gap-3 border-t border-border px-5 py-2">
+	<div className="flex min-h-13 items-center gap-3 border-t border-border py-2">
 		{mark}
 		<div className="grow" role={role}>
 			<b className="block font-semibold">{title}</b>

@@ -66,7 +66,7 @@ export function WizardFrame(props: WizardFrameProps) {
 			</div>
 			{notice}
 			{(back || next) && (
-				<footer className="flex justify-between border-t border-border px-5 py-3.5">
+				<footer>
 					<div>{back}</div>
 					<div>{next}</div>
 				</footer>
