@@ -85,6 +85,29 @@ test("a planned meeting is offered, and recorded into its one note", async () =>
 	expect(notes.filter((note: { title: string }) => note.title.startsWith("Budget"))).toHaveLength(1);
 }, 60_000);
 
+test("a meeting that is marked for it is recorded by itself", async () => {
+	const { shows, isRecording, pressBar, words } = meeting;
+	await desk.app.main(({ made }) => {
+		const { databaseManager: store, googleCalendarManager } = made;
+		const time = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+		store.upsertCalendarEvents([
+			{ id: "talk", calendar_id: "work", summary: "Chairs", start_time: time(-1), end_time: time(30) },
+		]);
+		store.setCaptureMode("event", "talk", "auto");
+		googleCalendarManager.onWakeFromSleep();
+	});
+	await shows("Chairs — ");
+	await isRecording();
+	await desk.microphone.say(SENTENCE);
+	await pressBar();
+	const { id } = await desk.app.main(({ made }) => made.databaseManager.getNoteByCalendarEventId("talk")!);
+	expect(await words(id)).toMatchObject([{ text: SENTENCE }]);
+	await desk.app.main(({ made }) => {
+		made.googleCalendarManager.disconnect();
+		made.databaseManager.clearCaptureMode("event", "talk");
+	});
+}, 60_000);
+
 test("a page that loads again leaves what was said until then in the note", async () => {
 	const { openNote, pressBar, isRecording, words, panel } = meeting;
 	const noteId = await openNote("Reloaded");
