@@ -7,9 +7,6 @@ import { openTestStore } from "#testing/openTestStore.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
 import { type HubParts, IPCHandlers } from "./ipcHandlers.ts";
 
-/** Requests that nobody answers yet. The list only shrinks: whoever answers one takes its line away. */
-const PENDING = ["getReferralInvites", "getReferralStats", "sendReferralInvite"];
-
 const tables: [name: string, table: Record<string, Row>][] = Object.entries(contract);
 const channelOf = (row: Row): string => ("channel" in row ? row.channel : "");
 const isAsked = (row: Row): boolean => row.kind === "request" || row.kind === "send";
@@ -47,10 +44,10 @@ test("no member and no channel is declared twice", () => {
 	expect(twice).toEqual(["floating-icon-auto-hide-changed"]); // told by a window, and on to the overlay
 });
 
-test("every request is answered or pending", () => {
+test("every request is answered", () => {
 	const registered = registeredChannels();
 	expect(registered).toHaveLength(new Set(registered).size);
 	const rows = tables.flatMap(([, table]) => Object.entries(table));
 	const missing = rows.filter(([, row]) => isAsked(row) && !registered.includes(channelOf(row)));
-	expect(missing.map(([member]) => member).sort()).toEqual(PENDING.toSorted());
+	expect(missing.map(([member]) => member)).toEqual([]);
 });

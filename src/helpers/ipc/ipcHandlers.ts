@@ -4,6 +4,7 @@ import { RUN_ID } from "#helpers/account/runId.ts";
 import { type ResetNeeds, resetEverything } from "#helpers/app/fullReset.ts";
 import { completeSlackOAuth } from "#helpers/integrations/connectIntegration.ts";
 import { cloudRequestHandlers } from "#helpers/ipc/account/cloudRequestHandlers.ts";
+import { referralHandlers } from "#helpers/ipc/account/referralHandlers.ts";
 import { sessionHandlers } from "#helpers/ipc/account/sessionHandlers.ts";
 import { settingsBackupHandlers } from "#helpers/ipc/account/settingsBackupHandlers.ts";
 import { appHandlers } from "#helpers/ipc/app/appHandlers.ts";
@@ -118,6 +119,7 @@ const HANDLERS = [
 	healthHandlers,
 	sessionHandlers,
 	cloudRequestHandlers,
+	referralHandlers,
 	settingsBackupHandlers,
 	chatPopoutHandlers,
 	smallWindowsHandlers,

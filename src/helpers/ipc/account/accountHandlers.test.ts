@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { ADA, startAccounts } from "#testing/standInAccounts.ts";
 import { readTokenClaims } from "#utils/account/authTokenLiveness.ts";
 import { cloudRequestHandlers } from "./cloudRequestHandlers.ts";
+import { referralHandlers } from "./referralHandlers.ts";
 import { settingsBackupHandlers } from "./settingsBackupHandlers.ts";
 
 let token: string | null = "token";
@@ -77,6 +78,31 @@ test("the report of a dictation has its fields in order", async () => {
 	const names = ["text", "audioDurationSeconds", "sessionId", "clientType", "appVersion", "clientVersion"];
 	const sent = JSON.parse(asked[0]?.body ?? "") as object;
 	expect(Object.keys(sent)).toEqual([...names, "sttProvider", "sttModel", "sendLogs"]);
+});
+
+test("referrals: the cloud's figures as they are, its refusals, and nothing without a cloud", async () => {
+	const referrals = referralHandlers({ tokenStore });
+	expect(await referrals.getReferralStats()).toMatchObject({ referralCode: "", referrals: [] });
+	expect(await referrals.getReferralInvites()).toEqual({ invites: [] });
+	expect(await referrals.sendReferralInvite("a@b.c")).toEqual({
+		success: false,
+		error: "Referral invites are disabled in this setup.",
+	});
+	useCloud();
+	reply = [200, '{"success":true,"invite":{"id":"1"}}'];
+	expect(await referrals.sendReferralInvite("a@b.c")).toEqual({ success: true, invite: { id: "1" } });
+	expect(asked).toMatchObject([{ url: "/api/referrals/invite", body: '{"email":"a@b.c"}' }]);
+	for (const [status, body, expected] of [
+		[401, "{}", ["Unauthorized - please sign in", "Failed to send invite: 401"]],
+		[503, '{"error":"Full"}', ["Service temporarily unavailable", "Full"]],
+		[500, "plain", ["Failed to fetch referral stats: 500", "Failed to send invite: 500"]],
+	] as const) {
+		reply = [status, body];
+		await expect(referrals.getReferralStats()).rejects.toThrow(expected[0]);
+		await expect(referrals.sendReferralInvite("a@b.c")).rejects.toThrow(expected[1]);
+	}
+	token = null;
+	await expect(referrals.getReferralInvites()).rejects.toThrow("Not authenticated");
 });
 
 test("settings are kept in the row of whoever the token names", async () => {
