@@ -224,6 +224,24 @@ test("nobody who takes the port after a crash gets the key", async () => {
 	expect(readFileSync(discoveryFile, "utf8")).toBe(theirs);
 });
 
+test("two channels that run at once keep their clients", async () => {
+	const other = createServer((_request, response) => response.writeHead(401).end());
+	await once(other.listen(0, "127.0.0.1"), "listening");
+	const theirs = { version: 1, port: (other.address() as AddressInfo).port, pid: process.ppid };
+	const read = () => JSON.parse(readFileSync(discoveryFile, "utf8"));
+	writeFileSync(discoveryFile, JSON.stringify(theirs));
+	await server.start(key);
+	const { others, ...ours } = read();
+	expect([others, ours.pid]).toEqual([[theirs], process.pid]);
+	writeFileSync(discoveryFile, JSON.stringify({ ...theirs, others: [ours] })); // it has started again
+	const client = await connectClient();
+	expect((await client.listTools()).tools).toHaveLength(6);
+	await client.close();
+	await server.stop();
+	expect(read()).toEqual(theirs);
+	other.close();
+});
+
 test("half a request keeps nobody from switching it off", async () => {
 	await server.start(key);
 	const client = connect(server.getStatus().port ?? 0, "127.0.0.1");

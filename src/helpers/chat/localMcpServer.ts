@@ -29,6 +29,10 @@ export const getDiscoveryFilePath = (): string => join(homedir(), ".orvasi", "mc
 
 type Started =
 	{ success: true; port: number } | { success: false; code: "NO_API_KEY" | "NO_PORT"; error?: string };
+interface Discovery {
+	pid: number;
+	others?: { pid: number }[];
+}
 interface Listening {
 	server: Server;
 	port: number;
@@ -70,7 +74,7 @@ export class LocalMcpServer {
 
 	/** What a crash has left would lead clients to whoever has the port now. */
 	removeStaleDiscoveryFile(): void {
-		this._removeDiscoveryFile((pid) => pid === process.pid || !isAlive(pid));
+		this._writeDiscoveryFile(null);
 	}
 
 	/** One after the other, whatever became of the one before: two starts at once would leave a server behind. */
@@ -101,7 +105,7 @@ export class LocalMcpServer {
 		if (!this.listening) return { success: true };
 		const { server } = this.listening;
 		this.listening = null;
-		this._removeDiscoveryFile((pid) => pid === process.pid);
+		this._writeDiscoveryFile(null);
 		await closeServer(server);
 		this.log.info("Local MCP server stopped", undefined, scope);
 		return { success: true };
@@ -149,25 +153,30 @@ export class LocalMcpServer {
 		else response.writeHead(204).end();
 	}
 
-	private _writeDiscoveryFile(port: number): void {
+	/** Other channels of the application share the file: the newest stands first, the others behind it. */
+	private _writeDiscoveryFile(port: number | null): void {
 		const { pid } = process;
-		const found = { version: DISCOVERY_FILE_VERSION, port, pid, startedAt: new Date().toISOString() };
+		const own = { version: DISCOVERY_FILE_VERSION, port, pid, startedAt: new Date().toISOString() };
 		try {
+			const others = this._readDiscoveryFile().filter((other) => other.pid !== pid && isAlive(other.pid));
+			const [first, ...rest] = port === null ? others : [own, ...others];
+			if (!first) return rmSync(this.discoveryFilePath, { force: true });
 			mkdirSync(dirname(this.discoveryFilePath), { recursive: true });
-			replaceFile(this.discoveryFilePath, JSON.stringify(found));
+			replaceFile(
+				this.discoveryFilePath,
+				JSON.stringify({ ...first, ...(rest.length > 0 && { others: rest }) }),
+			);
 		} catch (error) {
-			this.log.error("MCP discovery write failed", errorMessage(error), scope);
+			if (port === null) this.log.debug("MCP discovery removal failed", errorMessage(error), scope);
+			else this.log.error("MCP discovery write failed", errorMessage(error), scope);
 		}
 	}
-
-	/** Other channels of the application share the file. */
-	private _removeDiscoveryFile(isOurs: (pid: number) => boolean): void {
+	private _readDiscoveryFile(): { pid: number }[] {
 		try {
-			const { pid } = JSON.parse(readFileSync(this.discoveryFilePath, "utf8")) as { pid: number };
-			if (isOurs(pid)) rmSync(this.discoveryFilePath);
-		} catch (error) {
-			if (errorCode(error) !== "ENOENT")
-				this.log.debug("MCP discovery removal failed", errorMessage(error), scope);
+			const { others = [], ...first } = JSON.parse(readFileSync(this.discoveryFilePath, "utf8")) as Discovery;
+			return [first, ...others];
+		} catch {
+			return []; // there is none, or nobody can read it
 		}
 	}
 }
@@ -187,10 +196,11 @@ async function listenOnFirstFree(server: Server): Promise<number | null> {
 	return null;
 }
 
+/** As a process of this user, whose file it is. */
 function isAlive(pid: number): boolean {
 	try {
 		return process.kill(pid, 0);
-	} catch (error) {
-		return errorCode(error) === "EPERM";
+	} catch {
+		return false;
 	}
 }
