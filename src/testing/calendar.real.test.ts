@@ -38,7 +38,8 @@ test("meetings are marked by keyboard: a whole series, one of it, and back", asy
 			start_time: at(hour),
 			end_time: at(hour + 1),
 		});
-		store.upsertCalendarEvents([weekly(9), weekly(14)]);
+		const attendees = JSON.stringify([{ self: true, responseStatus: "declined" }]);
+		store.upsertCalendarEvents([weekly(9), weekly(14), { ...weekly(16), attendees }]);
 		broadcasting.broadcastToWindows("gcal-connection-changed", { accounts: store.getGoogleAccounts() });
 		windowManager.controlPanelWindow?.focus();
 	});
@@ -50,21 +51,25 @@ test("meetings are marked by keyboard: a whole series, one of it, and back", asy
 		})()`),
 	);
 	await press("Right", "Return");
-	await shows("Do nothing", "Do nothing");
+	await shows("Do nothing", "Do nothing", "Do nothing");
 	await press("Tab", "Return");
 	await until(() => panel("document.activeElement.role === 'menuitemradio'"));
 	await press("End", "Return"); // "Record", for every occurrence
-	await shows("Record", "Record");
+	await shows("Record", "Record", "Do nothing"); // the last one was declined
 	await press("Return");
 	await until(() => panel("document.activeElement.role === 'menuitemradio'"));
 	await press("Home", "Down", "Return"); // "Do nothing", this time
-	await shows("Do nothing", "Record");
+	await shows("Do nothing", "Record", "Do nothing");
 	expect(await marks()).toEqual(["series auto", "event silent"]);
 	await press("Return");
 	await until(() => panel("document.activeElement.role === 'menuitemradio'"));
 	await press("Home", "Return");
-	await shows("Record", "Record");
+	await shows("Record", "Record", "Do nothing");
 	expect(await marks()).toEqual(["series auto"]);
+	await panel("document.querySelector('.event:last-child .btn').focus()");
+	await press("Return");
+	await until(() => panel("document.activeElement.textContent === 'Follow the seriesCurrently: Do nothing'"));
+	await press("Escape");
 
 	await app.main(({ made }) => {
 		made.googleCalendarManager.disconnect();

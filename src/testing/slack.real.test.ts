@@ -99,6 +99,13 @@ test("Slack is connected by keyboard, and a marked sentence goes where somebody 
 	]);
 	await until(() => panel("document.activeElement.getAttribute('aria-label') === 'Note body'"));
 
+	await press("ctrl+Home", "Down", "shift+End"); // Tab would indent this one
+	await until(() => panel("document.querySelector('.lucide-send')?.checkVisibility()"));
+	await press("Escape", "Tab", "Return");
+	await until(() => panel("document.activeElement.placeholder === 'Search channels and DMs'"));
+	expect(await panel("[...CSS.highlights.get('marked')].join()")).toBe("Order");
+	await press("Escape");
+
 	await panel(`appBridge.integrationsSetTarget("slack", "C3", "#choir")`);
 	await click("Export");
 	await click("Send to #choir");

@@ -7,7 +7,11 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Menu, MenuGroup, MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
 import type { CalendarCaptureMode, CalendarEventWithCaptureMode } from "#types/calendar.ts";
-import { CAPTURE_MODES, DEFAULT_CAPTURE_MODE } from "#utils/integrations/calendarCaptureMode.ts";
+import {
+	CAPTURE_MODES,
+	DEFAULT_CAPTURE_MODE,
+	resolveCaptureMode,
+} from "#utils/integrations/calendarCaptureMode.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 const icons: Record<CalendarCaptureMode, LucideIcon> = { silent: CircleOff, prompt: Bell, auto: Mic };
@@ -25,6 +29,8 @@ export function CaptureModeMenu({ event, onSet, onClear }: CaptureModeMenuProps)
 	const { id, recurring_event_id: seriesId, capture_mode: mode } = event;
 	const ofSeries = event.capture_mode_series ?? DEFAULT_CAPTURE_MODE;
 	const ofEvent = event.capture_mode_event ?? (seriesId ? null : DEFAULT_CAPTURE_MODE);
+	/** Without a mark of its own: a declined meeting doesn't follow. */
+	const inherited = resolveCaptureMode({ event, lookup: (scope) => scope === "series" && ofSeries });
 	const nameOf = (one: CalendarCaptureMode) => t(`calendar.view.modes.${one}.label`);
 	const save = (change: Promise<boolean>) => {
 		setIsSaving(true);
@@ -60,7 +66,7 @@ export function CaptureModeMenu({ event, onSet, onClear }: CaptureModeMenuProps)
 					<MenuItem
 						icon={Repeat}
 						isChecked={ofEvent === null}
-						description={t("calendar.view.scope.inheritDescription", { mode: nameOf(ofSeries) })}
+						description={t("calendar.view.scope.inheritDescription", { mode: nameOf(inherited.mode) })}
 						onSelect={() => save(onClear("event", id))}
 					>
 						{t("calendar.view.scope.inherit")}

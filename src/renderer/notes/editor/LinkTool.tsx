@@ -6,6 +6,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { Input } from "#renderer/ui/Field.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import { ToolButton } from "#renderer/ui/Toolbar.tsx";
+import { useShownSelection } from "./useShownSelection.ts";
 
 /** "localhost:3000" has no scheme, "mailto:ann" has one. */
 const hasScheme = (address: string) => /^(?:[a-z][a-z+-]*:(?!\d)|tel:)/i.test(address);
@@ -14,6 +15,7 @@ export function LinkTool({ editor }: { editor: Editor }) {
 	const { t } = useTranslation();
 	const isLink = useEditorState({ editor, selector: () => !editor.isDestroyed && editor.isActive("link") });
 	const [isOpen, setIsOpen] = useState(false);
+	useShownSelection(editor, isOpen);
 	const [address, setAddress] = useState("");
 	const field = useRef<HTMLInputElement>(null);
 	const wanted = address.trim();

@@ -10,8 +10,16 @@ const keepLinkClosed = (_view: unknown, event: Event) => {
 const isMenuKey = ({ ctrlKey, metaKey, altKey, shiftKey, key, code }: KeyboardEvent) =>
 	(ctrlKey || metaKey) && !shiftKey && (altKey ? code === "Digit2" : key === "e");
 
+/** Tab indents a list; after Escape it goes on to what comes next, such as the bar beside a marked passage. */
+let isLeaving = false;
+const isWayOut = ({ key }: KeyboardEvent) => {
+	const leaves = isLeaving && key === "Tab";
+	if (key !== "Shift") isLeaving = key === "Escape";
+	return leaves;
+};
+
 export const leaveToOthers: EditorProps["handleDOMEvents"] = {
 	click: keepLinkClosed,
 	auxclick: keepLinkClosed,
-	keydown: (_view, event) => isMenuKey(event),
+	keydown: (_view, event) => isWayOut(event) || isMenuKey(event),
 };
