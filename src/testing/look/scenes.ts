@@ -246,6 +246,7 @@ export const SCENES: Scene[] = [
 			await pause(300);
 			document.querySelector(".lucide-send").closest("button").click();
 			await pause(300);
+			document.querySelector(".send-to input").focus();
 		})()`,
 	},
 	{
