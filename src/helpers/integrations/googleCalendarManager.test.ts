@@ -167,20 +167,24 @@ test("a refused token is renewed once; other refusals cost only that calendar", 
 	expect(store.getAllEvents().map(({ id }) => id)).toEqual(["mine"]);
 });
 
-test("a meeting that one account leaves stays with the other", async () => {
-	const { manager, store, started } = openManager([ANN, "bob@example.com"]);
-	google.calendars["bob@example.com"] = { primary: true, events: [] };
-	google.change(ANN, event("both", START + DAY));
+test("a meeting that one calendar loses stays with the other", async () => {
+	const BOB = "bob@example.com";
+	const { manager, store, started } = openManager([ANN, BOB]);
+	google.calendars[BOB] = { primary: true, events: [] };
+	const meeting = event("both", START + DAY);
+	for (const calendar of [ANN, BOB]) google.change(calendar, meeting);
 	await started();
-	const row = {
-		calendar_id: "bob@example.com",
-		start_time: "2026-03-03T08:00Z",
-		end_time: "2026-03-03T09:00Z",
-	};
-	store.upsertCalendarEvents([{ id: "both", ...row }]);
-	google.change(ANN, { ...event("both", START), status: "cancelled" });
+	const owner = () => store.getCalendarEventById("both")?.calendar_id;
+	expect(owner()).toBe(BOB);
+	google.change(ANN, { ...meeting, status: "cancelled" });
 	await manager.syncEvents();
-	expect(store.getCalendarEventById("both")).toMatchObject(row);
+	expect(owner()).toBe(BOB);
+	google.change(ANN, meeting);
+	await manager.syncEvents();
+	expect(owner()).toBe(ANN);
+	google.change(ANN, { ...meeting, status: "cancelled" });
+	await manager.syncEvents();
+	expect(owner()).toBe(BOB);
 });
 
 test("an account that is removed while its calendar is read leaves nothing behind", async () => {

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Skeleton } from "#renderer/ui/Skeleton.tsx";
 import { View } from "#renderer/ui/View.tsx";
@@ -14,6 +14,7 @@ export default function IntegrationsView() {
 	const { t } = useTranslation();
 	const { items, isLoading } = useIntegrations();
 	const [connecting, setConnecting] = useState<IntegrationListItem | null>(null);
+	useEffect(() => void refreshIntegrations(), []); // a note that couldn't be sent tells nobody
 	const apps = items.filter(({ surface }) => surface === "generic");
 	return (
 		<View

@@ -184,6 +184,12 @@ test("a refusal ends what it makes useless, and nothing else", async () => {
 	});
 	expect(listed()).toMatchObject({ connected: false, accountLabel: null });
 	expect(told.at(-1)).toEqual(["integrations-connection-changed", { slug: "slack", connected: false }]);
+
+	await connect();
+	const late = handlers.integrationsPush("slack", { ...payload, targetId: "C1" });
+	await handlers.integrationsDisconnect("slack");
+	expect(await late).toMatchObject({ success: true });
+	expect(listed()).toMatchObject({ connected: false, recentTargets: [] });
 });
 
 test("the hosted catalogue may rename an integration or put it off", async () => {

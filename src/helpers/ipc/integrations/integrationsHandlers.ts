@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { integrations } from "#bridge/contract/integrations.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { getIntegrationManifest } from "#config/integrationManifest.ts";
@@ -70,6 +71,8 @@ export const integrationsHandlers = (hub: IntegrationsNeeds) => {
 		}
 		const footer = connection?.footer_enabled !== 0;
 		const result = await adapter.push(credentials, { ...words, targetId, footer });
+		// Disconnected meanwhile, and perhaps connected anew: this says nothing of what is there now.
+		if (!isDeepStrictEqual(integrationCredentials.get(slug), credentials)) return result;
 		if (result.success) {
 			const stored = databaseManager.getIntegrationConnection(slug)?.recent_targets; // of another push meanwhile
 			const recent_targets = rememberTarget(stored, { id: targetId, name });

@@ -1,6 +1,6 @@
 import { IN_LIST, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { CalendarProvider, GoogleCalendarTokenRow } from "#types/calendar.ts";
-import { forgetWholeReadings } from "./events.ts";
+import { forgetWholeReadings, readOthersAnew } from "./events.ts";
 
 export interface CalendarSecrets {
 	access_token?: string;
@@ -149,6 +149,7 @@ export const calendarAccountsStore = (ctx: StoreContext, tokens: CalendarTokenSt
 					.run(JSON.stringify(calendars.map(({ id }) => id)));
 				ctx.sql("DELETE FROM google_calendar_tokens WHERE google_email = ?").run(email);
 				forgetWholeReadings(ctx);
+				readOthersAnew(ctx);
 			});
 			unsaved.delete(email);
 			tokens.keepTokensOf(connected());

@@ -27,6 +27,13 @@ export const forgetWholeReadings = (ctx: StoreContext): void => {
 		.run({ prefix: WHOLE_READING });
 };
 
+/** An event that several calendars have is stored once. When one of them loses it, only a whole reading brings it back. */
+export const readOthersAnew = (ctx: StoreContext, calendarId = ""): void => {
+	ctx
+		.sql("UPDATE app_meta SET value = '0' WHERE key GLOB :prefix || '*' AND key <> :prefix || :calendarId")
+		.run({ prefix: WHOLE_READING, calendarId });
+};
+
 export const calendarEventsStore = (ctx: StoreContext) => {
 	const done = { success: true as const };
 	// Times carry their own offset; `datetime` brings them to one form.
@@ -173,9 +180,10 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 			"Error removing calendar events",
 			"gcal",
 			(calendarId: string, eventIds: readonly string[]) => {
-				ctx
+				const { changes } = ctx
 					.sql(`DELETE FROM calendar_events WHERE calendar_id = ? AND id ${IN_LIST}`)
 					.run(calendarId, JSON.stringify(eventIds));
+				if (changes > 0) readOthersAnew(ctx, calendarId);
 				return done;
 			},
 		),
@@ -186,12 +194,13 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 			"gcal",
 			() => {
 				ctx.transaction(() => {
-					ctx
+					const { changes } = ctx
 						.sql(
 							`DELETE FROM calendar_events
 							WHERE calendar_id NOT IN (SELECT id FROM google_calendars WHERE is_selected = 1)`,
 						)
 						.run();
+					if (changes > 0) readOthersAnew(ctx);
 					ctx.sql("UPDATE google_calendars SET sync_token = NULL WHERE is_selected <> 1").run();
 				});
 				return done;
