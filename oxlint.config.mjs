@@ -8,7 +8,8 @@ const layers = {
 	utils: ["types", "config", "models", "locales"],
 	bridge: ["types", "config", "utils"],
 	shell: ["types", "utils"],
-	helpers: [...pure, "bridge", "shell"],
+	workers: ["types", "utils"],
+	helpers: [...pure, "bridge", "shell", "workers"],
 	renderer: [...pure, "bridge"],
 	main: [...pure, "bridge", "shell", "helpers"],
 };

@@ -21,7 +21,7 @@ export default defineConfig({
 				target: "node20",
 				sourcemap: true,
 				rollupOptions: {
-					input: ["src/main/main.ts", "src/helpers/chat/searchWorker.ts"],
+					input: ["src/main/main.ts", "src/helpers/chat/searchWorker.ts", "src/workers/onnxWorker.ts"],
 					output: { chunkFileNames: "[name].js" },
 				},
 			},

@@ -15,7 +15,7 @@ export default defineConfig({
 					isolate: false,
 					testTimeout: 30_000,
 					include: [
-						"src/{bridge,config,helpers,locales,main,models,shell,utils,types}/**/*.test.ts",
+						"src/{bridge,config,helpers,locales,main,models,shell,utils,types,workers}/**/*.test.ts",
 						"scripts/**/*.test.mjs",
 					],
 					exclude,

@@ -23,6 +23,9 @@ import { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
 import { McpServerKey } from "#helpers/chat/mcpServerKey.ts";
 import { SearchThread, searchProgram } from "#helpers/chat/searchThread.ts";
+import { LocalEmbeddings } from "#helpers/chat/semantic/localEmbeddings.ts";
+import { OnnxWorkerClient, onnxProgram } from "#helpers/chat/semantic/onnxWorkerClient.ts";
+import { VectorIndex } from "#helpers/chat/semantic/vectorIndex.ts";
 import { CliBridge } from "#helpers/cli/cliBridge.ts";
 import { SpokenRecordings } from "#helpers/dictation/spokenRecordings.ts";
 import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
@@ -220,20 +223,33 @@ export const managers = new Recipe()
 		const search = new SearchThread(databaseManager, searchProgram(shell.app));
 		return running.own(search, { stop, wipe: { "Search stop": stop } });
 	})
-	/** Search by meaning. */
-	.add("vectorIndex", () => ({ upsertNote() {}, deleteNote() {} }))
-	.add("conversationIndex", () => null)
-	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))
-	.add("labelOneOnOne", (made) => createOneOnOneLabels(made))
-	.add("folderChanges", (made) => new FolderChanges(made))
-	.add("recordingChanges", (made) => new RecordingChanges({ ...made, ...made.broadcasting }))
-
 	.add("downloadRegistry", ({ broadcasting, windowManager }, { running }) => {
 		const tell = (job: DownloadJob) => broadcasting.broadcastToWindows("download-job-updated", job);
 		const registry = new DownloadRegistry(tell);
 		windowManager.isDownloading = () => registry.list().length > 0;
 		return running.own(registry, { stop: (downloads) => downloads.cancelAll() });
 	})
+	.add("onnxWorker", (_, { shell: { app }, running }) =>
+		running.own(
+			new OnnxWorkerClient({ program: onnxProgram(app), dataPath: app.dataPath, log: debugLogger }),
+			{ stopServer: ["onnx", (worker) => worker.stop()] },
+		),
+	)
+	.add(
+		"localEmbeddings",
+		({ onnxWorker: worker, downloadRegistry }, { shell }) =>
+			new LocalEmbeddings({ app: shell.app, worker, downloadRegistry }),
+	)
+	/** Not ready until somebody starts it, which nothing does yet. */
+	.add(
+		"vectorIndex",
+		({ localEmbeddings }) => new VectorIndex({ embeddings: localEmbeddings, log: debugLogger }),
+	)
+	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))
+	.add("labelOneOnOne", (made) => createOneOnOneLabels(made))
+	.add("folderChanges", (made) => new FolderChanges(made))
+	.add("recordingChanges", (made) => new RecordingChanges({ ...made, ...made.broadcasting }))
+
 	.add("sidecarPidFile", (_, { shell }) => new SidecarPidFile(shell.app.dataPath))
 	.add("ffmpeg", (_, { shell }) => new FFmpegUtils(shell.app))
 	.add(

@@ -24,6 +24,8 @@ export interface EngineProgram {
 	name: string;
 	command: string;
 	args: (port: number) => string[];
+	/** Where it runs; its own folder when absent. */
+	cwd?: string;
 	env: NodeJS.ProcessEnv;
 	ports: readonly [first: number, last: number];
 	startLimitMs: number;
@@ -69,12 +71,12 @@ export class EngineProcess {
 		readonly port: number,
 		private readonly needs: EngineNeeds,
 	) {
-		const { title, name, command, args, env } = program;
+		const { title, name, command, args, env, cwd = dirname(command) } = program;
 		const { log, pidFile } = needs;
 		this.child = startProcess(command, args(port), {
 			// Its threads would wait for each other in busy loops: on a busy computer 10 s for an answer of 0.3 s.
 			env: { OMP_WAIT_POLICY: "passive", ...env },
-			cwd: dirname(command),
+			cwd,
 			detached: process.platform !== "win32", // a group of its own, so that its children end with it
 			stdio: ["ignore", "pipe", "pipe"],
 			windowsHide: true,

@@ -7,7 +7,8 @@ interface LocalRequest {
 	path: string;
 	/** Of silence on the line, not of the whole request. */
 	idleLimitMs: number;
-	/** Sent with POST. */
+	/** POST with a body, else GET. */
+	method?: string;
 	body?: { type: string; bytes: Uint8Array };
 	signal?: AbortSignal;
 }
@@ -18,19 +19,21 @@ interface LocalReply {
 export class IdleError extends Error {}
 
 /** A request to a server of ours. Each has a connection of its own: a kept one may belong to a server that is gone. */
-export const requestLocal = ({ body, idleLimitMs, ...options }: LocalRequest): Promise<LocalReply> =>
+export const requestLocal = ({
+	body,
+	method = body ? "POST" : "GET",
+	idleLimitMs,
+	...options
+}: LocalRequest): Promise<LocalReply> =>
 	new Promise((resolve, reject) => {
 		const headers = body && { "Content-Type": body.type, "Content-Length": body.bytes.length };
-		const sent = request(
-			{ ...options, method: body ? "POST" : "GET", headers, agent: false, timeout: idleLimitMs },
-			(reply) => {
-				// The only way to fail here is a server that dies while it answers.
-				text(reply).then(
-					(read) => resolve({ status: reply.statusCode ?? 0, text: read }),
-					() => reject(new Error("socket hang up")),
-				);
-			},
-		);
+		const sent = request({ ...options, method, headers, agent: false, timeout: idleLimitMs }, (reply) => {
+			// The only way to fail here is a server that dies while it answers.
+			text(reply).then(
+				(read) => resolve({ status: reply.statusCode ?? 0, text: read }),
+				() => reject(new Error("socket hang up")),
+			);
+		});
 		sent.on("timeout", () => sent.destroy(new IdleError("no answer")));
 		sent.on("error", reject);
 		sent.end(body?.bytes);

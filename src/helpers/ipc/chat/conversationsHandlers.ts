@@ -1,9 +1,10 @@
 import type { conversations } from "#bridge/contract/conversations.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { VectorIndex } from "#helpers/chat/semantic/vectorIndex.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
-import type { ConversationChange, ConversationWithMessages } from "#types/chat.ts";
+import type { ConversationChange } from "#types/chat.ts";
 import type { ShellPage, ShellWindows } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
@@ -13,11 +14,7 @@ const INDEX_EVERY = 3;
 export interface ConversationsNeeds {
 	databaseManager: DatabaseManager;
 	windows: Pick<ShellWindows, "all">;
-	/** Search by meaning, once there is one. */
-	conversationIndex: {
-		upsertConversation(conversation: ConversationWithMessages): Promise<unknown>;
-		deleteConversation(id: number): Promise<unknown>;
-	} | null;
+	vectorIndex: Pick<VectorIndex, "isReady" | "upsertConversationChunks" | "deleteConversationChunks">;
 }
 
 /** Chats with the notes agent, which can be open in two windows at once. */
@@ -61,19 +58,19 @@ export const conversationsHandlers = (hub: ConversationsNeeds) => {
 		deleteAgentConversation: changing("deleted", (id: number) => {
 			const deleted = store.deleteAgentConversation(id);
 			inBackground(debugLogger, "Taking a chat out of the index", () =>
-				hub.conversationIndex?.deleteConversation(id),
+				hub.vectorIndex.deleteConversationChunks(id),
 			);
 			return deleted;
 		}),
 		addAgentMessage: changing("message", (...message: Parameters<typeof store.addAgentMessage>) => {
 			const stored = store.addAgentMessage(...message);
-			if (hub.conversationIndex) {
+			if (hub.vectorIndex.isReady()) {
 				const conversation = store.getAgentConversation(stored.conversation_id);
 				if (conversation && conversation.messages.length % INDEX_EVERY === 0) {
 					inBackground(
 						debugLogger,
 						"Indexing a chat",
-						hub.conversationIndex.upsertConversation(conversation),
+						hub.vectorIndex.upsertConversationChunks(conversation),
 					);
 				}
 			}

@@ -45,6 +45,9 @@ function createHub() {
 		vectorIndex: {
 			upsertNote: ({ id }: NoteItem) => heard.push(`indexed ${id}`),
 			deleteNote: (id: number) => heard.push(`unindexed ${id}`),
+			isReady: () => true,
+			upsertConversationChunks: async ({ id }: { id: number }) => void heard.push(`indexed chat ${id}`),
+			deleteConversationChunks: async (id: number) => void heard.push(`unindexed chat ${id}`),
 		},
 		autoBrewRunner: {
 			scheduleFromNote: ({ id }: NoteItem, delay = 0) => heard.push(`brew ${id} in ${delay}`),
@@ -214,16 +217,21 @@ test("a recording that moves takes its words along, and both notes follow", asyn
 	]);
 });
 
-test("a changed chat is told to every window but the one that changed it", () => {
-	const chats = conversationsHandlers({ ...hub, conversationIndex: null });
+test("a changed chat is told to every window but the one that changed it, and indexed", () => {
+	const chats = conversationsHandlers(hub);
 	const [sender, other] = [page(), page()];
 	const { id } = from(sender, chats.createAgentConversation, "Chat", null) as { id: number };
-	void from(sender, chats.addAgentMessage, id, "user", "Hi", null);
+	for (const text of ["Hi", "How", "are", "you"])
+		void from(sender, chats.addAgentMessage, id, "user", text, null);
 	void from(sender, chats.deleteAgentConversation, id);
 	expect(sender.sent).toEqual([]);
 	expect(other.sent.map(([, value]) => value)).toEqual(
-		["created", "message", "deleted"].map((change) => ({ conversationId: id, change })),
+		["created", ...Array<string>(4).fill("message"), "deleted"].map((change) => ({
+			conversationId: id,
+			change,
+		})),
 	);
+	expect(heard).toEqual([`indexed chat ${id}`, `unindexed chat ${id}`]); // after each third message
 });
 
 test("a group is announced after the answer, the recordings that join it before", async () => {
