@@ -182,6 +182,7 @@ test("while a meeting is recorded no other one starts by itself, and a call that
 	await engine.autoStartCalendarMeeting(addEvent("a", 0));
 	expect(windowManager.consumePendingMeetingNoteNavigation()?.trigger).toBe("calendar-auto");
 	call("zoom"); // before the microphone is open
+	await engine.autoStartCalendarMeeting(addEvent("at the same time", 0));
 	record(true);
 	await engine.autoStartCalendarMeeting(addEvent("b", 0));
 	engine.promptForCalendarMeeting(addEvent("c", 0));

@@ -225,7 +225,8 @@ export class MeetingDetectionEngine {
 	}
 	/** Meetings overlap, and nobody could undo a second recording over the first. */
 	async autoStartCalendarMeeting(event: CalendarEvent): Promise<void> {
-		if (this.recorders.size > 0) this.log.info("Skipping auto-start — already recording", undefined, scope);
+		const isRecording = this.recorders.size > 0 || this.isMeetingMode;
+		if (isRecording) this.log.info("Skipping auto-start — already recording", undefined, scope);
 		else await this.recordMeeting(event, "calendar-auto");
 	}
 	/** The hotkey's: what the calendar says is under way, else a meeting without a name. */
