@@ -39,7 +39,8 @@ test("meetings are marked by keyboard: a whole series, one of it, and back", asy
 			end_time: at(hour + 1),
 		});
 		const attendees = JSON.stringify([{ self: true, responseStatus: "declined" }]);
-		store.upsertCalendarEvents([weekly(9), weekly(14), { ...weekly(16), attendees }]);
+		const holiday = { ...weekly(8), is_all_day: 1 } as const; // never recorded, so never marked
+		store.upsertCalendarEvents([holiday, weekly(9), weekly(14), { ...weekly(16), attendees }]);
 		broadcasting.broadcastToWindows("gcal-connection-changed", { accounts: store.getGoogleAccounts() });
 		windowManager.controlPanelWindow?.focus();
 	});

@@ -83,7 +83,8 @@ export default function CalendarView() {
 				<div className="panel">
 					{listed.map((event) => (
 						<EventRow key={event.id} event={event}>
-							<CaptureModeMenu event={event} onSet={setMode} onClear={clearMode} />
+							{/* What lasts all day is no meeting that could start */}
+							{!event.is_all_day && <CaptureModeMenu event={event} onSet={setMode} onClear={clearMode} />}
 						</EventRow>
 					))}
 				</div>
