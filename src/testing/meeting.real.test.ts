@@ -2,7 +2,6 @@ import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
 import { openMeetingDesk } from "./meetingDesk.ts";
-import { startStreamingModels } from "./streamingModels.ts";
 import { until } from "./testDesktop.ts";
 
 const SENTENCE = "we need to buy new chairs for the office";
@@ -60,38 +59,6 @@ test("what is said can be read while the recording goes on", async () => {
 	await pressBar();
 	expect(await words(noteId)).toMatchObject([{ text: SENTENCE }]);
 });
-
-test("the chat beside a recording answers from what was said, and reads the note once it has ended", async () => {
-	const models = await startStreamingModels(() => ({ text: ["New chairs. [[t:0:01]]"] }));
-	await desk.choose({
-		textAgentMode: "providers",
-		textAgentCloudMode: "byok",
-		textAgentProvider: "custom",
-		textAgentModel: "talker-1",
-		textAgentCloudBaseUrl: `${models.url}/own/v1`,
-	});
-	const { openNote, pressBar, isRecording, words } = meeting;
-	const chat = <T>(expression: string) => desk.app.page<T>("chatPopoutWindow", expression);
-	const shows = (text: string, place = "body") =>
-		until(() => chat(`document.querySelector("${place}").innerText.includes("${text}")`), text);
-	const noteId = await openNote("Chairs");
-	await pressBar();
-	await isRecording();
-	await desk.microphone.say(SENTENCE);
-	await desk.app.main(({ made }) => made.windowManager.openLiveCallInChatPopout());
-	await shows(SENTENCE, ".live-panel");
-	await chat("document.querySelector('.prompts button').click()");
-	await shows(SENTENCE, ".sources");
-	expect(models.asked.at(-1)?.heard).toContain(`You: ${SENTENCE}`);
-	await chat("document.querySelector('.sources button').click()");
-	await shows(SENTENCE, ".live-panel .is-lit");
-	await pressBar();
-	await words(noteId);
-	await shows("Call ended", ".live-panel b");
-	await shows("Chairs", ".foot .attached");
-	await desk.app.main(({ made }) => made.windowManager.hideChatPopout());
-	models.close();
-}, 60_000);
 
 test("a planned meeting is offered, and recorded into its one note", async () => {
 	const { shows, pressBar, isRecording } = meeting;

@@ -110,11 +110,23 @@ export function useChatScreen({ initialScope = null, handoff = null }: ChatAsked
 		refreshLists();
 	};
 
+	/** What another window has changed, as long as it isn't read: an answer that is being written comes first. */
+	const changedId = useRef<number | null>(null);
+	const readAgain = useEffectEvent(async () => {
+		const id = changedId.current;
+		if (id === null || id !== conversationId || agent.agentState !== "idle") return;
+		changedId.current = null;
+		const { outcome } = await stored.loadConversation(id);
+		if (outcome === "outdated") changedId.current ??= id; // another question was asked meanwhile
+	});
+	useEffect(() => void readAgain(), [agent.agentState]);
+
 	const follow = useEffectEvent(({ conversationId: id, change }: ConversationChange) => {
 		refreshLists();
 		if (id === null || id !== conversationId) return;
-		if (change === "deleted" || change === "archived") newChat();
-		else if (agent.agentState === "idle") void stored.loadConversation(id);
+		if (change === "deleted" || change === "archived") return newChat();
+		changedId.current = id;
+		void readAgain();
 	});
 	useEffect(() => bridge.onAgentConversationChanged((change) => follow(change)), []);
 

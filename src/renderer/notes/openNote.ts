@@ -13,7 +13,7 @@ import {
 	resetNoteSaveStatus,
 	setNoteSaving,
 } from "./noteSaveStatusStore.ts";
-import { getActiveNoteIdValue, onNoteOpened } from "./notesStore.ts";
+import { getActiveNoteIdValue, onNoteOpened, setActiveNoteId } from "./notesStore.ts";
 import { findUnsavedNote, forgetUnsavedNote, keepUnsavedNote, unsavedNoteIds } from "./unsavedNotes.ts";
 
 // The open note while it is edited. It follows `setActiveNoteId`, saves by itself, also when the window closes, and
@@ -87,15 +87,21 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 			if (!draft || draft.isStored) forgetUnsavedNote(noteId);
 		}
 	}
-	/** The last note stays until the next one is there, and what is typed meanwhile belongs to it. */
-	async function openNote(noteId: number | null): Promise<void> {
+	/**
+	 * The last note stays until the next one is there, and what is typed meanwhile belongs to it. Answers false when the
+	 * next one no longer exists.
+	 */
+	async function openNote(noteId: number | null): Promise<boolean> {
 		const opening = ++latestOpening;
 		const draft = noteId === null ? null : await draftOf(noteId);
-		if (opening !== latestOpening || draft === open) return;
-		void flushPendingSaves();
-		resetNoteSaveStatus();
-		show(draft);
-		tidy();
+		if (opening !== latestOpening) return true;
+		if (draft !== open) {
+			void flushPendingSaves();
+			resetNoteSaveStatus();
+			show(draft);
+			tidy();
+		}
+		return noteId === null || draft !== null;
 	}
 	const edit = (change: { title?: string; content?: string }) => {
 		if (!open) return;
@@ -142,7 +148,10 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 
 // One for each window.
 const opened = createOpenNote(bridge, deliverEdits);
-const follow = (noteId: number | null) => inBackground(logger, "Opening a note", opened.openNote(noteId));
+const follow = (noteId: number | null) =>
+	inBackground(logger, "Opening a note", async () => {
+		if (!(await opened.openNote(noteId))) setActiveNoteId(null);
+	});
 onNoteOpened(follow);
 follow(getActiveNoteIdValue());
 inBackground(logger, "Saving what a crash has left", opened.resumeNotes);

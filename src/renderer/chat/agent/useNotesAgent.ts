@@ -61,7 +61,14 @@ export function useNotesAgent(options: NotesAgentOptions) {
 		return { ask, cancelStream, answerConfirm };
 	}, []);
 
-	useEffect(() => () => void cancelStream(), [cancelStream]);
+	useEffect(() => {
+		const leave = () => void cancelStream();
+		addEventListener("pagehide", leave); // a window that is closed unmounts nothing
+		return () => {
+			removeEventListener("pagehide", leave);
+			leave();
+		};
+	}, [cancelStream]);
 	const sendToAI = (question: Question) => ask(question, options);
 	return { agentState, pendingConfirm, sendToAI, cancelStream, answerConfirm };
 }

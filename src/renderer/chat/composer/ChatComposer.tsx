@@ -77,6 +77,7 @@ export function ChatComposer(props: ChatComposerProps) {
 		if (!taken) return;
 		focusChatInput();
 		field.current?.setSelectionRange(taken.text.length, taken.text.length);
+		field.current?.scrollTo({ left: field.current.scrollWidth }); // a long line would hide the caret
 	}, [taken]);
 
 	const { id, options, activeIndex } = mentions;

@@ -46,10 +46,10 @@ function Question({ message: { attachments = [], content } }: ChatMessageViewPro
 function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 	const { t } = useTranslation();
 	const { content, isStreaming, toolCalls = [], citations, sources = [], callSources = [] } = message;
-	const linked = useMemo(
-		() => linkSources({ content, citations, callSources: message.callSources }),
-		[content, citations, message.callSources],
-	);
+	const linked = useMemo(() => {
+		const heard = isStreaming ? undefined : (message.callSources ?? []); // what has no source in the end gets no number
+		return linkSources({ content, citations, callSources: heard });
+	}, [content, citations, isStreaming, message.callSources]);
 	const cards = isStreaming ? [] : collectNoteResultCards(toolCalls);
 	const hasSources = !isStreaming && sources.length + callSources.length > 0;
 	return (
