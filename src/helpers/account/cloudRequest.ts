@@ -36,8 +36,8 @@ export async function sendToCloud(
 
 /** The two refusals that windows branch on, whatever else the cloud says. */
 export function findCloudRefusal(
-	{ status }: Response,
-	unavailable: string,
+	{ status }: Pick<Response, "status">,
+	unavailable = "Request timed out",
 ): Failure<"AUTH_EXPIRED" | "SERVER_ERROR"> | null {
 	if (status === 401) return { success: false, error: "Session expired", code: "AUTH_EXPIRED" };
 	return status === 503 ? { success: false, error: unavailable, code: "SERVER_ERROR" } : null;

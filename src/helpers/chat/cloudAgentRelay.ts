@@ -1,11 +1,10 @@
+import { findCloudRefusal } from "#helpers/account/cloudRequest.ts";
 import type { CloudCall } from "#helpers/reasoning/cloudReason.ts";
 import type { AgentMessage, AgentStepOptions, AgentStreamChunk, WebSearchHit } from "#types/chat.ts";
 import type { Result } from "#types/result.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 type Cloud = Omit<CloudCall, "task">;
-const EXPIRED = 401;
-const UNAVAILABLE = 503;
 
 /** An answer of the cloud that isn't one to the question; nothing is broken here. */
 export class CloudRefusal extends Error {
@@ -29,11 +28,7 @@ export async function* askCloudAgent(
 	const { sessionId, version: appVersion } = cloud;
 	const question = { messages, systemPrompt, tools, sessionId, clientType: "desktop", appVersion };
 	const reply = await post("stream", question, cloud, signal);
-	const { status } = reply;
-	if (!reply.ok) {
-		const code = status === EXPIRED ? "AUTH_EXPIRED" : status === UNAVAILABLE ? "SERVER_ERROR" : undefined;
-		throw new CloudRefusal(await refusalOf(reply), code);
-	}
+	if (!reply.ok) throw new CloudRefusal(await refusalOf(reply), findCloudRefusal(reply)?.code);
 	if (reply.body) yield* readJsonLines<AgentStreamChunk>(reply.body);
 }
 
@@ -48,9 +43,8 @@ export async function searchWeb(
 	try {
 		cloud.log.debug("Agent web search request", { query, numResults }, "cloud-api");
 		const reply = await post("web-search", { query, numResults }, cloud);
-		if (reply.status === EXPIRED) return { success: false, error: "Session expired", code: "AUTH_EXPIRED" };
-		if (reply.status === UNAVAILABLE)
-			return { success: false, error: "Request timed out", code: "SERVER_ERROR" };
+		const refusal = findCloudRefusal(reply);
+		if (refusal) return refusal;
 		if (!reply.ok) return { success: false, error: await refusalOf(reply) };
 		return { success: true, ...((await reply.json()) as { results?: WebSearchHit[] }) };
 	} catch (error) {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { findCloudRefusal } from "#helpers/account/cloudRequest.ts";
 import type { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { CloudReasonAnswer, CloudReasonOptions } from "#types/reasoning.ts";
 import type { Result } from "#types/result.ts";
@@ -51,12 +52,11 @@ export async function cloudReason(
 			headers: { "Content-Type": "application/json", Authorization: `Bearer ${token}` },
 			body: JSON.stringify(requestOf(text, options, call)),
 		});
-		const { status } = reply;
-		if (status === 401) return { success: false, error: "Session expired", code: "AUTH_EXPIRED" };
-		if (status === 503) return { success: false, error: "Request timed out", code: "SERVER_ERROR" };
+		const refusal = findCloudRefusal(reply);
+		if (refusal) return refusal;
 		if (!reply.ok) {
-			const refusal = replySchema.safeParse(await reply.json().catch(() => null)).data;
-			throw new Error(refusal?.error || `API error: ${status}`);
+			const said = replySchema.safeParse(await reply.json().catch(() => null)).data;
+			throw new Error(said?.error || `API error: ${reply.status}`);
 		}
 		const { success, text: answer = "", error, ...about } = replySchema.parse(await reply.json());
 		log.debug("Cloud reason response", { ...about, length: answer.length }, scope);

@@ -59,7 +59,7 @@ export const cloudRequestHandlers = ({ tokenStore, app: { version } }: CloudRequ
 						{ method: "POST", body },
 						{ tokenStore },
 					);
-					const refusal = findCloudRefusal(response, "Request timed out");
+					const refusal = findCloudRefusal(response);
 					if (refusal) return refusal;
 					if (!response.ok) throw new Error(`API error: ${response.status}`);
 					return { ...((await response.json()) as object), success: true };

@@ -1,3 +1,4 @@
+import { findCloudRefusal } from "#helpers/account/cloudRequest.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { CloudHealth } from "#types/account.ts";
@@ -43,9 +44,8 @@ export async function getCloudConfig<Config extends object>(
 	if (!headers) return null;
 	try {
 		const reply = await proxyFetch(`${base}/api/${path}`, { headers });
-		if (reply.status === 401) return { success: false, error: "Session expired", code: "AUTH_EXPIRED" };
-		if (reply.status === 503 && path === "stt-config")
-			return { success: false, error: "Request timed out", code: "SERVER_ERROR" };
+		const refusal = findCloudRefusal(reply);
+		if (refusal?.code === "AUTH_EXPIRED" || (refusal && path === "stt-config")) return refusal;
 		if (!reply.ok) throw new Error(`API error: ${reply.status}`);
 		return { ...((await reply.json()) as Config), success: true };
 	} catch (error) {

@@ -1,6 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { getApiUrl } from "#helpers/account/cloudAddresses.ts";
+import { findCloudRefusal } from "#helpers/account/cloudRequest.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
@@ -56,8 +57,8 @@ const failure = (message: string, code?: string) => Object.assign(new Error(mess
 export function interpretTranscribeResponse(status: number, reply: unknown): CloudReply {
 	const { error, code, ...report } = (reply instanceof Object ? reply : {}) as Record<string, unknown>;
 	const said = typeof error === "string" ? error : "";
-	if (status === 401) throw failure("Session expired", "AUTH_EXPIRED");
-	if (status === 503) throw failure("Request timed out", "SERVER_ERROR");
+	const refusal = findCloudRefusal({ status });
+	if (refusal) throw failure(refusal.error, refusal.code);
 	if (status === 422 && code === NO_SPEECH_CODE) throw failure(said || "No speech detected in audio", code);
 	if (status !== 200) throw failure(said || `API error: ${status}`);
 	return { ...report, text: typeof report.text === "string" ? report.text : "" };
