@@ -77,6 +77,19 @@ test("a change that never left this computer wins over the account, and follows"
 	expect(pushed.at(-1)).toMatchObject({ theme: "dark", overlaySize: "large" });
 });
 
+test("a push keeps what another computer has changed since the last look", async () => {
+	account.settings = { theme: "light", customDictionary: ["Ada"] };
+	const { getSettings, service } = await open();
+	await service.pullFromCloud();
+	await vi.advanceTimersByTimeAsync(5000);
+	account.settings = { ...pushed.at(-1), theme: "dark", customDictionary: ["Ada", "Byron"] };
+	getSettings().setAdvancedMode(false);
+	await vi.advanceTimersByTimeAsync(2000);
+	const merged = { theme: "dark", customDictionary: ["Ada", "Byron"], advancedMode: false };
+	expect(pushed.at(-1)).toMatchObject(merged);
+	expect(getSettings()).toMatchObject(merged);
+});
+
 test("whoever has switched it off is left alone", async () => {
 	localStorage.setItem("cloudBackupEnabled", "false");
 	account.settings = { theme: "dark" };

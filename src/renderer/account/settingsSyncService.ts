@@ -3,10 +3,11 @@ import { logger } from "#renderer/app/logger.ts";
 import { STORED_KEYS, type StoredKey, storedRow } from "#renderer/settings/settingsState.ts";
 import { hydrateFromLocalStorage, SETTINGS_KEYS_TO_SYNC } from "#renderer/settings/sync.ts";
 import { hasUnsentSettings, mergeSettings, type SettingTexts } from "#utils/account/mergeSettings.ts";
-import { settle } from "#utils/lib/settle.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { useAccountState } from "./accountState.ts";
 import { getSession } from "./authProvider.ts";
 
+const scope = "settingsSync";
 const PUSH_DELAY_MS = 2000;
 const PULL_INTERVAL_MS = 300_000;
 /** Whoever waits longer for the account goes on without it. */
@@ -30,7 +31,8 @@ const SIGNED_OUT: SyncResult = { success: false, error: "Not authenticated" };
 const isStored = (name: string): name is StoredKey => (STORED_KEYS as readonly string[]).includes(name);
 
 /** One after the other in all windows: an answer from before a push would undo what was pushed. */
-const inTurn = <T>(work: () => Promise<T>): Promise<T> => navigator.locks.request("settings-backup", work);
+const inTurn = (failure: string, work: () => Promise<SyncResult>): Promise<SyncResult> =>
+	navigator.locks.request("settings-backup", () => attempt(logger, { failure, scope }, work));
 
 const orLate = (work: Promise<SyncResult>): Promise<SyncResult> =>
 	Promise.race([
@@ -53,6 +55,8 @@ function readAgreed(owner: string): SettingTexts | null {
 }
 const agreeOn = (owner: string, texts: SettingTexts): void =>
 	localStorage.setItem(AGREED, JSON.stringify({ owner, texts }));
+const hasUnsent = (owner: string): boolean =>
+	hasUnsentSettings(SETTINGS_KEYS_TO_SYNC, readLocal(), readAgreed(owner) ?? {});
 const noteSync = (): void => localStorage.setItem(LAST_SYNC, new Date().toISOString());
 
 /** Keeps the settings of this window's user in their account, and brings them to the user's other computers. */
@@ -90,7 +94,7 @@ class SettingsSyncService {
 
 	/** Asked again while it runs, it answers the same. */
 	pullFromCloud(): Promise<SyncResult> {
-		this.pulling ??= inTurn(() => this.pull()).finally(() => {
+		this.pulling ??= inTurn("Settings pull failed", () => this.pull()).finally(() => {
 			this.pulling = null;
 		});
 		return this.pulling;
@@ -105,7 +109,13 @@ class SettingsSyncService {
 		return orLate(this.pushToCloud());
 	}
 	private pushToCloud(): Promise<SyncResult> {
-		return inTurn(() => this.push());
+		return inTurn("Settings push failed", () => this.push());
+	}
+
+	/** None either for whoever has switched the backup off while the service was asked for it. */
+	private async findToken(): Promise<string | undefined> {
+		const session = await getSession();
+		return this.canSync() ? session?.access_token : undefined;
 	}
 
 	private async pull(): Promise<SyncResult> {
@@ -113,19 +123,15 @@ class SettingsSyncService {
 		const owner = useAccountState.getState().user?.id;
 		if (!owner) return SIGNED_OUT;
 		if (!readAgreed(owner)) agreeOn(owner, readLocal()); // what changes from now on is the user's choice
-		const token = (await getSession())?.access_token;
+		const token = await this.findToken();
 		if (!token) return SIGNED_OUT;
-		const answer = await settle(bridge.syncPullSettings(token));
-		if ("error" in answer && answer.error) {
-			logger.error("Settings pull failed", { error: answer.error }, "settingsSync");
-			return { success: false, error: answer.error };
-		}
+		const { settings: remote, error } = await bridge.syncPullSettings(token);
+		if (error) throw new Error(error);
 		if (!this.canSync()) return DISABLED; // switched off meanwhile
-		const remote = "settings" in answer ? answer.settings : null;
 		this.seen = owner;
 		if (remote) this.takeOver(owner, remote);
 		else agreeOn(owner, {}); // a new account gets all of them
-		if (hasUnsentSettings(SETTINGS_KEYS_TO_SYNC, readLocal(), readAgreed(owner) ?? {})) this.debouncedPush();
+		if (hasUnsent(owner)) this.debouncedPush();
 		return { success: true, pulled: remote !== null };
 	}
 	private takeOver(owner: string, remote: Record<string, unknown>): void {
@@ -135,30 +141,29 @@ class SettingsSyncService {
 		agreeOn(owner, agreed);
 		noteSync();
 		hydrateFromLocalStorage(Object.keys(taken).filter(isStored), { isRestore: true });
-		logger.info("Settings pulled from cloud", { changed: Object.keys(taken) }, "settingsSync");
+		logger.info("Settings pulled from cloud", { changed: Object.keys(taken) }, scope);
 	}
 
 	private async push(): Promise<SyncResult> {
 		if (!this.canSync()) return DISABLED;
 		const owner = useAccountState.getState().user?.id;
 		if (!owner || this.seen !== owner) return SIGNED_OUT;
+		if (!hasUnsent(owner)) return { success: true };
+		const found = await this.pull(); // another computer may have written since, and what it changed must stay
+		if (!found.success) return found;
 		const local = readLocal();
-		if (!hasUnsentSettings(SETTINGS_KEYS_TO_SYNC, local, readAgreed(owner) ?? {})) return { success: true };
-		const token = (await getSession())?.access_token;
+		const token = await this.findToken();
 		if (!token) return SIGNED_OUT;
 		const values = SETTINGS_KEYS_TO_SYNC.map((key) => {
 			const { initial, read } = storedRow(key);
 			const text = local[key];
 			return [key, text === undefined ? initial : read(text)];
 		});
-		const answer = await settle(bridge.syncPushSettings(Object.fromEntries(values), token));
-		if (!answer.success) {
-			logger.error("Settings push failed", { error: answer.error }, "settingsSync");
-			return answer;
-		}
+		const answer = await bridge.syncPushSettings(Object.fromEntries(values), token);
+		if (!answer.success) throw new Error(answer.error);
 		agreeOn(owner, local);
 		noteSync();
-		logger.info("Settings pushed to cloud", undefined, "settingsSync");
+		logger.info("Settings pushed to cloud", undefined, scope);
 		return { success: true, pushed: true };
 	}
 }
