@@ -143,6 +143,7 @@ test("without a keyring no token lies on the disk; people can leave without a ne
 	await signIn();
 	await until(() => accounts.settings);
 	expect([await hasToken(), await storedTokens()]).toEqual([true, []]);
+	await panel("navigator.locks.request('settings-backup', () => 0)"); // the other window's turn is over too
 	accounts.mood = "silent";
 	await panel("localStorage.setItem('customPrompt.cleanup', 'Mine')");
 	await openSettings("Account");

@@ -18,10 +18,10 @@ export const ADA: Account = {
 };
 
 interface AccountsService {
-	/** "silent" answers nobody, "refuses" knows no session any more. */
-	mood: "answers" | "silent" | "refuses";
+	/** "silent" answers nobody, "refuses" knows no session any more, "hidden" lies behind a network's login page. */
+	mood: "answers" | "silent" | "refuses" | "hidden";
 	account: Account | null;
-	/** What `delete-account` answers. */
+	/** What `delete-account` answers: 500 has deleted nothing, 504 hasn't waited for the end. */
 	deletionStatus: number;
 	/** How long an access token lives. */
 	tokenSeconds: number;
@@ -90,8 +90,12 @@ export async function startAccounts() {
 				renewals.clear();
 				return { status: 204 };
 			case "DELETE /functions/v1/delete-account":
-				if (service.deletionStatus === 200) Object.assign(service, { account: null, settings: null });
+				if (service.deletionStatus !== 500) Object.assign(service, { account: null, settings: null });
 				return { status: service.deletionStatus, body: {} };
+			case "GET /auth/v1/user":
+				return service.account
+					? { status: 200, body: service.account }
+					: { status: 403, body: { code: 403, error_code: "user_not_found", msg: "No such user" } };
 			case "GET /rest/v1/user_settings": {
 				const isOwn = searchParams.get("user_id") === `eq.${String(owner)}`;
 				const row = { settings_json: service.settings, updated_at: "2026-01-01T00:00:00Z" };
@@ -113,6 +117,10 @@ export async function startAccounts() {
 		const body = text ? (JSON.parse(text) as Record<string, unknown>) : null;
 		service.asked.push({ what: `${method} ${address.pathname}`, body });
 		if (service.mood === "silent") return;
+		if (service.mood === "hidden") {
+			response.writeHead(403, { "content-type": "text/html" }).end("<h1>Welcome to our hotel</h1>");
+			return;
+		}
 		if (address.pathname === "/auth/v1/authorize") {
 			// The person behind the browser agrees at once.
 			const code = randomUUID();

@@ -50,7 +50,7 @@ async function createClient(): Promise<OpenClient> {
 				else localStorage.removeItem(key);
 			},
 		},
-		fetch: (input, init) => fetch(input, { ...init, signal: AbortSignal.timeout(REQUEST_LIMIT_MS) }),
+		fetch: askService,
 	});
 	const { subscription } = auth.onAuthStateChange(onSessionEvent).data;
 	// A hidden window goes on refreshing: the main process works with the token, whatever is on the screen.
@@ -63,6 +63,17 @@ async function createClient(): Promise<OpenClient> {
 		inBackground(logger, "Closing the session", () => auth.dispose());
 	};
 	return { auth, stopListening: () => subscription.unsubscribe(), drop };
+}
+
+/**
+ * Only a refusal in the service's own words may sign the user out. The page of a network that wants a login first, or
+ * "too many requests", says nothing about the session.
+ */
+async function askService(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+	const response = await fetch(input, { ...init, signal: AbortSignal.timeout(REQUEST_LIMIT_MS) });
+	const isJson = response.headers.get("content-type")?.includes("json") === true;
+	if (response.ok || (isJson && response.status !== 429)) return response;
+	throw new Error(`The service can't be asked: ${response.status}`);
 }
 
 /** The window's client, made when it is first needed. None without an address to sign in to. */
@@ -195,16 +206,27 @@ export async function deleteAccount(): Promise<{ error?: Error }> {
 	try {
 		const session = await getSession();
 		if (!session) return { error: new Error("Not signed in") };
-		const response = await fetch(`${hostedAuth.url}/functions/v1/delete-account`, {
-			method: "DELETE",
-			headers: { apikey: hostedAuth.key, authorization: `Bearer ${session.access_token}` },
-			signal: AbortSignal.timeout(DELETION_LIMIT_MS),
+		await requestDeletion(session).catch(async (error: unknown) => {
+			if (!(await isAccountGone())) throw error;
 		});
-		if (!response.ok) throw new Error(`The service refused: ${response.status}`);
 		await signOutAccount();
 		return {};
 	} catch (error) {
 		logger.warn("Delete account failed", { error: errorMessage(error) }, scope);
 		return { error: error instanceof Error ? error : new Error("Failed to delete account") };
 	}
+}
+
+async function requestDeletion({ access_token }: AuthSession): Promise<void> {
+	const response = await fetch(`${hostedAuth.url}/functions/v1/delete-account`, {
+		method: "DELETE",
+		headers: { apikey: hostedAuth.key, authorization: `Bearer ${access_token}` },
+		signal: AbortSignal.timeout(DELETION_LIMIT_MS),
+	});
+	if (!response.ok) throw new Error(`The service refused: ${response.status}`);
+}
+/** The answer to a deletion can get lost on its way. */
+async function isAccountGone(): Promise<boolean> {
+	const client = await getHostedAuthClient();
+	return (await client?.getUser())?.error?.code === "user_not_found";
 }

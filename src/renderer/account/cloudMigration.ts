@@ -11,9 +11,9 @@ const NOTICE_SEEN = "cloudMigrationShown";
 /** Whether the user has just been given the cloud's recognition, and hasn't read of it yet. */
 export const useCloudNotice = create(() => ({ isShown: false }));
 
-/** The first run begins again, with the sign-in; the cloud's recognition follows it. */
-export function askForCloudRecognition(): void {
-	localStorage.setItem(WANTED, "true");
+/** The first run begins again, with the sign-in. Where there is a cloud, its recognition follows. */
+export function beginWithSignIn(): void {
+	if (isRouteAvailable("talvenmarkCloud")) localStorage.setItem(WANTED, "true");
 	localStorage.setItem(STEP_KEY, "0");
 	localStorage.removeItem("onboardingCompleted");
 	location.reload();

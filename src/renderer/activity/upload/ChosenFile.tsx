@@ -2,7 +2,7 @@ import "#renderer/ui/rows.css";
 import { CircleAlert, FileHeadphone, Info, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
-import { askForCloudRecognition } from "#renderer/account/cloudMigration.ts";
+import { beginWithSignIn } from "#renderer/account/cloudMigration.ts";
 import { isRouteAvailable } from "#renderer/catalogue/applyEngineRoute.ts";
 import { assignCloudSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -81,7 +81,7 @@ function WayToTheCloud() {
 			{t("notes.upload.switchToCloud")}
 		</Button>
 	) : (
-		<Button look="primary" onClick={askForCloudRecognition}>
+		<Button look="primary" onClick={beginWithSignIn}>
 			{t("notes.upload.createAccount")}
 		</Button>
 	);

@@ -1,9 +1,10 @@
 import { LogOut, Trash2, TriangleAlert, User } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { AccountPicture } from "#renderer/account/AccountPicture.tsx";
 import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
 import { deleteAccount } from "#renderer/account/authProvider.ts";
+import { beginWithSignIn } from "#renderer/account/cloudMigration.ts";
 import { leaveAccount, startWindowsAnew } from "#renderer/account/leaveAccount.ts";
 import { useAuth } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
@@ -125,17 +126,18 @@ function SignOut() {
 	);
 }
 
+/** Then another try, also after the settings were closed, has only this computer left to clear. */
+let isAccountGone = false;
+
 function DeleteAccount() {
 	const { t } = useTranslation();
 	const { run, running, showConfirmDialog, showAlertDialog } = useSettingsPage();
 	const isDeleting = running.includes("deleteAccount");
 	const own = `${text}.deleteAccount` as const;
 
-	const isAccountGone = useRef(false);
-
 	/** The service first: as long as the account is there, nothing on this computer is touched. */
 	const remove = async () => {
-		const { error } = isAccountGone.current ? {} : await deleteAccount();
+		const { error } = isAccountGone ? {} : await deleteAccount();
 		if (error) {
 			logger.error("Server account deletion failed", { error: error.message }, "auth");
 			return showAlertDialog({
@@ -143,7 +145,7 @@ function DeleteAccount() {
 				description: t(`${own}.nothingDeletedDescription`),
 			});
 		}
-		isAccountGone.current = true; // another try has only this computer left to clear
+		isAccountGone = true;
 		const wiped = await settle(bridge.cleanupApp());
 		if (!wiped.success) {
 			logger.error("Account deletion failed", wiped, "auth");
@@ -173,11 +175,6 @@ function DeleteAccount() {
 
 function SignedOut() {
 	const { t } = useTranslation();
-	const signIn = () => {
-		localStorage.setItem("onboardingCurrentStep", "0"); // where people sign in
-		localStorage.removeItem("onboardingCompleted");
-		location.reload();
-	};
 	return (
 		<>
 			<SettingGroup title={t(`${text}.title`)}>
@@ -195,7 +192,7 @@ function SignedOut() {
 						<p className="text-sm text-muted">{t(`${text}.invitation.description`)}</p>
 					</div>
 				</div>
-				<Button look="primary" onClick={signIn}>
+				<Button look="primary" onClick={beginWithSignIn}>
 					{t(`${text}.invitation.button`)}
 				</Button>
 			</div>

@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { openTestWindow } from "#testing/openTestWindow.ts";
+import { ADA, startAccounts } from "#testing/standInAccounts.ts";
+
+let accounts: Awaited<ReturnType<typeof startAccounts>>;
+/** What the main process keeps. */
+let stored: string | null;
+
+beforeAll(async () => {
+	const { happyDOM } = window as unknown as {
+		happyDOM: { settings: { fetch: { disableSameOriginPolicy: boolean } } };
+	};
+	happyDOM.settings.fetch.disableSameOriginPolicy = true;
+	accounts = await startAccounts();
+});
+afterAll(() => accounts.stop());
+beforeEach(() => {
+	Object.assign(accounts, { mood: "answers", account: ADA, deletionStatus: 200, asked: [] });
+	localStorage.clear();
+});
+
+/** A window of somebody who has signed in before. */
+async function open({ tokenSeconds = 3600 } = {}) {
+	stored = JSON.stringify(accounts.issue(tokenSeconds));
+	const { SUPABASE_URL: authUrl, SUPABASE_ANON_KEY: authKey } = accounts.env;
+	const none = { productUrl: "", termsUrl: "", privacyUrl: "", docsUrl: "", communityUrl: "", issuesUrl: "" };
+	await openTestWindow({
+		getBuildSettings: () => ({ ...none, supportEmail: "", authUrl, authKey }),
+		readAccountSession: async () => stored,
+		saveAccountSession: async (text) => void (stored = text),
+	});
+	return import("./authProvider.ts");
+}
+
+test("a network's login page signs nobody out; a refusal of the service does", async () => {
+	accounts.mood = "hidden";
+	const { getSession } = await open({ tokenSeconds: -1 });
+	const session = getSession();
+	await vi.waitUntil(() => accounts.asked.length > 0);
+	accounts.mood = "answers";
+	expect(await session).toMatchObject({ user: { id: ADA.id } });
+
+	accounts.mood = "refuses";
+	const refused = await open({ tokenSeconds: -1 });
+	expect([await refused.getSession(), stored]).toEqual([null, null]);
+});
+
+test.each([
+	[200, "is gone", true],
+	[504, "is gone, though nobody waited for it", true],
+	[500, "is still there", false],
+])("a deletion answers %i: the account %s", async (deletionStatus, _case, isGone) => {
+	accounts.deletionStatus = deletionStatus;
+	const { deleteAccount } = await open();
+	const { error } = await deleteAccount();
+	expect([error === undefined, stored === null]).toEqual([isGone, isGone]);
+});
