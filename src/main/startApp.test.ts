@@ -84,6 +84,7 @@ test("each part finds what it needs, and optional ones may fail", async () => {
 	);
 	expect(calls.filter((call) => call.startsWith("hotkeyManager.registerSlot"))).toHaveLength(1); // one is off
 	expect(start.slots.cliBridge).toBeUndefined();
+	expect("url" in start.made.signInReturn).toBe(false); // without an address to sign in to nothing listens
 });
 
 test.each([

@@ -4,6 +4,7 @@ import {
 	MEETING_CAPTURE_ENABLED,
 	MEETINGS_ENABLED,
 } from "#config/productFeatures.ts";
+import { getHostedAuthUrl } from "#helpers/account/cloudAddresses.ts";
 import { startOAuthLoopback } from "#helpers/account/oauthLoopback.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
@@ -110,6 +111,7 @@ async function serveTools(start: Start): Promise<void> {
 /** Before the first window asks for it. */
 async function openSignInReturn({ shell, made, links, protocol, running }: Start): Promise<void> {
 	const { packaged, defaultApp } = shell.app;
+	if (!getHostedAuthUrl()) return; // nobody signs in
 	if (!shouldUseLoopbackRedirect({ packaged, defaultApp, execPath: process.execPath })) return;
 	try {
 		const loopback = await startOAuthLoopback({ protocol, onCallback: (url) => links.open(url) });

@@ -6,6 +6,7 @@ import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
 import { useAuth } from "#renderer/account/useAuth.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
+import { Badge } from "#renderer/ui/Marks.tsx";
 import { SettingGroup, SettingRow } from "#renderer/ui/Rows.tsx";
 import { Select } from "#renderer/ui/Select.tsx";
 import { useNow } from "#renderer/ui/useNow.ts";
@@ -35,20 +36,21 @@ export function StorageModePanel() {
 			<SettingGroup id="settings-privacy" title={t(`${text}.title`)} description={t(`${text}.description`)}>
 				<SettingRow
 					label={t(`${text}.storageMode`)}
-					description={t(
-						isHostedAuthConfigured ? `${text}.storageModeDescription` : "settingsPage.account.notConfigured",
-					)}
+					description={isHostedAuthConfigured && t(`${text}.storageModeDescription`)}
 				>
-					<Select
-						className="w-50"
-						isDisabled={!isHostedAuthConfigured}
-						value={isBackedUp ? "cloud" : "local"}
-						onChange={choose}
-						options={[
-							{ value: "local", label: t(`${text}.localOnly`) },
-							{ value: "cloud", label: t(`${text}.cloudSync`) },
-						]}
-					/>
+					{isHostedAuthConfigured ? (
+						<Select
+							className="w-50"
+							value={isBackedUp ? "cloud" : "local"}
+							onChange={choose}
+							options={[
+								{ value: "local", label: t(`${text}.localOnly`) },
+								{ value: "cloud", label: t(`${text}.cloudSync`) },
+							]}
+						/>
+					) : (
+						<Badge tone="outline">{t(`${text}.localOnly`)}</Badge>
+					)}
 				</SettingRow>
 			</SettingGroup>
 			{isBackedUp && <LastSynced />}
