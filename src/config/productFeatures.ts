@@ -13,6 +13,8 @@ export const LOCAL_MCP_SERVER_ENABLED: boolean = true;
 export const LIVE_CALL_CHAT_ENABLED: boolean = true;
 /** The maker's cloud as a place for speech and text. It is shown, and can't be chosen yet. */
 export const CORVALEN_CLOUD_ROUTE_ENABLED: boolean = false;
+/** Teams that share notes through the account's cloud. */
+export const WORKSPACES_ENABLED: boolean = false;
 /** On macOS updates come as instructions, not as a download. */
 export const MACOS_MANUAL_UPDATE_ENABLED: boolean = true;
 

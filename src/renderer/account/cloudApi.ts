@@ -6,3 +6,9 @@ export const cloudGet = refuse;
 export const cloudPost = refuse;
 export const cloudUpdate = refuse;
 export const cloudDelete = refuse;
+
+/** How the cloud is asked; each answer has the form that its address promises. */
+export type Cloud = Record<
+	"cloudGet" | "cloudPost" | "cloudUpdate" | "cloudDelete",
+	<Answer>(path: string, body?: unknown) => Promise<Answer>
+>;

@@ -7,6 +7,7 @@ import { SettingsProvider } from "#renderer/settings/SettingsProvider.tsx";
 import { useTheme } from "#renderer/settings/useTheme.ts";
 import { Tooltips } from "#renderer/ui/Tooltip.tsx";
 import { ToastProvider } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { AccountPage } from "./AccountPage.tsx";
 import { Gallery } from "./Gallery.tsx";
 import { PickersPage } from "./PickersPage.tsx";
 
@@ -15,7 +16,10 @@ const ViewPage = lazy(() => import("./ViewPage.tsx"));
 
 function Themed() {
 	useTheme();
-	const view = new URLSearchParams(location.search).get("view") as ControlPanelView | null;
+	const query = new URLSearchParams(location.search);
+	const view = query.get("view") as ControlPanelView | null;
+	const dialog = query.get("account");
+	if (dialog) return <AccountPage dialog={dialog} />;
 	if (view) {
 		return (
 			<Suspense>

@@ -1,3 +1,4 @@
+import { ACCOUNT_SCENES } from "./accountScenes.ts";
 import { ACTIVITY_SCENES } from "./activityScenes.ts";
 import { FIRST_RUN_SCENES } from "./firstRunScenes.ts";
 import type { Scene } from "./scene.ts";
@@ -373,6 +374,7 @@ export const SCENES: Scene[] = [
 		open: ({ made }) => made.windowManager.showUpdateNotification({ version: "1.1.0", forceUpdate: true }),
 	},
 	...ACTIVITY_SCENES,
+	...ACCOUNT_SCENES,
 	{ name: "widgets", query: "widgets=true", isGallery: true, size: { width: 1400, height: 1000 } },
 	{ name: "pickers", query: "pickers=wide", isGallery: true, size: { width: 1400, height: 1000 } },
 	{ name: "pickers-narrow", query: "pickers=narrow", isGallery: true, size: { width: 480, height: 1000 } },

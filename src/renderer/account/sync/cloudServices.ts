@@ -2,10 +2,6 @@ import * as cloudApi from "#renderer/account/cloudApi.ts";
 import type { AgentMessageRole } from "#types/chat.ts";
 import type { CloudConversation, CloudFolder, CloudNote, CloudTranscription } from "#types/cloudSync.ts";
 
-/** How the account's cloud is asked; every answer has the form that its address promises. */
-export type Cloud = {
-	[Ask in keyof typeof cloudApi]: <Answer>(path: string, body?: unknown) => Promise<Answer>;
-};
 export interface Page {
 	limit?: number;
 	before?: string;
@@ -20,7 +16,7 @@ const withQuery = (path: string, values: Record<string, string | number | undefi
 };
 
 /** What the cloud keeps, a group of addresses for each kind. */
-export const createCloudServices = (cloud: Cloud = cloudApi) => {
+export const createCloudServices = (cloud: cloudApi.Cloud = cloudApi) => {
 	const NotesService = {
 		create: (note: object) => cloud.cloudPost<CloudNote>("/api/notes/create", note),
 		batchCreate: (notes: readonly object[]) =>

@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import type { Cloud } from "#renderer/account/cloudApi.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
-import { type Cloud, createCloudServices } from "./cloudServices.ts";
+import { createCloudServices } from "./cloudServices.ts";
 import { SyncService } from "./syncService.ts";
 
 const MEMBERS = /^(get|mark|upsert|hardDelete)/;
