@@ -4,12 +4,14 @@ import { useTranslation } from "react-i18next";
 import { AuthenticationStep } from "#renderer/account/AuthenticationStep.tsx";
 import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
 import { useAuth } from "#renderer/account/useAuth.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Badge } from "#renderer/ui/Marks.tsx";
 import { SettingGroup, SettingRow } from "#renderer/ui/Rows.tsx";
 import { Select } from "#renderer/ui/Select.tsx";
 import { useNow } from "#renderer/ui/useNow.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 
 const text = "settingsPage.privacy";
 const MINUTE = 60_000;
@@ -23,13 +25,18 @@ export function StorageModePanel() {
 	const isBackedUp = useSettingsStore((state) => state.cloudBackupEnabled) && isSignedIn;
 	const setIsBackedUp = useSettingsStore((state) => state.setCloudBackupEnabled);
 	const [isSigningIn, setIsSigningIn] = useState(false);
-	const choose = (mode: string) => {
-		if (mode === "cloud" && !isSignedIn) setIsSigningIn(true);
-		else setIsBackedUp(mode === "cloud");
-	};
 	const begin = () => {
 		setIsSigningIn(false);
 		setIsBackedUp(true);
+		inBackground(logger, "The sync with the account's cloud", async () => {
+			const { syncService } = await import("#renderer/account/sync/syncService.ts");
+			await syncService.syncAll();
+		});
+	};
+	const choose = (mode: string) => {
+		if (mode === "local") setIsBackedUp(false);
+		else if (isSignedIn) begin();
+		else setIsSigningIn(true);
 	};
 	return (
 		<>
