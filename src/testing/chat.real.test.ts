@@ -52,6 +52,13 @@ const hasEnded = () =>
 	);
 const isFocused = (name: string) =>
 	until(() => panel(`document.activeElement.innerText === ${JSON.stringify(name)}`), name);
+/** Another window adds a message to the newest conversation. */
+const addFromElsewhere = () =>
+	app.page(
+		"mainWindow",
+		`appBridge.getAgentConversations().then((all) =>
+			appBridge.addAgentMessage(Math.max(...all.map(({ id }) => id)), "assistant", "From elsewhere"))`,
+	);
 /** Every stored conversation with its messages, the newest first. */
 const stored = () =>
 	app.main(({ made: { databaseManager } }) =>
@@ -113,11 +120,13 @@ test("an answer that is stopped, or left for another chat, stays where it was as
 	answer = () => ({ text: ["A few words"], hangs: true });
 	await ask("First question");
 	await shows("A few words");
-	const id = await panel<number>("appBridge.getAgentConversations(1).then(([{ id }]) => id)");
-	await app.page("mainWindow", `appBridge.addAgentMessage(${id}, "assistant", "From elsewhere")`);
+	await addFromElsewhere();
 	await press("Tab", "Return"); // Stop
 	await hasEnded();
-	await shows("From elsewhere");
+	await until(
+		() => panel("document.querySelector('.talk').innerText.includes('From elsewhere')"),
+		"its words",
+	);
 	await ask("Second question");
 	await until(() => models.asked.length === 2, "a second question");
 	await shows("Second question");
@@ -146,8 +155,7 @@ test("a long answer leaves its reader in peace, and the next question leads back
 			Object.assign(document.querySelector(".talk"), {${to}}))`);
 	expect(await scrolled()).toBeLessThan(1);
 	const above = await scrolled("scrollTop: 100");
-	const id = await panel<number>("appBridge.getAgentConversations(1).then(([{ id }]) => id)");
-	await app.page("mainWindow", `appBridge.addAgentMessage(${id}, "assistant", "From elsewhere")`);
+	await addFromElsewhere();
 	await until(async () => (await scrolled()) > above, "a longer chat at the same place");
 	await ask("And more");
 	await until(async () => models.asked.length === 2 && (await scrolled()) < 1, "the end of the new answer");
@@ -183,6 +191,27 @@ test("a chat moves into its own window and back, with what was asked there", asy
 	await shows("Half an answer", "chatPopoutWindow");
 	await app.main(({ made }) => made.windowManager.chatPopoutWindow?.close());
 	await until(async () => (await stored())[0]?.at(-1) === "Half an answer", "what was written");
+});
+
+test("a chat that moves hides nothing that the agent asks", async () => {
+	const create = { name: "create_note", args: { title: "Moved", content: "Words" } };
+	answer = ({ heard }) => (heard.includes("tool_call_id") ? { text: ["Done."] } : { calls: [create] });
+	await ask("Write it");
+	await shows("Save a new note");
+	await panel("document.querySelector('[aria-label=\"Open in a separate window\"]').click()");
+	await shows("Write it", "chatPopoutWindow");
+	await panel("document.querySelector('.confirm .btn-primary').click()");
+	await shows("Done.", "chatPopoutWindow");
+	await shows("This chat is open in the Chat window");
+
+	answer = () => ({ calls: [create] });
+	await app.main(({ made }) => made.windowManager.chatPopoutWindow?.focus());
+	await until(() => app.page("chatPopoutWindow", "document.hasFocus()"), "the other window");
+	await ask("Write more");
+	await shows("Save a new note", "chatPopoutWindow");
+	await app.page("chatPopoutWindow", "document.querySelector('[aria-label=\"Back to Corvalen\"]').click()");
+	await shows("Write more");
+	await shows("Stopped.");
 });
 
 test("no question is lost: the server is gone, a chat can't be stored or has been deleted", async () => {

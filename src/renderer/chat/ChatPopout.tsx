@@ -45,7 +45,7 @@ export default function ChatPopout() {
 		addEventListener("focus", focus);
 		return () => removeEventListener("focus", focus);
 	}, []);
-	const actions = useCallback((handed: ChatHandoff) => <PopoutActions handoff={handed} />, []);
+	const actions = useCallback((giveBack: () => void) => <PopoutActions onBack={giveBack} />, []);
 	return (
 		<Tooltips>
 			<ChatView compact headerActions={actions} handoff={handoff} liveOpenRequest={liveOpenRequest} />
@@ -53,7 +53,7 @@ export default function ChatPopout() {
 	);
 }
 
-function PopoutActions({ handoff }: { handoff: ChatHandoff }) {
+function PopoutActions({ onBack }: { onBack: () => void }) {
 	const { t } = useTranslation();
 	const { useMacTitleBarLayout } = usePlatformCapabilities().capabilities.ui;
 	const [isPinned, setIsPinned] = useState(true);
@@ -76,11 +76,7 @@ function PopoutActions({ handoff }: { handoff: ChatHandoff }) {
 				aria-pressed={isPinned}
 				onClick={pin}
 			/>
-			<IconButton
-				icon={PictureInPicture}
-				label={t("chat.popout.backToApp")}
-				onClick={() => inBackground(logger, "Going back to Corvalen", bridge.chatPopoutBack(handoff))}
-			/>
+			<IconButton icon={PictureInPicture} label={t("chat.popout.backToApp")} onClick={onBack} />
 			{useMacTitleBarLayout ? (
 				<IconButton icon={X} label={t("chat.popout.close")} onClick={() => void bridge.windowClose()} />
 			) : (

@@ -39,8 +39,8 @@ interface ChatViewProps extends ChatAsked {
 	onOpenNote?: (noteId: number) => void;
 	/** In a window of its own. */
 	compact?: boolean;
-	/** The end of its header. */
-	headerActions?: (handoff: ChatHandoff) => ReactNode;
+	/** The end of its header. `giveBack` moves the chat into the main window. */
+	headerActions?: (giveBack: () => void) => ReactNode;
 	/** A new number opens the transcript of the running call. */
 	liveOpenRequest?: number;
 }
@@ -64,8 +64,13 @@ export function ChatView(props: ChatViewProps) {
 	const dialogs = useDialogs();
 	const [isSearchOpen, setIsSearchOpen] = useState(false);
 	const handoff: ChatHandoff = { conversationId, scope, attachments };
-	const isOpenElsewhere = useIsOpenElsewhere(conversationId) && !compact;
-	usePopoutReports(compact ? handoff : null);
+	// What the agent asks would else stay unseen, and the answer would wait for ever.
+	const isOpenElsewhere = useIsOpenElsewhere(conversationId) && !compact && !agent.pendingConfirm;
+	const giveBack = () => {
+		if (agent.pendingConfirm) void agent.cancelStream();
+		inBackground(logger, "Giving the chat back", bridge.chatPopoutBack(handoff));
+	};
+	usePopoutReports(compact, conversationId, giveBack);
 	useNewChatKey(chat.newChat);
 
 	const ask = (question: string) =>
@@ -108,7 +113,7 @@ export function ChatView(props: ChatViewProps) {
 						onSelectConversation={chat.open}
 						onNewChat={chat.newChat}
 						tools={toggle}
-						actions={props.headerActions?.(handoff)}
+						actions={props.headerActions?.(giveBack)}
 					/>
 					{call && live.isVisible && !isColumn && (
 						<LiveTranscriptStrip snapshot={call} expanded={live.isExpanded} onToggle={live.toggleExpanded} />

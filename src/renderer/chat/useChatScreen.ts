@@ -110,7 +110,7 @@ export function useChatScreen({ initialScope = null, handoff = null }: ChatAsked
 		refreshLists();
 	};
 
-	/** What another window has changed, as long as it isn't read: an answer that is being written comes first. */
+	/** What another window has changed, as long as it isn't read: what is being loaded or answered comes first. */
 	const changedId = useRef<number | null>(null);
 	const readAgain = useEffectEvent(async () => {
 		const id = changedId.current;
@@ -119,11 +119,11 @@ export function useChatScreen({ initialScope = null, handoff = null }: ChatAsked
 		const { outcome } = await stored.loadConversation(id);
 		if (outcome === "outdated") changedId.current ??= id; // another question was asked meanwhile
 	});
-	useEffect(() => void readAgain(), [agent.agentState]);
+	useEffect(() => void readAgain(), [agent.agentState, conversationId]);
 
 	const follow = useEffectEvent(({ conversationId: id, change }: ConversationChange) => {
 		refreshLists();
-		if (id === null || id !== conversationId) return;
+		if (id === null || id !== wanted.current) return;
 		if (change === "deleted" || change === "archived") return newChat();
 		changedId.current = id;
 		void readAgain();

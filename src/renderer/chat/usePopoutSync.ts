@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import type { ChatHandoff, ChatPopoutState } from "#types/chat.ts";
+import type { ChatPopoutState } from "#types/chat.ts";
 import { isConversationInVisiblePopout } from "#utils/chat/chatScope.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
@@ -19,16 +19,16 @@ export function useIsOpenElsewhere(conversationId: number | null): boolean {
 	return isConversationInVisiblePopout(popout, conversationId);
 }
 
-/** The chat's own window says what it shows, and gives it back when it is asked to. Null elsewhere. */
-export function usePopoutReports(handoff: ChatHandoff | null): void {
-	const isPopout = handoff !== null;
-	const conversationId = handoff?.conversationId ?? null;
+/** The chat's own window says what it shows, and gives it back when it is asked to. */
+export function usePopoutReports(
+	isPopout: boolean,
+	conversationId: number | null,
+	giveBack: () => void,
+): void {
 	useEffect(() => {
 		if (isPopout)
 			inBackground(logger, "Reporting the open chat", bridge.chatPopoutReportConversation(conversationId));
 	}, [isPopout, conversationId]);
-	const giveBack = useEffectEvent(() =>
-		inBackground(logger, "Giving the chat back", bridge.chatPopoutBack(handoff)),
-	);
-	useEffect(() => (isPopout ? bridge.onChatPopoutHandBack(() => giveBack()) : undefined), [isPopout]);
+	const onHandBack = useEffectEvent(giveBack);
+	useEffect(() => (isPopout ? bridge.onChatPopoutHandBack(() => onHandBack()) : undefined), [isPopout]);
 }
