@@ -135,7 +135,7 @@ test("an account that can't be deleted leaves everything as it is; one that is d
 	expect(await notes()).toBeLessThan(before);
 });
 
-test("without a keyring no token lies on the disk; people can leave without a network, and keep their prompts", async () => {
+test("without a keyring no token lies on the disk; people can leave without a network, and keep their own words", async () => {
 	await leave();
 	Object.assign(accounts, { account: ADA, asked: [] });
 	desktop = await startDesktop();
@@ -146,10 +146,19 @@ test("without a keyring no token lies on the disk; people can leave without a ne
 	await panel("navigator.locks.request('settings-backup', () => 0)"); // the other window's turn is over too
 	accounts.mood = "silent";
 	await panel("localStorage.setItem('customPrompt.cleanup', 'Mine')");
+	const noteId = await panel<number>(
+		`appBridge.saveNote("Open", "").then(({ note }) => {
+			const typed = { content: { now: "not stored yet", over: ["0 0"] } };
+			localStorage.setItem("unsavedNote." + note.id, JSON.stringify(typed));
+			return note.id;
+		})`,
+	);
 	await openSettings("Account");
 	await sees("No system keyring is available");
 	await click("Sign Out");
 	await sees("Sign in to Corvalen");
 	expect([await hasToken(), await app.main(({ made }) => made.accountSession.get())]).toEqual([false, null]);
 	expect(await panel("[localStorage.theme, localStorage['customPrompt.cleanup']]")).toEqual([null, "Mine"]);
+	const content = () => app.main(({ made }, id) => made.databaseManager.getNote(id)?.content, noteId);
+	await until(async () => (await content()) === "not stored yet");
 }, 60_000);

@@ -3,19 +3,19 @@ import { BACKUP_ENTRIES, settingsSyncService } from "./settingsSyncService.ts";
 
 /** An entry of the storage that all windows share: whoever sees it change starts anew. */
 const LEFT_AT = "accountLeftAt";
-/** The user's own prompts are in no backup. */
-const isKept = (key: string): boolean => key.startsWith("customPrompt.");
+/** What no backup has: the user's own prompts, their agent's name, and words that a note hasn't got yet. */
+const isKept = (key: string): boolean => /^(?:agentName$|customPrompt\.|unsavedNote\.)/.test(key);
 
 /**
- * The one way out. What the account holds leaves this computer with its owner; what it doesn't hold stays. Notes,
- * recordings and keys stay in any case.
+ * The one way out. The settings leave this computer with their owner, once the account has them. Notes, recordings and
+ * keys stay in any case.
  */
-export async function leaveAccount(storage: Storage = localStorage): Promise<void> {
+export async function leaveAccount(): Promise<void> {
 	const backup = await settingsSyncService.pushWaiting();
 	await signOutAccount();
-	const gone = backup.success ? Object.keys(storage).filter((key) => !isKept(key)) : BACKUP_ENTRIES;
-	for (const key of gone) storage.removeItem(key);
-	if (backup.success) storage.setItem("onboardingCurrentStep", "0");
+	const gone = backup.success ? Object.keys(localStorage).filter((key) => !isKept(key)) : BACKUP_ENTRIES;
+	for (const key of gone) localStorage.removeItem(key);
+	if (backup.success) localStorage.setItem("onboardingCurrentStep", "0");
 	startWindowsAnew();
 }
 
