@@ -374,7 +374,6 @@ export const SCENES: Scene[] = [
 		open: ({ made }) => made.windowManager.showUpdateNotification({ version: "1.1.0", forceUpdate: true }),
 	},
 	...ACTIVITY_SCENES,
-	...ACCOUNT_SCENES,
 	{ name: "widgets", query: "widgets=true", isGallery: true, size: { width: 1400, height: 1000 } },
 	{ name: "pickers", query: "pickers=wide", isGallery: true, size: { width: 1400, height: 1000 } },
 	{ name: "pickers-narrow", query: "pickers=narrow", isGallery: true, size: { width: 480, height: 1000 } },
@@ -410,4 +409,5 @@ export const SCENES: Scene[] = [
 		},
 	},
 	...FIRST_RUN_SCENES,
+	...ACCOUNT_SCENES, // last: the application believes in a cloud from then on
 ];
