@@ -131,3 +131,24 @@ test("settings restored from the account reach the main process, others only thi
 	hydrateFromLocalStorage();
 	expect(onChange).not.toHaveBeenCalled();
 });
+
+test.each([
+	["works from now on", true, "F9", ["F9"]],
+	["is refused here, and the one before goes on", false, "F8", []],
+])("a restored dictation key %s", async (_case, success, shown, stored) => {
+	const updateHotkey = vi.fn<AppBridge["updateHotkey"]>(async () => ({ success, message: "" }));
+	const saved: string[] = [];
+	const { hydrateFromLocalStorage, getSettings, useSettingsStore } = await openTestWindow({
+		updateHotkey,
+		notifyHotkeyChanged: () => {},
+		saveDictationKey: async (key) => {
+			saved.push(key);
+			return { success: true };
+		},
+	});
+	useSettingsStore.setState({ dictationKey: "F8" });
+	localStorage.setItem("dictationKey", "F9");
+	hydrateFromLocalStorage(["dictationKey"], { isRestore: true });
+	await vi.waitFor(() => expect(updateHotkey).toHaveBeenCalledWith("F9"));
+	await vi.waitFor(() => expect([getSettings().dictationKey, saved]).toEqual([shown, stored]));
+});

@@ -1,6 +1,7 @@
+import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { tellMain } from "./mainPushes.ts";
+import { guarded, tellMain } from "./mainPushes.ts";
 import { neighbours } from "./neighbours.ts";
 import { readSecrets, SECRET_KEYS, SECRETS_SAVED_AT } from "./secretHandOff.ts";
 import {
@@ -46,16 +47,28 @@ export function hydrateFromLocalStorage(
 ): void {
 	const changed: Partial<Record<StoredKey, unknown>> = {};
 	for (const key of keys) {
-		if (key === "dictationKey" && !isRestore) continue; // shown is the key in force, perhaps not the chosen one
+		if (key === "dictationKey") continue; // shown is the key in force, perhaps not the chosen one
 		const stored = isStoredKey(key) ? localStorage.getItem(key) : null;
 		if (stored === null) continue;
 		const value = readAgain(key, stored);
 		if (!isSame(value, getState()[key])) changed[key] = value;
 	}
+	if (isRestore && keys.includes("dictationKey"))
+		void guarded("Failed to take over the dictation key", takeDictationKeyOver);
 	const changedKeys = Object.keys(changed) as StoredKey[];
 	if (changedKeys.length === 0) return;
 	adopt(changed as Partial<SettingsValues>);
 	if (isRestore) void tellMain(changedKeys, getState());
+}
+
+/** It works from now on. Where this computer can't have it, the one before goes on. */
+async function takeDictationKeyOver(): Promise<void> {
+	const dictationKey = localStorage.getItem("dictationKey");
+	if (!dictationKey || dictationKey === getState().dictationKey) return;
+	const { success, message } = await bridge.updateHotkey(dictationKey);
+	if (!success) throw new Error(message);
+	adopt({ dictationKey });
+	await tellMain(["dictationKey"], getState());
 }
 
 /** Another window wrote to the shared storage. Removals are not followed. */
