@@ -9,6 +9,7 @@ import { BareIconButton, Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { useKeptFocus } from "#renderer/ui/List.tsx";
 import { MenuItem, MenuLine, RowMenu } from "#renderer/ui/Menu.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
@@ -43,7 +44,8 @@ export function ConversationSidebar(props: ConversationSidebarProps) {
 	const { activeConversationId: activeId, onSelectConversation, onNewChat, onOpenSearch, refreshKey } = props;
 	const { t } = useTranslation();
 	const { active, archived, isLoading } = useConversations(refreshKey);
-	const [isArchiveShown, setIsArchiveShown] = useState(false);
+	const [isArchiveWanted, setIsArchiveWanted] = useState(false);
+	const isArchiveShown = isArchiveWanted && Boolean(archived?.length);
 	const shown = isArchiveShown ? archived : active;
 	const rows = useMemo(() => groupConversationsByDate(shown ?? []), [shown]);
 	const ageOf = useRelativeAge();
@@ -51,6 +53,7 @@ export function ConversationSidebar(props: ConversationSidebarProps) {
 		null,
 	);
 	const list = useRef<HTMLDivElement>(null);
+	const keepFocus = useKeptFocus(list);
 
 	const place = rows.findIndex((row) => row.type === "conversation" && row.data.id === activeId);
 	const isLedByKeys = useRef(false);
@@ -84,13 +87,13 @@ export function ConversationSidebar(props: ConversationSidebarProps) {
 							{t("chat.newChat")}
 						</Button>
 					</Tooltip>
-					{(Boolean(archived?.length) || isArchiveShown) && (
+					{Boolean(archived?.length) && (
 						<IconButton
 							look="plain"
 							icon={Archive}
 							label={t("chat.archived")}
 							aria-pressed={isArchiveShown}
-							onClick={() => setIsArchiveShown(!isArchiveShown)}
+							onClick={() => setIsArchiveWanted(!isArchiveShown)}
 						/>
 					)}
 				</div>
@@ -99,7 +102,12 @@ export function ConversationSidebar(props: ConversationSidebarProps) {
 					<span className="text-faint">{t("chat.searchChats")}</span>
 				</button>
 			</div>
-			<div ref={list} className={classes("conversations", isLoading && "is-loading")} aria-busy={isLoading}>
+			<div
+				ref={list}
+				className={classes("conversations", isLoading && "is-loading")}
+				aria-busy={isLoading}
+				{...keepFocus}
+			>
 				{isLoading && (
 					<div className="waiting">
 						<h2 className="group-label">{t("sidebar.chat")}</h2>

@@ -41,20 +41,23 @@ export function List({ label, open, ref, children, ...rest }: ListProps) {
 }
 
 /** When the row that has the focus vanishes, also by its menu or a dialog, the one that takes its place gets it. */
-function useKeptFocus(box: RefObject<HTMLDivElement | null>) {
-	const place = useRef(-1);
+export function useKeptFocus(box: RefObject<HTMLDivElement | null>) {
+	const held = useRef<{ place: number; target: Element } | null>(null);
 	useEffect(() => {
-		if (place.current < 0 || document.activeElement !== document.body) return;
+		const { activeElement, body } = document;
+		// The menu of a row that has gone is about to close, and nothing may be drawn after that.
+		const isInItsMenu = held.current?.target.isConnected === false && activeElement?.closest(".menu");
+		if (!held.current || (activeElement !== body && !isInItsMenu)) return;
 		const rows = rowsOf(box.current);
-		(rows[place.current] ?? rows.at(-1))?.focus();
+		(rows[held.current.place] ?? rows.at(-1))?.focus();
 	});
 	return {
 		onFocus: ({ target }: FocusEvent) => {
 			const row = rowsOf(box.current).findIndex((one) => one.parentElement?.contains(target));
-			place.current = Math.max(0, row); // what stands in place of rows gives way to the first one
+			held.current = { place: Math.max(0, row), target }; // what stands in place of rows gives way to the first one
 		},
 		onBlur: ({ relatedTarget }: FocusEvent) => {
-			if (!relatedTarget?.closest(".menu, .layer-dialog")) place.current = -1;
+			if (!relatedTarget?.closest(".menu, .layer-dialog")) held.current = null;
 		},
 	};
 }
