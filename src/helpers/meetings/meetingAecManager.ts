@@ -8,14 +8,13 @@ import {
 	resolveHelperBinary,
 } from "#helpers/app/processes/helperPrograms.ts";
 import { hasEnded, killProcess, startProcess } from "#shell/processes/startProcess.ts";
+import type { CaptureSource } from "#types/transcript.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { AEC_ARGUMENTS, createAecReader, toAecFrame } from "./aecFrames.ts";
 import { parseStatusLine, type StatusLine, statusError } from "./capture/captureChild.ts";
 
 const START_TIMEOUT_MS = 3000;
 const STOP_TIMEOUT_MS = 2000;
-const SYSTEM_STREAM = 1;
-const MIC_STREAM = 2;
-const SAMPLE_RATE = 24_000;
 
 export interface AecSinks {
 	/** As much sound as the microphone gave, in its order. */
@@ -75,10 +74,10 @@ export class MeetingAecManager {
 	}
 
 	processSystemBuffer(pcm: Uint8Array): boolean {
-		return this._writeFrame(SYSTEM_STREAM, pcm);
+		return this._writeFrame("system", pcm);
 	}
 	processMicBuffer(pcm: Uint8Array): boolean {
-		return this._writeFrame(MIC_STREAM, pcm);
+		return this._writeFrame("mic", pcm);
 	}
 	/** Resolves once the helper has taken what was written, or is gone. */
 	async drain(): Promise<void> {
@@ -91,31 +90,22 @@ export class MeetingAecManager {
 		);
 	}
 
-	private _writeFrame(stream: number, pcm: Uint8Array): boolean {
+	private _writeFrame(side: CaptureSource, pcm: Uint8Array): boolean {
 		const input = this.child?.stdin;
 		if (!input?.writable) return false;
 		if (pcm.length === 0) return true;
-		const frame = Buffer.allocUnsafe(5 + pcm.length);
-		frame.writeUInt8(stream, 0);
-		frame.writeUInt32LE(pcm.length, 1);
-		frame.set(pcm, 5);
-		input.write(frame);
+		input.write(toAecFrame(side, pcm));
 		return true;
 	}
 
 	private _run(path: string): Promise<boolean> {
-		const child = startProcess(path, ["--sample-rate", String(SAMPLE_RATE)], { windowsHide: true });
+		const child = startProcess(path, AEC_ARGUMENTS, { windowsHide: true });
 		this.child = child;
 		child.stdin?.on("error", () => {}); // its end tells
-		let buffered: Buffer = Buffer.alloc(0);
+		const read = createAecReader();
 		child.stdout?.on("data", (data: Buffer) => {
 			if (this.child !== child) return;
-			buffered = buffered.length > 0 ? Buffer.concat([buffered, data]) : data;
-			while (buffered.length >= 4 && buffered.length >= 4 + buffered.readUInt32LE(0)) {
-				const end = 4 + buffered.readUInt32LE(0);
-				this.sinks.onMicChunk?.(Buffer.from(buffered.subarray(4, end)));
-				buffered = buffered.subarray(end);
-			}
+			for (const sound of read(data)) this.sinks.onMicChunk?.(Buffer.from(sound));
 		});
 		return new Promise((resolve) => {
 			const limit = setTimeout(() => {

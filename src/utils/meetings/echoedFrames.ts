@@ -1,4 +1,4 @@
-import { isMicGated, MIC_BLEED_LOOKBACK_MS } from "./micGate.ts";
+import { MIC_BLEED_LOOKBACK_MS } from "./micGate.ts";
 
 /** Of one side, frame by frame: its loudness and its highest moment, from 0 to 1. */
 export interface Levels {
@@ -21,32 +21,39 @@ const LONGEST_STRETCH_FRAMES = 5 / FRAME_SECONDS;
 const LOOKBACK_FRAMES = MIC_BLEED_LOOKBACK_MS / 1000 / FRAME_SECONDS;
 const QUIET_RMS = 0.003;
 const SPEAKING_RMS = 0.004;
-/** Of the microphone's energy. What is left of the user alone is nearly all, of an echo alone far less. */
+/** Of the microphone's energy. What is left of the user is nearly all, of an echo far less. */
 const ECHO_SHARE = 0.5;
+/** Of its loud frames, those that kept their energy. In an echo few do, while the user speaks over it many. */
+const USER_SHARE = 0.25;
 const UNTOUCHED_SHARE = 0.9;
 
+/** What becomes of a frame of the microphone. */
+export const KEEP = { recorded: 0, cleaned: 1, nothing: 2 };
+
 /**
- * Which frames of the microphone hold nothing but what the others said: 1 for each of them. A recogniser still reads most words out of what is
- * left of an echo, so that whole stretches between two pauses are judged. In doubt an echo stays rather than that words go.
+ * One of `KEEP` for each frame; null when there is no echo. A recogniser still reads most words out of what is left of
+ * one, so that whole stretches between two pauses go. Cleaning harms the user's voice a little, and much where there is
+ * nothing to clean. In doubt an echo stays rather than that words go.
  */
-export function echoedFrames({ mic, cleaned, system }: EchoLevels): Uint8Array {
-	const isEchoed = new Uint8Array(mic.rms.length);
+export function judgeEcho({ mic, cleaned, system }: EchoLevels): Uint8Array | null {
+	const verdicts = new Uint8Array(mic.rms.length);
 	const hasSpoken = spokenWithin(system.rms, LOOKBACK_FRAMES);
+	let isFound = false;
 	const judge = (start: number, end: number) => {
-		let [before, after, loud, spoken] = [0, 0, 0, 0];
+		let [before, after, spoken, loud, kept] = [0, 0, 0, 0, 0];
 		for (let frame = start; frame < end; frame++) {
-			before += mic.rms[frame]! ** 2;
-			after += cleaned.rms[frame]! ** 2;
+			const [recorded, left] = [mic.rms[frame]! ** 2, cleaned.rms[frame]! ** 2];
+			before += recorded;
+			after += left;
+			if (hasSpoken[frame]) spoken += recorded;
 			if (mic.rms[frame]! < QUIET_RMS) continue;
 			loud++;
-			if (hasSpoken[frame]) spoken++;
+			if (left > ECHO_SHARE * recorded) kept++;
 		}
-		if (spoken * 2 < loud || after > UNTOUCHED_SHARE * before) return;
-		for (let frame = start; frame < end; frame++) {
-			const level = { rms: cleaned.rms[frame]!, peak: cleaned.peak[frame]! };
-			const isEcho = after < ECHO_SHARE * before || isMicGated(level, hasSpoken[frame] === 1);
-			isEchoed[frame] = isEcho ? 1 : 0;
-		}
+		if (spoken * 2 < before || kept > UNTOUCHED_SHARE * loud || after > before) return;
+		const isLost = after < ECHO_SHARE * before;
+		if (isLost) isFound = true;
+		verdicts.fill(isLost && kept <= USER_SHARE * loud ? KEEP.nothing : KEEP.cleaned, start, end);
 	};
 	let start = 0;
 	let quiet = 0;
@@ -57,7 +64,7 @@ export function echoedFrames({ mic, cleaned, system }: EchoLevels): Uint8Array {
 		start = frame + 1;
 	}
 	judge(start, mic.rms.length);
-	return isEchoed;
+	return isFound ? verdicts : null;
 }
 
 function spokenWithin(rms: Float32Array, frames: number): Uint8Array {

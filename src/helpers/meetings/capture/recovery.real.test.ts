@@ -46,8 +46,11 @@ test("what was said before the application was killed stands in the note after t
 	const lines = () =>
 		app.main(({ made }, id) => JSON.parse(made.databaseManager.getNote(id)?.transcript || "[]"), noteId);
 	await until(async () => (await lines()).length === 2);
-	expect(await lines()).toMatchObject([
-		{ text: expect.stringMatching(/\w/), source: "mic", speaker: "you" },
+	const bySide = (await lines()).sort((one: { source: string }, other: { source: string }) =>
+		one.source.localeCompare(other.source),
+	);
+	expect(bySide).toMatchObject([
+		{ text: expect.stringContaining("the weather is nice"), source: "mic", speaker: "you" },
 		{ text: expect.stringContaining("this"), source: "system" },
 	]);
 });

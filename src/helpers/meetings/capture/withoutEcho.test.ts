@@ -49,11 +49,11 @@ function record(program: string, systemLevel: number) {
 	};
 }
 
-test("what loudspeakers played goes from the microphone's side, in its place", async () => {
+test("what loudspeakers played goes from the microphone's side, and the user's voice stays as recorded", async () => {
 	const { tracks, clean } = record(PROGRAM, 3000);
 	const [mic, system] = await clean();
 	const samples = samplesOf(readFileSync(mic!.path));
-	expect([samples.length, samples[1000], samples[95_000], samples[200_000]]).toEqual([240_000, 0, 0, 600]);
+	expect([samples.length, samples[1000], samples[95_000], samples[200_000]]).toEqual([240_000, 0, 0, 3000]);
 	expect(system).toBe(tracks[1]);
 });
 

@@ -4,12 +4,19 @@ import { type FileHandle, open } from "node:fs/promises";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { makeExecutable } from "#helpers/app/processes/helperPrograms.ts";
+import { AEC_ARGUMENTS, createAecReader, toAecFrame } from "#helpers/meetings/aecFrames.ts";
 import { startProcess } from "#shell/processes/startProcess.ts";
 import { isSilentPcm16Buffer } from "#utils/dictation/localSpeechGate.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { findEchoDelay } from "#utils/meetings/echoDelay.ts";
-import { type EchoLevels, echoedFrames, FRAME_SECONDS, type Levels } from "#utils/meetings/echoedFrames.ts";
+import {
+	type EchoLevels,
+	FRAME_SECONDS,
+	judgeEcho,
+	KEEP,
+	type Levels,
+} from "#utils/meetings/echoedFrames.ts";
 import { levelOf } from "#utils/meetings/micGate.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { cleanedPath, type StoredSession } from "./sessionFiles.ts";
@@ -24,7 +31,6 @@ const PIECE_BYTES = BYTES_PER_SECOND / 20;
 const FRAME_BYTES = FRAME_SECONDS * BYTES_PER_SECOND;
 const MINUTE_FRAMES = 60 / FRAME_SECONDS;
 const STEADY_FRAMES = 0.06 / FRAME_SECONDS;
-const STREAM = { system: 1, mic: 2 };
 
 interface EchoNeeds {
 	/** The program that takes echoes out; null where there is none. */
@@ -52,18 +58,20 @@ export const createWithoutEcho =
 		try {
 			for (const path of [mic.path, system.path]) files.push(await open(path));
 			const [heard, played] = files as [FileHandle, FileHandle];
-			if (!(await hasSound(played, system.bytes))) return [...tracks];
+			const playedFrom = await findSound(played, system.bytes);
+			if (playedFrom === null) return [...tracks];
 			const path = cleanedPath(session);
 			const cleaned = await open(path, "w+", 0o600);
 			files.push(cleaned);
 			const [micLevels, systemLevels] = [await measure(heard, mic.bytes), await measure(played, mic.bytes)];
 			const delays = await findDelays(micLevels.rms, systemLevels.rms);
-			await cancelEcho(program, { heard, played, cleaned, delays, bytes: mic.bytes }, patienceMs);
-			await silenceEcho(cleaned, mic.bytes, {
+			await cancelEcho(program, { heard, played, playedFrom, cleaned, delays, bytes: mic.bytes }, patienceMs);
+			const levels = {
 				mic: micLevels,
 				cleaned: await measure(cleaned, mic.bytes),
 				system: { rms: delayed(systemLevels.rms, delays), peak: systemLevels.peak },
-			});
+			};
+			if (!(await keepVoices({ heard, cleaned, bytes: mic.bytes }, levels))) return [...tracks];
 			return tracks.map((track) => (track === mic ? { ...mic, path } : track));
 		} catch (error) {
 			log.warn("Echoes stay in a recording", { error: errorMessage(error) }, "batch-recording");
@@ -76,6 +84,8 @@ export const createWithoutEcho =
 interface Sides {
 	heard: FileHandle;
 	played: FileHandle;
+	/** Before that there was no sound to learn from. */
+	playedFrom: number;
 	cleaned: FileHandle;
 	/** How many frames the echo comes after its sound, minute by minute. */
 	delays: readonly number[];
@@ -105,47 +115,47 @@ const delayed = (levels: Float32Array, delays: readonly number[]) =>
 
 async function cancelEcho(program: string, sides: Sides, patienceMs: number): Promise<void> {
 	makeExecutable(program);
-	const child = startProcess(program, ["--sample-rate", "24000"], { stdio: ["pipe", "pipe", "ignore"] });
+	const child = startProcess(program, AEC_ARGUMENTS, { stdio: ["pipe", "pipe", "ignore"] });
 	const failed = once(child, "error").then(([error]) => Promise.reject(error));
 	child.stdin?.on("error", () => {}); // its end says more
 	const hung = setTimeout(() => child.kill("SIGKILL"), patienceMs);
 	try {
-		const learned = Math.min(LEARNING_BYTES, sides.bytes);
+		const { playedFrom, bytes } = sides;
+		const learned = Math.min(LEARNING_BYTES, Math.max(0, bytes - playedFrom));
 		const feeding = async () => {
-			await feed(child, sides, learned);
-			await feed(child, sides, sides.bytes);
+			await feed(child, sides, playedFrom, playedFrom + learned);
+			await feed(child, sides, 0, bytes);
 			child.stdin?.end();
 		};
 		const [, written] = await Promise.race([
 			Promise.all([feeding(), keep(child, sides.cleaned, learned, () => hung.refresh())]),
 			failed,
 		]);
-		if (written < sides.bytes - FRAME_BYTES) throw new Error("The echo program has lost sound");
+		if (written < bytes - FRAME_BYTES) throw new Error("The echo program has lost sound");
 	} finally {
 		clearTimeout(hung);
 		child.kill();
 	}
 }
 
-async function feed(child: ChildProcess, { heard, played, delays }: Sides, until: number): Promise<void> {
-	for (let at = 0; at < until; at += BYTES_PER_SECOND) {
+async function feed(
+	child: ChildProcess,
+	{ heard, played, delays }: Sides,
+	from: number,
+	until: number,
+): Promise<void> {
+	for (let at = from; at < until; at += BYTES_PER_SECOND) {
 		const length = Math.min(BYTES_PER_SECOND, until - at);
 		const playedAt = at + AHEAD_BYTES - delayAt(delays, at / FRAME_BYTES) * FRAME_BYTES;
 		const [mic, system] = [await read(heard, at, length), await read(played, playedAt, length)];
 		const frames: Uint8Array[] = [];
 		for (let start = 0; start < length; start += PIECE_BYTES) {
-			frames.push(...frameOf(STREAM.mic, mic.subarray(start, start + PIECE_BYTES)));
-			frames.push(...frameOf(STREAM.system, system.subarray(start, start + PIECE_BYTES)));
+			frames.push(toAecFrame("mic", mic.subarray(start, start + PIECE_BYTES)));
+			frames.push(toAecFrame("system", system.subarray(start, start + PIECE_BYTES)));
 		}
 		if (!child.stdin?.writable) throw new Error("The echo program has ended");
 		await new Promise((taken) => child.stdin?.write(Buffer.concat(frames), taken));
 	}
-}
-function frameOf(stream: number, sound: Uint8Array): Uint8Array[] {
-	const head = Buffer.alloc(5);
-	head.writeUInt8(stream);
-	head.writeUInt32LE(sound.length, 1);
-	return [head, sound];
 }
 
 /** Answers how much there is, without what came while it was learning. */
@@ -155,18 +165,11 @@ async function keep(
 	learned: number,
 	onSound: () => void,
 ): Promise<number> {
-	let rest: Buffer = Buffer.alloc(0);
+	const takeSounds = createAecReader();
 	let at = -learned;
 	for await (const data of child.stdout as AsyncIterable<Buffer>) {
 		onSound();
-		rest = Buffer.concat([rest, data]);
-		const sound: Buffer[] = [];
-		while (rest.length >= 4 && rest.length >= 4 + rest.readUInt32LE()) {
-			const end = 4 + rest.readUInt32LE();
-			sound.push(rest.subarray(4, end));
-			rest = rest.subarray(end);
-		}
-		const part = Buffer.concat(sound);
+		const part = Buffer.concat(takeSounds(data));
 		const known = Math.min(part.length, Math.max(0, -at));
 		if (known < part.length) await cleaned.write(part, known, part.length - known, at + known);
 		at += part.length;
@@ -189,22 +192,32 @@ async function measure(file: FileHandle, bytes: number): Promise<Levels> {
 	return levels;
 }
 
-async function silenceEcho(cleaned: FileHandle, bytes: number, levels: EchoLevels): Promise<void> {
-	const isEchoed = echoedFrames(levels);
-	for (let start = 0; start < isEchoed.length; start++) {
-		if (!isEchoed[start]) continue;
+/** Where the program had nothing to take out, the sound stays as recorded. Answers whether there was an echo. */
+async function keepVoices(
+	{ heard, cleaned, bytes }: Pick<Sides, "heard" | "cleaned" | "bytes">,
+	levels: EchoLevels,
+): Promise<boolean> {
+	const verdicts = judgeEcho(levels);
+	if (!verdicts) return false;
+	for (let start = 0; start < verdicts.length; ) {
+		const verdict = verdicts[start];
 		let end = start;
-		while (isEchoed[end] && end - start < 1 / FRAME_SECONDS) end++;
-		const length = Math.min(bytes, end * FRAME_BYTES) - start * FRAME_BYTES;
-		await cleaned.write(Buffer.alloc(length), 0, length, start * FRAME_BYTES);
-		start = end - 1;
+		while (verdicts[end] === verdict && end - start < 1 / FRAME_SECONDS) end++;
+		const at = start * FRAME_BYTES;
+		const length = Math.min(bytes, end * FRAME_BYTES) - at;
+		start = end;
+		if (verdict === KEEP.cleaned) continue;
+		const sound = verdict === KEEP.nothing ? Buffer.alloc(length) : await read(heard, at, length);
+		await cleaned.write(sound, 0, length, at);
 	}
+	return true;
 }
 
-async function hasSound(file: FileHandle, bytes: number): Promise<boolean> {
+/** The second in which it begins. */
+async function findSound(file: FileHandle, bytes: number): Promise<number | null> {
 	for (let at = 0; at < bytes; at += BYTES_PER_SECOND)
-		if (!isSilentPcm16Buffer(await read(file, at, BYTES_PER_SECOND))) return true;
-	return false;
+		if (!isSilentPcm16Buffer(await read(file, at, BYTES_PER_SECOND))) return at;
+	return null;
 }
 /** Silence before the beginning and behind the end. */
 async function read(file: FileHandle, at: number, length: number): Promise<Uint8Array> {
