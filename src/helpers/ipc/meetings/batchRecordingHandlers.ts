@@ -5,6 +5,7 @@ import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { BatchRecordingManager } from "#helpers/meetings/capture/batchRecordingManager.ts";
 import type { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 
@@ -13,6 +14,7 @@ interface BatchRecordingNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	windowManager: Pick<WindowManager, "mainWindow">;
 	batchRecordings: Pick<BatchRecordingManager, "ensureRootsConfigured" | "getRoots">;
 	pageRecordings: PageRecordings;
+	noteFiles: Pick<NoteFiles, "checkPath">;
 }
 
 /** Conversations that are transcribed at their end. */
@@ -34,7 +36,10 @@ export const batchRecordingHandlers = (hub: BatchRecordingNeeds) => {
 		batchRecordingConfigureRoots: ({ noteFilesEnabled, noteFilesPath }) =>
 			attempt(debugLogger, { failure: "Failed to configure batch recording roots", scope }, () => ({
 				success: true as const,
-				roots: batchRecordings.ensureRootsConfigured(noteFilesEnabled, noteFilesPath),
+				roots: batchRecordings.ensureRootsConfigured(
+					noteFilesEnabled,
+					noteFilesEnabled && noteFilesPath ? hub.noteFiles.checkPath(noteFilesPath) : undefined,
+				),
 			})),
 		batchRecordingGetRoots: () => ({ success: true, roots: batchRecordings.getRoots() }),
 		batchRecordingOpen: fromPage((page, options) =>

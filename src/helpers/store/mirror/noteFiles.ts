@@ -54,13 +54,13 @@ export class NoteFiles {
 	async setEnabled(isEnabled: boolean, customPath?: string, { skipRebuild = false } = {}): Promise<void> {
 		this.isEnabled = isEnabled;
 		if (!isEnabled) return;
-		this.mirror.init(this.checked(customPath || this.defaultPath));
+		this.mirror.init(this.checkPath(customPath || this.defaultPath));
 		if (!skipRebuild) await this.rebuild();
 	}
 
 	async setPath(path: string): Promise<void> {
 		this.assertEnabled();
-		this.mirror.init(this.checked(path));
+		this.mirror.init(this.checkPath(path));
 		await this.rebuild();
 	}
 
@@ -148,7 +148,8 @@ export class NoteFiles {
 		if (this.isEnabled) return attempt(this.log, { failure, scope: "note-files", about }, run);
 		this.log.debug("Mirror write skipped: note files disabled", about, "note-files");
 	}
-	private checked(path: string): string {
+	/** The same path, if files of ours may lie there; throws otherwise. */
+	checkPath(path: string): string {
 		return assertValidNoteFilesPath(path, { approvedPath: this.mirror.getBasePath() ?? this.defaultPath });
 	}
 	private assertEnabled(): void {
