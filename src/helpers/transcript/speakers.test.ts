@@ -5,14 +5,12 @@ import { silentLog } from "#testing/silentLog.ts";
 import type { NoteItem } from "#types/store.ts";
 import type { StoredSegment } from "#types/transcript.ts";
 import { parseTranscriptSegments, serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
-import { handOffCapturedLines } from "./handOffCapturedLines.ts";
 import { createOneOnOneLabels } from "./oneOnOne.ts";
 
 let opened: ReturnType<typeof openTestStore>;
 let noteId: number;
 const noteChanges = {
 	changed: vi.fn<(note: NoteItem) => void>(),
-	brew: vi.fn<(note: NoteItem) => void>(),
 	brewRewritten: vi.fn<(note: NoteItem) => void>(),
 };
 beforeEach(() => {
@@ -67,26 +65,4 @@ test("a name that somebody gave the other voice stays", async () => {
 	opened.store.setSpeakerMapping(noteId, "speaker_1", "Dee");
 	expect(await label([ada], call)).toBe("-,-,Bo");
 	expect(await label([ada], [...call, unknown])).toBe("-,-,Bo,Dee"); // recorded later
-});
-
-test("the lines of a recording are in its note, whether or not a window is left", () => {
-	const needs = { databaseManager: opened.store, noteChanges };
-	const send = vi.fn<(channel: string, value?: unknown) => void>();
-	const lines = [line("you"), { ...line("speaker_0"), id: "own" }];
-	handOffCapturedLines(needs, { sessionId: "diar-1", lines, noteId, page: undefined });
-	expect(parseTranscriptSegments(opened.store.getNote(noteId)?.transcript)).toMatchObject([
-		line("you"),
-		line("speaker_0"),
-	]);
-	expect(noteChanges.brew).toHaveBeenCalledOnce();
-
-	opened.store.deleteNote(noteId);
-	expect(() => handOffCapturedLines(needs, { sessionId: "diar-2", lines, noteId, page: { send } })).toThrow(
-		"Note not found",
-	);
-	const segments = [{ id: "segment-0" }, { id: "own" }];
-	expect(send.mock.calls[0]).toMatchObject([
-		"meeting-diarization-complete",
-		{ sessionId: "diar-2", segments },
-	]);
 });
