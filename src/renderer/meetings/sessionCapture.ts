@@ -155,7 +155,7 @@ export class SessionCapture {
 		const context = openAudioContext({ sampleRate: SAMPLE_RATE });
 		input.hold(() => context.then((opened) => opened.close()).catch(() => {})); // also without a microphone
 		try {
-			const stream = await this.microphone.open();
+			const stream = await this.microphone.open({ orSelected: true });
 			await this.hear(input, stream, { token, source: "mic", context });
 			if (input.isReleased) return;
 			this.analyser = new AnalyserNode(await context, { fftSize: 256, smoothingTimeConstant: 0.4 });

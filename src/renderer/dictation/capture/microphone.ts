@@ -23,8 +23,9 @@ export class Microphone {
 
 	constructor(private readonly settings: () => MicrophoneChoice) {}
 
-	async open(): Promise<MediaStream> {
-		const deviceId = await this.choose();
+	/** `orSelected`: without a built-in microphone the selected one comes before the default. */
+	async open({ orSelected = false } = {}): Promise<MediaStream> {
+		const deviceId = await this.choose(orSelected);
 		try {
 			return await openDevice(deviceId);
 		} catch (error) {
@@ -39,11 +40,12 @@ export class Microphone {
 	}
 
 	/** The built-in microphone where it is preferred, else the selected one; undefined stands for the system's default. */
-	private async choose(): Promise<string | undefined> {
+	private async choose(orSelected: boolean): Promise<string | undefined> {
 		const { preferBuiltInMic, selectedMicDeviceId } = this.settings();
-		if (!preferBuiltInMic) return selectedMicDeviceId || undefined;
+		const selected = selectedMicDeviceId || undefined;
+		if (!preferBuiltInMic) return selected;
 		this.builtInId ??= await findBuiltIn();
-		return this.builtInId;
+		return this.builtInId ?? (orSelected ? selected : undefined);
 	}
 }
 
