@@ -39,8 +39,8 @@ test("the chat beside a recording answers from what was said, and reads the note
 	await panel("document.querySelector('.rail button[aria-label=Chat]').click()");
 	await desk.microphone.say(SENTENCE);
 	await desk.app.main(({ made }) => made.windowManager.openLiveCallInChatPopout());
-	await shows(SENTENCE, ".live-panel");
-	await chat("document.querySelector('.prompts button').click()");
+	await until(() => chat("document.querySelector('.prompts button') !== null"), "questions to begin with");
+	await chat("document.querySelector('.prompts button').click()"); // before anything is transcribed
 	await shows(SENTENCE, ".sources");
 	expect(models.asked.at(-1)?.heard).toContain(`You: ${SENTENCE}`);
 	await chat("document.querySelector('.sources button').click()");

@@ -296,7 +296,8 @@ test("a live call is read up to now, and cited by its times", async () => {
 	const before = { meta: { ...meta, lagSeconds: 65, transcribedThroughSeconds: 0 }, segments: [] };
 	const now = { meta: { ...meta, lagSeconds: 0, transcribedThroughSeconds: 90 }, segments };
 	members.liveCallGetSnapshot.mockResolvedValue({ success: true, snapshot: before });
-	members.liveCallCatchUp.mockResolvedValueOnce({
+	const busy = { success: true, ran: false, reason: "busy", snapshot: before } as const; // with its first words
+	members.liveCallCatchUp.mockResolvedValueOnce(busy).mockResolvedValueOnce({
 		success: true,
 		ran: true,
 		reason: "current",

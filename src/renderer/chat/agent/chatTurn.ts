@@ -166,6 +166,7 @@ async function askAgent(
 		room,
 		bodiesRead,
 		hasTools: tools.length > 0,
+		signal,
 		screen: answer,
 	});
 	const [context, step] = await Promise.all([untilAborted(reading, signal), createStep(model)]);

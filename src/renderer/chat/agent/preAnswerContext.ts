@@ -21,6 +21,8 @@ const ATTACHED_SHARE = 0.7;
 const CALL_SHARE = 0.6;
 const FEWEST_SEARCH_CHARS = 1200;
 const NOTES_FOUND = 3;
+/** How often a call is asked for them. */
+const FIRST_WORDS_MS = 300;
 
 /** How much of the notes that a search finds goes into the question; 0 where so little isn't worth it. */
 export function searchBudget(room: number, hasTools: boolean): number {
@@ -41,6 +43,7 @@ export interface ContextRequest {
 	room: number;
 	hasTools: boolean;
 	bodiesRead: BodiesRead;
+	signal: AbortSignal;
 	screen: Pick<AnswerOnScreen, "id" | "startStep" | "endStep">;
 }
 export interface PreAnswerContext {
@@ -92,20 +95,28 @@ async function findNotes(
 }
 
 /** Has everything transcribed that was said until now, as far as that is possible. */
-async function catchUpLiveCall(): Promise<{ reason: string; snapshot: LiveCallSnapshot | null }> {
+async function catchUpLiveCall(
+	signal: AbortSignal,
+): Promise<{ reason: string; snapshot: LiveCallSnapshot | null }> {
 	const answer = await bridge.liveCallCatchUp().catch(() => null);
 	if (!answer?.success) return { reason: "current", snapshot: await readLiveCallSnapshot() };
-	return { reason: answer.ran ? "caught_up" : answer.reason, snapshot: answer.snapshot };
+	const { ran, reason, snapshot } = answer;
+	// Its first words are on their way: without any there is nothing to answer from.
+	if (reason === "busy" && snapshot.segments.length === 0 && !signal.aborted) {
+		await new Promise((next) => setTimeout(next, FIRST_WORDS_MS));
+		return catchUpLiveCall(signal);
+	}
+	return { reason: ran ? "caught_up" : reason, snapshot };
 }
 
 async function readCall(
 	live: ChatAttachment,
-	{ callBefore, hasTools, screen }: ContextRequest,
+	{ callBefore, hasTools, signal, screen }: ContextRequest,
 	maxChars: number,
 ): Promise<{ context: string; call: LiveCall } | null> {
 	const id = `live-${screen.id}`;
 	screen.startStep({ id, name: "live_call", args: {} });
-	const { reason, snapshot } = await catchUpLiveCall();
+	const { reason, snapshot } = await catchUpLiveCall(signal);
 	if (!isLiveCall(snapshot)) {
 		screen.endStep(id, { ok: false, result: i18n.t("chat.harness.tools.liveNoCall") });
 		return null;
