@@ -12,7 +12,7 @@
 #include <sys/prctl.h>
 
 #define STEP 480       // samples, 20 ms
-#define TAIL_MS 300    // the longest echo
+#define TAIL_MS 400    // the longest echo, AHEAD_MS included: wireless loudspeakers play up to 280 ms late
 #define AHEAD_MS 60    // an echo can only be found once its sound is known, so that the loudspeakers' goes ahead
 #define PATIENCE_MS 250 // the loudspeakers' sound may come this late
 #define MOST_BYTES (1 << 24)

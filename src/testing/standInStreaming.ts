@@ -65,7 +65,7 @@ export interface HeardSession {
 	request: IncomingMessage;
 	socket: WebSocket;
 	/** 16-bit samples. */
-	sound: Buffer;
+	readonly sound: Buffer;
 	/** The types of all other messages. */
 	messages: string[];
 	partial(turn: number, text: string): void;
@@ -102,10 +102,13 @@ export async function startStandInStreaming(dialect: Dialect) {
 	});
 	const hear = (socket: WebSocket, request: IncomingMessage) => {
 		const say = (message: object) => socket.send(JSON.stringify(message));
+		const frames: Buffer[] = [];
 		const session: HeardSession = {
 			request,
 			socket,
-			sound: Buffer.alloc(0),
+			get sound() {
+				return Buffer.concat(frames);
+			},
 			messages: [],
 			partial: (turn, text) => say(speech.partial(turn, text)),
 			final: (turn, text) => say(speech.final(turn, text)),
@@ -115,12 +118,9 @@ export async function startStandInStreaming(dialect: Dialect) {
 		if (stand.faults.isMute) return;
 		say(speech.greet());
 		socket.on("message", (data, isBinary) => {
-			const add = (sound: Buffer) => {
-				session.sound = Buffer.concat([session.sound, sound]);
-			};
-			if (isBinary) return add(data as Buffer);
+			if (isBinary) return frames.push(data as Buffer);
 			const { type, audio } = JSON.parse((data as Buffer).toString()) as { type: string; audio?: string };
-			if (audio !== undefined) return add(Buffer.from(audio, "base64"));
+			if (audio !== undefined) return frames.push(Buffer.from(audio, "base64"));
 			session.messages.push(type);
 			for (const answer of speech.answerTo(type)) say(answer);
 			if (type === speech.ending) setTimeout(() => finish(session), stand.faults.thinksMs ?? 0);

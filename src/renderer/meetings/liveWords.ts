@@ -76,7 +76,14 @@ export class LiveWords {
 		const unfinished = (["system", "mic"] as const).flatMap((source): TranscriptSegment[] => {
 			const text = partials[source];
 			return text
-				? [{ id: `unfinished-${source}`, source, text, ...(source === "system" && partialSpeaker) }]
+				? [
+						this.live.withName({
+							id: `unfinished-${source}`,
+							source,
+							text,
+							...(source === "system" && partialSpeaker),
+						}),
+					]
 				: [];
 		});
 		useLiveWordsStore.setState({ lines: [...this.waiting, ...unfinished] });

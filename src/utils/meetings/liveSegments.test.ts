@@ -13,7 +13,7 @@ const final = (timestamp: number, text = "Words", source: "mic" | "system" = "sy
 	({ type: "final", text, source, timestamp }) as const;
 const partial = (text: string) => ({ type: "partial", text, source: "system" }) as const;
 
-test("each new voice has the next number, which its line keeps", () => {
+test("the others keep one number, the next after those of the note", () => {
 	const live = new LiveSegments([before("speaker_0"), before("speaker_3")]);
 	live.hear(partial("Wo"));
 	expect([live.partials.system, live.partialSpeaker?.speaker]).toEqual(["Wo", "speaker_4"]);
@@ -21,14 +21,18 @@ test("each new voice has the next number, which its line keeps", () => {
 	expect(live.hear(final(1000))).toMatchObject({ speaker: "speaker_4", ...placeholder });
 	expect([live.partials.system, live.partialSpeaker]).toEqual(["", null]);
 	live.hear(partial("Ot"));
-	expect(live.hear(final(2000))?.speaker).toBe("speaker_5");
+	expect(live.partialSpeaker?.speaker).toBe("speaker_4");
+	expect(live.hear(final(2000))?.speaker).toBe("speaker_4");
+	expect(live.hear(final(600_000))?.speaker).toBe("speaker_4");
 	expect(live.hear(final(3000, "Mine", "mic"))?.speaker).toBeUndefined();
 });
 
-test("without partials, who speaks again within 8 seconds is the same", () => {
-	const live = new LiveSegments([]);
-	const speakers = [10_000, 18_000, 26_001].map((time) => live.hear(final(time))?.speaker);
-	expect(speakers).toEqual(["speaker_0", "speaker_0", "speaker_1"]);
+test("who goes on where another recording has just ended keeps that number", () => {
+	const speakers = [18_000, 18_001].map((time) => {
+		const live = new LiveSegments([before("speaker_0", { timestamp: 10_000 })]);
+		return live.hear(final(time))?.speaker;
+	});
+	expect(speakers).toEqual(["speaker_0", "speaker_1"]);
 });
 
 test("lines stand where they were said, and a withdrawn one is gone", () => {

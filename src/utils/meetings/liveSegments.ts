@@ -34,7 +34,8 @@ export class LiveSegments {
 	partials: Record<CaptureSource, string> = { mic: "", system: "" };
 	/** Whoever is speaking in the computer's sound. */
 	partialSpeaker: Speaker | null = null;
-	private lastSpeaker: (Speaker & { at: number }) | null = null;
+	/** Nobody tells the others apart while they speak: whoever isn't identified keeps this number. */
+	private lastSpeaker: Speaker | null = null;
 	private identified: SpeakerIdentified[] = [];
 	private nextSpeaker: number;
 	/** As the user calls them. */
@@ -70,7 +71,7 @@ export class LiveSegments {
 	hear({ type, text, source, timestamp }: MeetingSegmentEvent): Line | null {
 		if (type === "partial") {
 			this.partials = { ...this.partials, [source]: text };
-			if (source === "system" && text) this.partialSpeaker ??= this.newSpeaker();
+			if (source === "system" && text) this.partialSpeaker ??= this.lastSpeaker ?? this.newSpeaker();
 			return null;
 		}
 		if (type === "retract") {
@@ -88,7 +89,7 @@ export class LiveSegments {
 		this.lines = insertByTime(this.lines, [line]);
 		this.partials = { ...this.partials, [source]: "" };
 		if (source === "system") {
-			this.lastSpeaker = { ...speakerOf(line), at: timestamp ?? Date.now() };
+			this.lastSpeaker = speakerOf(line);
 			this.partialSpeaker = null;
 		}
 		return line;
@@ -99,7 +100,7 @@ export class LiveSegments {
 		this.reserve(speakerId);
 		const known = { speaker: speakerId, speakerName: displayName ?? undefined, speakerIsPlaceholder: false };
 		this.partialSpeaker = known;
-		this.lastSpeaker = { ...known, at: Math.min(endTime, Date.now()) };
+		this.lastSpeaker = known;
 		const since = endTime - SPEAKER_IDENTIFICATION_WINDOW_MS;
 		this.identified = [...this.identified.filter((other) => other.endTime >= since), speaker];
 		this.lines = this.lines.map((line) => this.apply(speaker, line));
@@ -136,18 +137,19 @@ export class LiveSegments {
 		});
 	}
 
-	/** Whoever has begun to speak, else whoever spoke a moment ago, else somebody new. */
+	/** Whoever has begun to speak, else whoever spoke last, else somebody new. */
 	private guess({ source, timestamp = Date.now() }: Line): SpeakerPatch {
 		if (source !== "system") return {};
-		const isRecent = (at = Number.NEGATIVE_INFINITY) => timestamp - at <= RECENT_SPEAKER_WINDOW_MS;
 		const found =
 			(this.partialSpeaker && { ...this.partialSpeaker, speakerIsPlaceholder: true }) ??
-			(this.lastSpeaker && isRecent(this.lastSpeaker.at) ? speakerOf(this.lastSpeaker) : null) ??
-			this.findBefore(isRecent) ??
+			this.lastSpeaker ??
+			this.findBefore(timestamp) ??
 			this.newSpeaker();
 		return { ...found, speakerStatus: "provisional" };
 	}
-	private findBefore(isRecent: (at?: number) => boolean): Speaker | null {
+	/** A recording may go on where another has just ended. */
+	private findBefore(time: number): Speaker | null {
+		const isRecent = (at = Number.NEGATIVE_INFINITY) => time - at <= RECENT_SPEAKER_WINDOW_MS;
 		const line = this.lines.findLast(
 			({ source, speaker, timestamp }) => source === "system" && speaker && isRecent(timestamp),
 		);

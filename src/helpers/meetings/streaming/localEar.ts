@@ -8,7 +8,8 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
 import { isMicGated, levelOf } from "#utils/meetings/micGate.ts";
-import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
+import { BYTES_PER_SECOND, missingSilence } from "#utils/meetings/missingSilence.ts";
+import { findQuietOffsetSeconds } from "#utils/meetings/quietMoment.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import type { EarNews, SpeechEar } from "./speechEar.ts";
 
@@ -16,8 +17,12 @@ const PASS_MS = 5000;
 /** Engines answer nothing on less. */
 const SHORTEST_BYTES = BYTES_PER_SECOND / 4;
 const MAX_CLIP_BYTES = MAX_WHISPER_CHUNK_SECONDS * BYTES_PER_SECOND;
-/** A minute: what an engine that fails may still make up for. */
-const MAX_WAITING_CLIPS = 2;
+/** Whoever speaks for so long without a pause is cut short. */
+const PATIENCE_BYTES = 15 * BYTES_PER_SECOND;
+/** A side that sends nothing for so long pauses. */
+const SILENT_MS = 500;
+/** What an engine that fails may still make up for. */
+const MAX_WAITING_BYTES = 60 * BYTES_PER_SECOND;
 
 interface LocalNeeds extends EarNews, ChunkNeeds {
 	choice: SpeechChoice;
@@ -33,7 +38,27 @@ interface Clip {
 }
 const msOf = (bytes: number) => (bytes / BYTES_PER_SECOND) * 1000;
 
-/** An engine on this computer, which is given what was said in the last seconds, one side after the other. */
+/** What was said until the last pause, and what has begun since; all in one while there is no pause. */
+function cutAtPause(clip: Clip): Clip[] {
+	const sound = Buffer.concat(clip.pieces);
+	const threshold = Math.max(0.003, levelOf(sound).peak / 40); // no room is quite silent
+	const findGap = (frameSeconds: number) => {
+		const seconds = findQuietOffsetSeconds([sound], { frameSeconds, threshold }) ?? 0;
+		const at = Math.round((seconds * BYTES_PER_SECOND) / 2) * 2;
+		return at < SHORTEST_BYTES ? null : at;
+	};
+	// shorter gaps are also inside words
+	const at = findGap(0.2) ?? (clip.bytes < PATIENCE_BYTES ? null : (findGap(0.04) ?? sound.length));
+	if (at === null) return [clip];
+	const [said, begun] = [sound.subarray(0, at), sound.subarray(at)];
+	const cutAt = clip.endedAt - msOf(begun.length);
+	return [
+		{ pieces: [said], bytes: said.length, startedAt: clip.startedAt, endedAt: cutAt },
+		{ pieces: [begun], bytes: begun.length, startedAt: cutAt, endedAt: clip.endedAt },
+	];
+}
+
+/** An engine on this computer, which is given what was said until the last pause, one side after the other. */
 export class LocalEar implements SpeechEar {
 	readonly holdbackMs = 4500;
 	readonly ready = Promise.resolve();
@@ -42,6 +67,7 @@ export class LocalEar implements SpeechEar {
 	private running: Promise<void> | null = null;
 	private readonly timer: NodeJS.Timeout;
 	private count = 0;
+	private isFinishing = false;
 	private isOver = false;
 	/** The next failure would say the same. */
 	private hasFailed = false;
@@ -56,24 +82,29 @@ export class LocalEar implements SpeechEar {
 	}
 
 	hear(pcm: Uint8Array, source: CaptureSource, isMuted: boolean): void {
-		if (isMuted) return;
+		if (isMuted) return; // silence takes its place
 		const endedAt = Date.now();
 		const clips = this.waiting[source];
 		const last = clips.at(-1);
-		if (!last || last.bytes + pcm.length > MAX_CLIP_BYTES)
+		const bytes = (last?.bytes ?? 0) + pcm.length;
+		const silence = last ? missingSilence({ elapsedMs: endedAt - last.startedAt, bytes, isFirst: false }) : 0;
+		if (!last || bytes + silence > MAX_CLIP_BYTES)
 			clips.push({ pieces: [pcm], bytes: pcm.length, startedAt: endedAt - msOf(pcm.length), endedAt });
 		else {
-			last.pieces.push(pcm);
-			last.bytes += pcm.length;
+			last.pieces.push(new Uint8Array(silence), pcm);
+			last.bytes = bytes + silence;
 			last.endedAt = endedAt;
+			const isFull = last.bytes > MAX_CLIP_BYTES - BYTES_PER_SECOND;
+			if (isFull) clips.splice(-1, 1, ...cutAtPause(last));
 		}
-		if (clips.length <= MAX_WAITING_CLIPS) return;
-		this.lose(source, clips.splice(0, 1));
+		const waiting = clips.reduce((sum, clip) => sum + clip.bytes, 0);
+		if (waiting > MAX_WAITING_BYTES) this.lose(source, clips.splice(0, 1));
 	}
 
 	async finish(): Promise<void> {
 		clearInterval(this.timer);
 		await this.running;
+		this.isFinishing = true;
 		await this.pass();
 		for (const source of ["mic", "system"] as const)
 			this.lose(
@@ -99,14 +130,21 @@ export class LocalEar implements SpeechEar {
 		for (const source of ["system", "mic"] as const) {
 			const clips = this.waiting[source];
 			for (let left = clips.length; left > 0 && !this.isOver; left--) {
-				const clip = clips[0]!;
-				if (clip.bytes < SHORTEST_BYTES) break;
-				clips.shift();
-				if (await this.transcribe(source, clip)) continue;
+				const clip = this.takeSaid(clips);
+				if (!clip) break;
+				if (clip.bytes < SHORTEST_BYTES || (await this.transcribe(source, clip))) continue;
 				clips.unshift(clip); // the next pass tries again
 				break;
 			}
 		}
+	}
+
+	/** The oldest clip, unless somebody is in the middle of it. */
+	private takeSaid(clips: Clip[]): Clip | undefined {
+		const [clip] = clips;
+		const isGrowing = clips.length === 1 && !this.isFinishing && Date.now() - clip!.endedAt < SILENT_MS;
+		if (isGrowing) clips.splice(0, 1, ...cutAtPause(clip!));
+		return isGrowing && clips.length === 1 ? undefined : clips.shift();
 	}
 
 	/** Answers false if the engine has failed. */

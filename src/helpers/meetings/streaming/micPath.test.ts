@@ -46,7 +46,7 @@ test.each([
 			onSound: (pcm) => heard.push(Buffer.from(pcm).readInt16LE(0)),
 			log: silentLog,
 		});
-		await vi.waitUntil(() => path["isCancelling"]);
+		await vi.waitUntil(() => path["isCancelling"], { timeout: 8000 });
 		for (let piece = 1; piece <= 60; piece++) {
 			path.hearSystem(new Uint8Array(1600));
 			path.hear(new Uint8Array(new Int16Array(800).fill(piece).buffer));

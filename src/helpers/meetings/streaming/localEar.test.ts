@@ -1,0 +1,51 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { silentLog } from "#testing/silentLog.ts";
+import { bytesOf } from "#utils/speech/pcmSamples.ts";
+import { localRoute } from "#utils/speech/speechChoice.ts";
+import { LocalEar } from "./localEar.ts";
+
+afterEach(() => vi.useRealTimers());
+
+/** The seconds that each answer of the engine spans, when somebody speaks in these. */
+async function spansOf(speech: readonly (readonly [number, number])[], seconds: number) {
+	vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: 0 });
+	const spans: number[][] = [];
+	const ear = new LocalEar({
+		choice: { route: localRoute("whisper"), model: "base" },
+		detector: { isSystemSpeaking: () => false },
+		recognise: async () => ({ success: true, text: "Words" }),
+		speechSettings: { getSttNormalizeOptions: () => ({}) },
+		onPartial() {},
+		onError() {},
+		onLine: ({ startedAt, endedAt = 0 }) => spans.push([startedAt / 1000, endedAt / 1000]),
+		log: silentLog,
+	});
+	for (let tenth = 0; tenth < seconds * 10; tenth++) {
+		const isSpeaking = speech.some(([from, to]) => tenth >= from * 10 && tenth < to * 10);
+		vi.advanceTimersByTime(100);
+		const noise = (_: unknown, index: number) => (index % 2 ? 1 : -1) * (isSpeaking ? 3000 : 80);
+		ear.hear(bytesOf(Int16Array.from({ length: 2400 }, noise)), "system", false);
+		await ear["running"];
+	}
+	await ear.finish();
+	return spans;
+}
+
+test("what an engine gets ends at a pause, not in the middle of a word", async () => {
+	const speech = [
+		[0, 3],
+		[3.6, 7],
+		[7.6, 12],
+	] as const;
+	expect(await spansOf(speech, 12)).toEqual([
+		[0, 3.5],
+		[3.5, 7.4],
+		[7.4, 12],
+	]);
+});
+
+test("who never pauses is heard after 20 seconds at the latest", async () => {
+	const spans = await spansOf([[0, 32]], 32);
+	expect(Math.max(...spans.map(([from = 0, to = 0]) => to - from))).toBeLessThanOrEqual(20);
+	expect([spans[0]?.[0], spans.at(-1)?.[1]]).toEqual([0, 32]);
+});
