@@ -2,10 +2,8 @@ import { expect, test } from "vitest";
 import { judgeEcho, KEEP } from "./echoedFrames.ts";
 
 /** Seconds of one loudness each. */
-const side = (...levels: number[]) => {
-	const rms = Float32Array.from(levels.flatMap((level) => Array<number>(50).fill(level)));
-	return { rms, peak: rms.map((level) => level * 4) };
-};
+const side = (...levels: number[]) =>
+	Float32Array.from(levels.flatMap((level) => Array<number>(50).fill(level)));
 const { recorded, cleaned, nothing } = KEEP;
 
 /** The others alone, a pause, then each case. */
@@ -23,12 +21,12 @@ test.each([
 		cleaned: side(0.01, 0, ...left),
 		system: side(0.1, 0, ...system),
 	});
-	expect([verdicts?.[25], verdicts?.[125]]).toEqual([nothing, expected]);
+	expect([verdicts[25], verdicts[125]]).toEqual([nothing, expected]);
 });
 
-test("with headphones there is no echo, whatever the program takes from the user's voice", () => {
+test("with headphones nothing is an echo, whatever the program takes from the user's voice", () => {
 	const levels = { mic: side(0, 0.1, 0.1), cleaned: side(0.01, 0.1, 0.08), system: side(0.1, 0.1, 0.1) };
-	expect(judgeEcho(levels)).toBeNull();
+	expect(judgeEcho(levels)).not.toContain(nothing);
 });
 
 test("a noisy room without pauses doesn't cost the user's words", () => {
@@ -36,5 +34,5 @@ test("a noisy room without pauses doesn't cost the user's words", () => {
 	const left = [...Array<number>(10).fill(0.03), 0.1];
 	const system = [...Array<number>(10).fill(0.1), 0];
 	const verdicts = judgeEcho({ mic: side(...mic), cleaned: side(...left), system: side(...system) });
-	expect([verdicts?.[100], verdicts?.at(-1)]).toEqual([nothing, recorded]);
+	expect([verdicts[100], verdicts.at(-1)]).toEqual([nothing, recorded]);
 });

@@ -1,16 +1,13 @@
 import { MIC_BLEED_LOOKBACK_MS } from "./micGate.ts";
 
-/** Of one side, frame by frame: its loudness and its highest moment, from 0 to 1. */
-export interface Levels {
-	rms: Float32Array;
-	peak: Float32Array;
-}
+/** How loud each frame is, from 0 to 1. */
 export interface EchoLevels {
 	/** As recorded. */
-	mic: Levels;
+	mic: Float32Array;
 	/** Without what could be recognised as the loudspeakers' sound. */
-	cleaned: Levels;
-	system: Levels;
+	cleaned: Float32Array;
+	/** In the moment in which the microphone would hear it. */
+	system: Float32Array;
 }
 
 /** 20 ms each. */
@@ -31,47 +28,45 @@ const UNTOUCHED_SHARE = 0.9;
 export const KEEP = { recorded: 0, cleaned: 1, nothing: 2 };
 
 /**
- * One of `KEEP` for each frame; null when there is no echo. A recogniser still reads most words out of what is left of
- * one, so that whole stretches between two pauses go. Cleaning harms the user's voice a little, and much where there is
- * nothing to clean. In doubt an echo stays rather than that words go.
+ * One of `KEEP` for each frame. A recogniser still reads most words out of what is left of an echo, so that whole
+ * stretches between two pauses go. Cleaning harms the user's voice a little, and more where there is nothing to clean.
+ * In doubt an echo stays rather than that words go.
  */
-export function judgeEcho({ mic, cleaned, system }: EchoLevels): Uint8Array | null {
-	const verdicts = new Uint8Array(mic.rms.length);
-	const hasSpoken = spokenWithin(system.rms, LOOKBACK_FRAMES);
-	let isFound = false;
+export function judgeEcho({ mic, cleaned, system }: EchoLevels): Uint8Array {
+	const verdicts = new Uint8Array(mic.length);
+	const hasSpoken = spokenWithin(system, LOOKBACK_FRAMES);
 	const judge = (start: number, end: number) => {
 		let [before, after, spoken, loud, kept] = [0, 0, 0, 0, 0];
 		for (let frame = start; frame < end; frame++) {
-			const [recorded, left] = [mic.rms[frame]! ** 2, cleaned.rms[frame]! ** 2];
+			const [recorded, left] = [mic[frame]! ** 2, cleaned[frame]! ** 2];
 			before += recorded;
 			after += left;
 			if (hasSpoken[frame]) spoken += recorded;
-			if (mic.rms[frame]! < QUIET_RMS) continue;
+			if (mic[frame]! < QUIET_RMS) continue;
 			loud++;
 			if (left > ECHO_SHARE * recorded) kept++;
 		}
 		if (spoken * 2 < before || kept > UNTOUCHED_SHARE * loud || after > before) return;
-		const isLost = after < ECHO_SHARE * before;
-		if (isLost) isFound = true;
-		verdicts.fill(isLost && kept <= USER_SHARE * loud ? KEEP.nothing : KEEP.cleaned, start, end);
+		const isEcho = after < ECHO_SHARE * before && kept <= USER_SHARE * loud;
+		verdicts.fill(isEcho ? KEEP.nothing : KEEP.cleaned, start, end);
 	};
 	let start = 0;
 	let quiet = 0;
-	for (let frame = 0; frame < mic.rms.length; frame++) {
-		quiet = mic.rms[frame]! < QUIET_RMS ? quiet + 1 : 0;
+	for (let frame = 0; frame < mic.length; frame++) {
+		quiet = mic[frame]! < QUIET_RMS ? quiet + 1 : 0;
 		if (quiet < PAUSE_FRAMES && frame - start < LONGEST_STRETCH_FRAMES) continue;
 		judge(start, frame + 1);
 		start = frame + 1;
 	}
-	judge(start, mic.rms.length);
-	return isFound ? verdicts : null;
+	judge(start, mic.length);
+	return verdicts;
 }
 
-function spokenWithin(rms: Float32Array, frames: number): Uint8Array {
-	const hasSpoken = new Uint8Array(rms.length);
+function spokenWithin(levels: Float32Array, frames: number): Uint8Array {
+	const hasSpoken = new Uint8Array(levels.length);
 	let left = 0;
-	for (let frame = 0; frame < rms.length; frame++) {
-		left = rms[frame]! >= SPEAKING_RMS ? frames + 1 : left - 1;
+	for (let frame = 0; frame < levels.length; frame++) {
+		left = levels[frame]! >= SPEAKING_RMS ? frames + 1 : left - 1;
 		if (left > 0) hasSpoken[frame] = 1;
 	}
 	return hasSpoken;

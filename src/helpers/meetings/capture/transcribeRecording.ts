@@ -1,4 +1,5 @@
 import { statSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import {
@@ -20,6 +21,7 @@ import type { CaptureSource } from "#types/transcript.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { settle } from "#utils/lib/settle.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { insertByTime } from "#utils/meetings/recordingSegments.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
@@ -27,7 +29,13 @@ import type { SpeechContext } from "#utils/speech/whisperVad.ts";
 import { captureSettings } from "#utils/transcript/captureSettings.ts";
 import type { RecordingRows } from "./recordingRows.ts";
 import { MAX_WHISPER_CHUNK_SECONDS } from "./sessionChunks.ts";
-import { type MissingWords, type SessionFiles, type StoredSession, trackPath } from "./sessionFiles.ts";
+import {
+	cleanedPath,
+	type MissingWords,
+	type SessionFiles,
+	type StoredSession,
+	trackPath,
+} from "./sessionFiles.ts";
 import {
 	type RecordedTrack,
 	type SessionTranscript,
@@ -204,6 +212,7 @@ export class RecordingTranscription {
 			if (isDeleted()) await this.needs.files.remove(session);
 			throw new Error(CANCELLED_MESSAGE);
 		} finally {
+			await settle(rm(cleanedPath(session), { force: true })); // another try makes it anew
 			this.busy.delete(session.folder);
 		}
 	}

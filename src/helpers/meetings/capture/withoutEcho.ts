@@ -10,13 +10,7 @@ import { isSilentPcm16Buffer } from "#utils/dictation/localSpeechGate.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { findEchoDelay } from "#utils/meetings/echoDelay.ts";
-import {
-	type EchoLevels,
-	FRAME_SECONDS,
-	judgeEcho,
-	KEEP,
-	type Levels,
-} from "#utils/meetings/echoedFrames.ts";
+import { type EchoLevels, FRAME_SECONDS, judgeEcho, KEEP } from "#utils/meetings/echoedFrames.ts";
 import { levelOf } from "#utils/meetings/micGate.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { cleanedPath, type StoredSession } from "./sessionFiles.ts";
@@ -63,15 +57,13 @@ export const createWithoutEcho =
 			const path = cleanedPath(session);
 			const cleaned = await open(path, "w+", 0o600);
 			files.push(cleaned);
-			const [micLevels, systemLevels] = [await measure(heard, mic.bytes), await measure(played, mic.bytes)];
-			const delays = await findDelays(micLevels.rms, systemLevels.rms);
-			await cancelEcho(program, { heard, played, playedFrom, cleaned, delays, bytes: mic.bytes }, patienceMs);
-			const levels = {
-				mic: micLevels,
-				cleaned: await measure(cleaned, mic.bytes),
-				system: { rms: delayed(systemLevels.rms, delays), peak: systemLevels.peak },
-			};
-			if (!(await keepVoices({ heard, cleaned, bytes: mic.bytes }, levels))) return [...tracks];
+			const { bytes } = mic;
+			const recorded = { mic: await measure(heard, bytes), system: await measure(played, bytes) };
+			const delays = await findDelays(recorded.mic, recorded.system);
+			const sides = { heard, played, playedFrom, cleaned, delays, bytes };
+			await cancelEcho(program, sides, patienceMs);
+			const levels = { ...recorded, cleaned: await measure(cleaned, bytes) };
+			if (!(await keepVoices(sides, levels))) return [...tracks];
 			return tracks.map((track) => (track === mic ? { ...mic, path } : track));
 		} catch (error) {
 			log.warn("Echoes stay in a recording", { error: errorMessage(error) }, "batch-recording");
@@ -110,8 +102,6 @@ async function findDelays(mic: Float32Array, system: Float32Array): Promise<numb
 	});
 }
 const delayAt = (delays: readonly number[], frame: number) => delays[Math.floor(frame / MINUTE_FRAMES)] ?? 0;
-const delayed = (levels: Float32Array, delays: readonly number[]) =>
-	levels.map((_, frame) => levels[frame - delayAt(delays, frame)] ?? 0);
 
 async function cancelEcho(program: string, sides: Sides, patienceMs: number): Promise<void> {
 	makeExecutable(program);
@@ -177,16 +167,12 @@ async function keep(
 	return at;
 }
 
-async function measure(file: FileHandle, bytes: number): Promise<Levels> {
-	const count = Math.ceil(bytes / FRAME_BYTES);
-	const levels = { rms: new Float32Array(count), peak: new Float32Array(count) };
+async function measure(file: FileHandle, bytes: number): Promise<Float32Array> {
+	const levels = new Float32Array(Math.ceil(bytes / FRAME_BYTES));
 	for (let at = 0; at < bytes; at += BYTES_PER_SECOND) {
 		const second = await read(file, at, Math.min(BYTES_PER_SECOND, bytes - at));
-		for (let start = 0; start < second.length; start += FRAME_BYTES) {
-			const { rms, peak } = levelOf(second.subarray(start, start + FRAME_BYTES));
-			levels.rms[(at + start) / FRAME_BYTES] = rms;
-			levels.peak[(at + start) / FRAME_BYTES] = peak;
-		}
+		for (let start = 0; start < second.length; start += FRAME_BYTES)
+			levels[(at + start) / FRAME_BYTES] = levelOf(second.subarray(start, start + FRAME_BYTES)).rms;
 		await nextTurn();
 	}
 	return levels;
@@ -194,11 +180,22 @@ async function measure(file: FileHandle, bytes: number): Promise<Levels> {
 
 /** Where the program had nothing to take out, the sound stays as recorded. Answers whether there was an echo. */
 async function keepVoices(
-	{ heard, cleaned, bytes }: Pick<Sides, "heard" | "cleaned" | "bytes">,
-	levels: EchoLevels,
+	{ heard, cleaned, delays, bytes }: Sides,
+	{ system, ...levels }: EchoLevels,
 ): Promise<boolean> {
-	const verdicts = judgeEcho(levels);
-	if (!verdicts) return false;
+	const verdicts = new Uint8Array(levels.mic.length);
+	for (let from = 0; from < verdicts.length; from += MINUTE_FRAMES) {
+		const mic = levels.mic.subarray(from, from + MINUTE_FRAMES);
+		const playedFrom = from - delayAt(delays, from);
+		const judged = judgeEcho({
+			mic,
+			cleaned: levels.cleaned.subarray(from, from + MINUTE_FRAMES),
+			system: mic.map((_, frame) => system[playedFrom + frame] ?? 0),
+		});
+		verdicts.set(judged, from);
+		await nextTurn();
+	}
+	if (!verdicts.includes(KEEP.nothing)) return false;
 	for (let start = 0; start < verdicts.length; ) {
 		const verdict = verdicts[start];
 		let end = start;

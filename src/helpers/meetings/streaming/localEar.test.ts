@@ -44,8 +44,8 @@ test("what an engine gets ends at a pause, not in the middle of a word", async (
 	]);
 });
 
-test("who never pauses is heard after 20 seconds at the latest", async () => {
+test("who never pauses is heard after 15 seconds at the latest", async () => {
 	const spans = await spansOf([[0, 32]], 32);
-	expect(Math.max(...spans.map(([from = 0, to = 0]) => to - from))).toBeLessThanOrEqual(20);
+	expect(Math.max(...spans.map(([from = 0, to = 0]) => to - from))).toBeLessThanOrEqual(15);
 	expect([spans[0]?.[0], spans.at(-1)?.[1]]).toEqual([0, 32]);
 });

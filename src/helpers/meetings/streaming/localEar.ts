@@ -18,7 +18,7 @@ const PASS_MS = 5000;
 const SHORTEST_BYTES = BYTES_PER_SECOND / 4;
 const MAX_CLIP_BYTES = MAX_WHISPER_CHUNK_SECONDS * BYTES_PER_SECOND;
 /** Whoever speaks for so long without a pause is cut short. */
-const PATIENCE_BYTES = 15 * BYTES_PER_SECOND;
+const PATIENCE_BYTES = 10 * BYTES_PER_SECOND;
 /** A side that sends nothing for so long pauses. */
 const SILENT_MS = 500;
 /** What an engine that fails may still make up for. */
