@@ -153,6 +153,28 @@ test("speech goes to a provider and back, and models on this computer are rememb
 	});
 });
 
+test("a server of one's own is named where no provider's tab stands for it", async () => {
+	const [speech, language] = ["http://192.168.1.5:8000/v1", "http://192.168.1.6:9000/v1"];
+	const stored = {
+		_providerSettingsMigrated: "1",
+		transcriptionMode: "self-hosted",
+		useLocalWhisper: "false",
+		remoteTranscriptionUrl: speech, // an older version's, beside a provider that hears nothing
+		cloudTranscriptionProvider: "openai",
+		textAgentMode: "self-hosted",
+		textAgentProvider: "custom",
+		textAgentCloudBaseUrl: language,
+	};
+	for (const [name, value] of Object.entries(stored)) localStorage.setItem(name, value);
+	const { press, says, getSettings } = await open("modelSelection");
+	expect([says(`Endpoint URL: ${speech}`), says("No models available")]).toEqual([true, false]);
+	await press("Save");
+	expect(getSettings().cloudTranscriptionBaseUrl).toBe(speech);
+	await press("Language Models");
+	expect([says(`Endpoint URL: ${language}`), says("No models available")]).toEqual([true, false]);
+	expect(says(`custom · ${language}`)).toBe(true);
+});
+
 const notes = [{ version: "2.0.0", note: "<p>Faster</p>" }, { note: "Safer" }];
 test.each([
 	["in development", { isDevelopment: true }, false, "Dev", []],

@@ -1,7 +1,8 @@
+import { useTranslation } from "react-i18next";
 import { TRANSCRIPTION_LANGUAGES } from "#locales/transcriptionLanguages.ts";
 import { Select, type SelectOption, type SelectProps } from "./Select.tsx";
 
-const spoken: readonly SelectOption[] = TRANSCRIPTION_LANGUAGES.map(({ code, label, flag }) => ({
+const LANGUAGES: readonly SelectOption[] = TRANSCRIPTION_LANGUAGES.map(({ code, label, flag }) => ({
 	value: code,
 	label,
 	flag,
@@ -11,5 +12,9 @@ const spoken: readonly SelectOption[] = TRANSCRIPTION_LANGUAGES.map(({ code, lab
 export function LanguageSelector(
 	props: Omit<SelectProps, "options"> & { options?: readonly SelectOption[] },
 ) {
+	const { t } = useTranslation();
+	const spoken = LANGUAGES.map((language) =>
+		language.value === "auto" ? { ...language, label: t("settings.language.autoDetect") } : language,
+	);
 	return <Select options={spoken} unknownFlag="🌐" {...props} />;
 }

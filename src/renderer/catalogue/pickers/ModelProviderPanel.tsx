@@ -45,6 +45,7 @@ export interface ModelProviderPanelProps {
 	apiKey: string;
 	apiKeyLabel: string;
 	onApiKeyChange: (key: string) => unknown;
+	/** Can only be read where no tab stands for a server of the user's own. */
 	customEndpointUrl?: string;
 	onCustomEndpointUrlChange?: (url: string) => void;
 	onFetchCustomModels?: () => void;
@@ -148,6 +149,11 @@ function ProviderPart(props: PartProps) {
 						placeholder={KEY_EXAMPLE}
 					/>
 				</div>
+			)}
+			{!isCustom && address && (
+				<p className="text-sm text-muted wrap-anywhere">
+					{t(`${text}.endpointUrl`)}: <span className="font-mono text-foreground">{address}</span>
+				</p>
 			)}
 			{isCustom && (
 				<Field label={t(`${text}.endpointUrl`)}>
@@ -261,7 +267,7 @@ function hintsOf(props: PartProps) {
 		return [customEndpointUrl ? "clickFetchModels" : "noEndpointEntered"] as const;
 	}
 	if (isLocalMode) return [];
-	if (modelOptions.length === 0) return ["noModelsForProvider"] as const;
+	if (modelOptions.length === 0) return customEndpointUrl ? [] : (["noModelsForProvider"] as const);
 	return [
 		...(modelId ? [] : (["selectModelHint"] as const)),
 		...(showApiKey && !apiKey ? (["enterApiKey"] as const) : []),

@@ -24,7 +24,7 @@ export function LanguageTab({ remembered }: LanguageTabProps) {
 	const { t } = useTranslation();
 	useCloudCatalogStore((catalogue) => catalogue.revision); // the registry has new lists then
 	useLocalCatalogStore((catalogue) => catalogue.revision);
-	const { provider, model } = useSettingsStore(useShallow(selectLanguageChoice));
+	const { provider, model, server } = useSettingsStore(useShallow(selectLanguageChoice));
 	const isOn = useSettingsStore((settings) => settings.useCleanupModel);
 	const isLocal = provider === "local";
 	const local = useLocalOptions("llm", modelRegistry.getAllModels());
@@ -59,6 +59,7 @@ export function LanguageTab({ remembered }: LanguageTabProps) {
 			onProviderChange={chooseProvider}
 			{...useProviderKey(provider)}
 			apiKeyLabel={t("settingsPage.modelSelection.apiKey")}
+			customEndpointUrl={server}
 			modelId={model}
 			onModelSelect={chooseModel}
 			showCustomModelAlias={provider === "custom"}

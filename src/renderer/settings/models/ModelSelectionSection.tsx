@@ -63,9 +63,11 @@ function ActiveModels() {
 	const language = useSettingsStore(useShallow(selectLanguageChoice));
 	const speechEngine = speech.isLocal ? (speech.isWhisper ? "Whisper" : "NVIDIA") : speech.provider;
 	const languageEngine = language.provider === "local" ? "Local" : language.provider;
+	const speechModel = speech.model || speech.server; // which may choose the model itself
+	const languageModel = language.model || language.server;
 	const lines = {
-		stt: speech.model && `${speechEngine} · ${speech.model}`,
-		llm: language.model && `${languageEngine} · ${language.model}`,
+		stt: speechModel && `${speechEngine} · ${speechModel}`,
+		llm: languageModel && `${languageEngine} · ${languageModel}`,
 	};
 	return (
 		<div className="panel mb-3">

@@ -21,7 +21,7 @@ const withIds = <M extends object>(models: Record<string, M>) =>
 export function SpeechTab() {
 	const { t } = useTranslation();
 	useCloudCatalogStore((catalogue) => catalogue.revision); // the registry has new lists then
-	const { provider, model, isLocal, isWhisper } = useSettingsStore(useShallow(selectSpeechChoice));
+	const { provider, model, server, isLocal, isWhisper } = useSettingsStore(useShallow(selectSpeechChoice));
 	const whisper = useLocalOptions("whisper", withIds(modelRegistry.getWhisperModels()));
 	const parakeet = useLocalOptions("parakeet", withIds(modelRegistry.getParakeetModels()));
 	const providers = modelRegistry.getTranscriptionProviders();
@@ -35,7 +35,7 @@ export function SpeechTab() {
 			route: "ownProvider",
 			cloudProvider: provider,
 			cloudModel,
-			cloudBaseUrl: getSettings().cloudTranscriptionBaseUrl,
+			cloudBaseUrl: server || getSettings().cloudTranscriptionBaseUrl,
 		});
 	const chooseProvider = (id: string) => {
 		const { localTranscriptionProvider: localProvider, whisperModel, parakeetModel } = getSettings();
@@ -55,6 +55,7 @@ export function SpeechTab() {
 				onProviderChange={chooseProvider}
 				{...useProviderKey(provider)}
 				apiKeyLabel={t("settingsPage.modelSelection.apiKey")}
+				customEndpointUrl={server}
 				modelId={model}
 				onModelSelect={isLocal ? chooseLocal : chooseModel}
 				showCustomModelAlias={provider === "custom"}
