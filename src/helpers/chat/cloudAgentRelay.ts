@@ -41,7 +41,7 @@ export async function searchWeb(
 ): Promise<Result<{ results?: WebSearchHit[] }>> {
 	if (!cloud.getApiUrl()) return DISABLED;
 	try {
-		cloud.log.debug("Agent web search request", { query, numResults }, "cloud-api");
+		cloud.log.debug("Agent web search request", { length: query.length, numResults }, "cloud-api");
 		const reply = await post("web-search", { query, numResults }, cloud);
 		const refusal = findCloudRefusal(reply);
 		if (refusal) return refusal;
