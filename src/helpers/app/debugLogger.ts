@@ -17,7 +17,7 @@ type LogHost = Pick<ShellApp, "isReady" | "dataPath" | "appPath" | "resourcesPat
 
 /**
  * The one log of the main process; windows forward their entries to it.
- * Below info, entries also go to a file. Dictated text and anything secret belongs to debug or below.
+ * Below info, entries also go to a file, which users send to others: no level gets keys, dictated words or notes.
  */
 export class DebugLogger implements Log {
 	private level: LogLevel;
