@@ -15,6 +15,7 @@
 #define TAIL_MS 400    // the longest echo, AHEAD_MS included: wireless loudspeakers play up to 280 ms late
 #define AHEAD_MS 60    // an echo can only be found once its sound is known, so that the loudspeakers' goes ahead
 #define PATIENCE_MS 250 // the loudspeakers' sound may come this late
+#define QUIET 100      // loudness of a step in which nobody speaks
 #define MOST_BYTES (1 << 24)
 
 struct queue {
@@ -66,12 +67,35 @@ static SpeexEchoState *echo;
 static struct queue microphone, speakers;
 static size_t too_late; // samples of the loudspeakers whose moment is over
 
+static double energy(const int16_t *samples)
+{
+	double sum = 0;
+	for (int at = 0; at < STEP; at++)
+		sum += (double)samples[at] * samples[at];
+	return sum;
+}
+
+// With headphones there is none, and cleaning would only harm the user's voice.
+static int has_echo(const int16_t *played, const int16_t *heard, const int16_t *cleaned)
+{
+	static int proof; // grows with each step that was mostly echo, and goes within 20 s of others
+	double before = energy(heard), quiet = (double)STEP * QUIET * QUIET;
+	if (before > quiet && energy(played) > quiet) {
+		if (energy(cleaned) < before / 4)
+			proof = proof < 990 ? proof + 10 : 1000;
+		else if (proof > 0)
+			proof--;
+	}
+	return proof >= 50;
+}
+
 static void clean(const int16_t *played)
 {
 	int16_t cleaned[STEP];
-	speex_echo_cancellation(echo, first(&microphone), played, cleaned);
+	const int16_t *heard = first(&microphone);
+	speex_echo_cancellation(echo, heard, played, cleaned);
+	put(has_echo(played, heard, cleaned) ? cleaned : heard, STEP);
 	drop(&microphone, STEP);
-	put(cleaned, STEP);
 }
 
 static void advance(size_t rate, int is_end)
