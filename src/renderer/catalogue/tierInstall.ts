@@ -38,8 +38,8 @@ export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) 
 		setState({ ...idle, ...state });
 	};
 
-	/** True when both are there, false when it was cancelled or has failed. */
-	const install = async (tier: ResolvedModelTier): Promise<boolean> => {
+	/** True when both are there, false when it was cancelled or has failed. Tells when speech is. */
+	const install = async (tier: ResolvedModelTier, onSpeech = () => {}): Promise<boolean> => {
 		downloads.follow();
 		const run = { jobId: "" };
 		current = run;
@@ -59,6 +59,7 @@ export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) 
 				end(isStoppedByUser(error) ? { stage: "cancelled" } : { stage: "error", error });
 				return false;
 			}
+			if (stage === "speech") onSpeech();
 		}
 		end({ stage: "done", percent: 100 });
 		return true;

@@ -13,6 +13,7 @@ import { Refusal } from "#renderer/hotkeys/Refusal.tsx";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { useHotkeyRefusal } from "#renderer/hotkeys/useHotkeyRefusal.ts";
 import { useHotkeyRegistration } from "#renderer/hotkeys/useHotkeyRegistration.ts";
+import { useSpeechReadiness } from "#renderer/panel/status/useSpeechReadiness.ts";
 import { LinuxPushToTalkSetup } from "#renderer/settings/machine/LinuxPushToTalkSetup.tsx";
 import { useSettings } from "#renderer/settings/SettingsProvider.tsx";
 import { useHoldToTalk } from "#renderer/settings/settingsPageState.ts";
@@ -178,6 +179,7 @@ function TryIt({ hint }: { hint: string }) {
 	const { t } = useTranslation();
 	const box = useRef<HTMLTextAreaElement>(null);
 	const isRecording = useDictationCaptureInFlight();
+	const waiting = useSpeechReadiness();
 	useEffect(() => {
 		// Whoever presses the key without having clicked here means this field.
 		if (isRecording && !document.activeElement?.matches("input, textarea")) box.current?.focus();
@@ -190,6 +192,7 @@ function TryIt({ hint }: { hint: string }) {
 					<span className="muted small font-normal">{hint}</span>
 				</span>
 			}
+			hint={waiting && `${waiting.title}. ${waiting.description}`}
 		>
 			{(control) => (
 				<Textarea

@@ -58,7 +58,7 @@ test.each<[string, SpeechChoice, TextAgentChoice]>([
 });
 
 const [tier] = resolveModelTiers(builtInCatalogue.modelTiers, builtInCatalogue).tiers;
-test.each([
+test.each<[string, (tellSpeech: () => void) => boolean, object, string]>([
 	["it is in force", () => true, { status: "done", isInForce: true }, "medium"],
 	[
 		"engines chosen meanwhile stay",
@@ -70,10 +70,37 @@ test.each([
 		"tiny",
 	],
 	["a failure changes nothing", () => false, { status: "failed", isInForce: false }, "base"],
+	[
+		"its speech model is in use already, whatever became of the other",
+		(tellSpeech) => {
+			tellSpeech();
+			return false;
+		},
+		{ status: "failed", isInForce: false },
+		"medium",
+	],
+	[
+		"it is in force, speech first",
+		(tellSpeech) => {
+			tellSpeech();
+			return true;
+		},
+		{ status: "done", isInForce: true },
+		"medium",
+	],
 ])("once a set-up's install has ended, %s", async (_case, install, status, whisperModel) => {
-	const ended = runTierInstall(tier!, async () => install());
+	const ended = runTierInstall(tier!, async (_tier, tellSpeech = () => {}) => install(tellSpeech));
 	expect(useTierInstallStatus.getState()).toMatchObject({ tier, status: "installing" });
 	await ended;
 	expect(useTierInstallStatus.getState()).toMatchObject(status);
 	expect(getSettings().whisperModel).toBe(whisperModel);
+});
+
+test("engines that work together are only replaced by both new ones", async () => {
+	assignTextAgent({ route: "onDevice", provider: "local", model: "qwen3-8b" });
+	await runTierInstall(tier!, async (_tier, tellSpeech) => {
+		tellSpeech?.();
+		return false;
+	});
+	expect(getSettings().whisperModel).toBe("base");
 });

@@ -1,7 +1,8 @@
 import { create } from "zustand";
 import { logger } from "#renderer/app/logger.ts";
+import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
-import { setModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
+import { areRequiredModelsAssigned, setModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
 import { applyPresetSettings, captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
 import { installTier } from "#renderer/catalogue/useTierInstall.ts";
 import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
@@ -30,15 +31,20 @@ const PARTING_MS = 5000;
 let latest = 0;
 
 /** Somebody who has chosen other engines by its end keeps them, and finds the models installed. */
-export async function runTierInstall(
-	tier: ResolvedModelTier,
-	install: (tier: ResolvedModelTier) => Promise<boolean>,
-): Promise<void> {
+export async function runTierInstall(tier: ResolvedModelTier, install: typeof installTier): Promise<void> {
 	const run = ++latest;
-	const before = captureCurrentPreset();
+	const preset = tierToPreset(tier);
+	let before = captureCurrentPreset();
+	const isUntouched = () => configsMatch(before, captureCurrentPreset());
+	/** Whoever has no working pair yet dictates with the first half while the second comes. */
+	const beginWithSpeech = () => {
+		if (areRequiredModelsAssigned() || !isUntouched()) return;
+		assignSpeech(preset.stt);
+		before = captureCurrentPreset();
+	};
 	localStorage.setItem(BEGUN, tier.id);
 	useTierInstallStatus.setState({ tier, status: "installing", isInForce: false });
-	const isInstalled = await install(tier).catch((error: unknown) => {
+	const isInstalled = await install(tier, beginWithSpeech).catch((error: unknown) => {
 		logger.warn("Installing a set-up failed", { tier: tier.id, error: errorMessage(error) }, "models");
 		return false;
 	});
@@ -46,9 +52,9 @@ export async function runTierInstall(
 	const forget = () => run === latest && localStorage.removeItem(BEGUN);
 	if (isInstalled) forget();
 	else setTimeout(forget, PARTING_MS);
-	const isInForce = isInstalled && configsMatch(before, captureCurrentPreset());
+	const isInForce = isInstalled && isUntouched();
 	if (isInForce) {
-		applyPresetSettings(tierToPreset(tier));
+		applyPresetSettings(preset);
 		setModelsIncompleteFlag(false);
 	}
 	useTierInstallStatus.setState({ status: isInstalled ? "done" : "failed", isInForce });
