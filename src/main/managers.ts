@@ -23,8 +23,6 @@ import { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
 import { McpServerKey } from "#helpers/chat/mcpServerKey.ts";
 import { SearchThread, searchProgram } from "#helpers/chat/searchThread.ts";
-import { LocalEmbeddings } from "#helpers/chat/semantic/localEmbeddings.ts";
-import { OnnxWorkerClient, onnxProgram } from "#helpers/chat/semantic/onnxWorkerClient.ts";
 import { VectorIndex } from "#helpers/chat/semantic/vectorIndex.ts";
 import { CliBridge } from "#helpers/cli/cliBridge.ts";
 import { SpokenRecordings } from "#helpers/dictation/spokenRecordings.ts";
@@ -229,22 +227,8 @@ export const managers = new Recipe()
 		windowManager.isDownloading = () => registry.list().length > 0;
 		return running.own(registry, { stop: (downloads) => downloads.cancelAll() });
 	})
-	.add("onnxWorker", (_, { shell: { app }, running }) =>
-		running.own(
-			new OnnxWorkerClient({ program: onnxProgram(app), dataPath: app.dataPath, log: debugLogger }),
-			{ stopServer: ["onnx", (worker) => worker.stop()] },
-		),
-	)
-	.add(
-		"localEmbeddings",
-		({ onnxWorker: worker, downloadRegistry }, { shell }) =>
-			new LocalEmbeddings({ app: shell.app, worker, downloadRegistry }),
-	)
 	/** Not ready until somebody starts it, which nothing does yet. */
-	.add(
-		"vectorIndex",
-		({ localEmbeddings }) => new VectorIndex({ embeddings: localEmbeddings, log: debugLogger }),
-	)
+	.add("vectorIndex", () => new VectorIndex(debugLogger))
 	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))
 	.add("labelOneOnOne", (made) => createOneOnOneLabels(made))
 	.add("folderChanges", (made) => new FolderChanges(made))

@@ -5,7 +5,11 @@ const CHUNK_OVERLAP = 2;
 /** A single message at the end stands in the chunk before. */
 const SHORTEST_CHUNK = 2;
 /** More than a text model reads. */
-export const MAX_EMBEDDED_CHARACTERS = 1500;
+const MAX_EMBEDDED_CHARACTERS = 1500;
+
+/** What stands for a note: its summary where there is one. */
+export const noteEmbedText = (title: string, content: string, enhancedContent?: string | null): string =>
+	`${title}\n${enhancedContent || content}`.slice(0, MAX_EMBEDDED_CHARACTERS);
 
 export interface ConversationChunk {
 	chunkIndex: number;

@@ -4,7 +4,6 @@ import type { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
 import { fetchAsset } from "#helpers/catalogue/downloads/fetchAsset.ts";
 import { getModelsDirForService } from "#helpers/speech/modelFiles.ts";
 import type { ShellApp } from "#types/shell.ts";
-import { MAX_EMBEDDED_CHARACTERS } from "#utils/chat/conversationChunker.ts";
 import type { OnnxWorkerClient } from "./onnxWorkerClient.ts";
 
 const MODEL_SUBDIR = "all-MiniLM-L6-v2";
@@ -66,11 +65,6 @@ export class LocalEmbeddings {
 		const embeddings: Float32Array[] = [];
 		for (const text of texts) embeddings.push(await this.embedText(text));
 		return embeddings;
-	}
-
-	/** What stands for a note: its summary where there is one. */
-	static noteEmbedText(title: string, content: string, enhancedContent?: string | null): string {
-		return `${title}\n${enhancedContent || content}`.slice(0, MAX_EMBEDDED_CHARACTERS);
 	}
 
 	private _ensureLoaded(): Promise<unknown> {

@@ -33,12 +33,7 @@ export class QdrantManager {
 	private readonly starts = new SingleStart(NOT_RUNNING);
 	private healthTimer: NodeJS.Timeout | undefined;
 
-	constructor(
-		private readonly needs: EngineNeeds & {
-			app: Pick<ShellApp, "appPath" | "resourcesPath">;
-			storageDir?: string;
-		},
-	) {}
+	constructor(private readonly needs: EngineNeeds & { app: Pick<ShellApp, "appPath" | "resourcesPath"> }) {}
 
 	getBinaryPath(): string | null {
 		return resolveBinaryPath(qdrantProgram(), this.needs.app);
@@ -104,7 +99,7 @@ export class QdrantManager {
 	private _program(): EngineProgram {
 		const command = this.getBinaryPath();
 		if (!command) throw new Error("qdrant binary not found");
-		const { storageDir = join(getCacheRoot(), "qdrant-data") } = this.needs;
+		const storageDir = join(getCacheRoot(), "qdrant-data");
 		const config = join(storageDir, "config.yaml");
 		mkdirSync(storageDir, { recursive: true });
 		return {

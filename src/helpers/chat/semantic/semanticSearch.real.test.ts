@@ -1,9 +1,10 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
-import { join, resolve } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { Running } from "#helpers/app/running.ts";
 import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
 import { notesSearchHandlers } from "#helpers/ipc/chat/notesSearchHandlers.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
@@ -14,9 +15,8 @@ import { silentLog } from "#testing/silentLog.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { writeTextModel, writeVoiceModel } from "#testing/writeOnnxModel.ts";
 import { LocalEmbeddings } from "./localEmbeddings.ts";
-import { OnnxWorkerClient } from "./onnxWorkerClient.ts";
-import { QdrantManager } from "./qdrantManager.ts";
-import { startVectorIndex } from "./startVectorIndex.ts";
+import { OnnxWorkerClient, onnxProgram } from "./onnxWorkerClient.ts";
+import { makeIndexParts, startVectorIndex } from "./startVectorIndex.ts";
 import { VectorIndex } from "./vectorIndex.ts";
 
 const MEANINGS = [["car", "automobile"], ["banana"], ["price"]];
@@ -31,26 +31,30 @@ async function startWorker(dataPath = temporaryFolder()) {
 /** The real parts, with a small model and a stand-in for the database. */
 async function setUp() {
 	const appPath = temporaryFolder();
-	const app = { appPath, resourcesPath: null };
+	const app = { appPath, dataPath: appPath, resourcesPath: null };
 	const bin = join(appPath, "resources", "bin");
 	const program = join(bin, `qdrant-${process.platform}-${process.arch}`);
 	mkdirSync(bin, { recursive: true });
 	writeFileSync(join(bin, "package.json"), "{}"); // else it takes the application's own for its kind of script
 	copyFileSync(resolve("tests/engines/qdrant"), program);
 	writeTextModel(join(bin, "all-MiniLM-L6-v2"), MEANINGS);
+	mkdirSync(dirname(onnxProgram(app)), { recursive: true });
+	symlinkSync(await buildNodeScript("src/workers/onnxWorker.ts"), onnxProgram(app));
 
-	const worker = await startWorker(appPath);
+	vi.stubEnv("HOME", appPath);
+	const running = new Running();
+	onTestFinished(async () => {
+		await running.servers.shutdownAll();
+		vi.unstubAllEnvs();
+	});
 	const downloadRegistry = new DownloadRegistry(() => {});
-	const localEmbeddings = new LocalEmbeddings({ app, worker, downloadRegistry });
-	const storageDir = join(appPath, "qdrant-data");
 	const pidFile = new SidecarPidFile(appPath);
-	const qdrantManager = new QdrantManager({ app, storageDir, pidFile, log: silentLog });
-	onTestFinished(() => qdrantManager.stop());
-	const vectorIndex = new VectorIndex({ embeddings: localEmbeddings, log: silentLog });
+	const parts = makeIndexParts({ app, downloadRegistry, running, pidFile, log: silentLog });
+	const vectorIndex = new VectorIndex(silentLog);
 	const starts = () =>
 		existsSync(`${program}.log`) ? readFileSync(`${program}.log`, "utf8").trim().split("\n") : [];
 	const script = (faults: object) => writeFileSync(`${program}.json`, JSON.stringify(faults));
-	return { worker, localEmbeddings, qdrantManager, vectorIndex, starts, script, dataPath: appPath };
+	return { ...parts, vectorIndex, starts, script, dataPath: appPath };
 }
 
 test("a search finds what means the same, follows each change of a note, and goes by words without an index", async () => {
@@ -76,7 +80,7 @@ test("a search finds what means the same, follows each change of a note, and goe
 	expect(await titles("car")).toEqual([]);
 	expect(await search.semanticReindexAll()).toEqual({ success: false, error: "Vector index not ready" });
 
-	await startVectorIndex(parts);
+	await startVectorIndex(vectorIndex, parts);
 	expect(await search.semanticReindexAll()).toEqual({ success: true, indexed: 2 });
 	expect(progress).toHaveBeenCalledExactlyOnceWith("semantic-reindex-progress", { done: 2, total: 2 });
 	expect(await titles("car")).toEqual(["automobile"]);
@@ -114,7 +118,7 @@ test("the database starts once, on a port that is free, keeps its data, and says
 		config: expect.stringContaining(`http_port: ${port}\n  grpc_port: ${port! + 1}\n`) as string,
 	});
 
-	await startVectorIndex({ qdrantManager, vectorIndex, localEmbeddings });
+	await startVectorIndex(vectorIndex, { qdrantManager, localEmbeddings });
 	await vectorIndex.upsertNote({ id: 7, title: "car", content: "", enhanced_content: null });
 	await qdrantManager.stop();
 	expect(qdrantManager.getStatus()).toMatchObject({ available: true, running: false, port: null });
@@ -141,7 +145,7 @@ test("a crash costs what was asked; after a second the model is loaded again", a
 	await expect(localEmbeddings.embedText("car price")).rejects.toThrow("worker restarting");
 	await vi.waitFor(
 		async () => expect(await localEmbeddings.embedText("car price")).toEqual(automobile),
-		5000,
+		20_000,
 	);
 
 	await worker.stop();

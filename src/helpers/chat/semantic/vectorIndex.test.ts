@@ -8,9 +8,13 @@ const note = (id: number) => ({ id, title: `${id}`, content: "", enhanced_conten
 function setUp(answer: (method: string, path: string, body?: object) => unknown = () => null) {
 	const embedText = async () => Float32Array.of(1);
 	const embedTexts = async (texts: readonly string[]) => texts.map(() => Float32Array.of(1));
-	const index = new VectorIndex({ embeddings: { embedText, embedTexts }, log: silentLog });
+	const index = new VectorIndex(silentLog);
 	const request = vi.fn<QdrantManager["request"]>(async (...asked) => answer(...asked));
-	return { index, request, start: () => index.init({ request }) };
+	return {
+		index,
+		request,
+		start: () => index.init({ server: { request }, embeddings: { embedText, embedTexts } }),
+	};
 }
 
 test("until it is ready it finds nothing and stores nothing", async () => {

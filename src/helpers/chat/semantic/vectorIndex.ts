@@ -1,9 +1,9 @@
 import type { AgentMessageItem, ConversationWithMessages } from "#types/chat.ts";
 import type { NoteItem } from "#types/store.ts";
-import { chunkConversation } from "#utils/chat/conversationChunker.ts";
+import { chunkConversation, noteEmbedText } from "#utils/chat/conversationChunker.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { LocalEmbeddings } from "./localEmbeddings.ts";
+import type { LocalEmbeddings } from "./localEmbeddings.ts";
 import type { QdrantManager } from "./qdrantManager.ts";
 
 const NOTES = "notes";
@@ -16,7 +16,10 @@ const MAX_CHUNKS = 1000;
 const MIN_CONVERSATION_SCORE = 0.3;
 const scope = "embeddings";
 
-type Server = Pick<QdrantManager, "request">;
+interface Parts {
+	server: Pick<QdrantManager, "request">;
+	embeddings: Pick<LocalEmbeddings, "embedText" | "embedTexts">;
+}
 type EmbeddedNote = Pick<NoteItem, "id" | "title" | "content" | "enhanced_content">;
 interface EmbeddedConversation extends Pick<ConversationWithMessages, "id" | "title"> {
 	messages: readonly Pick<AgentMessageItem, "role" | "content">[];
@@ -34,7 +37,7 @@ interface Hit {
 }
 
 const embedTextOf = (note: EmbeddedNote): string =>
-	LocalEmbeddings.noteEmbedText(note.title, note.content, note.enhanced_content);
+	noteEmbedText(note.title, note.content, note.enhanced_content);
 const batchesOf = <T>(all: readonly T[]): T[][] =>
 	Array.from({ length: Math.ceil(all.length / BATCH_SIZE) }, (_, at) =>
 		all.slice(at * BATCH_SIZE, (at + 1) * BATCH_SIZE),
@@ -45,20 +48,18 @@ const batchesOf = <T>(all: readonly T[]): T[][] =>
  * ever fails: whoever searches has words to go by as well.
  */
 export class VectorIndex {
-	private server: Server | null = null;
+	private parts: Parts | null = null;
 	/** Changes wait for each other: else an older text could arrive last, or a note after its deletion. */
 	private lastChange: Promise<void> = Promise.resolve();
 
-	constructor(
-		private readonly needs: { embeddings: Pick<LocalEmbeddings, "embedText" | "embedTexts">; log: Log },
-	) {}
+	constructor(private readonly log: Log) {}
 
 	/** Ready from now on. */
-	init(server: Server): void {
-		this.server = server;
+	init(parts: Parts): void {
+		this.parts = parts;
 	}
 	isReady(): boolean {
-		return this.server !== null;
+		return this.parts !== null;
 	}
 
 	ensureCollection(): Promise<void> {
@@ -69,21 +70,23 @@ export class VectorIndex {
 	}
 
 	upsertNote(note: EmbeddedNote): Promise<void> {
-		return this._change("Vector index upsert failed", async (server) => {
-			const vector = await this.needs.embeddings.embedText(embedTextOf(note));
+		return this._change("Vector index upsert failed", async ({ server, embeddings }) => {
+			const vector = await embeddings.embedText(embedTextOf(note));
 			await upsert(server, NOTES, [{ id: note.id, vector: [...vector], payload: {} }]);
 		});
 	}
 	deleteNote(id: number): Promise<void> {
-		return this._change("Vector index delete failed", (server) => remove(server, NOTES, { points: [id] }));
+		return this._change("Vector index delete failed", ({ server }) =>
+			remove(server, NOTES, { points: [id] }),
+		);
 	}
 
 	/** Progress counts the notes of failed batches, too. */
 	reindexAll(notes: readonly EmbeddedNote[], onProgress: OnProgress = () => {}): Promise<void> {
-		return this._change("Vector reindex failed", async (server) => {
+		return this._change("Vector reindex failed", async ({ server, embeddings }) => {
 			for (const [at, batch] of batchesOf(notes).entries()) {
 				await this._attempt("Vector reindex batch failed", { offset: at * BATCH_SIZE }, async () => {
-					const vectors = await this.needs.embeddings.embedTexts(batch.map(embedTextOf));
+					const vectors = await embeddings.embedTexts(batch.map(embedTextOf));
 					const points = batch.map(({ id }, index) => ({
 						id,
 						vector: [...(vectors[index] ?? [])],
@@ -104,13 +107,13 @@ export class VectorIndex {
 	}
 
 	upsertConversationChunks(conversation: EmbeddedConversation): Promise<void> {
-		return this._change("Conversation chunks upsert failed", async (server) => {
-			await remove(server, CHUNKS, chunksOf(conversation.id));
-			await this._storeChunks(server, conversation);
+		return this._change("Conversation chunks upsert failed", async (parts) => {
+			await remove(parts.server, CHUNKS, chunksOf(conversation.id));
+			await storeChunks(parts, conversation);
 		});
 	}
 	deleteConversationChunks(id: number): Promise<void> {
-		return this._change("Conversation chunks delete failed", (server) =>
+		return this._change("Conversation chunks delete failed", ({ server }) =>
 			remove(server, CHUNKS, chunksOf(id)),
 		);
 	}
@@ -118,11 +121,11 @@ export class VectorIndex {
 		conversations: readonly EmbeddedConversation[],
 		onProgress: OnProgress = () => {},
 	): Promise<void> {
-		return this._change("Conversations reindex failed", async (server) => {
+		return this._change("Conversations reindex failed", async (parts) => {
 			for (const [at, batch] of batchesOf(conversations).entries()) {
 				for (const conversation of batch)
 					await this._attempt("Conversation reindex failed", { id: conversation.id }, () =>
-						this._storeChunks(server, conversation),
+						storeChunks(parts, conversation),
 					);
 				onProgress(Math.min((at + 1) * BATCH_SIZE, conversations.length), conversations.length);
 			}
@@ -144,39 +147,27 @@ export class VectorIndex {
 		});
 	}
 
-	private async _storeChunks(server: Server, { id, title, messages }: EmbeddedConversation): Promise<void> {
-		const chunks = chunkConversation(title, messages).slice(0, MAX_CHUNKS);
-		if (chunks.length === 0) return;
-		const vectors = await this.needs.embeddings.embedTexts(chunks.map(({ text }) => text));
-		const points = chunks.map(({ chunkIndex }, at) => ({
-			id: id * MAX_CHUNKS + chunkIndex,
-			vector: [...(vectors[at] ?? [])],
-			payload: { conversation_id: id, chunk_index: chunkIndex },
-		}));
-		await upsert(server, CHUNKS, points);
-	}
-
 	private async _ensure(name: string, failure: string): Promise<void> {
-		const { server } = this;
-		if (!server) return;
+		if (!this.parts) return;
+		const { server } = this.parts;
 		const path = `/collections/${name}`;
 		try {
 			await server.request("GET", path).catch(() => server.request("PUT", path, { vectors: VECTORS }));
 		} catch (error) {
-			this.needs.log.error(failure, errorMessage(error), scope);
+			this.log.error(failure, errorMessage(error), scope);
 		}
 	}
-	private _change(failure: string, run: (server: Server) => Promise<unknown>): Promise<void> {
-		const { server } = this;
-		if (!server) return Promise.resolve();
-		this.lastChange = this.lastChange.then(() => this._attempt(failure, {}, () => run(server)));
+	private _change(failure: string, run: (parts: Parts) => Promise<unknown>): Promise<void> {
+		const { parts } = this;
+		if (!parts) return Promise.resolve();
+		this.lastChange = this.lastChange.then(() => this._attempt(failure, {}, () => run(parts)));
 		return this.lastChange;
 	}
 	private async _attempt(failure: string, about: object, run: () => Promise<unknown>): Promise<void> {
 		try {
 			await run();
 		} catch (error) {
-			this.needs.log.debug(failure, { ...about, error: errorMessage(error) }, scope);
+			this.log.debug(failure, { ...about, error: errorMessage(error) }, scope);
 		}
 	}
 	private async _search<T>(
@@ -188,19 +179,32 @@ export class VectorIndex {
 	): Promise<T[]> {
 		let found: T[] = [];
 		await this._attempt(failure, {}, async () => {
-			if (!this.server) return;
-			const vector = [...(await this.needs.embeddings.embedText(query))];
+			if (!this.parts) return;
+			const { server, embeddings } = this.parts;
+			const vector = [...(await embeddings.embedText(query))];
 			const question = { vector, limit, with_payload: true };
 			const path = `/collections/${collection}/points/search`;
-			found = read((await this.server.request("POST", path, question)) as Hit[]);
+			found = read((await server.request("POST", path, question)) as Hit[]);
 		});
 		return found;
 	}
 }
 
-const upsert = (server: Server, collection: string, points: Point[]) =>
+async function storeChunks({ server, embeddings }: Parts, { id, title, messages }: EmbeddedConversation) {
+	const chunks = chunkConversation(title, messages).slice(0, MAX_CHUNKS);
+	if (chunks.length === 0) return;
+	const vectors = await embeddings.embedTexts(chunks.map(({ text }) => text));
+	const points = chunks.map(({ chunkIndex }, at) => ({
+		id: id * MAX_CHUNKS + chunkIndex,
+		vector: [...(vectors[at] ?? [])],
+		payload: { conversation_id: id, chunk_index: chunkIndex },
+	}));
+	await upsert(server, CHUNKS, points);
+}
+
+const upsert = (server: Parts["server"], collection: string, points: Point[]) =>
 	server.request("PUT", `/collections/${collection}/points`, { points });
-const remove = (server: Server, collection: string, which: object) =>
+const remove = (server: Parts["server"], collection: string, which: object) =>
 	server.request("POST", `/collections/${collection}/points/delete`, which);
 const chunksOf = (conversationId: number) => ({
 	filter: { must: [{ key: "conversation_id", match: { value: conversationId } }] },
