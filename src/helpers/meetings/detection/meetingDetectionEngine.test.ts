@@ -122,6 +122,16 @@ test("calls that begin during a recording wait for its end, and only the first i
 	expect(offer()).toBeNull(); // its notice went with the call
 });
 
+test("a call that has waited isn't offered while the recording of a meeting begins", async () => {
+	const { engine, call, record, offer, addEvent } = desk;
+	record(true);
+	call("zoom");
+	record(false);
+	await engine.autoStartCalendarMeeting(addEvent("budget", -MINUTE));
+	vi.advanceTimersByTime(MINUTE / 2);
+	expect(offer()).toBeNull();
+});
+
 test("a notice that nobody answers counts as a no, also for the others", async () => {
 	const { call, offer, dismiss, engine } = desk;
 	call("zoom");

@@ -138,7 +138,7 @@ export class MeetingDetectionEngine {
 	private offerQueued(): void {
 		this.rest = undefined;
 		const [first] = this.queued.splice(0);
-		if (first !== undefined) this.offer(first);
+		if (first !== undefined && !this.isMeetingMode) this.offer(first);
 	}
 	private offer(detectionId: string): void {
 		const detection = this.detections.get(detectionId);
