@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { basename } from "node:path";
 import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { engineEnvironment } from "#helpers/speech/engineEnvironment.ts";
-import type { EngineEnd, EngineProcess } from "#helpers/speech/engineProcess.ts";
+import { type EngineEnd, type EngineProcess, QUIT_LIMIT_MS } from "#helpers/speech/engineProcess.ts";
 import { IdleError, requestLocal } from "#helpers/speech/localRequest.ts";
 import { startEngine } from "#helpers/speech/startEngine.ts";
 import type { LlamaServerStatus } from "#types/engines.ts";
@@ -101,15 +101,15 @@ export class LlamaServerManager {
 	}
 
 	/** At once, whoever it may be answering. Also calls off every start. */
-	async stop(): Promise<void> {
+	async stop(limitMs?: number): Promise<void> {
 		const { callOff } = this;
 		this.callOff = new AbortController();
 		callOff.abort(new Error(NOT_RUNNING));
-		await Promise.all([this.turns, this._stopServer()]);
+		await Promise.all([this.turns, this._stopServer(limitMs)]);
 	}
 	/** The application quits: no later start leaves a server behind. */
 	async dispose(): Promise<void> {
-		const stopped = this.stop();
+		const stopped = this.stop(QUIT_LIMIT_MS);
 		this.callOff.abort(new Error(NOT_RUNNING));
 		await stopped;
 	}
@@ -276,13 +276,13 @@ export class LlamaServerManager {
 		this.idleTimer = timer;
 	}
 
-	private async _stopServer(): Promise<void> {
+	private async _stopServer(limitMs?: number): Promise<void> {
 		clearInterval(this.healthCheckInterval);
 		clearTimeout(this.idleTimer);
 		const { server } = this;
 		if (!server) return;
 		server.isReady = false;
-		await server.run.stop();
+		await server.run.stop(limitMs);
 		if (this.server === server) this.server = null;
 	}
 }

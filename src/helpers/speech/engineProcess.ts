@@ -16,6 +16,8 @@ const EARLY_EXIT_MS = 10_000;
 /** Its last words are read so long after its end, should a child of its own hold the pipe open. */
 const LAST_WORDS_MS = 500;
 const KEPT_OUTPUT = 4000;
+/** When the application quits: a server that hangs, or is still at work, has nothing to save. */
+export const QUIT_LIMIT_MS = 1000;
 
 export interface EngineProgram {
 	/** In messages and in the log: "whisper-server". */
@@ -140,10 +142,10 @@ export class EngineProcess {
 		return /\bbind\b/i.test(this.errors) ? new PortTaken(message) : new EngineEnded(message, code, isEarly);
 	}
 
-	/** Never fails. */
-	async stop(): Promise<void> {
+	/** Never fails. Who hasn't ended after the limit is killed. */
+	async stop(limitMs?: number): Promise<void> {
 		try {
-			await gracefulStopProcess(this.child);
+			await gracefulStopProcess(this.child, limitMs);
 		} catch (error) {
 			this.needs.log.error(`Error stopping ${this.program.title}`, { error: errorMessage(error) });
 		}

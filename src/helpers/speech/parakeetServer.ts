@@ -7,7 +7,7 @@ import { peakWindowPcm16Rms } from "#utils/dictation/localSpeechGate.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { pcm16ToWav, SPEECH_SAMPLE_RATE, wavToFloat32Samples } from "#utils/speech/wav.ts";
 import { askParakeet, NoReply } from "./askParakeet.ts";
-import type { EngineNeeds, EngineProcess, EngineProgram } from "./engineProcess.ts";
+import { type EngineNeeds, type EngineProcess, type EngineProgram, QUIT_LIMIT_MS } from "./engineProcess.ts";
 import { SharedTurns } from "./sharedTurns.ts";
 import { SingleStart } from "./singleStart.ts";
 import { startEngine } from "./startEngine.ts";
@@ -92,7 +92,7 @@ export class ParakeetServerManager {
 			try {
 				return await askParakeet(port, samples, signal);
 			} catch (error) {
-				if (!(error instanceof NoReply) || attempt > 0) throw error;
+				if (!(error instanceof NoReply) || attempt > 0 || this.starts.isClosed) throw error;
 				this.needs.log.warn("parakeet-ws gave no answer; asking once more", errorMessage(error), scope);
 			}
 		}
@@ -147,11 +147,11 @@ export class ParakeetServerManager {
 	/** The application quits: no later start leaves a server behind. */
 	async dispose(): Promise<void> {
 		await this.starts.close();
-		await this._stopServer();
+		await this._stopServer(QUIT_LIMIT_MS);
 	}
-	private async _stopServer(): Promise<void> {
+	private async _stopServer(limitMs?: number): Promise<void> {
 		const { server } = this;
-		await server?.process.stop();
+		await server?.process.stop(limitMs);
 		if (this.server === server) this.server = null;
 	}
 }

@@ -1,7 +1,8 @@
 /** One start of a server at a time: whoever asks meanwhile shares it, and a stop calls it off. */
 export class SingleStart {
 	private current: { work: Promise<void>; cancel: AbortController } | null = null;
-	private isClosed = false;
+	/** The application quits: nothing may start any more. */
+	isClosed = false;
 
 	/** `refusal` is what a start fails with that is called off or comes too late. */
 	constructor(private readonly refusal: string) {}
@@ -26,7 +27,7 @@ export class SingleStart {
 		await current?.work.catch(() => {}); // whoever asked for it hears of it
 	}
 
-	/** The application quits: nothing may start any more. */
+	/** Also calls off the current one. */
 	close(): Promise<void> {
 		this.isClosed = true;
 		return this.cancel();

@@ -153,7 +153,8 @@ export class WhisperManager {
 				this.currentServerModel = model;
 				return await this.serverManager.transcribe(wav, options);
 			} catch (error) {
-				if (signal?.aborted || !isWhisperServerGoneError(error)) throw error;
+				const isOver = signal?.aborted || this.serverManager.isDisposed;
+				if (isOver || !isWhisperServerGoneError(error)) throw error;
 				await this.serverManager.stop(); // the lost connection is noticed before the end of the process
 				const hasCrashed = isWhisperServerCrashedMidRequest(error) && this.serverManager.hasCrashed;
 				if (hasCrashed && vad.vadModelPath) {

@@ -17,7 +17,7 @@ import {
 	type VadArguments,
 } from "#utils/speech/whisperServerArgs.ts";
 import { engineEnvironment } from "./engineEnvironment.ts";
-import { EngineEnded, type EngineProcess } from "./engineProcess.ts";
+import { EngineEnded, type EngineProcess, QUIT_LIMIT_MS } from "./engineProcess.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
 import { IdleError, requestLocal } from "./localRequest.ts";
 import { SingleStart } from "./singleStart.ts";
@@ -254,14 +254,17 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 	}
 	/** The application quits: no later start leaves a server behind. */
 	async dispose(): Promise<void> {
-		await Promise.all([this.starts.close(), this._stopServer()]);
+		await Promise.all([this.starts.close(), this._stopServer(QUIT_LIMIT_MS)]);
 	}
-	private async _stopServer(): Promise<void> {
+	get isDisposed(): boolean {
+		return this.starts.isClosed;
+	}
+	private async _stopServer(limitMs?: number): Promise<void> {
 		clearInterval(this.healthCheckInterval);
 		const { server } = this;
 		if (!server) return;
 		server.isReady = false;
-		await server.run?.process.stop();
+		await server.run?.process.stop(limitMs);
 		if (this.server === server) this.server = null;
 	}
 
