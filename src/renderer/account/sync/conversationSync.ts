@@ -1,5 +1,5 @@
 import type { ConversationWithMessages } from "#types/chat.ts";
-import { pull, type SyncNeeds, tryEach } from "./syncSteps.ts";
+import { isAsSent, pull, type SyncNeeds, tryEach } from "./syncSteps.ts";
 
 const SYNC_BATCH_SIZE = 50;
 
@@ -19,17 +19,19 @@ const newConversation = (conversation: ConversationWithMessages) => ({
 });
 
 export function conversationSync({ bridge, cloud: { conversationsApi }, storage }: SyncNeeds) {
-	const push = async (id: number): Promise<string | null> => {
-		const conversation = await bridge.getAgentConversation(id);
-		if (!conversation) return null;
+	const push = async (conversation: ConversationWithMessages): Promise<string> => {
 		const { cloud_id } = conversation;
 		if (!cloud_id) return (await conversationsApi.create(newConversation(conversation))).id;
 		await conversationsApi.update(cloud_id, changedConversation(conversation));
 		return cloud_id;
 	};
 	const pushAndMark = async ({ id }: { id: number }) => {
-		const cloudId = await push(id);
-		if (cloudId) await bridge.markConversationSynced?.(id, cloudId);
+		const conversation = await bridge.getAgentConversation(id);
+		if (!conversation) return;
+		const cloudId = await push(conversation);
+		const isDone = isAsSent(conversation, await bridge.getAgentConversation(id));
+		if (isDone) await bridge.markConversationSynced?.(id, cloudId);
+		else if (!conversation.cloud_id) await bridge.updateAgentConversationCloudId(id, cloudId);
 	};
 
 	return {

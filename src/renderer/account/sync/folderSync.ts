@@ -1,5 +1,5 @@
 import type { WorkspaceItem } from "#types/store.ts";
-import { pull, type SyncNeeds, tryEach } from "./syncSteps.ts";
+import { isAsSent, pull, type SyncNeeds, tryEach } from "./syncSteps.ts";
 
 const newFolder = (folder: WorkspaceItem) => ({
 	name: folder.name,
@@ -9,20 +9,32 @@ const newFolder = (folder: WorkspaceItem) => ({
 });
 const changedFolder = ({ name, sort_order }: WorkspaceItem) => ({ name, sort_order });
 
-export const folderSync = ({ bridge, cloud: { foldersApi }, storage }: SyncNeeds) => ({
+/** With the name that it was given on its way. */
+async function markSent(
+	{ bridge, cloud }: Pick<SyncNeeds, "bridge" | "cloud">,
+	sent: WorkspaceItem,
+	cloudId: string,
+): Promise<void> {
+	const now = (await bridge.getFolders()).find(({ id }) => id === sent.id);
+	const isRenamed = now && !isAsSent(changedFolder(sent), changedFolder(now));
+	if (isRenamed) await cloud.foldersApi.update(cloudId, changedFolder(now));
+	await bridge.markFolderSynced?.(sent.id, cloudId);
+}
+
+export const folderSync = ({ bridge, cloud, cloud: { foldersApi }, storage }: SyncNeeds) => ({
 	pushPendingFolders: async (): Promise<void> => {
 		const pending = (await bridge.getPendingFolders?.()) ?? [];
 		await tryEach(pending, "Folder migration sync failed:", async (folder) => {
 			if (!folder.cloud_id) return;
 			await foldersApi.update(folder.cloud_id, changedFolder(folder));
-			await bridge.markFolderSynced?.(folder.id, folder.cloud_id);
+			await markSent({ bridge, cloud }, folder, folder.cloud_id);
 		});
 		const added = pending.filter(({ cloud_id }) => !cloud_id);
 		await tryEach(added.length > 0 ? [added] : [], "Folder batch create failed:", async (folders) => {
 			const { created } = await foldersApi.batchCreate(folders.map(newFolder));
 			for (const { client_folder_id, id } of created) {
 				const local = folders.find((folder) => folder.client_folder_id === client_folder_id);
-				if (local) await bridge.markFolderSynced?.(local.id, id);
+				if (local) await markSent({ bridge, cloud }, local, id);
 			}
 		});
 	},
@@ -48,7 +60,7 @@ export const folderSync = ({ bridge, cloud: { foldersApi }, storage }: SyncNeeds
 		const folder = (await bridge.getFolders()).find((other) => other.id === id);
 		if (!folder) return;
 		if (folder.cloud_id) await foldersApi.update(folder.cloud_id, changedFolder(folder));
-		else await bridge.markFolderSynced?.(id, (await foldersApi.create(newFolder(folder))).id);
+		else await markSent({ bridge, cloud }, folder, (await foldersApi.create(newFolder(folder))).id);
 	},
 });
 

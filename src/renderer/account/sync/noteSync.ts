@@ -1,6 +1,6 @@
 import type { NoteItem } from "#types/store.ts";
 import { buildCloudToLocalFolderMap, buildLocalToCloudFolderMap } from "./folderSync.ts";
-import { chunksOf, pull, type SyncNeeds, tryEach } from "./syncSteps.ts";
+import { chunksOf, isAsSent, pull, type SyncNeeds, tryEach } from "./syncSteps.ts";
 
 const SYNC_BATCH_SIZE = 50;
 
@@ -39,6 +39,10 @@ export function noteSync(needs: SyncNeeds) {
 			for (const { id } of notes) await bridge.markNoteSyncError?.(id);
 		}
 	};
+	const markSent = async (note: NoteItem, cloudId: string) => {
+		if (isAsSent(note, await bridge.getNote(note.id))) await bridge.markNoteSynced?.(note.id, cloudId);
+		else if (!note.cloud_id) await bridge.updateNoteCloudId(note.id, cloudId);
+	};
 
 	return {
 		pushPendingNotes: async (): Promise<void> => {
@@ -47,11 +51,11 @@ export function noteSync(needs: SyncNeeds) {
 			const folders = await buildLocalToCloudFolderMap(needs);
 			const folderOf = (note: NoteItem) => folders.get(note.folder_id ?? 0);
 			for (const note of pending) {
-				const { id, cloud_id } = note;
+				const { cloud_id } = note;
 				if (!cloud_id) continue;
 				await pushOrMark([note], async () => {
 					await NotesService.update(cloud_id, changedNote(note, folderOf(note)));
-					await bridge.markNoteSynced?.(id, cloud_id);
+					await markSent(note, cloud_id);
 				});
 			}
 			const added = pending.filter(({ cloud_id }) => !cloud_id);
@@ -61,7 +65,7 @@ export function noteSync(needs: SyncNeeds) {
 					const { created } = await NotesService.batchCreate(records);
 					for (const { client_note_id, id } of created) {
 						const local = notes.find((note) => note.client_note_id === client_note_id);
-						if (local) await bridge.markNoteSynced?.(local.id, id);
+						if (local) await markSent(local, id);
 					}
 				});
 			}
@@ -93,7 +97,7 @@ export function noteSync(needs: SyncNeeds) {
 			if (!note) return;
 			const folderId = (await buildLocalToCloudFolderMap(needs)).get(note.folder_id ?? 0);
 			if (note.cloud_id) await NotesService.update(note.cloud_id, changedNote(note, folderId));
-			else await bridge.markNoteSynced?.(id, (await NotesService.create(newNote(note, folderId))).id);
+			else await markSent(note, (await NotesService.create(newNote(note, folderId))).id);
 		},
 	};
 }

@@ -6,7 +6,7 @@ import { openTestStore } from "#testing/openTestStore.ts";
 import { createCloudServices } from "./cloudServices.ts";
 import { SyncService } from "./syncService.ts";
 
-const MEMBERS = /^(get|mark|upsert|hardDelete)/;
+const MEMBERS = /^(get|mark|update|upsert|hardDelete)/;
 const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
 
 let store: ReturnType<typeof openTestStore>["store"];
@@ -66,6 +66,40 @@ test("new and changed notes go whole, and what the cloud refuses is marked", asy
 	answer({});
 	await service.syncNotes();
 	expect(store.getNote(refused.id)?.sync_status).toBe("error");
+});
+
+test("what is changed while it is sent goes once more", async () => {
+	const note = saveNote("Plan");
+	const chat = store.createAgentConversation("Chat", null);
+	store.createFolder("Work");
+	const folder = store.getFolders().find(({ name }) => name === "Work")!;
+	let edits = 0;
+	let edit = () => {
+		store.renameFolder(folder.id, `Name ${++edits}`);
+		store.updateNote(note.id, { content: `Text ${edits}` });
+		store.addAgentMessage(chat.id, "user", `Question ${edits}`);
+	};
+	ask.mockImplementation(async (path) => {
+		if (path.includes("/list")) return { folders: [], notes: [], conversations: [] };
+		edit();
+		const { client_note_id } = note;
+		const { client_folder_id } = folder;
+		return { id: "c1", created: [{ client_note_id, client_folder_id, id: "c1" }] };
+	});
+	const sync = async () => {
+		await service.syncFolders();
+		await service.syncNotes();
+		await service.syncConversations();
+		return [store.getNote(note.id), store.getAgentConversation(chat.id)];
+	};
+	const pending = { cloud_id: "c1", sync_status: "pending" };
+	expect(await sync()).toMatchObject([pending, pending]);
+	expect(bodyOf("/api/folders/update")).toMatchObject({ id: "c1", name: "Name 1" });
+	edit = () => {};
+	const synced = { cloud_id: "c1", sync_status: "synced" };
+	expect(await sync()).toMatchObject([synced, synced]);
+	expect(bodyOf("/api/notes/update")).toMatchObject({ content: `Text ${edits}` });
+	expect(bodyOf("/api/conversations/update")).toMatchObject({ messages: { length: edits } });
 });
 
 test("the newer text wins, whatever form its time has; a deletion here isn't undone", async () => {

@@ -17,6 +17,10 @@ interface LocalRow {
 	deleted_at: string | null;
 }
 
+/** Whether a row is still as it was sent. What was changed on its way has to be sent once more. */
+export const isAsSent = <Row>(sent: Row, now: Row | null | undefined): boolean =>
+	JSON.stringify(now) === JSON.stringify(sent);
+
 /** One failure doesn't keep the others back. */
 export async function tryEach<Row>(
 	rows: readonly Row[] | undefined,
