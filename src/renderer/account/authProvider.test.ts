@@ -52,7 +52,10 @@ test.each([
 	[500, "is still there", false],
 ])("a deletion answers %i: the account %s", async (deletionStatus, _case, isGone) => {
 	accounts.deletionStatus = deletionStatus;
+	const deleteAll = vi.fn<() => Promise<void>>().mockRejectedValue(new Error("refused"));
+	vi.doMock("./sync/syncService.ts", () => ({ NotesService: { deleteAll } }));
 	const { deleteAccount } = await open();
 	const { error } = await deleteAccount();
-	expect([error === undefined, stored === null]).toEqual([isGone, isGone]);
+	const isTouched = deleteAll.mock.calls.length > 0;
+	expect([error === undefined, stored === null, isTouched]).toEqual([isGone, isGone, isGone]);
 });

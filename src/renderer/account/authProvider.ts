@@ -209,6 +209,7 @@ export async function deleteAccount(): Promise<{ error?: Error }> {
 		await requestDeletion(session).catch(async (error: unknown) => {
 			if (!(await isAccountGone())) throw error;
 		});
+		await deleteCloudNotes();
 		await signOutAccount();
 		return {};
 	} catch (error) {
@@ -217,6 +218,11 @@ export async function deleteAccount(): Promise<{ error?: Error }> {
 	}
 }
 
+/** Only now that the account is gone: after a refusal all of it must still be there. */
+async function deleteCloudNotes(): Promise<void> {
+	const { NotesService } = await import("./sync/syncService.ts");
+	await NotesService.deleteAll().catch(() => {}); // there may be none, and they go with the account
+}
 async function requestDeletion({ access_token }: AuthSession): Promise<void> {
 	const response = await fetch(`${hostedAuth.url}/functions/v1/delete-account`, {
 		method: "DELETE",

@@ -126,12 +126,6 @@ function SignOut() {
 	);
 }
 
-async function deleteAccountAndNotes(): ReturnType<typeof deleteAccount> {
-	const { NotesService } = await import("#renderer/account/sync/syncService.ts");
-	await NotesService.deleteAll().catch(() => {}); // there may be none, and they go with the account
-	return deleteAccount();
-}
-
 /** Then another try, also after the settings were closed, has only this computer left to clear. */
 let isAccountGone = false;
 
@@ -143,7 +137,7 @@ function DeleteAccount() {
 
 	/** The service first: as long as the account is there, nothing on this computer is touched. */
 	const remove = async () => {
-		const { error } = isAccountGone ? {} : await deleteAccountAndNotes();
+		const { error } = isAccountGone ? {} : await deleteAccount();
 		if (error) {
 			logger.error("Server account deletion failed", { error: error.message }, "auth");
 			return showAlertDialog({
