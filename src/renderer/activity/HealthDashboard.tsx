@@ -79,9 +79,14 @@ export function HealthDashboard({ back, onNoteSelect, onViewAllNotes }: HealthDa
 	);
 }
 
-const count = (value = 0) => value.toLocaleString();
+/** In the language of the windows. */
+function useCount() {
+	const { i18n } = useTranslation();
+	return (value = 0) => value.toLocaleString(i18n.language);
+}
 
 function Figure({ icon, value, of }: { icon: typeof Mic; value: number | undefined; of: string }) {
+	const count = useCount();
 	return (
 		<div className="flex min-w-0 items-center gap-3.5 px-4 py-3.5">
 			<Icon of={icon} size="lg" className="text-muted" />
@@ -138,7 +143,8 @@ const Nothing = ({ children }: { children: ReactNode }) => (
 );
 
 function ModelUsage({ stats }: { stats: DashboardStats | null }) {
-	const { t } = useTranslation();
+	const { t, i18n } = useTranslation();
+	const count = useCount();
 	const { storageBytes = 0, downloadedModels } = stats?.summary ?? {};
 	const models = stats?.modelUsage ?? [];
 	return (
@@ -178,7 +184,7 @@ function ModelUsage({ stats }: { stats: DashboardStats | null }) {
 				<dl className="small grid gap-1 border-t border-border px-4 py-2.5">
 					<Total name={t("dashboard.modelsDownloaded")}>{count(downloadedModels)}</Total>
 					<Total name={t("dashboard.storageUsed")}>
-						{storageBytes > 0 ? formatBytes(storageBytes) : "0 B"}
+						{storageBytes > 0 ? formatBytes(storageBytes, 2, i18n.language) : "0 B"}
 					</Total>
 				</dl>
 			</div>

@@ -53,7 +53,11 @@ test.each([
 
 test("a file and its words have a name", () => {
 	expect(["talk.MP3", "talk.mp4", "mp3"].map(isAudioFileName)).toEqual([true, false, true]);
-	expect([1023, 1536, 18.44 * MIB].map(formatUploadSize)).toEqual(["1023 B", "1.5 KB", "18.4 MB"]);
+	expect([1023, 1536, 18.44 * MIB].map((bytes) => formatUploadSize(bytes))).toEqual([
+		"1023 B",
+		"1.5 KB",
+		"18.4 MB",
+	]);
 	expect(["a.b.wav", ".wav"].map(titleOfFile)).toEqual(["a.b", ".wav"]);
 	expect([firstWords(" 1 2\n3 4 5 6 "), firstWords("1 2 3 4 5 6 7")]).toEqual([
 		"1 2 3 4 5 6",

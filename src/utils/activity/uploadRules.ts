@@ -10,9 +10,10 @@ export const isAudioFileName = (name: string): boolean =>
 	AUDIO_EXTENSIONS.includes(name.slice(name.lastIndexOf(".") + 1).toLowerCase());
 
 /** "18.4 MB", with one decimal from kilobytes on. */
-export function formatUploadSize(bytes: number): string {
+export function formatUploadSize(bytes: number, language = "en"): string {
 	if (bytes < KIB) return `${bytes} B`;
-	return bytes < MIB ? `${(bytes / KIB).toFixed(1)} KB` : `${(bytes / MIB).toFixed(1)} MB`;
+	const { format } = new Intl.NumberFormat(language, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
+	return bytes < MIB ? `${format(bytes / KIB)} KB` : `${format(bytes / MIB)} MB`;
 }
 
 /** Where a file would be recognised. A server of the user's own has limits that nobody here knows. */

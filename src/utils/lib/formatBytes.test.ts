@@ -8,6 +8,7 @@ test.each([
 	[1_048_576, undefined, "1 MB"],
 	[1500, 1, "1.5 KB"],
 	[1536, 0, "2 KB"],
-])("%i bytes with %s decimals are %s", (bytes, decimals, expected) => {
-	expect(formatBytes(bytes, decimals)).toBe(expected);
+	[463_944, undefined, "453,07 KB", "de"],
+])("%i bytes with %s decimals are %s", (bytes, decimals, expected, language?: string) => {
+	expect(formatBytes(bytes, decimals, language)).toBe(expected);
 });

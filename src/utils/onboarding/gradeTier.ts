@@ -31,9 +31,10 @@ export const gradeTier = (tier: ResolvedModelTier, machine: MachineProfile | nul
 };
 
 /** "0.8 GB", "12 GB" */
-export function formatGigabytes(bytes: number): string {
+export function formatGigabytes(bytes: number, language: string): string {
 	const gigabytes = bytes / 2 ** 30;
-	return `${gigabytes >= 10 ? Math.round(gigabytes) : gigabytes.toFixed(1)} GB`;
+	const digits = gigabytes >= 10 ? 0 : 1;
+	return `${gigabytes.toLocaleString(language, { minimumFractionDigits: digits, maximumFractionDigits: digits })} GB`;
 }
 
 /** With the name of its kind, unless it has that already. */

@@ -16,9 +16,9 @@ import type { UploadEngine } from "./useUploadEngine.ts";
 
 /** The file, whether its engine can take it, and what else could. */
 export function ChosenFile({ file, engine }: { file: UploadFile; engine: UploadEngine }) {
-	const { t } = useTranslation();
+	const { t, i18n } = useTranslation();
 	const fit = fitUpload(file.sizeBytes, engine.route);
-	const size = file.sizeBytes > 0 && formatUploadSize(file.sizeBytes);
+	const size = file.sizeBytes > 0 && formatUploadSize(file.sizeBytes, i18n.language);
 	return (
 		<>
 			<div className="panel flex items-center gap-3.5 py-3.5 ps-4 pe-2.5">

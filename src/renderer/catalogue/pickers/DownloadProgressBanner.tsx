@@ -16,7 +16,7 @@ export function DownloadProgressBanner({ modelName, progress, isInstalling }: Do
 	const isSizeUnknown = !isInstalling && totalBytes === 0 && downloadedBytes > 0;
 	const details = [
 		isSizeUnknown && formatDownloadSize(downloadedBytes, i18n.language),
-		speed && `${speed.toFixed(1)} MB/s`,
+		speed && `${formatDownloadSize(speed * 1e6, i18n.language, 1)}/s`,
 		eta && formatETA(eta),
 	];
 	const title = t(isInstalling ? "models.installing" : "models.downloading", { name: modelName });

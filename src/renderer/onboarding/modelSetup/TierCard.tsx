@@ -33,7 +33,7 @@ interface TierCardProps {
 export function TierCard(props: TierCardProps) {
 	const { graded, isSelected, isDisabled, isWarning, install, onChoose, onCancel } = props;
 	const { tier, fit, impact, downloadBytes, quality } = graded;
-	const { t } = useTranslation();
+	const { t, i18n } = useTranslation();
 	/** Hosted set-ups bring their own words. */
 	const say = (key: string | undefined, text: string) =>
 		key ? t(key as "modelWizard.tiers.low.name", { defaultValue: text }) : text;
@@ -47,7 +47,7 @@ export function TierCard(props: TierCardProps) {
 			<Icon of={icon} size="sm" />
 			<span className="visually-hidden">{label}</span>
 			<span className="truncate">{name}</span>
-			<span className="shrink-0 text-muted tabular-nums">{formatGigabytes(sizeBytes)}</span>
+			<span className="shrink-0 text-muted tabular-nums">{formatGigabytes(sizeBytes, i18n.language)}</span>
 		</span>
 	);
 	return (
@@ -55,7 +55,7 @@ export function TierCard(props: TierCardProps) {
 			title={say(tier.nameKey, tier.name || tier.id)}
 			end={
 				<span className="tabular-nums">
-					{t("modelWizard.tiers.download", { size: formatGigabytes(downloadBytes) })}
+					{t("modelWizard.tiers.download", { size: formatGigabytes(downloadBytes, i18n.language) })}
 				</span>
 			}
 			isChosen={isSelected}

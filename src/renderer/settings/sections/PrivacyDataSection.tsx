@@ -68,7 +68,7 @@ function AudioRetention() {
 }
 
 function StorageUsage() {
-	const { t } = useTranslation();
+	const { t, i18n } = useTranslation();
 	const { toast } = useToast();
 	const { run, running, showConfirmDialog, showAlertDialog } = useSettingsPage();
 	const [{ fileCount, totalBytes }, setUsage] = useState({ fileCount: 0, totalBytes: 0 });
@@ -106,7 +106,10 @@ function StorageUsage() {
 			label={t("settingsPage.privacy.audioStorageUsage")}
 			description={
 				fileCount > 0
-					? t("settingsPage.privacy.audioStorageFiles", { count: fileCount, size: formatBytes(totalBytes) })
+					? t("settingsPage.privacy.audioStorageFiles", {
+							count: fileCount,
+							size: formatBytes(totalBytes, 2, i18n.language),
+						})
 					: t("settingsPage.privacy.audioStorageEmpty")
 			}
 		>
