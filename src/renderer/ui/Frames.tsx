@@ -74,23 +74,3 @@ export function WizardFrame(props: WizardFrameProps) {
 		</section>
 	);
 }
-
-interface ViewFrameProps {
-	title: string;
-	/** At the end of the title's line. */
-	actions?: ReactNode;
-	children: ReactNode;
-	className?: string;
-}
-/** A view that isn't a document: a centred column on the sheet. */
-export function ViewFrame({ title, actions, children, className }: ViewFrameProps) {
-	return (
-		<div className={classes("mx-auto w-full max-w-240 px-8 pt-7 pb-12", className)}>
-			<header className="mb-5 flex flex-wrap items-end gap-2">
-				<h1 className="min-w-0 flex-1 text-xl font-semibold">{title}</h1>
-				{actions}
-			</header>
-			{children}
-		</div>
-	);
-}

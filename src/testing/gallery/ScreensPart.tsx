@@ -5,7 +5,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { Card, Facts, Grade } from "#renderer/ui/Card.tsx";
 import { Combobox, MultiSelect } from "#renderer/ui/Combobox.tsx";
 import { CommandList } from "#renderer/ui/CommandList.tsx";
-import { Stepper, ViewFrame, WizardFrame } from "#renderer/ui/Frames.tsx";
+import { Stepper, WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Badge, Dot } from "#renderer/ui/Marks.tsx";
 import { Player } from "#renderer/ui/Player.tsx";
@@ -240,7 +240,7 @@ function Frames() {
 	const [step, setStep] = useState(1);
 	const steps = ["Welcome", "Choose a setup", "Try it"];
 	return (
-		<Group title="Frames: wizard and view">
+		<Group title="A step of a wizard">
 			<WizardFrame
 				className="h-80 overflow-hidden rounded-lg shadow-sm"
 				title={steps[step]!}
@@ -259,11 +259,6 @@ function Frames() {
 			>
 				<p>Only this part scrolls.</p>
 			</WizardFrame>
-			<div className="rounded-lg bg-surface shadow-sm">
-				<ViewFrame title="Recordings" actions={<Button size="sm">Import</Button>}>
-					<p className="text-muted">A centred column.</p>
-				</ViewFrame>
-			</div>
 		</Group>
 	);
 }
