@@ -12,7 +12,7 @@
 #include <sys/prctl.h>
 
 #define STEP 480       // samples, 20 ms
-#define TAIL_MS 400    // the longest echo, AHEAD_MS included: wireless loudspeakers play up to 280 ms late
+#define TAIL_MS 400    // AHEAD_MS, then an echo that comes here up to 280 ms after its sound, then the room
 #define AHEAD_MS 60    // an echo can only be found once its sound is known, so that the loudspeakers' goes ahead
 #define PATIENCE_MS 250 // the loudspeakers' sound may come this late
 #define QUIET 100      // loudness of a step in which nobody speaks
