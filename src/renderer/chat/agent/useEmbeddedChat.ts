@@ -22,7 +22,7 @@ export function useEmbeddedChat({ noteId, noteTitle }: EmbeddedChatOptions) {
 		scope: { kind: "note", noteId: noteId ?? 0, title: noteTitle },
 		onStreamComplete: chat.saveAssistantMessage,
 	});
-	const [noteConversations, setNoteConversations] = useState<NoteConversation[]>([]);
+	const [listed, setListed] = useState({ noteId, conversations: [] as NoteConversation[] });
 
 	const startNewChat = useCallback(() => {
 		void cancelStream();
@@ -41,7 +41,7 @@ export function useEmbeddedChat({ noteId, noteTitle }: EmbeddedChatOptions) {
 		inBackground(logger, "Reading a note's chats", async () => {
 			const found = noteId === null ? [] : await bridge.getConversationsForNote(noteId);
 			if (!isCurrent) return;
-			setNoteConversations(found);
+			setListed({ noteId, conversations: found });
 			if (found[0]) await switchConversation(found[0].id);
 		});
 		return () => {
@@ -58,7 +58,10 @@ export function useEmbeddedChat({ noteId, noteTitle }: EmbeddedChatOptions) {
 				noteId,
 			);
 			if (id === null) return;
-			setNoteConversations(await bridge.getConversationsForNote(noteId));
+			inBackground(logger, "Reading a note's chats", async () => {
+				const conversations = await bridge.getConversationsForNote(noteId);
+				setListed((shown) => (shown.noteId === noteId ? { noteId, conversations } : shown));
+			});
 		}
 		const asked: Message = { id: crypto.randomUUID(), role: "user", content: question, isStreaming: false };
 		setMessages((shown) => [...shown, asked]);
@@ -73,7 +76,7 @@ export function useEmbeddedChat({ noteId, noteTitle }: EmbeddedChatOptions) {
 		answerConfirm,
 		sendMessage,
 		cancelStream,
-		noteConversations,
+		noteConversations: listed.conversations,
 		activeConversationId: conversationId,
 		switchConversation,
 		startNewChat,
