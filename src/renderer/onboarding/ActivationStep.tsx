@@ -126,7 +126,7 @@ function Choices() {
 						<ActivationModeSelector variant="compact" value={activationMode} onChange={setActivationMode} />
 					</SettingRow>
 				)}
-				{isLinux && activationMode === "push" && <LinuxPushToTalkSetup isAvailable={canListen} />}
+				<LinuxPushToTalkSetup isAvailable={canListen} />
 			</div>
 			<TryIt
 				hint={t(`onboarding.activation.${isTapped ? "hotkeyToStartStop" : "holdHotkey"}`, {
@@ -181,8 +181,10 @@ function TryIt({ hint }: { hint: string }) {
 	const isRecording = useDictationCaptureInFlight();
 	const waiting = useSpeechReadiness();
 	useEffect(() => {
+		if (!isRecording) return;
 		// Whoever presses the key without having clicked here means this field.
-		if (isRecording && !document.activeElement?.matches("input, textarea")) box.current?.focus();
+		if (!document.activeElement?.matches("input, textarea")) box.current?.focus();
+		box.current?.scrollIntoView({ block: "nearest" }); // in a low window half of it is hidden
 	}, [isRecording]);
 	return (
 		<Field
@@ -199,6 +201,7 @@ function TryIt({ hint }: { hint: string }) {
 					{...control}
 					ref={box}
 					rows={2}
+					className="scroll-mb-4"
 					placeholder={t("onboarding.activation.textareaPlaceholder")}
 				/>
 			)}

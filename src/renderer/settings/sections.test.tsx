@@ -22,13 +22,16 @@ async function open(section: string, members: Partial<AppBridge> = {}) {
 	const { getSettings, useSettingsStore } = await openTestWindow(members);
 	useSettingsStore.setState({ openaiApiKey: "sk-1" });
 	const { default: SettingsModal } = await import("./SettingsModal.tsx");
+	const { SettingsProvider } = await import("./SettingsProvider.tsx");
 	const { ToastProvider } = await import("#renderer/ui/toasts/ToastProvider.tsx");
 	await import("./models/ModelSelectionSection.tsx");
 	root = createRoot(document.body.appendChild(document.createElement("div")));
 	await act(async () =>
 		root.render(
 			<ToastProvider isControlPanel recordError={() => {}}>
-				<SettingsModal initialSection={section} onClose={() => {}} />
+				<SettingsProvider>
+					<SettingsModal initialSection={section} onClose={() => {}} />
+				</SettingsProvider>
 			</ToastProvider>,
 		),
 	);
@@ -173,6 +176,20 @@ test("a server of one's own is named where no provider's tab stands for it", asy
 	await press("Language Models");
 	expect([says(`Endpoint URL: ${language}`), says("No models available")]).toEqual([true, false]);
 	expect(says(`custom · ${language}`)).toBe(true);
+});
+
+test("after a refusal to hold the key, what helps stays there in tap mode", async () => {
+	let refuse = () => {};
+	const { says, getSettings } = await open("hotkeys", {
+		onLinuxPttPermissionDenied: (listener) => {
+			refuse = listener;
+			return () => {};
+		},
+	});
+	const help = "sudo usermod -aG input $USER";
+	expect(says(help)).toBe(false);
+	act(() => refuse());
+	expect([getSettings().activationMode, says(help)]).toEqual(["tap", true]);
 });
 
 const notes = [{ version: "2.0.0", note: "<p>Faster</p>" }, { note: "Safer" }];

@@ -2,7 +2,6 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { getCachedPlatform } from "#renderer/app/platform.ts";
 import { ActivationModeSelector } from "#renderer/hotkeys/ActivationModeSelector.tsx";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { HotkeyInput } from "#renderer/hotkeys/HotkeyInput.tsx";
@@ -51,9 +50,8 @@ export function HotkeysSection() {
 				<SettingControl name="activationMode" text="settingsPage.general.hotkey.activationMode">
 					{({ value, onChange }) => <ActivationModeSelector value={value} onChange={onChange} />}
 				</SettingControl>
-				{getCachedPlatform() === "linux" && settings.activationMode === "push" && (
-					<LinuxPushToTalkSetup isAvailable={linuxPttAvailable} />
-				)}
+				{/* Stays in tap mode, too: a refusal leads back to it at once */}
+				<LinuxPushToTalkSetup isAvailable={linuxPttAvailable} />
 			</Shortcut>
 			<Shortcut
 				{...shortcut("cancelHotkey")}
