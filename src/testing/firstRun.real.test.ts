@@ -17,7 +17,7 @@ const engine = installStandInWhisper({ models: [] });
 let app: TestApp;
 let server: FileServer;
 let microphone: VirtualMicrophone;
-/** The first download stands still until then. */
+/** The speech model's download stands still until then, and then the language model's. */
 let finishDownload = () => {};
 
 /** On a computer that has no model yet, and finds them on this machine. */
@@ -54,7 +54,10 @@ beforeAll(async () => {
 				.flushHeaders();
 			finishDownload = () => response.end(part);
 		},
-		{ body: model },
+		(response) => {
+			response.writeHead(200, { "content-length": model.length }).flushHeaders();
+			finishDownload = () => response.end(model);
+		},
 	);
 	const home = mkdtempSync(join(desktop.env.HOME, "user-"));
 	const models = join(home, ".cache", "orvasi", "whisper-models");
@@ -106,12 +109,14 @@ test("a new user gets by keyboard to a dictated sentence, also when the applicat
 	await shows("F8 to start/stop");
 	await until(isOverlayShown, "the overlay");
 	finishDownload();
-	await until(async () => (await stored("whisperModel")) === "medium", "installed models");
+	await until(async () => (await stored("whisperModel")) === "medium", "a speech model");
 
 	await dictate();
 	const box = `document.querySelector("textarea").value`;
 	await until(() => app.page("controlPanelWindow", box), "words in the box");
 	expect(await app.page("controlPanelWindow", box)).toBe(SENTENCE);
+	finishDownload();
+	await until(async () => (await stored("activeModelPresetId")) === "low", "both models");
 
 	const letter = await openTextWindow(app.desktop, "Letter");
 	await dictate();
