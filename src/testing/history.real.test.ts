@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from "vitest";
 import { openGallery } from "./gallery/openGallery.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
+import { openTextWindow } from "./textWindow.ts";
 
 let app: TestApp;
 beforeAll(async () => {
@@ -38,4 +39,18 @@ test("dictations that are selected by keyboard are deleted with their sound", {
 	expect(await listed()).toContain("Keep dictation");
 	expect(sounds.map((sound) => existsSync(sound))).toEqual([true, false, false]);
 	await view.close();
+});
+
+test("a dictation is pasted again into the application that was in front before", {
+	timeout: 60_000,
+}, async () => {
+	await app.main(({ made }) => made.databaseManager.saveTranscription("Once more"));
+	const letter = await openTextWindow(app.desktop, "Letter");
+	const view = await openGallery(app, "?view=transcriptions");
+	const button = `document.querySelector(".dictation [aria-label='Paste again']")`;
+	await until(() => view.page(`${button}?.click() ?? ${button} !== null`), "the button");
+	await until(letter.read, "the text");
+	expect(letter.read()).toBe("Once more");
+	await view.close();
+	await app.desktop.run("xdotool", "search", "--name", "^Letter$", "windowclose");
 });

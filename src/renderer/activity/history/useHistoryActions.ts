@@ -8,6 +8,16 @@ import type { Outcome } from "#types/result.ts";
 import { settle } from "#utils/lib/settle.ts";
 
 const SHORT_MS = 2000;
+const ASIDE_MS = 1000;
+
+/** Pasted text goes to the window in front. After a click that is this one, so it makes way for the one before it. */
+async function stepAside(): Promise<void> {
+	if (!document.hasFocus()) return;
+	const isLeft = new Promise((resolve) => addEventListener("blur", resolve, { once: true }));
+	await bridge.windowMinimize();
+	await Promise.race([isLeft, new Promise((resolve) => setTimeout(resolve, ASIDE_MS))]);
+	if (document.hasFocus()) throw new Error("No other window took the focus");
+}
 
 /** What can be done with recordings of the history. Each action tells how it went. */
 export function useHistoryActions() {
@@ -51,8 +61,12 @@ export function useHistoryActions() {
 		copyToClipboard: async (text: string) =>
 			tell(await settle(bridge.writeClipboard(text)), "copied", "couldNotCopy"),
 		pasteTranscription: async (text: string) => {
-			const pasted = bridge.pasteText(text).then(() => ({ success: true }));
-			tell(await settle(pasted), "pasted", "couldNotPaste");
+			const paste = async () => {
+				await stepAside();
+				await bridge.pasteText(text);
+				return { success: true };
+			};
+			tell(await settle(paste()), "pasted", "couldNotPaste");
 		},
 		deleteTranscription: (id: number) =>
 			dialogs.showConfirmDialog({
