@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
 import type { EngineNeeds, EngineProcess, EngineProgram } from "#helpers/speech/engineProcess.ts";
@@ -17,6 +17,7 @@ const LOCALHOST = "127.0.0.1";
 const NOT_RUNNING = "qdrant is not running";
 const scope = "qdrant";
 
+const getStorageDir = (): string => join(getCacheRoot(), "qdrant-data");
 const qdrantProgram = (): string =>
 	`qdrant-${process.platform}-${process.arch}${process.platform === "win32" ? ".exe" : ""}`;
 
@@ -81,6 +82,11 @@ export class QdrantManager {
 		await this._stopServer();
 	}
 
+	async deleteData(): Promise<void> {
+		await this.stop();
+		rmSync(getStorageDir(), { recursive: true, force: true });
+	}
+
 	private async _stopServer(): Promise<void> {
 		clearInterval(this.healthTimer);
 		const { server } = this;
@@ -99,7 +105,7 @@ export class QdrantManager {
 	private _program(): EngineProgram {
 		const command = this.getBinaryPath();
 		if (!command) throw new Error("qdrant binary not found");
-		const storageDir = join(getCacheRoot(), "qdrant-data");
+		const storageDir = getStorageDir();
 		const config = join(storageDir, "config.yaml");
 		mkdirSync(storageDir, { recursive: true });
 		return {

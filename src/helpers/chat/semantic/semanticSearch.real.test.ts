@@ -54,7 +54,7 @@ async function setUp() {
 	const starts = () =>
 		existsSync(`${program}.log`) ? readFileSync(`${program}.log`, "utf8").trim().split("\n") : [];
 	const script = (faults: object) => writeFileSync(`${program}.json`, JSON.stringify(faults));
-	return { ...parts, vectorIndex, starts, script, dataPath: appPath };
+	return { ...parts, vectorIndex, running, starts, script, dataPath: appPath };
 }
 
 test("a search finds what means the same, follows each change of a note, and goes by words without an index", async () => {
@@ -103,8 +103,8 @@ test("a search finds what means the same, follows each change of a note, and goe
 	expect(ask).toHaveBeenCalledExactlyOnceWith("searchConversations", "car", 20);
 });
 
-test("the database starts once, on a port that is free, keeps its data, and says why it can't", async () => {
-	const { qdrantManager, vectorIndex, localEmbeddings, starts, script } = await setUp();
+test("the database starts once, on a port that is free, keeps its data until a reset, and says why it can't", async () => {
+	const { qdrantManager, vectorIndex, localEmbeddings, running, starts, script } = await setUp();
 	script({ dies: 1 });
 	await expect(qdrantManager.start()).rejects.toThrow("qdrant process died during startup: exit code: 1");
 	script({});
@@ -125,6 +125,10 @@ test("the database starts once, on a port that is free, keeps its data, and says
 	expect(await vectorIndex.search("car")).toEqual([]);
 	await qdrantManager.start();
 	expect(await vectorIndex.search("automobile")).toMatchObject([{ noteId: 7 }]);
+
+	for (const [, run] of running.wipeSteps()) await run();
+	await startVectorIndex(vectorIndex, { qdrantManager, localEmbeddings });
+	expect(await vectorIndex.search("automobile")).toEqual([]);
 });
 
 test("a crash costs what was asked; after a second the model is loaded again", async () => {

@@ -22,6 +22,7 @@ export function makeIndexParts({ app, downloadRegistry, running, pidFile, log }:
 	const localEmbeddings = new LocalEmbeddings({ app, worker, downloadRegistry });
 	const qdrantManager = running.own(new QdrantManager({ app, pidFile, log }), {
 		stopServer: ["qdrant", (server) => server.stop()],
+		wipe: { "Vector index": (server) => server.deleteData() }, // new notes get the old ones' numbers
 	});
 	return { worker, localEmbeddings, qdrantManager };
 }
