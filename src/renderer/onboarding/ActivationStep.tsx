@@ -112,7 +112,7 @@ function Choices() {
 			<div className="panel">
 				<SettingRow label={t("onboarding.transcription.preferredLanguage")}>
 					<LanguageSelector
-						className="w-44"
+						className="w-56"
 						value={preferredLanguage}
 						onChange={(chosen) => updateTranscriptionSettings({ preferredLanguage: chosen })}
 					/>
