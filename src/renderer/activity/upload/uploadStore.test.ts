@@ -9,7 +9,7 @@ import type { TranscriptionOutcome } from "#types/storeResults.ts";
 const FILE = { name: "Site visit.m4a", path: "/tmp/Site visit.m4a", sizeBytes: 9 };
 
 /** A store with one note and one row, and an engine on this computer that answers as told. */
-async function open(members: Partial<AppBridge>, { isNoteLost = false } = {}) {
+async function open(members: Partial<AppBridge>, { isNoteLost = false, isNoteDeleted = false } = {}) {
 	const { getSettings } = await openTestWindow();
 	const { createUpload } = await import("./uploadStore.ts");
 	const note = { id: 7, title: "", content: "" } as NoteItem;
@@ -25,7 +25,8 @@ async function open(members: Partial<AppBridge>, { isNoteLost = false } = {}) {
 		settings: getSettings,
 		changeNote: async (_id, change) => {
 			if (isNoteLost) throw new Error("The disk is full");
-			Object.assign(note, change(note));
+			if (!isNoteDeleted) Object.assign(note, change(note));
+			return !isNoteDeleted;
 		},
 		makeTitle: async () => "What the carpenter said",
 	});
@@ -49,6 +50,15 @@ test("an untouched note is named by its words, then better", async () => {
 	expect(upload.store.getState()).toMatchObject({ stage: "complete", noteId: 7, isIncomplete: false });
 	expect(rows).toMatchObject([{ status: "completed", text: "One two three four five six seven" }]);
 	await vi.waitFor(() => expect(note.title).toBe("What the carpenter said"));
+});
+
+test("words whose note was deleted meanwhile get a new one", async () => {
+	const saveNote = vi.fn<() => Promise<object>>();
+	for (const id of [7, 8]) saveNote.mockResolvedValueOnce({ success: true, note: { id } });
+	const { upload } = await open({ ...answer("Hello."), saveNote } as never, { isNoteDeleted: true });
+	await upload.transcribe();
+	expect(saveNote).toHaveBeenLastCalledWith("Hello.", "Hello.", "upload", FILE.name);
+	expect(upload.store.getState()).toMatchObject({ stage: "complete", noteId: 8 });
 });
 
 test("words that the note can't take are safe with their recording", async () => {

@@ -50,11 +50,11 @@ type UploadBridge = Pick<
 interface UploadNeeds {
 	main: UploadBridge;
 	settings: () => SettingsValues;
-	/** Beside what is being typed into the note. Rejects when the note can't be stored. */
+	/** Beside what is being typed into the note. Answers whether it is still there; rejects when it can't be stored. */
 	changeNote: (
 		noteId: number,
 		change: (note: NoteItem) => { title?: string; content?: string },
-	) => Promise<void>;
+	) => Promise<boolean>;
 	/** Empty without a model, or when it has none. */
 	makeTitle: (text: string) => Promise<string>;
 }
@@ -94,12 +94,12 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 		if (rowId) await main.finalizeTranscription(rowId, { text, rawText: text, status: "completed" });
 		const title = firstWords(text);
 		let { noteId } = records;
-		if (noteId) {
-			await changeNote(noteId, (note) => ({
+		const addTo = (id: number) =>
+			changeNote(id, (note) => ({
 				content: note.content.trim() ? `${note.content}\n\n${text}` : text,
 				...(note.title === titleOfFile(file.name) && { title }),
 			}));
-		} else {
+		if (!noteId || !(await addTo(noteId))) {
 			const saved = await main.saveNote(title, text, "upload", file.name);
 			if (!saved.success) throw new Error(saved.error);
 			noteId = saved.note.id;
@@ -224,8 +224,13 @@ export const upload = createUpload({
 	main: bridge,
 	settings: getSettings,
 	changeNote: async (noteId, change) => {
-		await changeNote(noteId, change);
+		let isThere = false;
+		await changeNote(noteId, (note) => {
+			isThere = true;
+			return change(note);
+		});
 		if (findUnsavedNote(noteId)) throw new Error(i18n.t("notes.editor.saveFailed"));
+		return isThere;
 	},
 	makeTitle: async (text) => {
 		const { useCleanupModel, autoGenerateNoteTitle } = getSettings();
