@@ -73,7 +73,7 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 		return {
 			value: model.id,
 			label: model.name,
-			sizeLabel: model.size,
+			sizeLabel: localizeSize(model.size),
 			detail: detailOf(model),
 			specUrl: model.specUrl,
 			icon: getProviderIcon(providerId),
@@ -111,6 +111,10 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 		</>
 	);
 }
+
+/** The catalogue writes "1.5GB". */
+const localizeSize = (size: string): string =>
+	size.replace(/\d+\.\d+/, (amount) => Number(amount).toLocaleString(i18n.language));
 
 /** What speaks for and against a model; else how it was made. */
 function detailOf({ descriptionKey, quantization, contextLength, description }: LocalPickerModel) {
