@@ -26,12 +26,13 @@ export interface RowsNeeds {
 		| "finalizeTranscription"
 		| "updateTranscriptionAudio"
 		| "getNote"
+		| "saveNote"
 		| "updateNote"
 		| "transaction"
 	>;
 	audioStorageManager: Pick<AudioStorageManager, "writeAudio">;
 	recordingChanges: Pick<RecordingChanges, "added" | "changed" | "deleteTranscription">;
-	noteChanges: Pick<NoteChanges, "changed">;
+	noteChanges: Pick<NoteChanges, "added" | "changed">;
 	/** Names the other voice of a conversation of two. */
 	labelOneOnOne(note: NoteItem): void;
 }
@@ -162,6 +163,15 @@ export class RecordingRows {
 		});
 		if (updated) this.needs.labelOneOnOne(updated);
 		return updated;
+	}
+
+	/** For words whose note was deleted meanwhile, and that stand nowhere else. */
+	addToNewNote(deletedId: number, segments: readonly BatchSegment[]): NoteItem | null {
+		const { databaseManager: store, noteChanges } = this.needs;
+		const { title = "", note_type } = store.getNote(deletedId) ?? {};
+		const { note } = store.saveNote(title, "", note_type);
+		noteChanges.added(note);
+		return this.addToNote(note.id, segments);
 	}
 
 	private tell(id: number): void {

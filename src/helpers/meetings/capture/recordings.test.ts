@@ -98,6 +98,19 @@ test("words of a deleted note stay in their recording; of a deleted recording no
 	expect([app.lines(other), existsSync(sessionDir)]).toEqual([[], false]);
 });
 
+test("where no recordings are kept, words of a deleted note get a new one", async () => {
+	const app = startRecordings();
+	const noteId = app.newNote();
+	const transcriptionOptions = { ...local, persistRecording: false };
+	const { token, sessionDir } = app.open(noteId, transcriptionOptions);
+	app.say(token, "mic", 900);
+	app.store.deleteNote(noteId);
+	app.recognise.mockResolvedValueOnce(heard("words"));
+	await app.recordings.transcribe({ token, transcriptionOptions });
+	const [note] = app.store.getNotes();
+	expect([note?.title, app.lines(note!.id), existsSync(sessionDir)]).toEqual(["Talk", ["you: words"], false]);
+});
+
 test("a discarded recording leaves nothing", async () => {
 	const app = startRecordings();
 	const noteId = app.newNote();

@@ -254,11 +254,12 @@ export class RecordingTranscription {
 		const hasWords = segments.length > 0;
 		const streamed = session.isStreamed ? spanOf(session) : undefined;
 		const isBetter = hasWords && !(streamed && chunkErrors.length > 0);
-		const note = isBetter && noteId !== null ? rows.addToNote(noteId, segments, id, streamed) : null;
+		const isRowWanted = noteId !== null && transcriptionOptions.persistRecording !== false;
+		let note = isBetter && noteId !== null ? rows.addToNote(noteId, segments, id, streamed) : null;
 		if (id !== undefined) rows.finish(id, { segments, chunkErrors }, settings);
 		if (chunkErrors.length > 0) return note;
 
-		const isRowWanted = noteId !== null && transcriptionOptions.persistRecording !== false;
+		if (hasWords && noteId !== null && !note && !isRowWanted) note = rows.addToNewNote(noteId, segments);
 		const isStored = hasWords && id !== undefined && rows.find(id)?.has_audio === 1;
 		if (!isRowWanted || isStored || tracksOf(session).length === 0) await files.remove(session);
 		if (!isRowWanted && id !== undefined) rows.delete(id);

@@ -105,6 +105,19 @@ test("what is said while the line is broken comes first on the next one", async 
 	expect([lines(noteId).toSorted(), kept()]).toEqual([["?: Before.", "?: Meanwhile."], []]);
 });
 
+test("what is said into a note that was deleted meanwhile stays in its recording", async () => {
+	const { meetings, newNote, store, say, session, isOpen, recognise, rows, told } = await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	store.deleteNote(noteId);
+	say("system", 900);
+	(await session(1)).final(1, "How many people will come?");
+	await vi.waitUntil(() => told.length === 1);
+	recognise.mockResolvedValueOnce(heard("how many people will come"));
+	await meetings.stop();
+	expect(rows(noteId)[0]?.text).toBe("how many people will come");
+});
+
 test("only words that the service has lost are recognised from the recording, and nothing stands there twice", async () => {
 	const { meetings, newNote, lines, say, session, isOpen, recognise, rows, told } = await startMeetings();
 	const noteId = newNote();

@@ -62,12 +62,12 @@ export class StreamedLines {
 		const { rows, noteId, log = debugLogger } = this.needs;
 		if (noteId === null || (this.added.length === 0 && this.removed.size === 0)) return true;
 		const written = attempt(log, { failure: "A running transcript is not stored", scope: "meeting" }, () => {
-			rows.changeTranscript(noteId, (lines) => {
+			const note = rows.changeTranscript(noteId, (lines) => {
 				this.live.learnNames(lines);
 				const kept = lines.filter((line) => !this.removed.has(keyOf(line)));
 				return insertByTime(kept, inOrder(this.added.map((line) => this.live.withName(line))));
 			});
-			return { success: true };
+			return { success: note !== null };
 		});
 		if (!written.success) return false;
 		this.added = [];
