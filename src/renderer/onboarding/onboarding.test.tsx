@@ -3,6 +3,7 @@ import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 import type { BuildSettings } from "#types/buildSettings.ts";
 
@@ -20,19 +21,8 @@ afterEach(() => {
 });
 
 const build = (settings: Partial<BuildSettings>): Partial<AppBridge> => ({
-	getBuildSettings: () => ({ ...EMPTY, ...settings }),
+	getBuildSettings: () => ({ ...standInBridge().getBuildSettings(), ...settings }),
 });
-const EMPTY: BuildSettings = {
-	authUrl: "",
-	authKey: "",
-	productUrl: "",
-	termsUrl: "",
-	privacyUrl: "",
-	docsUrl: "",
-	communityUrl: "",
-	issuesUrl: "",
-	supportEmail: "",
-};
 test("a stored step is read as one that there is; without an address nobody is asked to sign in", async () => {
 	const stored = [null, "0", "-2", "abc", "2", "7"];
 	const readWith = async (members: Partial<AppBridge>) => {
