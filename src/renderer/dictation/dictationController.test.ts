@@ -229,9 +229,11 @@ test("a cancelled recognition is dropped, and the next dictation gets its own te
 	const opened = open();
 	const { dictation, rows, notes, hear } = opened;
 	await dictate(opened);
+	opened.calls.length = 0;
 	expect(await dictation.startRecording()).toBe(false); // the key is held to talk
+	expect(opened.calls).toEqual(["close notice"]); // the main process took the key for a new dictation
 	dictation.toggleListening();
-	expect(opened.calls).toContain("hide preview");
+	expect(opened.calls.slice(1)).toEqual(expect.arrayContaining(["close notice", "hide preview"]));
 	await settled();
 	expect(opened.toasts).toMatchObject([
 		{ title: "Your last words are still being recognised" },

@@ -110,7 +110,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		for (const id of await bridge.takeUpInterrupted()) tellOf(interruptedError("dictation.interrupted", id));
 	};
 
-	/** Also what a page leaves behind that crashes in mid-recording. */
+	/** Also what a page leaves behind that crashes in mid-recording, and after a command that begins no recording. */
 	const closeNotice = () => {
 		tell("The recording notice could not be closed", bridge.notifyRecordingStopped());
 	};
@@ -153,7 +153,10 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 
 	const startRecording = async (noteId: number | null = null): Promise<boolean> => {
 		const phase = audio.current?.phase;
-		if (phase === "processing") show(busyNotice()); // whoever holds the key to talk would speak to nobody
+		if (phase === "processing") {
+			show(busyNotice()); // whoever holds the key to talk would speak to nobody
+			closeNotice();
+		}
 		if (isBusyPhase(phase)) return false;
 		const capture = audio.begin();
 		capture.hold(closeNotice); // the main process takes the hotkey for a dictation until it hears otherwise
@@ -182,8 +185,10 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	const toggleListening = () => {
 		const phase = audio.current?.phase;
 		if (!isBusyPhase(phase)) start();
-		else if (phase === "processing") audio.cancelProcessing();
-		else stopRecording();
+		else if (phase === "processing") {
+			audio.cancelProcessing();
+			closeNotice();
+		} else stopRecording();
 	};
 
 	return {
