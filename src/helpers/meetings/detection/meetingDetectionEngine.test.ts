@@ -132,6 +132,17 @@ test("a call that has waited isn't offered while the recording of a meeting begi
 	expect(offer()).toBeNull();
 });
 
+test("the call of a recorded meeting isn't offered after it, also when another meeting's note was opened", async () => {
+	const { engine, call, record, offer, addEvent } = desk;
+	await engine.joinCalendarMeeting(addEvent("budget", -MINUTE).id);
+	record(true);
+	await engine.joinCalendarMeeting(addEvent("next", MINUTE).id);
+	call("zoom");
+	record(false);
+	vi.advanceTimersByTime(MINUTE);
+	expect(offer()).toBeNull();
+});
+
 test("a notice that nobody answers counts as a no, also for the others", async () => {
 	const { call, offer, dismiss, engine } = desk;
 	call("zoom");

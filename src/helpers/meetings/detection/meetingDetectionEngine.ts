@@ -201,7 +201,8 @@ export class MeetingDetectionEngine {
 		event: MeetingEvent,
 		trigger: MeetingNoteNavigation["trigger"] = "calendar-join",
 	): Promise<void> {
-		this.setMeetingModeActive(this.recorders.size === 0);
+		const isToBeRecorded = this.recorders.size === 0;
+		if (isToBeRecorded) this.setMeetingModeActive(true);
 		try {
 			const { note, folderId } = resolveMeetingNote(event, this.needs);
 			await this.needs.windowManager.queueMeetingNoteNavigation({
@@ -211,7 +212,7 @@ export class MeetingDetectionEngine {
 				trigger,
 			});
 		} catch (error) {
-			this.setMeetingModeActive(false);
+			if (isToBeRecorded) this.setMeetingModeActive(false);
 			throw error;
 		}
 	}
