@@ -62,6 +62,11 @@ export class MeetingRecorder {
 		recording.hold(() =>
 			tell("The recording notice could not be closed", this.main.notifyRecordingStopped()),
 		);
+		recording.holdForWords(
+			this.main.onNoteDeleted(({ id }) => {
+				if (id === note.noteId) recording.loseNote();
+			}),
+		);
 		const announcement = new AbortController();
 		recording.hold(() => announcement.abort());
 		await announceRecordingAloud(announcement.signal);
@@ -137,7 +142,7 @@ export class MeetingRecorder {
 			isRecording: phase === "recording",
 			startedAt,
 			isTranscribing: phase === "stopping" || phase === "transcribing",
-			recordingNoteId: note.noteId,
+			recordingNoteId: recording.isNoteGone ? null : note.noteId,
 			recordingNoteTitle: note.noteTitle,
 			recordingFolderId: note.folderId,
 			batchCompletedChunks: progress.completed,

@@ -8,6 +8,7 @@ export interface MeetingRecordingState {
 	startedAt: number;
 	/** After the stop, until the last part has its text. */
 	isTranscribing: boolean;
+	/** Null once it is deleted. */
 	recordingNoteId: number | null;
 	recordingNoteTitle: string | null;
 	recordingFolderId: number | null;

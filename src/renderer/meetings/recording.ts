@@ -28,6 +28,8 @@ export class Recording extends Holder {
 	startedAt = 0;
 	/** Of the parts that it is transcribed in; 0 until their number is known. */
 	progress = { completed: 0, total: 0 };
+	/** It was deleted meanwhile. */
+	isNoteGone = false;
 	private readonly followers = new Disposables();
 
 	constructor(
@@ -55,6 +57,10 @@ export class Recording extends Holder {
 	}
 	get isStoppable(): boolean {
 		return isStoppable(this.phase);
+	}
+	loseNote(): void {
+		this.isNoteGone = true;
+		this.onChange(this);
 	}
 	onProgress(completed: number, total: number): void {
 		this.progress = { completed, total };

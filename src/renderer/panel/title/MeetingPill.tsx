@@ -14,6 +14,7 @@ import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { levelBars, shortenTitle } from "#utils/meetings/meetingPill.ts";
 
 /** Keeps a recording in sight while the user works elsewhere; its own note shows it itself. */
@@ -29,15 +30,14 @@ export function MeetingPill() {
 		})),
 	);
 	const isInNotes = usePanel((state) => state.view === "personal-notes");
-	const isInItsNote = useActiveNoteId() === recording.noteId && isInNotes;
+	const { noteId, folderId } = recording;
+	const isInItsNote = useActiveNoteId() === noteId && noteId !== null && isInNotes;
 	const isUnderWay = recording.isStarting || recording.isRecording || recording.isTranscribing;
 	if (isInItsNote || !isUnderWay) return null;
-	const goBack = () => {
-		if (recording.noteId === null) return;
-		openNote(recording.noteId, recording.folderId).catch((error: unknown) =>
-			logger.error("The recording's note can't be opened", error),
-		);
-	};
+	const goBack =
+		noteId === null
+			? undefined
+			: () => inBackground(logger, "Opening the recording's note", openNote(noteId, folderId));
 	return (
 		<div
 			role="status"
@@ -54,10 +54,12 @@ export function MeetingPill() {
 
 interface PartProps {
 	title: string;
-	goBack: () => void;
+	/** Missing when the note was deleted. */
+	goBack: (() => void) | undefined;
 }
 function Transcribing({ title, goBack }: PartProps) {
 	const { t } = useTranslation();
+	const back = goBack && t("notes.meetingPill.returnToNote");
 	const completed = useMeetingRecordingStore((state) => state.batchCompletedChunks);
 	const total = useMeetingRecordingStore((state) => state.batchTotalChunks);
 	return (
@@ -71,8 +73,9 @@ function Transcribing({ title, goBack }: PartProps) {
 			<button
 				type="button"
 				className="btn btn-quiet btn-sm"
-				title={t("notes.meetingPill.returnToNote")}
-				aria-label={t("notes.meetingPill.returnToNote")}
+				title={back}
+				aria-label={back}
+				disabled={!back}
 				onClick={goBack}
 			>
 				<span className="truncate">{title}</span>
@@ -83,6 +86,7 @@ function Transcribing({ title, goBack }: PartProps) {
 
 function Recording({ title, goBack, isStarting }: PartProps & { isStarting: boolean }) {
 	const { t } = useTranslation();
+	const back = goBack && t("notes.meetingPill.returnToNote");
 	const [isStopping, setIsStopping] = useState(false);
 	const stop = () => {
 		setIsStopping(true);
@@ -95,16 +99,15 @@ function Recording({ title, goBack, isStarting }: PartProps & { isStarting: bool
 		<>
 			<button
 				type="button"
-				className="flex min-w-0 cursor-pointer items-center gap-2.5"
-				title={t("notes.meetingPill.returnToNote")}
-				aria-label={t("notes.meetingPill.returnToNote")}
+				className="flex min-w-0 items-center gap-2.5 enabled:cursor-pointer"
+				title={back}
+				aria-label={back}
+				disabled={!back}
 				onClick={goBack}
 			>
 				{isStarting ? <Spinner /> : <MicrophoneLevel />}
 				<span className="truncate">{title}</span>
-				<span className="px-2.75 text-sm font-semibold whitespace-nowrap text-muted">
-					{t("notes.meetingPill.returnToNote")}
-				</span>
+				{back && <span className="px-2.75 text-sm font-semibold whitespace-nowrap text-muted">{back}</span>}
 			</button>
 			<Tooltip content={t("notes.editor.stop")}>
 				<button
