@@ -60,6 +60,38 @@ test("what is said can be read while the recording goes on", async () => {
 	expect(await words(noteId)).toMatchObject([{ text: SENTENCE }]);
 });
 
+test("who reads along still sees the last words in a lower window, and those that follow", async () => {
+	const { openNote, pressBar, isRecording, shows, panel } = meeting;
+	const noteId = await openNote("Long talk");
+	await pressBar();
+	await isRecording();
+	const write = (count: number) => {
+		const lines = Array.from({ length: count }, (_, line) => ({ text: `Line ${line + 1}`, source: "mic" }));
+		return panel(`appBridge.replaceDictationTranscriptSegments(${noteId}, ${JSON.stringify(lines)})`);
+	};
+	const isShown = (line: number) =>
+		panel(`(() => {
+			const list = document.querySelector(".transcript");
+			const { scrollTop, scrollHeight, clientHeight } = list;
+			return list.textContent.includes("Line ${line}") && scrollHeight - clientHeight - scrollTop < 1;
+		})()`);
+	await write(40);
+	await until(() => panel("document.querySelector('.transcript') !== null"));
+	await panel("document.querySelector('.transcript').scrollTo(0, 1e6)");
+	await until(() => isShown(40), "the end");
+	const height = await panel<number>("innerHeight");
+	await desk.app.main(({ made }) => {
+		made.windowManager.controlPanelWindow!.unmaximize();
+		made.windowManager.controlPanelWindow!.setBounds({ width: 1024, height: 640 });
+	});
+	await until(async () => (await panel<number>("innerHeight")) < height - 100, "a lower window");
+	await until(() => isShown(40), "the last words");
+	await write(41);
+	await until(() => isShown(41), "the words that followed");
+	await pressBar();
+	await shows("Record into this note");
+});
+
 test("a planned meeting is offered, and recorded into its one note", async () => {
 	const { shows, pressBar, isRecording } = meeting;
 	const accept = async () => {

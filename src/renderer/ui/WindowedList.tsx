@@ -59,6 +59,10 @@ export function WindowedList<T>(props: WindowedListProps<T>) {
 	useEffect(() => {
 		if (current !== undefined && current >= 0) rows.scrollToIndex(current, { align });
 	}, [current, align, rows]);
+	useEffect(
+		() => (followsEnd && box.current ? keepEnd(box.current, nearEnd) : undefined),
+		[followsEnd, nearEnd],
+	);
 	const drawn = rows.getVirtualItems();
 	const goByArrow = (event: KeyboardEvent<HTMLOListElement>) => {
 		const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
@@ -96,6 +100,19 @@ export function WindowedList<T>(props: WindowedListProps<T>) {
 			{end}
 		</div>
 	);
+}
+
+/** Whoever has seen the last rows still sees them when the list gets lower. */
+function keepEnd(list: HTMLElement, nearEnd: number): () => void {
+	let height = list.clientHeight;
+	const observer = new ResizeObserver(() => {
+		const endBefore = list.scrollTop + height;
+		const isLower = list.clientHeight < height;
+		height = list.clientHeight;
+		if (isLower && list.scrollHeight - endBefore <= nearEnd) list.scrollTop = list.scrollHeight;
+	});
+	observer.observe(list);
+	return () => observer.disconnect();
 }
 
 /** None for what floats above the list, though its events come here as well. */
