@@ -25,7 +25,6 @@ beforeAll(async () => {
 	await desk.choose({ dictationDestination: "paste", textAgentProvider: "local", textAgentModel: id });
 }, 60_000);
 afterAll(() => desk.end());
-let pid = 0;
 const lastRow = async () => (await desk.app.main(({ made }) => made.databaseManager.getTranscriptions()))[0];
 const notice = () => desk.app.page<string>("mainWindow", `document.querySelector(".toasts")?.textContent`);
 
@@ -43,14 +42,13 @@ test("a model on this computer tidies up what was spoken", async () => {
 	await desk.dictate(SENTENCE);
 	await until(desk.text.read, "text in the window");
 	expect(desk.text.read()).toBe(TIDY);
-	pid = engine.notes()[0]?.pid ?? 0;
 });
 
 test("a server that dies while it answers leaves the words, and the next dictation gets another one", async () => {
 	engine.script({ answers: [{ to: SENTENCE, text: TIDY, afterMs: 20_000 }] });
 	await desk.dictate(SENTENCE);
 	await until(() => engine.requests().length === 2, "question");
-	process.kill(pid, "SIGKILL");
+	process.kill(engine.notes().at(-1)!.pid, "SIGKILL");
 	await until(async () => (await lastRow())?.status === "failed", "failure");
 	expect(await lastRow()).toMatchObject({ raw_text: SENTENCE });
 	engine.script({ answers: [{ to: SENTENCE, text: TIDY }] });
