@@ -64,3 +64,11 @@ test("the computer speaks until 300 ms after its sound", () => {
 	const { detector, now } = hearPlayed();
 	expect([250, 350].map((ms) => detector.isSystemSpeaking(now + ms, now + 1000))).toEqual([true, false]);
 });
+
+test("an engine that answers half a minute later still learns that a line was an echo", () => {
+	const { detector, now } = hearPlayed();
+	for (let index = 0; index < 10; index++)
+		detector.analyzeMicChunk(chunkAt(played, END, 0.5), now + index * 33);
+	detector.analyzeMicChunk(chunkAt(own, END, 0.01), now + 30_000);
+	expect(detector.shouldSuppressMicSegment(now, now + 330)).toMatchObject({ suppress: true });
+});

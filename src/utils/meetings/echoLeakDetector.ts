@@ -2,7 +2,8 @@ import { samplesOf } from "#utils/speech/pcmSamples.ts";
 
 const SAMPLES_PER_MS = 24;
 const MAX_SYSTEM_HISTORY_MS = 6000;
-const MAX_MIC_HISTORY_MS = 12_000;
+/** A slow engine on this computer gives a line so long after it was said. */
+const MAX_MIC_HISTORY_MS = 90_000;
 /** Quieter sound of the microphone needs no look, quieter sound of the computer explains nothing. */
 const MIN_RMS = 0.006;
 const MIN_SYSTEM_RMS = 0.004;
