@@ -69,7 +69,6 @@ test("where keys can't be held, the hotkey goes back to tapping", () => {
 		},
 	});
 	expect(setActivationMode).toHaveBeenCalledWith("tap");
-	expect(shown.map(({ title, variant }) => [title, variant])).toEqual([
-		["Hold to Speak needs extra setup", "destructive"],
-	]);
+	expect(shown).toMatchObject([{ title: "Hold to Speak needs extra setup", variant: "destructive" }]);
+	expect(shown[0]?.description).toContain(shown[0]?.command); // which is cut out of it
 });

@@ -1,4 +1,5 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { INPUT_GROUP_COMMAND } from "#config/pasteGuides.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getActiveNoteIdValue } from "#renderer/notes/notesStore.ts";
@@ -46,6 +47,7 @@ export function listenForNotices(main: NoticesBridge, panel: Panel): () => void 
 			panel.show({
 				title: i18n.t("settingsPage.general.hotkey.linuxPttPermissionTitle"),
 				description: i18n.t("settingsPage.general.hotkey.linuxPttPermissionDescription"),
+				command: INPUT_GROUP_COMMAND,
 				variant: "destructive",
 				duration: 15_000,
 			});

@@ -47,8 +47,8 @@ const looks = { default: "", destructive: "toast-danger", success: "toast-succes
 
 function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 	const { t } = useTranslation();
-	const { id, title, description, detail, variant = "default", duration, action, isExiting } = entry;
-	const secondLine = title && description;
+	const { id, title, description, detail, command, variant = "default", duration, action, isExiting } = entry;
+	const secondLine = title && (command ? description?.replace(command, "").trim() : description);
 	return (
 		<div
 			className={classes(
@@ -64,11 +64,16 @@ function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 			<div className="grow">
 				<b>{title || description}</b>
 				{secondLine &&
-					(variant === "destructive" && !detail ? <ErrorText text={secondLine} /> : <p>{secondLine}</p>)}
+					(variant === "destructive" && !detail && !command ? (
+						<CopyableText text={secondLine} copyLabel={t("common.copyError")} />
+					) : (
+						<p>{secondLine}</p>
+					))}
+				{command && <CopyableText text={command} copyLabel={t("common.copy")} />}
 				{detail && (
 					<details className="text-sm">
 						<summary className="cursor-pointer text-muted">{t("common.details")}</summary>
-						<ErrorText text={detail} />
+						<CopyableText text={detail} copyLabel={t("common.copyError")} />
 					</details>
 				)}
 			</div>
@@ -85,8 +90,7 @@ function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 	);
 }
 
-function ErrorText({ text }: { text: string }) {
-	const { t } = useTranslation();
+function CopyableText({ text, copyLabel }: { text: string; copyLabel: string }) {
 	const [isCopied, setIsCopied] = useMomentary(false, 2000);
 	const copy = () =>
 		navigator.clipboard.writeText(text).then(
@@ -96,7 +100,7 @@ function ErrorText({ text }: { text: string }) {
 	return (
 		<pre className="mono-box scroll">
 			<span>{text}</span>
-			<button type="button" className="chip-x" aria-label={t("common.copyError")} onClick={() => void copy()}>
+			<button type="button" className="chip-x" aria-label={copyLabel} onClick={() => void copy()}>
 				<Icon of={isCopied ? Check : Copy} size="sm" />
 			</button>
 		</pre>

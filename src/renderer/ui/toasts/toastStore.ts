@@ -6,6 +6,8 @@ export interface ToastOptions {
 	description?: string;
 	/** What a program or server said, folded below a description in plain words. */
 	detail?: string;
+	/** The part of the description that is typed into a terminal: it stands below, to be copied. */
+	command?: string;
 	variant?: "default" | "destructive" | "success";
 	/** Milliseconds; 0 keeps it until it is dismissed. */
 	duration?: number;
