@@ -9,11 +9,14 @@ const askPlan = async (): Promise<ManualUpdatePlan | null> =>
 /** For builds that people update by hand: `openIfNeeded` comes before every download. */
 export function useManualUpdate() {
 	const [plan, setPlan] = useState<ManualUpdatePlan | null>(null);
+	const [isKnown, setIsKnown] = useState(false);
 	const [dialogOpen, setDialogOpen] = useState(false);
 	useEffect(() => {
 		let isGone = false;
 		void askPlan().then((answer) => {
-			if (answer && !isGone) setPlan(answer);
+			if (isGone) return;
+			if (answer) setPlan(answer);
+			setIsKnown(true);
 		});
 		return () => {
 			isGone = true;
@@ -28,5 +31,6 @@ export function useManualUpdate() {
 		setDialogOpen(true);
 		return true;
 	}, []);
-	return { plan, manualInstall: plan?.manualInstall === true, dialogOpen, setDialogOpen, openIfNeeded };
+	const manualInstall = plan?.manualInstall === true;
+	return { plan, isKnown, manualInstall, dialogOpen, setDialogOpen, openIfNeeded };
 }

@@ -74,6 +74,7 @@ export function UpdatesPanel({ appVersion }: { appVersion: string }) {
 					<Button
 						look="primary"
 						icon={Download}
+						className={manual.isKnown ? undefined : "invisible"} // what it does isn't known yet
 						isBusy={isDownloading}
 						onClick={() => inBackground(logger, "Downloading the update", download)}
 					>
