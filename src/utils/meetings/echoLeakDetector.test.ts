@@ -70,5 +70,8 @@ test("an engine that answers half a minute later still learns that a line was an
 	for (let index = 0; index < 10; index++)
 		detector.analyzeMicChunk(chunkAt(played, END, 0.5), now + index * 33);
 	detector.analyzeMicChunk(chunkAt(own, END, 0.01), now + 30_000);
-	expect(detector.shouldSuppressMicSegment(now, now + 330)).toMatchObject({ suppress: true });
+	expect(detector.shouldSuppressMicSegment(now, now + 330)).toMatchObject({
+		suppress: true,
+		systemSpeaking: true,
+	});
 });

@@ -2,7 +2,7 @@ import { samplesOf } from "#utils/speech/pcmSamples.ts";
 
 const SAMPLES_PER_MS = 24;
 const MAX_SYSTEM_HISTORY_MS = 6000;
-/** A slow engine on this computer gives a line so long after it was said. */
+/** A slow engine on this computer gives a line so long after it was said: until then it is known who spoke when. */
 const MAX_MIC_HISTORY_MS = 90_000;
 /** Quieter sound of the microphone needs no look, quieter sound of the computer explains nothing. */
 const MIN_RMS = 0.006;
@@ -61,9 +61,7 @@ export interface MicSegmentSuppression {
 }
 interface SystemSound {
 	timestampMs: number;
-	durationMs: number;
 	samples: Int16Array;
-	rms: number;
 }
 
 /** 1 is full scale. */
@@ -109,6 +107,8 @@ function resolveState(chunk: Measured & Pick<MicChunkAnalysis, "rms" | "micToSys
  */
 export class MeetingEchoLeakDetector {
 	private readonly systemHistory: SystemSound[] = [];
+	/** Its pieces in which somebody speaks. */
+	private readonly systemSpeech: Pick<MicChunkAnalysis, "timestampMs" | "durationMs">[] = [];
 	private readonly micHistory: MicChunkAnalysis[] = [];
 
 	constructor(private readonly now: () => number = Date.now) {}
@@ -121,9 +121,9 @@ export class MeetingEchoLeakDetector {
 	recordSystemChunk(pcm: Uint8Array, timestampMs = this.now()): void {
 		const samples = samplesOf(pcm).slice();
 		if (samples.length === 0) return;
-		const durationMs = samples.length / SAMPLES_PER_MS;
-		const rms = rmsOf(energyOf(samples), samples.length);
-		this.systemHistory.push({ timestampMs, durationMs, samples, rms });
+		this.systemHistory.push({ timestampMs, samples });
+		if (rmsOf(energyOf(samples), samples.length) >= MIN_SYSTEM_RMS)
+			this.systemSpeech.push({ timestampMs, durationMs: samples.length / SAMPLES_PER_MS });
 		this._trimHistory(timestampMs);
 	}
 
@@ -168,11 +168,9 @@ export class MeetingEchoLeakDetector {
 	}
 
 	isSystemSpeaking(fromMs: number, toMs = this.now()): boolean {
-		return this.systemHistory.some(
-			({ timestampMs, durationMs, rms }) =>
-				rms >= MIN_SYSTEM_RMS &&
-				timestampMs + durationMs >= fromMs - SYSTEM_VAD_TAIL_MS &&
-				timestampMs <= toMs + SYSTEM_VAD_TAIL_MS,
+		return this.systemSpeech.some(
+			({ timestampMs, durationMs }) =>
+				timestampMs + durationMs >= fromMs - SYSTEM_VAD_TAIL_MS && timestampMs <= toMs + SYSTEM_VAD_TAIL_MS,
 		);
 	}
 
@@ -216,6 +214,7 @@ export class MeetingEchoLeakDetector {
 
 	private _trimHistory(nowMs: number): void {
 		dropBefore(this.systemHistory, nowMs - MAX_SYSTEM_HISTORY_MS);
+		dropBefore(this.systemSpeech, nowMs - MAX_MIC_HISTORY_MS);
 		dropBefore(this.micHistory, nowMs - MAX_MIC_HISTORY_MS);
 	}
 
