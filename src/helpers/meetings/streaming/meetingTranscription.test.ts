@@ -36,12 +36,18 @@ async function startMeetings(dialect: Dialect = "openai-realtime", changes: Part
 		if (type !== "partial") told.push(`${type} ${source}: ${text}`);
 	};
 	const asked = vi.fn<() => null>(() => null);
+	const liveNotes: (number | null)[] = [];
 	const meetings = new MeetingTranscription({
 		...app,
 		databaseManager: app.store,
 		pageRecordings: app.recordings,
 		systemAudioPlan: { getSystemAudioAccess: async () => ({ mode: "unsupported" }) as never },
-		liveCallTranscriber: { beginStreaming() {}, relayFinal() {}, relayRetract() {}, endStreaming() {} },
+		liveCallTranscriber: {
+			beginStreaming: ({ noteId }) => liveNotes.push(noteId),
+			relayFinal() {},
+			relayRetract() {},
+			endStreaming: () => liveNotes.push(null),
+		},
 		environmentManager: {
 			getOpenAIKey: () => keys.openai,
 			getAssemblyAIKey: () => "",
@@ -63,7 +69,7 @@ async function startMeetings(dialect: Dialect = "openai-realtime", changes: Part
 		readdirSync(join(app.dataPath, "meeting-audio"), { recursive: true }).filter((name) =>
 			String(name).endsWith(".pcm"),
 		);
-	return { ...app, meetings, told, keys, asked, say, session, isOpen, kept };
+	return { ...app, meetings, told, keys, asked, say, session, isOpen, kept, liveNotes };
 }
 
 test("words are told as they are spoken, and the note has the last one before the stop answers", async () => {
@@ -201,6 +207,18 @@ test("who stops while the line opens has never begun, and may begin anew", async
 	await isOpen({ ...own, noteId });
 	await meetings.stop();
 	expect(lines(noteId)).toEqual([]);
+});
+
+test("a recording that is over can't begin, and the live call stays with the one that runs", async () => {
+	const { meetings, page, newNote, isOpen, liveNotes } = await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	expect(await meetings.start(page, { ...own, noteId: newNote(), token: "over" })).toMatchObject({
+		success: false,
+	});
+	expect(liveNotes).toEqual([noteId]);
+	await meetings.stop();
+	expect(liveNotes).toEqual([noteId, null]);
 });
 
 test("after a crash the note has what was said until then, and the next start the rest", async () => {

@@ -117,6 +117,8 @@ export class MeetingTranscription {
 				throw new Error("Invalid session token");
 			}
 			this.latest = { token, meeting };
+			const engine = describeStreamingEngine(options);
+			this.needs.liveCallTranscriber.beginStreaming({ noteId, startedAt: Date.now(), engine });
 			const asked = this.needs.systemAudioPlan.getSystemAudioAccess();
 			const [{ mode, strategy = "unsupported" }] = await Promise.all([asked, meeting.ready]);
 			return { success: true, systemAudioMode: mode, systemAudioStrategy: strategy, oneOnOneAttendee };
@@ -161,7 +163,6 @@ export class MeetingTranscription {
 		const { log } = this;
 		const { noteId = null } = options;
 		const startedAt = Date.now();
-		call.beginStreaming({ noteId, startedAt, engine: describeStreamingEngine(options) });
 		const isLatest = () => this.latest === null || this.latest.meeting === meeting;
 		const meeting: StreamedMeeting = new StreamedMeeting({
 			startedAt,
