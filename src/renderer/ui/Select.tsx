@@ -16,6 +16,8 @@ export interface SelectOption {
 	label: string;
 	/** An emoji before the label. */
 	flag?: string;
+	/** Finds it as well, without being shown. */
+	otherName?: string;
 }
 export interface SelectProps {
 	value: string;
@@ -100,7 +102,7 @@ function SearchedList(props: ListProps) {
 			disabled={isDisabled}
 			isItemEqualToValue={(one, other) => one.value === other.value}
 			filter={(option, query) =>
-				`${option.label}\n${option.value}`.toLowerCase().includes(query.toLowerCase())
+				[option.label, option.value, option.otherName].join("\n").toLowerCase().includes(query.toLowerCase())
 			}
 			autoHighlight
 		>
