@@ -144,8 +144,11 @@ test("an answer that is stopped, or left for another chat, stays where it was as
 	const isOnAnother = "document.activeElement.matches('[aria-current]:not([aria-label=\"Another chat\"])')";
 	await until(() => panel(isOnAnother), "the focus on the chat that it opened");
 	await press("Tab", "Return"); // its menu
-	await until(() => panel("document.activeElement.closest('.menu') !== null"), "the menu");
-	await press("Down", "Return");
+	await until(
+		() => panel("document.activeElement.matches('.menu [role=menuitem]')"),
+		"the menu's first entry",
+	);
+	await press("Return");
 	await until(() => panel("document.querySelector('[aria-label=Archived]') !== null"), "the archive");
 	await until(() => panel("document.activeElement.matches('.item-cover')"), "the focus on the next chat");
 });

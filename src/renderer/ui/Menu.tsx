@@ -2,7 +2,7 @@ import "./menu.css";
 import { ContextMenu as BaseContextMenu } from "@base-ui/react/context-menu";
 import { Menu as Base } from "@base-ui/react/menu";
 import { ChevronRight, type LucideIcon } from "lucide-react";
-import type { ReactNode } from "react";
+import type { FocusEvent, ReactNode } from "react";
 import { classes } from "./classes.ts";
 import { Icon } from "./Icon.tsx";
 import { EntryLine, type EntryProps } from "./MenuEntry.tsx";
@@ -43,7 +43,7 @@ export function RowMenu({ isOpen, onClose, hasFields, ...list }: RowMenuProps) {
 			modal={false}
 			highlightItemOnHover={!hasFields}
 		>
-			<MenuList {...list} />
+			<MenuList startsAtEntry {...list} />
 		</Base.Root>
 	);
 }
@@ -51,12 +51,24 @@ export function RowMenu({ isOpen, onClose, hasFields, ...list }: RowMenuProps) {
 interface MenuListProps extends Omit<MenuProps, "trigger" | "isOpen" | "onOpenChange" | "hasFields"> {
 	/** Else it stands beside its trigger. */
 	anchor?: MenuAnchor | undefined;
+	/** Without a trigger the library doesn't know that a key has opened it. */
+	startsAtEntry?: boolean;
 }
-function MenuList({ label, className, children, anchor, ...place }: MenuListProps) {
+function MenuList({ label, className, children, anchor, startsAtEntry, ...place }: MenuListProps) {
+	const goToEntry = ({ target, currentTarget, relatedTarget }: FocusEvent<HTMLElement>) => {
+		const isOpenedByKey =
+			target === currentTarget && !currentTarget.contains(relatedTarget) && target.matches(":focus-visible");
+		if (isOpenedByKey)
+			target.querySelector<HTMLElement>('[role^="menuitem"]:not([aria-disabled="true"])')?.focus();
+	};
 	return (
 		<Base.Portal>
 			<Base.Positioner {...placeBeside(place)} anchor={anchor}>
-				<Base.Popup aria-label={label} className={classes("menu scroll layer menu-scroll", className)}>
+				<Base.Popup
+					onFocus={startsAtEntry ? goToEntry : undefined}
+					aria-label={label}
+					className={classes("menu scroll layer menu-scroll", className)}
+				>
 					{children}
 				</Base.Popup>
 			</Base.Positioner>
