@@ -68,6 +68,8 @@ export interface HeardSession {
 	readonly sound: Buffer;
 	/** The types of all other messages. */
 	messages: string[];
+	/** In place of the service's. */
+	lastWords?: string[];
 	partial(turn: number, text: string): void;
 	final(turn: number, text: string): void;
 	say(message: object): void;
@@ -128,7 +130,7 @@ export async function startStandInStreaming(dialect: Dialect) {
 	};
 	const finish = (session: HeardSession) => {
 		const first = 100; // behind all turns that a test has used
-		const turns = stand.lastWords.map((text, index) => [first + index, text] as const);
+		const turns = (session.lastWords ?? stand.lastWords).map((text, index) => [first + index, text] as const);
 		if (dialect === "openai-realtime") {
 			for (const [turn] of turns)
 				session.say({ type: "input_audio_buffer.committed", item_id: `item-${turn}` });

@@ -37,15 +37,16 @@ test("words of a conversation are read while they are spoken, and the last ones 
 	const other = await until(async () => desk.service.sessions[1], "a line for the computer's sound");
 	other.final(1, "How many people will come?");
 	await shows("How many people will come?");
-	desk.service.lastWords = ["Ten."];
+	other.lastWords = ["Thank you."];
+	mine.lastWords = ["Ten."];
 	await meeting.pressBar();
 	await meeting.shows("Record into this note");
 	const lines = await meeting.lines(noteId);
-	expect(lines.map(({ text }) => text)).toEqual([
-		"We need to buy new chairs.",
-		"How many people will come?",
-		"Ten.",
-		"Ten.", // on either line
+	expect(lines.map(({ source, text }) => `${source}: ${text}`).toSorted()).toEqual([
+		"mic: Ten.",
+		"mic: We need to buy new chairs.",
+		"system: How many people will come?",
+		"system: Thank you.",
 	]);
 }, 60_000);
 
