@@ -24,6 +24,9 @@ type WordsBridge = Pick<
 	"onNoteUpdated" | "onMeetingTranscriptionSegment" | "onMeetingSpeakerIdentified" | "onMeetingSpeakersMerged"
 >;
 
+/** The recording before it may still be transcribed: its last words only come to its note. */
+let latest: LiveWords | undefined;
+
 /** Follows the recording that is transcribed as it runs. */
 export class LiveWords {
 	private readonly stop: () => void;
@@ -36,6 +39,8 @@ export class LiveWords {
 		before: string | null | undefined,
 		main: WordsBridge,
 	) {
+		latest?.end();
+		latest = this;
 		this.live = new LiveSegments(existingSegmentsFromNoteTranscript(before));
 		useLiveWordsStore.setState({ noteId, lines: nothing });
 		this.stop = joinStops([
@@ -50,7 +55,7 @@ export class LiveWords {
 	}
 	end(): void {
 		this.stop();
-		if (useLiveWordsStore.getState().noteId === this.noteId) useLiveWordsStore.setState({ lines: nothing });
+		if (latest === this) useLiveWordsStore.setState({ lines: nothing });
 	}
 
 	private hear(event: MeetingSegmentEvent): void {

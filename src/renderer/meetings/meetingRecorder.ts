@@ -97,9 +97,10 @@ export class MeetingRecorder {
 		const words = new LiveWords(noteId, note?.transcript, this.main);
 		recording.holdForWords(() => words.end());
 		recording.holdForWords(
-			this.main.onMeetingTranscriptionError((error) =>
-				showError(captureError("notes.capture.wordsLate", error)),
-			),
+			this.main.onMeetingTranscriptionError((error) => {
+				logger.error("Meeting transcription stream error", { error }, "meeting");
+				showError(captureError("notes.capture.wordsLate", error));
+			}),
 		);
 		return words;
 	}
