@@ -127,7 +127,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			paused.add(capture);
 			tell("Media could not be paused", bridge.pauseMediaPlayback());
 		}
-		playStartCue();
+		void playStartCue();
 		announce(capture);
 	};
 
@@ -174,7 +174,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	const stopRecording = () => {
 		const wasRecording = audio.getState().isRecording;
 		const isStopped = audio.stopRecording();
-		if (isStopped && wasRecording) playStopCue();
+		if (isStopped && wasRecording) void playStopCue();
 		return isStopped;
 	};
 	const start = (noteId: number | null = null) => {

@@ -12,6 +12,8 @@ import {
 const VOICES_READY_TIMEOUT_MS = 3000;
 /** The room's echo: no capture takes it out. */
 const POST_SPEECH_GUARD_MS = 250;
+/** An output that hangs never gets to the end of the cue. */
+const CUE_LIMIT_MS = 2000;
 
 type SpeakResult = "spoken" | "timeout" | "cancelled" | "error";
 
@@ -58,13 +60,18 @@ function speak(text: string, voice: SpeechSynthesisVoice, signal: AbortSignal): 
 /** Says that a recording begins. Resolves when the microphone may open, and never fails. */
 export async function announceRecordingAloud(signal: AbortSignal): Promise<void> {
 	try {
-		if (!decideSpokenNotice(getSettings())) return;
+		const settings = getSettings();
+		if (!decideSpokenNotice(settings)) return;
 		const voice = selectVoiceForLocale(await getVoicesReady(), i18n.language || "en");
 		if (signal.aborted) return;
-		if (!voice) return playStartCue();
-		const result = await speak(i18n.t("recordingNotice.spoken.micOnly"), voice, signal);
-		if (result === "cancelled") return;
-		if (result !== "spoken") logger.debug("Spoken recording notice did not complete", { result }, "audio");
+		if (voice) {
+			const result = await speak(i18n.t("recordingNotice.spoken.micOnly"), voice, signal);
+			if (result === "cancelled") return;
+			if (result !== "spoken") logger.debug("Spoken recording notice did not complete", { result }, "audio");
+		} else {
+			if (!settings.audioCuesEnabled) return;
+			await Promise.race([playStartCue(), pause(CUE_LIMIT_MS, signal)]);
+		}
 		await pause(POST_SPEECH_GUARD_MS, signal);
 	} catch (error) {
 		logger.debug("Failed to announce recording aloud", { error: errorMessage(error) }, "audio");

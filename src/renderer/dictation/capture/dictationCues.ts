@@ -26,7 +26,7 @@ async function play(notes: readonly number[]): Promise<void> {
 		const context = await resumeContextIfNeeded();
 		if (!context) return;
 		const base = context.currentTime + NOTE.leadIn;
-		notes.forEach((frequency, index) => {
+		const played = notes.map((frequency, index) => {
 			const start = base + index * (NOTE.duration + NOTE.gap);
 			const end = start + NOTE.duration;
 			const tone = new OscillatorNode(context, { type: "sine", frequency });
@@ -37,12 +37,14 @@ async function play(notes: readonly number[]): Promise<void> {
 			tone.connect(volume).connect(context.destination);
 			tone.start(start);
 			tone.stop(end + NOTE.tail);
+			return new Promise((resolve) => tone.addEventListener("ended", resolve, { once: true }));
 		});
+		await Promise.all(played);
 	} catch (error) {
 		logger.debug("Failed to play dictation cue", { error: errorMessage(error) }, "audio");
 	}
 }
 
-/** Heard when the microphone is open, or closed again. Nobody waits for them, and silence never stops a capture. */
-export const playStartCue = (): void => void play(START_NOTES);
-export const playStopCue = (): void => void play(STOP_NOTES);
+/** Heard when a capture begins, or has ended. They resolve when they are over, on a busy computer much later, and never fail. */
+export const playStartCue = (): Promise<void> => play(START_NOTES);
+export const playStopCue = (): Promise<void> => play(STOP_NOTES);
