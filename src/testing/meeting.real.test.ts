@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
@@ -186,4 +188,25 @@ test("a dictation with speakers has both sides, too", async () => {
 	expect((await meeting.words(noteId)).map(({ source }) => source)).toEqual(["mic", "system"]);
 	const toast = "document.querySelector('.toasts')?.textContent.includes('speaker labels')";
 	await until(() => desk.app.page("mainWindow", toast), "a notice");
+});
+
+test("the tone that announces a recording isn't in it, however late it sounds", async () => {
+	await meeting.openNote("Tone");
+	await desk.choose({ speakRecordingNotice: true });
+	await meeting.panel(`{
+		speechSynthesis.getVoices = () => [];
+		const { resume } = AudioContext.prototype;
+		AudioContext.prototype.resume = async function () {
+			await new Promise((resolve) => setTimeout(resolve, 1000));
+			return resume.call(this);
+		};
+	}`);
+	await meeting.pressBar();
+	await meeting.isRecording();
+	await pause(2000);
+	const files = readdirSync(desk.app.home, { recursive: true }).map(String);
+	const [track] = files.filter((name) => name.endsWith("system.pcm"));
+	const sound = readFileSync(join(desk.app.home, track ?? "no track"));
+	expect([sound.length > 48_000, sound.some((byte) => byte !== 0)]).toEqual([true, false]);
+	await meeting.pressBar();
 });
