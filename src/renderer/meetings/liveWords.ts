@@ -25,13 +25,14 @@ type WordsBridge = Pick<
 >;
 
 /** The recording before it may still be transcribed: its last words only come to its note. */
-let latest: LiveWords | undefined;
+let endLatest = () => {};
 
 /** Follows the recording that is transcribed as it runs. */
 export class LiveWords {
 	private readonly stop: () => void;
 	private readonly live: LiveSegments;
 	private waiting: Lines = [];
+	private isOver = false;
 
 	/** `before`: the note's transcript until now. Its speakers go on speaking. */
 	constructor(
@@ -39,8 +40,8 @@ export class LiveWords {
 		before: string | null | undefined,
 		main: WordsBridge,
 	) {
-		latest?.end();
-		latest = this;
+		endLatest();
+		endLatest = () => this.end();
 		this.live = new LiveSegments(existingSegmentsFromNoteTranscript(before));
 		useLiveWordsStore.setState({ noteId, lines: nothing });
 		this.stop = joinStops([
@@ -54,8 +55,10 @@ export class LiveWords {
 		if (attendee) this.live.expect(attendee);
 	}
 	end(): void {
+		if (this.isOver) return;
+		this.isOver = true;
 		this.stop();
-		if (latest === this) useLiveWordsStore.setState({ lines: nothing });
+		useLiveWordsStore.setState({ lines: nothing });
 	}
 
 	private hear(event: MeetingSegmentEvent): void {
