@@ -12,11 +12,12 @@ const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expre
 const press = async (...keys: string[]) => {
 	for (const key of keys) await app.desktop.run("xdotool", "key", key);
 };
-/** The modes of the listed meetings. */
+/** The modes of the listed meetings, once the menu has closed. */
 const shows = (...modes: string[]) =>
 	until(() =>
-		panel(`JSON.stringify([...document.querySelectorAll(".event .btn:not([aria-busy])")]
-			.map((one) => one.textContent)) === ${JSON.stringify(JSON.stringify(modes))}`),
+		panel(`document.querySelector("[role=menu]") === null &&
+			JSON.stringify([...document.querySelectorAll(".event .btn:not([aria-busy])")]
+				.map((one) => one.textContent)) === ${JSON.stringify(JSON.stringify(modes))}`),
 	);
 const marks = () =>
 	app.main(({ made }) =>

@@ -79,6 +79,7 @@ test("a line that is cut in mid-sentence costs no word", async () => {
 	await until(() => desk.text.read().endsWith("today"));
 	expect(desk.text.read()).toBe(`${before} ${SENTENCE} today`);
 	expect(uploads).toHaveLength(1);
+	await until(async () => (await recordings())[0]?.status === "completed", "the row");
 });
 
 test("a cancelled dictation reaches no window and leaves nothing", async () => {
