@@ -17,7 +17,8 @@
 
 #define TURN_USEC 100000
 #define SOUND_LAG_USEC 60000 // sound is at most this late when it arrives
-#define PAUSE_USEC 200000    // after so long without sound none is expected; shorter gaps would only tear it apart
+#define PAUSE_USEC 200000    // shorter gaps would only tear sound apart
+#define SETTLE_USEC 250000   // a server that was busy catches up in this time: only then it shows what is really missing
 #define FRAGMENT_BYTES 1920     // 40 ms
 
 static const pa_sample_spec format = {PA_SAMPLE_S16LE, 24000, 1};
@@ -27,7 +28,8 @@ static pa_stream *stream;
 static char output[512]; // the one that the stream belongs to
 static int is_probe, is_asking;
 static pa_usec_t begun; // 0 before the start line
-static pa_usec_t heard;
+static int is_pause = 1; // nothing sounds: the next sound has its exact place
+static pa_usec_t missed_since; // 0 when nothing is missing
 static uint64_t written;
 
 static void end(int status)
@@ -74,7 +76,7 @@ static size_t missing(void)
 {
 	size_t bytes = waiting();
 	pa_usec_t now = pa_rtclock_now();
-	pa_usec_t lag = bytes && now > heard + PAUSE_USEC ? SOUND_LAG_USEC : PAUSE_USEC;
+	pa_usec_t lag = bytes && is_pause ? SOUND_LAG_USEC : PAUSE_USEC;
 	lag += pa_bytes_to_usec(bytes, &format);
 	uint64_t due = begun && now > begun + lag ? pa_usec_to_bytes(now - begun - lag, &format) : 0;
 	return due > written ? due - written : 0;
@@ -87,8 +89,24 @@ static void forward(void)
 	while (waiting() > 0 && pa_stream_peek(stream, &sound, &bytes) >= 0 && bytes > 0) {
 		put(sound, bytes);
 		pa_stream_drop(stream);
-		heard = pa_rtclock_now();
+		is_pause = 0;
 	}
+	missed_since = 0;
+}
+
+static void fill(void)
+{
+	size_t bytes = missing();
+	pa_usec_t now = pa_rtclock_now();
+	if (bytes && !missed_since)
+		missed_since = now;
+	if (bytes && !is_pause && now < missed_since + SETTLE_USEC)
+		return;
+	if (bytes) {
+		put(NULL, bytes);
+		is_pause = 1;
+	}
+	forward();
 }
 
 static void begin(void)
@@ -172,8 +190,7 @@ static void on_server(pa_context *context, const pa_server_info *info, void *dat
 		     "\"supportsNativeCapture\":true}");
 		return end(0);
 	}
-	put(NULL, missing());
-	forward();
+	fill();
 	if (info->default_sink_name)
 		record(info->default_sink_name);
 	else
