@@ -191,6 +191,11 @@ test("a dictation with speakers has both sides, too", async () => {
 });
 
 test("the tone that announces a recording isn't in it, however late it sounds", async () => {
+	const tracks = () =>
+		readdirSync(desk.app.home, { recursive: true })
+			.map(String)
+			.filter((name) => name.endsWith("system.pcm"));
+	const before = tracks();
 	await meeting.openNote("Tone");
 	await desk.choose({ speakRecordingNotice: true });
 	await meeting.panel(`{
@@ -204,8 +209,7 @@ test("the tone that announces a recording isn't in it, however late it sounds", 
 	await meeting.pressBar();
 	await meeting.isRecording();
 	await pause(2000);
-	const files = readdirSync(desk.app.home, { recursive: true }).map(String);
-	const [track] = files.filter((name) => name.endsWith("system.pcm"));
+	const track = tracks().find((name) => !before.includes(name));
 	const sound = readFileSync(join(desk.app.home, track ?? "no track"));
 	expect([sound.length > 48_000, sound.some((byte) => byte !== 0)]).toEqual([true, false]);
 	await meeting.pressBar();
