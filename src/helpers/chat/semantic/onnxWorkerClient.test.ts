@@ -32,11 +32,11 @@ test("each crash in a row is waited for longer, until it is given up; an answer 
 	const { client, crash, delays } = startClient();
 	await crash();
 	await expect(client.request("ping", {})).rejects.toThrow("worker restarting");
-	vi.runAllTimers();
+	vi.runOnlyPendingTimers();
 	expect(await client.request("ping", {})).toBe("here");
 	for (let time = 0; time < 6; time++) {
 		await crash();
-		vi.runAllTimers();
+		vi.runOnlyPendingTimers();
 	}
 	expect(delays).toEqual([1000, 1000, 2000, 4000, 8000, 16_000]);
 	await expect(client.request("ping", {})).rejects.toThrow("worker unavailable");
