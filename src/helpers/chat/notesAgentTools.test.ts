@@ -92,7 +92,7 @@ test("a note's sections share the room, and short ones leave theirs to the other
 		brews: [],
 		transcript: "",
 	});
-	// So little room that the newest brew is a stub.
+	// So little room that only the newest brew's beginning fits.
 	const small = read<Read>("get_note", { id }, { maxChars: 0 });
 	expect(small.brews).toMatchObject([{ name: "New", truncated: true }]);
 });

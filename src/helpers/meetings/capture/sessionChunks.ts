@@ -16,6 +16,8 @@ export const MAX_WHISPER_CHUNK_SECONDS = 30;
 const SHORTEST_BYTES = BYTES_PER_SECOND / 4;
 /** So far back a pause is looked for, so that no word is cut in two. */
 const CUT_SEARCH_SECONDS = 3;
+/** Before some consonants a word is silent, too, but never for so long. */
+const PAUSE_SECONDS = 0.2;
 
 /** A part of one side of a recording, in bytes. */
 export interface TrackPart {
@@ -36,7 +38,9 @@ export async function cutPart({ start: from, end: to, ...track }: TrackPart, sec
 		let end = Math.min(to, start + length);
 		if (end < to) {
 			const searched = end - byteAt(search);
-			const quiet = findQuietOffsetSeconds([await readPart({ ...track, start: searched, end })]);
+			const sound = [await readPart({ ...track, start: searched, end })];
+			const quiet =
+				findQuietOffsetSeconds(sound, { frameSeconds: PAUSE_SECONDS }) ?? findQuietOffsetSeconds(sound);
 			if (quiet !== null) end = searched + Math.round((quiet * BYTES_PER_SECOND) / 2) * 2;
 		}
 		parts.push({ ...track, start, end });
