@@ -70,6 +70,7 @@ import { getModelsDirForService } from "#helpers/speech/modelFiles.ts";
 import { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import { ReadinessWatch } from "#helpers/speech/readinessWatch.ts";
 import { createRecognise } from "#helpers/speech/recognise.ts";
+import { SpeechInForce } from "#helpers/speech/speechInForce.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import { createDictationStreams } from "#helpers/speech/streaming/dictationStreams.ts";
 import { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
@@ -277,6 +278,7 @@ export const managers = new Recipe()
 	)
 	.add("cloudSpeech", (made, { shell }) => new CloudSpeech({ ...made, app: shell.app }))
 	.add("recognise", (made) => createRecognise(made))
+	.add("speechInForce", (made) => new SpeechInForce(made))
 	.add("dictationStreams", (made, { running }) =>
 		running.own(createDictationStreams(made), {
 			stop: (streams) => {
@@ -284,11 +286,17 @@ export const managers = new Recipe()
 			},
 		}),
 	)
+	.join(({ dictationStreams, speechInForce }) => {
+		speechInForce.onChange(() => {
+			for (const [service, stream] of Object.entries(dictationStreams))
+				if (!speechInForce.isListening(service)) stream.close();
+		});
+	})
 	.add("dictationPreview", (made) => new DictationPreview(made))
-	.add(
-		"retranscription",
-		(made) => new Retranscription({ ...made, broadcast: made.broadcasting.broadcastToWindows }),
-	)
+	.add("retranscription", (made) => {
+		const { recognise } = made.speechInForce;
+		return new Retranscription({ ...made, recognise, broadcast: made.broadcasting.broadcastToWindows });
+	})
 
 	.add("modelManager", ({ sidecarPidFile: pidFile, ...made }, { shell, running }) => {
 		const serverManager = new LlamaServerManager({ app: shell.app, pidFile, log: debugLogger });
@@ -367,6 +375,7 @@ export const managers = new Recipe()
 		(made) =>
 			new RecordingTranscription({
 				...made,
+				recognise: made.speechInForce.recognise,
 				files: made.batchRecordings.files,
 				rows: made.recordingRows,
 				queue: made.retranscription.queue,
@@ -389,7 +398,10 @@ export const managers = new Recipe()
 			},
 		),
 	)
-	.add("liveCallTranscriber", (made) => new LiveCallTranscriber({ ...made, ...made.broadcasting }))
+	.add("liveCallTranscriber", (made) => {
+		const { recognise } = made.speechInForce;
+		return new LiveCallTranscriber({ ...made, ...made.broadcasting, recognise });
+	})
 	.add("pageRecordings", (made, { running }) =>
 		running.own(new PageRecordings(made), {
 			stop: (recordings) => recordings.end(),

@@ -1,10 +1,15 @@
 import { mkdirSync, mkdtempSync, symlinkSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { DEBOUNCE_MS } from "#helpers/hotkeys/createDictationActivation.ts";
 import { installStandInWhisper, type TestEngine } from "./standInWhisper.ts";
 import { startApp, type TestApp } from "./testApp.ts";
 import { startDesktop, until } from "./testDesktop.ts";
 import { openTextWindow, type TextWindow } from "./textWindow.ts";
 import { startMicrophone, type VirtualMicrophone } from "./virtualMicrophone.ts";
+
+/** The application may hear of one press later than of the next. */
+const MAX_DELIVERY_MS = 50;
 
 export interface DictationDesk {
 	app: TestApp;
@@ -50,7 +55,13 @@ export async function startDictationDesk(
 	};
 	const [microphone, app] = await Promise.all([startMicrophone(desktop), open()]);
 
-	const pressHotkey = () => desktop.run("xdotool", "key", hotkey);
+	let pressedAt = Number.NEGATIVE_INFINITY;
+	const pressHotkey = async () => {
+		const soonest = pressedAt + DEBOUNCE_MS + MAX_DELIVERY_MS;
+		await pause(Math.max(0, soonest - performance.now()));
+		await desktop.run("xdotool", "key", hotkey);
+		pressedAt = performance.now();
+	};
 	const micState = () => desk.app.page("mainWindow", "document.querySelector('.mic').dataset.state");
 	const isRecording = async () => (await micState()) === "recording" && (await microphone.isOpen());
 	const desk: DictationDesk = {

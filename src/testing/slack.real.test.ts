@@ -55,7 +55,8 @@ const click = (name: string) =>
 	until(() =>
 		panel(`(() => {
 			const isIt = (one) => (one.getAttribute("aria-label") ?? one.textContent) === ${JSON.stringify(name)};
-			const found = [...document.querySelectorAll("button, [role=option], [role=menuitem]")].findLast(isIt);
+			const all = [...document.querySelectorAll("button, [role=option], [role=menuitem]")];
+			const found = all.findLast((one) => isIt(one) && !one.closest("[data-closed]")); // a menu that is on its way out
 			found?.click();
 			return found !== undefined;
 		})()`),

@@ -24,8 +24,8 @@ export interface ReasoningConfig {
 	disableThinking?: boolean;
 	/** On an empty reply: false fails, anything else hands back the input. */
 	echoInputOnEmpty?: boolean;
+	/** Of a server that the user has named. */
 	baseUrl?: string;
-	customApiKey?: string;
 }
 export interface EnterpriseReasoningConfig extends ReasoningConfig, EnterpriseConfig {
 	apiKey?: string;

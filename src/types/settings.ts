@@ -1,4 +1,4 @@
-import type { InferenceMode, InferenceScope, LocalTranscriptionProvider } from "./inference.ts";
+import type { InferenceMode, LocalTranscriptionProvider } from "./inference.ts";
 import type { EnterpriseConfig } from "./reasoning.ts";
 
 /** Settings that the main process must know without a window, and changes that it tells windows of. */
@@ -54,8 +54,6 @@ export interface NoteFormattingPreferences
 	cloudMode?: string;
 	cloudBaseUrl?: string;
 	remoteUrl?: string;
-	/** Whose address that is: its key is kept beside it. */
-	serverScope?: InferenceScope;
 	disableThinking?: boolean;
 	customDictionary?: string[];
 	uiLanguage?: string;

@@ -8,8 +8,8 @@ import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { NoteItem } from "#types/store.ts";
 import { shouldAutoBrew } from "#utils/brews/resolveAttachedAction.ts";
-import { summaryHasModel } from "#utils/brews/summaryProvider.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { canRead, isSameReader, whoReads } from "#utils/reasoning/whoReads.ts";
 import { type BrewWork, executeAutoBrew } from "./autoBrewExecution.ts";
 
 /** Time to delete the note. No longer: each dictation gets a summary of its own, and the next one is soon there. */
@@ -42,9 +42,13 @@ export class AutoBrewRunner {
 
 	constructor(private readonly needs: RunnerNeeds) {}
 
-	/** Holds no keys; these stay in the configuration. */
+	/** Holds no keys; these stay in the configuration. Whoever was left writes no summary to its end: it begins anew. */
 	setPrefs(preferences: NoteFormattingPreferences): void {
+		const isLeft = !isSameReader(whoReads(this.preferences), whoReads(preferences));
 		this.preferences = { ...preferences };
+		if (!isLeft || this.current === null) return;
+		this.changed.add(this.current);
+		this.cancelBrew(this.current);
 	}
 
 	scheduleFromNote(note: NoteItem, delayMs?: number): void {
@@ -123,7 +127,7 @@ export class AutoBrewRunner {
 			databaseManager,
 			modelContext,
 			preferences,
-			hasModel: summaryHasModel(preferences),
+			hasModel: canRead(whoReads(preferences)),
 			ask: (text, systemPrompt) => processNoteFormatting(text, systemPrompt, preferences, this.needs),
 			isCancelled: () => this.cancelled.has(noteId),
 			tell: (status) => this._tell({ noteId, ...status }),

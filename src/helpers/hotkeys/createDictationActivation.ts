@@ -5,7 +5,8 @@ import type { Log } from "#utils/lib/log.ts";
 import type { HotkeyManager } from "./hotkeyManager.ts";
 import { KeyHold } from "./keyHold.ts";
 
-const DEBOUNCE_MS = 150;
+/** A second press sooner than this is a bounce of the key. */
+export const DEBOUNCE_MS = 150;
 /** A release that macOS never reported must not record for ever. */
 const MAX_PUSH_DURATION_MS = 300_000;
 

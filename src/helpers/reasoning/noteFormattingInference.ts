@@ -2,15 +2,16 @@ import { findProvider, type KeyMember, PROVIDERS } from "#config/providers.ts";
 import { getApiUrl } from "#helpers/account/cloudAddresses.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import { findServerKey, type ServerKeyStore } from "#helpers/app/configuration/serverKeys.ts";
 import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { CloudReasonOptions, EnterpriseReasoningConfig } from "#types/reasoning.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { ShellApp } from "#types/shell.ts";
-import { resolveSummaryProvider, summaryHasModel } from "#utils/brews/summaryProvider.ts";
 import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
 import { type Route, type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
+import { canRead, type TextReader, whoReads } from "#utils/reasoning/whoReads.ts";
 import { BREW_REQUESTS, readCompletion } from "./brewProviderRequests.ts";
 import { cloudReason } from "./cloudReason.ts";
 import { enterpriseReason } from "./enterpriseReason.ts";
@@ -32,10 +33,7 @@ type EnterpriseMember =
 	| "VertexLocation"
 	| "VertexApiKey";
 export interface InferenceNeeds {
-	environmentManager: Pick<
-		EnvironmentManager,
-		`get${KeyMember | EnterpriseMember | "NoteFormattingCustomKey" | "TextAgentCustomKey"}`
-	>;
+	environmentManager: Pick<EnvironmentManager, `get${KeyMember | EnterpriseMember}`> & ServerKeyStore;
 	localReasoning: Pick<LocalReasoningService, "processText">;
 	tokenStore: Pick<TokenStore, "get">;
 	app: Pick<ShellApp, "version">;
@@ -49,9 +47,9 @@ export async function processNoteFormatting(
 	preferences: NoteFormattingPreferences,
 	needs: InferenceNeeds,
 ): Promise<string> {
-	const provider = resolveSummaryProvider(preferences);
-	const model = (preferences.model ?? "").trim();
-	if (!summaryHasModel(preferences)) throw new Error("No AI model selected. Configure one in Settings.");
+	const reader = whoReads(preferences);
+	const { provider, model } = reader;
+	if (!canRead(reader)) throw new Error("No AI model selected. Configure one in Settings.");
 	debugLogger.debug("auto-brew inference", { provider, model: model || null }, "reasoning");
 	if (provider === "orvasi") return askCloud(text, { model, systemPrompt }, needs);
 	const disableThinking = preferences.disableThinking !== false;
@@ -70,7 +68,7 @@ export async function processNoteFormatting(
 	}
 	const request = language && BREW_REQUESTS[language.wire];
 	if (!request) throw new Error(`Unsupported reasoning provider: ${provider}`);
-	const route = findRoute(provider, label, preferences, needs);
+	const route = findRoute(reader, label, needs);
 	return request({ ...asked, text, model, route, fetch: needs.fetch ?? proxyFetch });
 }
 
@@ -93,18 +91,14 @@ async function askCloud(text: string, options: CloudReasonOptions, needs: Infere
 }
 
 function findRoute(
-	provider: string,
+	{ provider, address }: TextReader,
 	label: string,
-	preferences: NoteFormattingPreferences,
 	{ environmentManager }: InferenceNeeds,
 ): Route {
-	const isOwn = preferences.serverScope === "noteFormatting";
 	const route = routeOf({
 		provider,
-		ownAddress: provider === "lan" ? preferences.remoteUrl : preferences.cloudBaseUrl,
-		ownKey: isOwn
-			? environmentManager.getNoteFormattingCustomKey()
-			: environmentManager.getTextAgentCustomKey(),
+		ownAddress: address,
+		ownKey: address && findServerKey(environmentManager, "textAgent", address),
 		keyOf: (keyed) => environmentManager[`get${PROVIDERS[keyed].key.member}`](),
 	});
 	if (typeof route !== "string") return route;

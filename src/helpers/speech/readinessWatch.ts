@@ -1,10 +1,10 @@
-import { spawn } from "node:child_process";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { installCommand } from "#helpers/app/processes/installCommand.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import { findLlamaBuilds } from "#helpers/reasoning/llamaBuilds.ts";
+import { startProcess } from "#shell/processes/startProcess.ts";
 import type { ShellApp } from "#types/shell.ts";
 import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -173,7 +173,7 @@ export class ReadinessWatch {
 	/** In a process that goes on when the application ends. */
 	private _buildLanguageEngine(): void {
 		const program = join(this.needs.app.appPath, "scripts", "setup", "languageProgram.mjs");
-		const child = spawn(process.execPath, [program, this.env.CORVALEN_SETUP_STATE ?? ""], {
+		const child = startProcess(process.execPath, [program, this.env.CORVALEN_SETUP_STATE ?? ""], {
 			detached: true,
 			stdio: "ignore",
 		});

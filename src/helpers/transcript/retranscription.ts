@@ -102,6 +102,7 @@ export class Retranscription {
 		const { databaseManager, audioStorageManager } = this.needs;
 		if (!audioStorageManager.getAudioPath(transcriptionId)) return { success: false, error: NO_AUDIO };
 		let job = this._activeJob(transcriptionId);
+		if (job?.status === "queued") job = this.queue.change(job.id, settings) ?? job;
 		if (!job) {
 			const noteId = databaseManager.getTranscriptionById(transcriptionId)?.note_id ?? null;
 			const inserted = this.queue.enqueue({ transcriptionId, noteId, kind, settings });

@@ -107,6 +107,15 @@ export class TranscriptionJobQueue {
 		return row;
 	}
 
+	/** Somebody asks again before its turn has come: their engine counts. */
+	change(jobId: number, settings: JobSettings): TranscriptionJob | null {
+		const changes = { settings_json: JSON.stringify(settings), engine: resolveJobEngine(settings) };
+		const row = this.needs.databaseManager.updateTranscriptionJob(jobId, changes);
+		this._emit(row);
+		this.drain();
+		return row && this.needs.databaseManager.getTranscriptionJobById(jobId);
+	}
+
 	list(filter: JobFilter = {}): TranscriptionJob[] {
 		return this.needs.databaseManager.listTranscriptionJobs(filter);
 	}

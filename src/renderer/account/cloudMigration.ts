@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { create } from "zustand";
-import { isRouteAvailable } from "#renderer/catalogue/applyEngineRoute.ts";
 import { assignCloudSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { STEP_KEY } from "#renderer/start/onboardingState.ts";
+import { isRouteAvailable } from "#utils/catalogue/presets/engineRoutes.ts";
 import { useAuth } from "./useAuth.ts";
 
 const WANTED = "pendingCloudMigration";

@@ -1,5 +1,6 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { followTextChoice } from "#renderer/settings/migrations.ts";
 import { STORED_KEYS, type StoredKey, storedRow } from "#renderer/settings/settingsState.ts";
 import { hydrateFromLocalStorage, SETTINGS_KEYS_TO_SYNC } from "#renderer/settings/sync.ts";
 import { hasUnsentSettings, mergeSettings, type SettingTexts } from "#utils/account/mergeSettings.ts";
@@ -64,6 +65,8 @@ class SettingsSyncService {
 	private pushTimer: ReturnType<typeof setTimeout> | undefined;
 	private pullTimer: ReturnType<typeof setTimeout> | undefined;
 	private pulling: Promise<SyncResult> | null = null;
+	/** What the account holds for other computers. */
+	private elsewhere: Record<string, unknown> = {};
 	/** Whose settings were seen in this session. Before that, a new computer's defaults would replace them. */
 	private seen: string | null = null;
 
@@ -136,8 +139,10 @@ class SettingsSyncService {
 	}
 	private takeOver(owner: string, remote: Record<string, unknown>): void {
 		const before = { local: readLocal(), agreed: readAgreed(owner) ?? {} };
-		const { taken, agreed } = mergeSettings({ remote, ...before, isSetting: isStored });
+		const { taken, agreed, elsewhere } = mergeSettings({ remote, ...before, isSetting: isStored });
+		this.elsewhere = Object.fromEntries(elsewhere.map((name) => [name, remote[name]]));
 		for (const [name, text] of Object.entries(taken)) localStorage.setItem(name, text);
+		followTextChoice(localStorage);
 		agreeOn(owner, agreed);
 		noteSync();
 		hydrateFromLocalStorage(Object.keys(taken).filter(isStored), { isRestore: true });
@@ -159,7 +164,8 @@ class SettingsSyncService {
 			const text = local[key];
 			return [key, text === undefined ? initial : read(text)];
 		});
-		const answer = await bridge.syncPushSettings(Object.fromEntries(values), token);
+		const all = { ...Object.fromEntries(values), ...this.elsewhere };
+		const answer = await bridge.syncPushSettings(all, token);
 		if (!answer.success) throw new Error(answer.error);
 		agreeOn(owner, local);
 		noteSync();

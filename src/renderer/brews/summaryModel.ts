@@ -1,13 +1,12 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { getModelContextLength } from "#renderer/catalogue/modelContextLength.ts";
 import { reasoningService } from "#renderer/reasoning/reasoningService.ts";
-import { noteFormattingPreferences } from "#renderer/settings/mainPreferences.ts";
+import { getTextReader, selectTextReader } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
-import type { ReasoningConfig } from "#types/reasoning.ts";
-import { resolveSummaryProvider, summaryHasModel } from "#utils/brews/summaryProvider.ts";
-import { roleKey } from "#utils/settings/inferenceScopes.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { canRead, readerConfig } from "#utils/reasoning/whoReads.ts";
 
-/** Who writes summaries, by the settings for them: no other role's provider ever hears of a note. */
+/** Who writes summaries. */
 export interface SummaryModel {
 	/** Empty where the provider chooses. */
 	id: string;
@@ -18,27 +17,19 @@ export interface SummaryModel {
 }
 
 export function findSummaryModel(settings: SettingsValues): SummaryModel {
-	const preferences = noteFormattingPreferences(settings);
-	const { model = "", serverScope = "noteFormatting", cloudBaseUrl, remoteUrl } = preferences;
-	const id = model.trim();
-	const config: ReasoningConfig = {
-		provider: resolveSummaryProvider(preferences),
-		temperature: 0.3,
-		disableThinking: preferences.disableThinking,
-		echoInputOnEmpty: false,
-	};
-	if (config.provider === "lan") config.lanUrl = remoteUrl ?? "";
-	if (config.provider === "custom") config.baseUrl = cloudBaseUrl ?? "";
-	if (config.provider === "lan" || config.provider === "custom") {
-		config.customApiKey = settings[roleKey(serverScope, "customApiKey")];
-	}
+	const { model: id } = selectTextReader(settings);
 	return {
 		id,
-		isMissing: !summaryHasModel(preferences),
+		isMissing: !canRead(selectTextReader(settings)),
 		contextTokens: async () => {
 			const local = await bridge.getLocalModelContextWindow(id).catch(() => null);
 			return local?.contextTokens ?? getModelContextLength(id);
 		},
-		ask: (text, systemPrompt) => reasoningService.processText(text, id, null, { ...config, systemPrompt }),
+		ask: (text, systemPrompt) => {
+			const reader = getTextReader(); // of this moment: who was left gets no other part
+			const { textAgentDisableThinking: disableThinking } = getSettings();
+			const config = { ...readerConfig(reader), temperature: 0.3, disableThinking, echoInputOnEmpty: false };
+			return reasoningService.processText(text, reader.model, null, { ...config, systemPrompt });
+		},
 	};
 }

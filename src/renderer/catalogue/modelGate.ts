@@ -14,23 +14,9 @@ export function getMissingWizardRoles(settings: SettingsValues = getSettings()):
 	return hasSpeech ? "llm" : "stt";
 }
 
-/** For dictations: those that nobody tidies up, and that call no agent, need none. */
+/** For dictations: those that nobody tidies up need none. */
 export const isLanguageModelMissing = (settings: SettingsValues): boolean =>
-	(settings.useCleanupModel || settings.useDictationAgent) &&
-	!isTextAgentAssigned(settings) &&
-	!isCleanupAssigned(settings);
-
-/** Clean-up stays with the former model until the next one is chosen. */
-const isCleanupAssigned = (settings: SettingsValues): boolean =>
-	isTextAgentAssigned({
-		...settings,
-		textAgentMode: settings.cleanupMode,
-		textAgentProvider: settings.cleanupProvider,
-		textAgentModel: settings.cleanupModel,
-		textAgentCloudMode: settings.cleanupCloudMode,
-		textAgentCloudBaseUrl: settings.cleanupCloudBaseUrl,
-		textAgentRemoteUrl: settings.cleanupRemoteUrl,
-	});
+	settings.useCleanupModel && !isTextAgentAssigned(settings);
 
 /** A fact that is true or not written down at all; every window sees it. */
 const mark = (row: string) => ({

@@ -1,29 +1,36 @@
+import type { ServerKeyRole } from "#bridge/contract/keys.ts";
+import { flushPendingSecrets, SERVER_KEYS } from "#renderer/settings/secretHandOff.ts";
+import { setterName } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hasOwnAddress, isSameServer } from "#utils/catalogue/ownServer.ts";
 
 const ROLES = {
-	speech: { key: "customTranscriptionApiKey", addresses: ["cloudTranscriptionBaseUrl"] },
-	textAgent: { key: "textAgentCustomApiKey", addresses: ["textAgentRemoteUrl", "textAgentCloudBaseUrl"] },
-} as const;
-type Role = keyof typeof ROLES;
-const rowOf = (role: Role) => `${role}KeyServer`;
+	speech: "customTranscriptionApiKey",
+	textAgent: "textAgentCustomApiKey",
+} as const satisfies Record<ServerKeyRole, keyof typeof SERVER_KEYS>;
 
 /** The server that a role works with, or the last one that it did, and the key that was typed for it. */
-export function findLastServer(role: Role): { address: string; key: string } {
+export function findLastServer(role: ServerKeyRole): { address: string; key: string } {
 	const settings = getSettings();
-	const { key, addresses } = ROLES[role];
-	const inForce = addresses.map((field) => settings[field]).find(hasOwnAddress);
-	return { address: inForce ?? localStorage.getItem(rowOf(role)) ?? "", key: settings[key] };
+	const key = ROLES[role];
+	const { serverRow, addresses } = SERVER_KEYS[key];
+	const typedFor = localStorage.getItem(serverRow) ?? "";
+	const address =
+		(addresses as readonly (typeof addresses)[number][])
+			.map((field) => settings[field])
+			.find(hasOwnAddress) ?? typedFor;
+	return { address, key: !typedFor || isSameServer(address, typedFor) ? settings[key] : "" };
 }
 
 /**
- * To be called before a role's address changes. Answers the stored key if it was typed for the next server: it goes to no
- * other one, and is there again when its server is chosen again.
- *
- * @param next empty: the role goes to a provider
+ * To be called before a role's address changes, so that nobody gets the former server's key. Without a key that was typed
+ * now, the stored one stays if it is for the same server.
  */
-export function followOwnServer(role: Role, next: string): string {
-	const { address, key } = findLastServer(role);
-	localStorage.setItem(rowOf(role), next || address);
-	return next && isSameServer(next, address) ? key : "";
+export function keepServerKey(role: ServerKeyRole, server: string, typed?: string): void {
+	const key = ROLES[role];
+	const last = findLastServer(role);
+	const value = typed ?? (isSameServer(server, last.address) ? last.key : "");
+	localStorage.setItem(SERVER_KEYS[key].serverRow, server);
+	getSettings()[setterName(key)](value);
+	void flushPendingSecrets();
 }

@@ -1,6 +1,4 @@
 import { KEYED_PROVIDERS, keySettingOf } from "#config/providers.ts";
-import { selectResolvedLLMConfig } from "#renderer/settings/roles.ts";
-import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
@@ -15,6 +13,7 @@ import {
 	type PresetReadiness,
 	tierToPreset,
 } from "#utils/catalogue/presets/modelPresets.ts";
+import { textChoiceOf } from "#utils/reasoning/whoReads.ts";
 import { assignSpeech } from "./assignSpeech.ts";
 import { assignTextAgent } from "./assignTextAgent.ts";
 import { syncModelsIncompleteFlag } from "./modelGate.ts";
@@ -24,7 +23,7 @@ import { readModels } from "./useInstalledModels.ts";
 /** The engines that work together now. */
 export const captureCurrentPreset = (settings: SettingsValues = getSettings()): ModelPresetConfig => ({
 	stt: captureSttConfig(settings),
-	llm: captureLlmConfig(selectResolvedLLMConfig(settings, "textAgent")),
+	llm: captureLlmConfig({ ...textChoiceOf(settings), disableThinking: settings.textAgentDisableThinking }),
 });
 
 /** Those of the catalogue, then the user's own. */
@@ -37,7 +36,6 @@ export const listPresets = (
 export function applyPresetSettings({ id, stt, llm }: ModelPreset): void {
 	assignSpeech(stt);
 	assignTextAgent(llm);
-	void flushPendingSecrets(); // with the next dictation, a server must not get the key of the one before
 	getSettings().setActiveModelPresetId(id);
 	syncModelsIncompleteFlag();
 }

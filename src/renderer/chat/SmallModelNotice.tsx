@@ -1,8 +1,9 @@
 import "./live/live.css";
 import { Cpu, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
+import { useShallow } from "zustand/react/shallow";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
-import { selectIsCloudTextAgentMode } from "#renderer/settings/selectors.ts";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
@@ -14,12 +15,10 @@ import { useStoredValue } from "./live/useStoredValue.ts";
 /** Says once for each model what a small one is worth. */
 export function SmallModelNotice() {
 	const { t } = useTranslation();
-	const isCloud = useSettingsStore(selectIsCloudTextAgentMode);
-	const mode = useSettingsStore((state) => state.textAgentMode);
-	const provider = useSettingsStore((state) => state.textAgentProvider);
-	const model = useSettingsStore((state) => state.textAgentModel);
+	const reader = useSettingsStore(useShallow(selectTextReader));
+	const { model, address } = reader;
 	const [dismissed, dismiss] = useStoredValue("chat.cloudSuggestionDismissed");
-	if (dismissed === model || !isSmallLocalModel({ isCloud, mode, provider, model })) return null;
+	if (dismissed === model || !isSmallLocalModel(reader)) return null;
 	return (
 		<Banner
 			icon={Cpu}
@@ -30,9 +29,15 @@ export function SmallModelNotice() {
 			}
 		>
 			<b>
-				{t("chat.harness.smallModel.title", { model: modelRegistry.getLocalModel(model)?.name ?? model })}
+				{t(`chat.harness.smallModel.${address ? "serverTitle" : "title"}`, {
+					model: modelRegistry.getLocalModel(model)?.name ?? model,
+				})}
 			</b>
-			<p>{t("chat.harness.smallModel.body")}</p>
+			<p>
+				{address
+					? t("chat.harness.smallModel.serverBody", { server: new URL(address).host })
+					: t("chat.harness.smallModel.body")}
+			</p>
 			<Button size="sm" onClick={() => chooseModel("llm")}>
 				{t("chat.harness.smallModel.action")}
 			</Button>

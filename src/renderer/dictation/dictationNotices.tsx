@@ -36,10 +36,6 @@ export const appendFailedNotice = (error?: string): ToastOptions => ({
 	detail: error,
 	variant: "destructive",
 });
-export const fallbackNotice = (): ToastOptions => ({
-	title: i18n.t(`${texts}.fallback.title`),
-	description: i18n.t(`${texts}.fallback.description`),
-});
 export const repairNotice = (kind: "transcriptionLooped" | "repetitionCleaned"): ToastOptions => ({
 	title: i18n.t(`${texts}.${kind}.title`),
 	description: i18n.t(`${texts}.${kind}.description`),

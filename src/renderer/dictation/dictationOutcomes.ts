@@ -7,7 +7,6 @@ import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { settle } from "#utils/lib/settle.ts";
 import {
 	appendFailedNotice,
-	fallbackNotice,
 	lateNotice,
 	noAudioNotice,
 	repairNotice,
@@ -43,7 +42,6 @@ export async function deliverDictation(
 	// Nobody expects a paste any more that comes minutes late: it would land in whatever has the focus by then.
 	else show(lateNotice(text, bridge));
 
-	if (result.source === "openai-fallback" && getSettings().useLocalWhisper) show(fallbackNotice());
 	tellRepairs(result, show);
 }
 

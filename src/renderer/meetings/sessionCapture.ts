@@ -18,7 +18,6 @@ import { settle } from "#utils/lib/settle.ts";
 import { captureError } from "#utils/meetings/captureErrors.ts";
 import { captureDisplayAudio } from "./displayAudio.ts";
 import { getBatchTranscriptionOptions } from "./meetingRecordingBatch.ts";
-import { getStreamedTranscriptionOptions } from "./streamingOptions.ts";
 
 const SAMPLE_RATE = 24_000;
 /** A busy page may get its last sound late, but not for ever. */
@@ -125,9 +124,7 @@ export class SessionCapture {
 		const { kind, noteId, settings, isDictation, streaming } = options;
 		const { noteFilesEnabled, noteFilesPath } = settings;
 		await this.bridge.batchRecordingConfigureRoots({ noteFilesEnabled, noteFilesPath });
-		const transcriptionOptions = streaming
-			? getStreamedTranscriptionOptions(settings, streaming)
-			: getBatchTranscriptionOptions(settings);
+		const transcriptionOptions = getBatchTranscriptionOptions(settings);
 		const vadScope = kind === "meeting" ? "meeting" : "noteRecording";
 		const live = { transcriptionOptions, vadScope, onlyIfIdle: isDictation } as const;
 		const opened = await this.bridge.batchRecordingOpen({

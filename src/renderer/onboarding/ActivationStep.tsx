@@ -102,7 +102,7 @@ export function ActivationStep({ back, isSignedIn, onFinished }: ActivationStepP
 function Choices() {
 	const { t } = useTranslation();
 	const { platform, hotkeys } = usePlatformCapabilities().capabilities;
-	const { preferredLanguage, updateTranscriptionSettings, activationMode, setActivationMode } = useSettings();
+	const { preferredLanguage, setPreferredLanguage, activationMode, setActivationMode } = useSettings();
 	const canListen = useHoldToTalk();
 	const { hotkey } = useHotkey();
 	const isLinux = platform === "linux";
@@ -111,11 +111,7 @@ function Choices() {
 		<>
 			<div className="panel">
 				<SettingRow label={t("onboarding.transcription.preferredLanguage")}>
-					<LanguageSelector
-						className="w-56"
-						value={preferredLanguage}
-						onChange={(chosen) => updateTranscriptionSettings({ preferredLanguage: chosen })}
-					/>
+					<LanguageSelector className="w-56" value={preferredLanguage} onChange={setPreferredLanguage} />
 				</SettingRow>
 				<HotkeyRow />
 				{(isLinux || !hotkeys.isUsingNativeShortcut) && (

@@ -1,11 +1,11 @@
 import type { ParseKeys } from "i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { isRouteAvailable } from "#renderer/catalogue/applyEngineRoute.ts";
 import { getChosenAgentName, setAgentName } from "#renderer/dictation/agentName.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { completeOnboarding } from "#renderer/start/onboardingState.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
+import { isRouteAvailable } from "#utils/catalogue/presets/engineRoutes.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 const scope = "onboarding";

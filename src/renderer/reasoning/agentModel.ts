@@ -18,8 +18,6 @@ export interface AgentModelConfig {
 	model: string;
 	lanUrl?: string;
 	baseUrl?: string;
-	/** Typed for the server that one of the addresses names. */
-	customApiKey?: string;
 	disableThinking: boolean;
 }
 export interface AgentModelHandle {
@@ -83,13 +81,13 @@ function providerOptionsOf({
 
 /** A model that answers in a stream and calls tools, ready for all steps of one question. */
 export async function createAgentModel(config: AgentModelConfig): Promise<AgentModelHandle> {
-	const { route, provider, model, lanUrl, baseUrl, customApiKey } = config;
+	const { route, provider, model, lanUrl, baseUrl } = config;
 	if (ENTERPRISE_PROVIDERS.includes(provider)) {
 		throw new Error("Chat is not yet supported with enterprise providers (Bedrock/Azure/Vertex).");
 	}
 	if (route === "lan") {
 		if (!lanUrl?.trim()) throw new Error("No self-hosted server URL is set for chat.");
-		const { base, key } = await findRoute("lan", { lanUrl, customApiKey });
+		const { base, key } = await findRoute("lan", { lanUrl });
 		return { model: createOwnModel({ base: ensureV1Suffix(base), key }, model), temperature: TEMPERATURE };
 	}
 	if (route === "local") {
@@ -102,7 +100,7 @@ export async function createAgentModel(config: AgentModelConfig): Promise<AgentM
 		return { model: createOwnModel({ base, key: "" }, model), temperature: TEMPERATURE };
 	}
 	if (!isProvider(provider)) throw new Error(`Unsupported reasoning provider: ${provider}`);
-	const server = await findRoute(provider, { baseUrl, customApiKey });
+	const server = await findRoute(provider, { baseUrl });
 	return {
 		model: createProviderModel(provider, server, model),
 		temperature: getOpenAiApiConfig(model).supportsTemperature ? TEMPERATURE : undefined,

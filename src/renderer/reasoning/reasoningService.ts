@@ -27,12 +27,9 @@ export function getSystemPrompt(kind: PromptKind, agentName: string | null): str
 	return resolvePrompt(kind, { customPrompt, agentName, language, uiLanguage, customDictionary });
 }
 
-/** A server in the user's network tidies up, whatever provider was chosen before it. */
-const isLanCleanupMode = (): boolean => getSettings().cleanupMode === "self-hosted";
-
 /**
  * One text to a language model, and its answer. Without a system prompt of the caller's, the text is tidied up. It goes
- * to the provider that is named here or in the settings; when that fails, to nobody else.
+ * to the provider that is named here; when that fails, to nobody else.
  */
 async function processText(
 	text: string,
@@ -42,14 +39,13 @@ async function processText(
 ): Promise<string> {
 	const model = modelId.trim();
 	const isCleanup = !config.systemPrompt;
-	const isLan = Boolean(config.lanUrl) || (isCleanup && isLanCleanupMode());
-	const provider = isLan ? "lan" : config.provider || modelRegistry.getModelProvider(model);
+	const provider = config.provider || modelRegistry.getModelProvider(model);
 	if (!model && provider !== "orvasi" && provider !== "lan") throw new Error("No reasoning model selected");
 	const wire = findProvider(provider)?.language?.wire;
 	if (!isProvider(provider) || !wire) throw new Error(`Unsupported reasoning provider: ${provider}`);
 
 	const about = { provider, model };
-	logReasoning("PROVIDER_SELECTION", { ...about, isLan, textLength: text.length });
+	logReasoning("PROVIDER_SELECTION", { ...about, textLength: text.length });
 	const systemPrompt = config.systemPrompt || getSystemPrompt("cleanup", agentName);
 	const call: ReasoningCall = { text, model, agentName, provider, config, systemPrompt, isCleanup };
 	const startedAt = performance.now();

@@ -1,7 +1,6 @@
 import { jsonSchema, type ModelMessage, stepCountIs, streamText, type ToolSet } from "ai";
 import { ENTERPRISE_PROVIDERS } from "#config/providers.ts";
 import { bridge } from "#renderer/app/bridge.ts";
-import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { AgentMessage, AgentStepOptions, AgentStreamChunk } from "#types/chat.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
 import { DIRECT_PROVIDERS } from "#utils/chat/agentModels.ts";
@@ -33,18 +32,14 @@ const MAX_TOKENS = 4096;
 /** Of a whole answer without tools. */
 const TEXT_LIMIT_MS = 60_000;
 
-function createModel(model: string, provider: string, config: ReasoningConfig) {
-	const { cleanupMode, cleanupRemoteUrl, cleanupCustomApiKey } = getSettings();
-	const { baseUrl, customApiKey, disableThinking = false } = config;
-	const chosen = { provider, model, disableThinking };
-	if (config.lanUrl?.trim())
-		return createAgentModel({ ...chosen, route: "lan", lanUrl: config.lanUrl, customApiKey });
-	if (cleanupMode === "self-hosted") {
-		const server = { lanUrl: cleanupRemoteUrl, customApiKey: cleanupCustomApiKey };
-		return createAgentModel({ ...chosen, route: "lan", ...server });
-	}
-	const route = DIRECT_PROVIDERS.includes(provider) ? "provider" : "local";
-	return createAgentModel({ ...chosen, route, baseUrl, customApiKey });
+function createModel(
+	model: string,
+	provider: string,
+	{ lanUrl, baseUrl, disableThinking = false }: ReasoningConfig,
+) {
+	const direct = DIRECT_PROVIDERS.includes(provider) ? "provider" : "local";
+	const route = lanUrl?.trim() ? "lan" : direct;
+	return createAgentModel({ route, provider, model, lanUrl, baseUrl, disableThinking });
 }
 
 /** A model's answer, which may call tools on its way. */

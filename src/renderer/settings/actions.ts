@@ -6,42 +6,21 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { normalizeOwnKeyModes } from "./migrations.ts";
 import { neighbours } from "./neighbours.ts";
 import {
-	API_KEY_FIELDS,
-	CHAT_AGENT_FIELDS,
-	CLEANUP_FIELDS,
 	calendarValues,
 	type OwnActions,
 	type SettingKey,
 	type SettingsState,
 	type SettingsValues,
-	setterName,
-	TRANSCRIPTION_FIELDS,
 } from "./settingsState.ts";
 
 type Set = (patch: Partial<SettingsValues>) => void;
 type Get = () => SettingsState;
 
 /** Where signing in and out changes what an unset choice means. */
-const CLOUD_MODES = [
-	"cleanupCloudMode",
-	"textAgentCloudMode",
-	"noteFormattingCloudMode",
-	"chatAgentCloudMode",
-	"dictationAgentCloudMode",
-	"cloudTranscriptionMode",
-] as const;
+const CLOUD_MODES = ["cleanupCloudMode", "textAgentCloudMode", "cloudTranscriptionMode"] as const;
 
 /** The settings whose change does more than store a value. */
 export function createOwnActions(set: Set, get: Get): OwnActions {
-	/** Passes each field that the record carries to its own setter, in a fixed order. */
-	const updateEach =
-		<K extends SettingKey>(fields: readonly K[]) =>
-		(record: Partial<Pick<SettingsValues, K>>) => {
-			for (const field of fields) {
-				if (record[field] === undefined) continue;
-				(get()[setterName(field) as keyof SettingsState] as (value: unknown) => void)(record[field]);
-			}
-		};
 	const keep = <K extends SettingKey>(key: K, value: SettingsValues[K] & (string | boolean)) => {
 		localStorage.setItem(key, String(value));
 		set({ [key]: value });
@@ -134,11 +113,6 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 				if (!success) logger.warn("Failed to update chat agent hotkey", { hotkey, message }, "settings");
 			}, logRefusal(hotkey));
 		},
-
-		updateTranscriptionSettings: updateEach(TRANSCRIPTION_FIELDS),
-		updateCleanupSettings: updateEach(CLEANUP_FIELDS),
-		updateApiKeys: updateEach(API_KEY_FIELDS),
-		updateChatAgentSettings: updateEach(CHAT_AGENT_FIELDS),
 	};
 }
 

@@ -3,7 +3,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { guarded, tellMainAtStart } from "./mainPushes.ts";
 import { neighbours, settingsAreReady } from "./neighbours.ts";
-import { readSecrets, takeOverStoredSecrets } from "./secretHandOff.ts";
+import { nameServersOfKeys, readSecrets, takeOverStoredSecrets } from "./secretHandOff.ts";
 import type { SettingsState } from "./settingsState.ts";
 import { useSettingsStore } from "./settingsStore.ts";
 import {
@@ -112,9 +112,11 @@ export async function initializeSettings(): Promise<void> {
 	bridge.onSettingUpdated(applySettingUpdate);
 	hydrateFromLocalStorage(["preferredLanguage"]); // another window's migration may have come after the first read
 	const before = getState();
-	await guarded("Failed to hydrate secrets from main process", async () =>
-		setState(await takeOverStoredSecrets(await readSecrets())),
-	);
+	await guarded("Failed to hydrate secrets from main process", async () => {
+		const secrets = await takeOverStoredSecrets(await readSecrets());
+		setState(secrets);
+		await nameServersOfKeys(secrets);
+	});
 	for (const [failure, step] of takeFromMain(before)) await guarded(failure, step);
 	await tellMainAtStart(getState());
 	followCalendarAccounts();

@@ -3,31 +3,25 @@ import { logger } from "#renderer/app/logger.ts";
 import type { NoteFormattingPreferences, StartupPreferences } from "#types/settings.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
+import { textChoiceOf } from "#utils/reasoning/whoReads.ts";
 import { pick } from "./pick.ts";
-import { selectResolvedLLMConfig } from "./roles.ts";
+import { selectTextReader } from "./selectors.ts";
 import type { SettingsValues } from "./settingsState.ts";
 import { useSettingsStore } from "./settingsStore.ts";
 
-/** Which local engines the main process keeps warm. Here the shared text model wins whenever it is chosen. */
+/** Which local engines the main process keeps warm. */
 export function startupPreferences(state: SettingsValues): StartupPreferences {
-	const hasRoot = state.textAgentProvider !== "";
-	const effective = (provider: string, model: string) =>
-		hasRoot ? [state.textAgentProvider, state.textAgentModel] : [provider, model];
-	const [cleanupProvider = "", cleanupModel] = effective(state.cleanupProvider, state.cleanupModel);
-	const [dictationAgentProvider = "", dictationAgentModel] = effective(
-		state.dictationAgentProvider,
-		state.dictationAgentModel,
-	);
+	const { provider, model: textModel } = selectTextReader(state);
 	const isNvidia = state.localTranscriptionProvider === "nvidia";
 	const model = isNvidia ? state.parakeetModel : state.whisperModel;
 	return {
 		useLocalWhisper: state.useLocalWhisper,
 		localTranscriptionProvider: state.localTranscriptionProvider,
 		...(model && { model }),
-		cleanupProvider,
-		...(cleanupProvider === "local" && { cleanupModel }),
-		dictationAgentProvider,
-		...(dictationAgentProvider === "local" && { dictationAgentModel }),
+		cleanupProvider: provider,
+		...(provider === "local" && { cleanupModel: textModel }),
+		dictationAgentProvider: provider,
+		...(provider === "local" && { dictationAgentModel: textModel }),
 	};
 }
 
@@ -40,7 +34,6 @@ const COPIED = [
 	"brewContextIncludeLinkedChat",
 	"brewContextPriorBrewCount",
 	"brewContextBudgetPercent",
-	"isSignedIn",
 	"bedrockRegion",
 	"bedrockProfile",
 	"azureEndpoint",
@@ -51,15 +44,9 @@ const COPIED = [
 
 /** What brews without a window are made with. Keys are none of it: not every window holds them, the main process does. */
 export function noteFormattingPreferences(state: SettingsValues): NoteFormattingPreferences {
-	const { scope: _scope, customApiKey: _key, ...role } = selectResolvedLLMConfig(state, "noteFormatting");
-	const isOnNetwork = role.mode === "self-hosted" || role.provider === "lan";
-	const ownAddress = isOnNetwork ? state.noteFormattingRemoteUrl : state.noteFormattingCloudBaseUrl;
 	return {
-		...role,
-		serverScope: ownAddress ? "noteFormatting" : "textAgent",
-		cloudMode: role.cloudMode ?? "",
-		cloudBaseUrl: role.cloudBaseUrl ?? "",
-		remoteUrl: role.remoteUrl ?? "",
+		...textChoiceOf(state),
+		disableThinking: state.textAgentDisableThinking,
 		...pick(state, COPIED),
 	};
 }

@@ -162,6 +162,26 @@ const migrateLlmScopeKeys = once("_llmScopeKeysMigrated", (storage) => {
 	}
 });
 
+/**
+ * Conversations, clean-up, the voice agent, summaries and the chat had engines of their own, which no screen shows any
+ * more: they would keep earlier versions with whoever was chosen last in them.
+ */
+const emptyHiddenRoles = once("_hiddenRolesEmptied", (storage) => {
+	const rows =
+		/^(?:(?:dictationAgent|noteFormatting|chatAgent)(?:Mode|Provider|Model|CloudMode|CloudBaseUrl|RemoteUrl)|meeting(?:UseLocalWhisper|WhisperModel|ParakeetModel|LocalTranscription.*|Transcription.*|CloudTranscription.*|RemoteTranscription.*)|allowOpenAIFallback)$/;
+	for (const row of Object.keys(storage)) if (rows.test(row)) storage.removeItem(row);
+	followTextChoice(storage);
+});
+
+/** Earlier versions let clean-up have a model of its own: there they find the one for everything. */
+export function followTextChoice(storage: Storage): void {
+	for (const field of ["Mode", "Provider", "Model", "CloudMode", "CloudBaseUrl", "RemoteUrl"]) {
+		const chosen = storage.getItem(`textAgent${field}`);
+		if (chosen === null) storage.removeItem(`cleanup${field}`);
+		else storage.setItem(`cleanup${field}`, chosen);
+	}
+}
+
 /** Some providers are only ever reached with the user's own key. Also runs when the user signs in. */
 export function normalizeOwnKeyModes(storage: Storage): void {
 	for (const [provider, mode] of [
@@ -170,12 +190,6 @@ export function normalizeOwnKeyModes(storage: Storage): void {
 	] as const) {
 		if (isAlwaysOwnKey(storage.getItem(provider))) storage.setItem(mode, "byok");
 	}
-	const read = (key: string) => (storage.getItem(key) ?? "").trim();
-	if (read("textAgentModel") && !read("cleanupModel"))
-		storage.setItem("cleanupModel", read("textAgentModel"));
-	const root = read("textAgentProvider");
-	const own = read("cleanupProvider");
-	if (root && (!own || (!read("cleanupModel") && own !== root))) storage.setItem("cleanupProvider", root);
 }
 
 /** Brings the shared storage into today's layout, before anything is read from it. The order matters. */
@@ -188,4 +202,5 @@ export function migrateSettings(storage: Storage): void {
 	migrateUnifiedLlmScope(storage);
 	migrateLlmScopeKeys(storage);
 	normalizeOwnKeyModes(storage);
+	emptyHiddenRoles(storage);
 }

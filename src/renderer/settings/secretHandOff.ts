@@ -1,5 +1,6 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { neighbours } from "./neighbours.ts";
 import type { Secret } from "./settingKinds.ts";
@@ -12,6 +13,21 @@ export type SecretValues = Record<SecretKey, string>;
 export const SECRET_KEYS = (Object.keys(SETTINGS) as SecretKey[]).filter(
 	(key) => SETTINGS[key].kind === "secret",
 );
+
+/** Keys that belong to the server they were typed for: the settings that name one, and the row that says whose the key is. */
+export const SERVER_KEYS = {
+	customTranscriptionApiKey: {
+		role: "speech",
+		serverRow: "speechKeyTypedFor",
+		addresses: ["cloudTranscriptionBaseUrl"],
+	},
+	textAgentCustomApiKey: {
+		role: "textAgent",
+		serverRow: "textAgentKeyTypedFor",
+		addresses: ["textAgentRemoteUrl", "textAgentCloudBaseUrl"],
+	},
+} as const satisfies Partial<Record<SecretKey, object>>;
+const hasServer = (key: SecretKey): key is keyof typeof SERVER_KEYS => Object.hasOwn(SERVER_KEYS, key);
 
 /** A row of the shared storage that tells other windows to fetch the secrets again. */
 export const SECRETS_SAVED_AT = "secretsSavedAt";
@@ -26,7 +42,12 @@ const warn = (message: string, error: unknown, details = {}) =>
 	logger.warn(message, { ...details, error: errorMessage(error) }, "settings");
 
 async function save(key: SecretKey, value: string): Promise<void> {
-	const answer = await bridge[`save${SETTINGS[key].member}`](value);
+	const send = () => {
+		if (!hasServer(key)) return bridge[`save${SETTINGS[key].member}`](value);
+		const { role, serverRow } = SERVER_KEYS[key];
+		return bridge.saveServerKey(role, value, localStorage.getItem(serverRow) ?? "");
+	};
+	const answer = await send();
 	if (answer && !answer.success) throw new Error(answer.error);
 	localStorage.setItem(SECRETS_SAVED_AT, String(Date.now()));
 }
@@ -71,14 +92,14 @@ export function notifyApiKeyChanged(provider?: string): void {
 	scheduleEnvSave();
 }
 
-/** Hands over everything that still waits, one after another. */
+/** Hands over everything that still waits. The messages leave at once, before any that follow. */
 export async function flushPendingSecrets(): Promise<void> {
-	for (const key of pending.keys()) await handOver(key, "Failed to flush secret");
+	await Promise.all([...pending.keys()].map((key) => handOver(key, "Failed to flush secret")));
 }
 
 // A window that closes right after a change still hands it over: the messages leave before the page is gone.
 window.addEventListener("pagehide", () => {
-	for (const key of pending.keys()) void handOver(key, "Failed to flush secret");
+	void flushPendingSecrets();
 	if (envTimer !== undefined) void saveEnv();
 });
 
@@ -106,6 +127,17 @@ export async function takeOverStoredSecrets(secrets: SecretValues): Promise<Secr
 		for (const name of names) localStorage.removeItem(name);
 	}
 	return all;
+}
+
+/** Earlier versions didn't write down which server a key is for: it is the one that was in force. */
+export async function nameServersOfKeys(secrets: SecretValues): Promise<void> {
+	for (const [key, { role, serverRow, addresses }] of Object.entries(SERVER_KEYS)) {
+		if (localStorage.getItem(serverRow) !== null) continue;
+		const rows = [...addresses, `${role}KeyServer`].map((row) => localStorage.getItem(row) ?? "");
+		localStorage.setItem(serverRow, rows.find(hasOwnAddress) ?? "");
+		const value = secrets[key as SecretKey];
+		if (value) await isTakenOver(key as SecretKey, value);
+	}
 }
 
 async function isTakenOver(key: SecretKey, value: string): Promise<boolean> {

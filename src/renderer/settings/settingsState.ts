@@ -1,4 +1,3 @@
-import { KEYED_PROVIDERS, keySettingOf } from "#config/providers.ts";
 import type { GoogleCalendarAccount } from "#types/calendarAccounts.ts";
 import type { HotkeyString } from "#types/hotkeys.ts";
 import type { DictationDestination } from "#types/settings.ts";
@@ -36,46 +35,6 @@ export const calendarValues = (gcalAccounts: GoogleCalendarAccount[]) => ({
 	gcalEmail: gcalAccounts[0]?.email ?? "",
 });
 
-/** Fields that callers change together, each through its own setter and in this order. */
-export const TRANSCRIPTION_FIELDS = [
-	"useLocalWhisper",
-	"uiLanguage",
-	"whisperModel",
-	"localTranscriptionProvider",
-	"parakeetModel",
-	"allowOpenAIFallback",
-	"allowLocalFallback",
-	"fallbackWhisperModel",
-	"preferredLanguage",
-	"cloudTranscriptionProvider",
-	"cloudTranscriptionModel",
-	"cloudTranscriptionBaseUrl",
-	"cloudTranscriptionMode",
-	"customDictionary",
-	"assemblyAiStreaming",
-	"showTranscriptionPreview",
-] as const;
-export const CLEANUP_FIELDS = [
-	"useCleanupModel",
-	"useDictationAgent",
-	"cleanupModel",
-	"cleanupProvider",
-	"cleanupCloudBaseUrl",
-	"cleanupCloudMode",
-] as const;
-export const API_KEY_FIELDS = [
-	...KEYED_PROVIDERS.map(keySettingOf),
-	"customTranscriptionApiKey",
-	"cleanupCustomApiKey",
-] as const;
-export const CHAT_AGENT_FIELDS = [
-	"chatAgentModel",
-	"chatAgentProvider",
-	"chatAgentKey",
-	"chatAgentCloudMode",
-] as const;
-type Some<K extends readonly SettingKey[]> = Partial<Pick<SettingsValues, K[number]>>;
-
 /** Actions that do more than keep a value. */
 export interface OwnActions {
 	setCustomPrompt(kind: PromptKind, prompt: string): void;
@@ -87,13 +46,14 @@ export interface OwnActions {
 	setChatAgentKey(hotkey: HotkeyString): void;
 	setCloudBackupEnabled(isOn: boolean): void;
 	setDataRetentionEnabled(isOn: boolean): void;
-	updateTranscriptionSettings(settings: Some<typeof TRANSCRIPTION_FIELDS>): void;
-	updateCleanupSettings(settings: Some<typeof CLEANUP_FIELDS>): void;
-	updateApiKeys(keys: Some<typeof API_KEY_FIELDS>): void;
-	updateChatAgentSettings(settings: Some<typeof CHAT_AGENT_FIELDS>): void;
 }
+type StoredValues = Partial<Pick<SettingsValues, StoredKey>>;
 type Setters = { [K in SettingKey as `set${Capitalize<K>}`]: (value: SettingsValues[K]) => void };
-export type SettingsActions = Omit<Setters, keyof OwnActions> & OwnActions;
+export type SettingsActions = Omit<Setters, keyof OwnActions> &
+	OwnActions & {
+		/** What belongs together, in one change: nobody sees half of it. */
+		setTogether(values: StoredValues): void;
+	};
 export type SettingsState = SettingsValues & SettingsActions;
 
 export const setterName = <K extends string>(key: K) =>

@@ -38,17 +38,26 @@ migrateSettings(localStorage);
 /** This window's copy of the settings. Other windows follow through the storage that all of them share. */
 export const useSettingsStore = create<SettingsState>()((set, get) => {
 	/** The order is fixed: whoever hears of the new state finds it in the storage as well. */
-	const setStored = (key: StoredKey) => (given: unknown) => {
-		const row = storedRow(key);
-		const value = row.accept(given);
-		if (value === undefined || (row.onlyIfChanged && value === get()[key])) return;
-		localStorage.setItem(key, row.write(value));
-		set({ [key]: value });
-		row.apply?.(value);
-		void tellMain([key], get());
+	const setTogether: SettingsState["setTogether"] = (given) => {
+		const accepted = Object.entries(given).map(([key, value]) => [
+			key,
+			storedRow(key as StoredKey).accept(value),
+		]);
+		const changed = accepted.filter(([key, value]) => {
+			const isSame = storedRow(key as StoredKey).onlyIfChanged && value === get()[key as StoredKey];
+			return value !== undefined && !isSame;
+		}) as [StoredKey, unknown][];
+		if (changed.length === 0) return;
+		for (const [key, value] of changed) localStorage.setItem(key, storedRow(key).write(value));
+		set(Object.fromEntries(changed));
+		for (const [key, value] of changed) storedRow(key).apply?.(value);
+		void tellMain(
+			changed.map(([key]) => key),
+			get(),
+		);
 	};
 	const setters = Object.entries(SETTINGS).map(([key, row]) => {
-		if (row.kind === "stored") return [setterName(key), setStored(key as StoredKey)];
+		if (row.kind === "stored") return [setterName(key), (value: unknown) => setTogether({ [key]: value })];
 		const setSecret = (value: string) => {
 			set({ [key]: value });
 			scheduleSecretSave(key as Parameters<typeof scheduleSecretSave>[0], value);
@@ -57,7 +66,7 @@ export const useSettingsStore = create<SettingsState>()((set, get) => {
 		};
 		return [setterName(key), setSecret];
 	});
-	return { ...readAll(), ...Object.fromEntries(setters), ...createOwnActions(set, get) };
+	return { ...readAll(), setTogether, ...Object.fromEntries(setters), ...createOwnActions(set, get) };
 });
 
 /** The current state, for code outside screens. */

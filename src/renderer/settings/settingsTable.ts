@@ -12,21 +12,10 @@ import type { InferenceMode } from "#types/inference.ts";
 import type { WhisperVadConfig } from "#types/speech.ts";
 import { clampLiveTranscriptInterval } from "#utils/settings/clampLiveTranscriptInterval.ts";
 import { clampWhisperVad, WHISPER_VAD_LIMITS } from "#utils/settings/clampWhisperVad.ts";
-import type { RoleKey, RolePrefix } from "#utils/settings/inferenceScopes.ts";
 import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
-import {
-	type Choice,
-	choice,
-	flag,
-	list,
-	number,
-	type Secret,
-	type Stored,
-	secret,
-	text,
-} from "./settingKinds.ts";
+import { choice, flag, list, number, type Secret, type Stored, secret, text } from "./settingKinds.ts";
 import {
 	dictationTarget,
 	kept,
@@ -40,7 +29,6 @@ const backup = { backup: true } as const;
 const CLOUD_AND_LOCAL = ["providers", "local", "self-hosted"] as const;
 const ENGINES = ["whisper", "nvidia"] as const;
 const SERVERS = ["lan", "openai-compatible"] as const;
-const ROLE_MODES: readonly InferenceMode[] = ["providers", "local", "self-hosted", "enterprise"];
 
 /** Whole numbers: what a person types is rounded, and nonsense gives the lower end. */
 const count = (initial: number, min: number, max: number) => {
@@ -79,36 +67,7 @@ export interface ModelPreset {
 	[field: string]: unknown;
 }
 
-interface RoleDefaults {
-	mode: InferenceMode;
-	provider?: string;
-	model?: string;
-	cloudMode?: string;
-	cloudBaseUrl?: string;
-}
-type RoleSettings<P extends RolePrefix> = Record<
-	RoleKey<P, "provider" | "model" | "cloudMode" | "cloudBaseUrl" | "remoteUrl">,
-	Stored<string>
-> &
-	Record<RoleKey<P, "mode">, Choice<InferenceMode>> &
-	Record<RoleKey<P, "disableThinking">, Stored<boolean>> &
-	Record<RoleKey<P, "customApiKey">, Secret>;
-/** The eight settings of a language model's role. `backedUp` names the fields that follow the account. */
-const role = <P extends RolePrefix>(prefix: P, initial: RoleDefaults, backedUp: readonly string[] = []) => {
-	const options = (field: string) => (backedUp.includes(field) ? backup : {});
-	return {
-		[`${prefix}Mode`]: choice(ROLE_MODES, initial.mode, options("mode")),
-		[`${prefix}Provider`]: text(initial.provider, options("provider")),
-		[`${prefix}Model`]: text(initial.model, options("model")),
-		[`${prefix}CloudMode`]: text(initial.cloudMode, options("cloudMode")),
-		[`${prefix}CloudBaseUrl`]: text(initial.cloudBaseUrl, options("cloudBaseUrl")),
-		[`${prefix}RemoteUrl`]: text("", options("remoteUrl")),
-		[`${prefix}DisableThinking`]: flag(true, options("disableThinking")),
-		[`${prefix}CustomApiKey`]: secret(`${prefix}Custom`, `${capitalize(prefix)}CustomKey`, "custom"),
-	} as RoleSettings<P>;
-};
-const capitalize = <T extends string>(name: T) =>
-	(name.charAt(0).toUpperCase() + name.slice(1)) as Capitalize<T>;
+const TEXT_MODES: readonly InferenceMode[] = ["providers", "local", "self-hosted", "enterprise"];
 
 /**
  * One row for each setting; everything else about settings is derived from it: the state, its setters, reading and
@@ -152,18 +111,17 @@ export const SETTINGS = {
 	modelWizardMode: choice(["basic", "advanced"], "basic", { ...backup, onlyIfChanged: true }),
 
 	// Dictation transcription
-	useLocalWhisper: flag(true, backup),
-	localTranscriptionProvider: choice(ENGINES, "whisper", backup),
-	whisperModel: text("base", backup),
-	parakeetModel: text("", backup),
-	transcriptionMode: choice(CLOUD_AND_LOCAL, "local", backup),
+	useLocalWhisper: flag(KEPT_SETTINGS.useLocalWhisper, { ...backup, ...kept }),
+	localTranscriptionProvider: choice(ENGINES, "whisper", { ...backup, ...kept }),
+	whisperModel: text(KEPT_SETTINGS.whisperModel, { ...backup, ...kept }),
+	parakeetModel: text(KEPT_SETTINGS.parakeetModel, { ...backup, ...kept }),
+	transcriptionMode: choice(CLOUD_AND_LOCAL, "local", { ...backup, ...kept }),
 	remoteTranscriptionType: choice(SERVERS, "lan"),
-	remoteTranscriptionUrl: text(),
-	cloudTranscriptionProvider: text("openai", backup),
-	cloudTranscriptionModel: text("gpt-4o-mini-transcribe", backup),
+	remoteTranscriptionUrl: text(KEPT_SETTINGS.remoteTranscriptionUrl, kept),
+	cloudTranscriptionProvider: text(KEPT_SETTINGS.cloudTranscriptionProvider, { ...backup, ...kept }),
+	cloudTranscriptionModel: text(KEPT_SETTINGS.cloudTranscriptionModel, { ...backup, ...kept }),
 	cloudTranscriptionBaseUrl: text(KEPT_SETTINGS.cloudTranscriptionBaseUrl, { ...backup, ...kept }),
-	cloudTranscriptionMode: text("byok", backup),
-	allowOpenAIFallback: flag(false, backup),
+	cloudTranscriptionMode: text(KEPT_SETTINGS.cloudTranscriptionMode, { ...backup, ...kept }),
 	allowLocalFallback: flag(false, backup),
 	fallbackWhisperModel: text("base", backup),
 	preferredLanguage: text("auto", backup),
@@ -186,17 +144,6 @@ export const SETTINGS = {
 	}),
 
 	// Meeting and note recording
-	meetingTranscriptionMode: choice(CLOUD_AND_LOCAL, "local"),
-	meetingUseLocalWhisper: flag(false),
-	meetingWhisperModel: text(),
-	meetingLocalTranscriptionProvider: choice(ENGINES, "whisper"),
-	meetingParakeetModel: text(),
-	meetingCloudTranscriptionProvider: text(),
-	meetingCloudTranscriptionModel: text(),
-	meetingCloudTranscriptionBaseUrl: text(),
-	meetingCloudTranscriptionMode: text(),
-	meetingRemoteTranscriptionType: choice(SERVERS, "lan"),
-	meetingRemoteTranscriptionUrl: text(),
 	noteBatchTranscriptionEnabled: flag(true, backup),
 	meetingBatchTranscriptionEnabled: flag(true, backup),
 	batchTranscriptionChunkSeconds: { ...number(clampChunkSeconds, backup), ...CHUNK_SECONDS },
@@ -226,28 +173,22 @@ export const SETTINGS = {
 	// Language models
 	useCleanupModel: flag(true, backup),
 	useDictationAgent: flag(true, backup),
-	...role("textAgent", { mode: "local", provider: "local" }, [
-		"mode",
-		"provider",
-		"model",
-		"cloudMode",
-		"cloudBaseUrl",
-		"remoteUrl",
-		"disableThinking",
-	]),
-	...role(
-		"cleanup",
-		{ mode: "providers", provider: "openai", cloudMode: "byok", cloudBaseUrl: API_ENDPOINTS.OPENAI_BASE },
-		["provider", "model"],
-	),
-	...role("dictationAgent", { mode: "providers" }),
-	...role("noteFormatting", { mode: "providers" }),
-	...role("chatAgent", {
-		mode: "providers",
-		provider: "groq",
-		model: "openai/gpt-oss-120b",
-		cloudMode: "orvasi",
-	}),
+	textAgentMode: choice(TEXT_MODES, "local", backup),
+	textAgentProvider: text("local", backup),
+	textAgentModel: text("", backup),
+	textAgentCloudMode: text("", backup),
+	textAgentCloudBaseUrl: text("", backup),
+	textAgentRemoteUrl: text("", backup),
+	textAgentDisableThinking: flag(true, backup),
+	textAgentCustomApiKey: secret("textAgentCustom", "TextAgentCustomKey", "custom"),
+	/** The same once more, for earlier versions: they let clean-up have a model of its own. */
+	cleanupMode: choice(TEXT_MODES, "providers"),
+	cleanupProvider: text("openai", backup),
+	cleanupModel: text("", backup),
+	cleanupCloudMode: text("byok"),
+	cleanupCloudBaseUrl: text(API_ENDPOINTS.OPENAI_BASE),
+	cleanupRemoteUrl: text(),
+	cleanupCustomApiKey: secret("cleanupCustom", "CleanupCustomKey", "custom"),
 
 	// Enterprise and provider accounts
 	...(Object.fromEntries(

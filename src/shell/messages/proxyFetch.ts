@@ -14,7 +14,7 @@ interface ProxyFetchInit {
 
 /**
  * The one way of words and keys to other computers, for pages and the main process alike. Each address on the way is
- * looked at, and keys stay with the host that they were meant for. Five minutes of silence end a request.
+ * looked at: words go to no host that nobody has named, and keys stay with the one that they were meant for. Five minutes of silence end a request.
  */
 export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Promise<Response> {
 	let url = address;
@@ -38,6 +38,11 @@ export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Pr
 			method = "GET";
 			body = undefined;
 			headers.delete("content-type");
+		}
+		if (body !== undefined && target.hostname !== new URL(url).hostname) {
+			throw new Error(
+				`${new URL(url).host} sends requests on to ${target.host}, which the settings don't name. Nothing was sent there.`,
+			);
 		}
 		url = target.href;
 	}

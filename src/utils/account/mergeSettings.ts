@@ -12,6 +12,38 @@ const STAYS_HERE: readonly string[] = [
 	"selectedMicDeviceId",
 ];
 
+/** Settings that say together who hears the user, and who reads their text: taken over together, or not at all. */
+const CHOICES: { isLocal: (texts: SettingTexts) => boolean; names: readonly string[] }[] = [
+	{
+		isLocal: ({ useLocalWhisper = "true", transcriptionMode }) =>
+			useLocalWhisper === "true" || transcriptionMode === "local",
+		names: [
+			"useLocalWhisper",
+			"localTranscriptionProvider",
+			"whisperModel",
+			"parakeetModel",
+			"transcriptionMode",
+			"cloudTranscriptionProvider",
+			"cloudTranscriptionModel",
+			"cloudTranscriptionBaseUrl",
+			"cloudTranscriptionMode",
+		],
+	},
+	{
+		isLocal: ({ textAgentMode = "local" }) => textAgentMode === "local",
+		names: [
+			"textAgentMode",
+			"textAgentProvider",
+			"textAgentModel",
+			"textAgentCloudMode",
+			"textAgentCloudBaseUrl",
+			"textAgentRemoteUrl",
+			"cleanupProvider",
+			"cleanupModel",
+		],
+	},
+];
+
 const textOf = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
 /** By its id or, as a word, by itself. */
@@ -49,25 +81,37 @@ interface MergeInput {
 	/** Whether there is such a setting, and it may lie in the storage. */
 	isSetting(name: string): boolean;
 }
-/**
- * What this computer takes over, and what is agreed on from now on. A setting that was changed here since the last
- * agreement keeps its value until the account has got it; of lists, as the dictionary, nobody's entries are lost.
- */
-export function mergeSettings({ remote, local, agreed, isSetting }: MergeInput): {
+interface Merged {
 	taken: SettingTexts;
 	agreed: SettingTexts;
-} {
+	/** Of the account's settings those that hold elsewhere only: whoever writes the account leaves them as they are. */
+	elsewhere: readonly string[];
+}
+/**
+ * What this computer takes over, and what is agreed on from now on. A setting that was changed here since the last
+ * agreement keeps its value until the account has got it; of lists, as the dictionary, nobody's entries are lost. Whoever is heard or
+ * read on this computer alone stays so, whatever was chosen elsewhere.
+ */
+export function mergeSettings({ remote, local, agreed, isSetting }: MergeInput): Merged {
+	const isChanged = (name: string) => local[name] !== agreed[name];
+	const values = Object.entries(remote).filter(([, value]) => value !== null && value !== undefined);
+	const theirs = { ...local, ...Object.fromEntries(values.map(([name, value]) => [name, textOf(value)])) };
+	const chosenHere = CHOICES.filter(({ names }) => names.some(isChanged));
+	const elsewhere = CHOICES.filter(
+		(one) => !chosenHere.includes(one) && one.isLocal(local) && !one.isLocal(theirs),
+	);
+	const isIn = (choices: typeof CHOICES, name: string) => choices.some(({ names }) => names.includes(name));
 	const taken: SettingTexts = {};
 	const next = { ...agreed };
-	for (const [name, value] of Object.entries(remote)) {
-		if (value === null || value === undefined || !isSetting(name) || STAYS_HERE.includes(name)) continue;
+	for (const [name, value] of values) {
+		if (!isSetting(name) || STAYS_HERE.includes(name) || isIn(elsewhere, name)) continue;
 		const text = textOf(value);
-		const isChangedHere = local[name] !== agreed[name];
+		const isChangedHere = isChanged(name) || isIn(chosenHere, name);
 		const merged = isChangedHere ? mergeLists(value, local[name], agreed[name]) : text;
 		if (merged !== undefined && merged !== local[name]) taken[name] = merged;
 		next[name] = text;
 	}
-	return { taken, agreed: next };
+	return { taken, agreed: next, elsewhere: elsewhere.flatMap(({ names }) => names) };
 }
 
 export const hasUnsentSettings = (

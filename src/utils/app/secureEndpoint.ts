@@ -1,7 +1,7 @@
 /** Where the machines of the large clouds hand out their keys to whoever asks from inside. */
 const CLOUD_METADATA_HOSTS: readonly string[] = ["169.254.169.254", "metadata.google.internal", "metadata"];
 
-const plain = (hostname: string) => hostname.toLowerCase().replace(/^\[|\]$/g, "");
+const plain = (hostname: string) => hostname.toLowerCase().replace(/^\[|\]$|\.$/g, "");
 
 export function isCloudMetadataHost(hostname: string | null | undefined): boolean {
 	if (typeof hostname !== "string") return false;

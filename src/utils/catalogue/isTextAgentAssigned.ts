@@ -1,20 +1,11 @@
 import { KEYED_PROVIDERS, type KeySetting, keySettingOf } from "#config/providers.ts";
-import type { RoleKey } from "#utils/settings/inferenceScopes.ts";
-import { hasOwnAddress } from "./ownServer.ts";
-import { isOwnServer } from "./presets/engineRoutes.ts";
+import { canRead, type TextSettings, textChoiceOf, whoReads } from "#utils/reasoning/whoReads.ts";
 
-type Fields = "mode" | "provider" | "model" | "cloudMode" | "cloudBaseUrl" | "remoteUrl";
-export type TextAgentAssignment = Record<RoleKey<"textAgent", Fields> | KeySetting, string>;
+export type TextAgentAssignment = TextSettings & Record<KeySetting, string>;
 
-/** Whether the settings name all that the language model needs. The first line that applies decides. */
+/** Whether the settings name all that the language model needs. */
 export function isTextAgentAssigned(settings: TextAgentAssignment): boolean {
-	const { textAgentMode: mode, textAgentProvider: provider } = settings;
-	const hasModel = settings.textAgentModel.trim() !== "";
-	if (mode === "local" || provider === "local") return hasModel;
-	if (isOwnServer(provider)) {
-		return hasOwnAddress(settings.textAgentCloudBaseUrl) || hasOwnAddress(settings.textAgentRemoteUrl);
-	}
-	const keyed = KEYED_PROVIDERS.find((id) => id === provider);
-	const needsKey = keyed && settings.textAgentCloudMode === "byok";
-	return hasModel && (!needsKey || settings[keySettingOf(keyed)].trim() !== "");
+	const reader = whoReads(textChoiceOf(settings));
+	const keyed = KEYED_PROVIDERS.find((id) => id === reader.provider);
+	return canRead(reader) && (!keyed || settings[keySettingOf(keyed)].trim() !== "");
 }

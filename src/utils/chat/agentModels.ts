@@ -1,3 +1,5 @@
+import type { TextReader } from "#utils/reasoning/whoReads.ts";
+
 /** What a model's name says of it, where it runs on this computer or on the user's own server. */
 
 /** Those that are reached directly, with the user's key. */
@@ -21,17 +23,9 @@ export const modelSizeBillions = (modelId: string): number =>
 export const isToolCapableModel = (modelId: string): boolean =>
 	FAMILIES_WITH_TOOLS.test(modelId) && modelSizeBillions(modelId) >= FEWEST_BILLIONS_FOR_TOOLS;
 
-export interface TextAgentChoice {
-	isCloud: boolean;
-	mode: string;
-	provider: string;
-	model: string;
-}
 /** Whether notes stay on this computer, or with the user's own server, when the agent reads them. */
-export function isOnDeviceTextAgent({ isCloud, mode, provider, model }: TextAgentChoice): boolean {
-	if (isCloud || !model || mode === "enterprise") return false;
-	return mode === "self-hosted" || mode === "local" || !DIRECT_PROVIDERS.includes(provider);
-}
-export const isSmallLocalModel = (choice: TextAgentChoice): boolean =>
-	isOnDeviceTextAgent(choice) &&
-	(!isToolCapableModel(choice.model) || modelSizeBillions(choice.model) < SMALL_BELOW_BILLIONS);
+export const isOnDeviceTextAgent = ({ provider, model }: TextReader): boolean =>
+	model !== "" && ["local", "lan"].includes(provider);
+export const isSmallLocalModel = (reader: TextReader): boolean =>
+	isOnDeviceTextAgent(reader) &&
+	(!isToolCapableModel(reader.model) || modelSizeBillions(reader.model) < SMALL_BELOW_BILLIONS);

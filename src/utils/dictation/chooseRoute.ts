@@ -1,3 +1,4 @@
+import { CORVALEN_CLOUD_ROUTE_ENABLED } from "#config/productFeatures.ts";
 import { BYOK_CLOUD_PROVIDERS } from "#config/providers.ts";
 import type { LocalTranscriptionProvider } from "#types/inference.ts";
 import { type SpeechServiceSettings, usesOwnServer } from "#utils/speech/speechTarget.ts";
@@ -16,11 +17,15 @@ export interface RouteSettings extends SpeechServiceSettings {
 }
 
 export function chooseRoute(settings: RouteSettings): RecognitionRoute {
-	if (settings.useLocalWhisper) {
+	if (settings.useLocalWhisper || settings.transcriptionMode === "local") {
 		return settings.localTranscriptionProvider === "nvidia" ? "parakeet" : "whisper";
 	}
 	const hasOwnKey =
 		usesOwnServer(settings) || BYOK_CLOUD_PROVIDERS.includes(settings.cloudTranscriptionProvider);
-	const isManaged = !hasOwnKey && settings.cloudTranscriptionMode === "orvasi" && settings.isSignedIn;
+	const isManaged =
+		CORVALEN_CLOUD_ROUTE_ENABLED &&
+		!hasOwnKey &&
+		settings.cloudTranscriptionMode === "orvasi" &&
+		settings.isSignedIn;
 	return isManaged ? "account" : "ownKey";
 }

@@ -1,4 +1,9 @@
 import { API_ENDPOINTS } from "#config/providers.ts";
+import type {
+	InferenceMode,
+	LocalTranscriptionProvider,
+	TranscriptionSettingsSnapshot,
+} from "#types/inference.ts";
 
 /**
  * What the main process knows of the windows' settings while none is open: `databaseManager.getKeptSettings()`. Each
@@ -8,8 +13,17 @@ export const KEPT_SETTINGS = {
 	noteFilesEnabled: false,
 	/** Empty: the default folder. */
 	noteFilesPath: "",
-	/** The server that the stored key for speech was typed for. */
+	/** Who hears the user: work that takes long follows when they choose somebody else. */
+	useLocalWhisper: true as boolean,
+	localTranscriptionProvider: "whisper" as LocalTranscriptionProvider,
+	whisperModel: "base",
+	parakeetModel: "",
+	transcriptionMode: "local" as InferenceMode,
+	cloudTranscriptionProvider: "openai",
+	cloudTranscriptionModel: "gpt-4o-mini-transcribe",
 	cloudTranscriptionBaseUrl: API_ENDPOINTS.TRANSCRIPTION_BASE as string,
+	cloudTranscriptionMode: "byok" as TranscriptionSettingsSnapshot["cloudTranscriptionMode"],
+	remoteTranscriptionUrl: "",
 };
 export type KeptSettings = typeof KEPT_SETTINGS;
 

@@ -6,6 +6,8 @@ const PROVIDER_KEYS = KEYED_PROVIDERS.map((provider) => PROVIDERS[provider].key)
 /** What a rewrite of the `.env` file keeps, in the order of its lines. */
 export const PERSISTED_KEYS = [
 	...SECRET_VARIABLES,
+	"CUSTOM_TRANSCRIPTION_KEY_SERVER",
+	"TEXT_AGENT_CUSTOM_KEY_SERVER",
 	"LOCAL_TRANSCRIPTION_PROVIDER",
 	"PARAKEET_MODEL",
 	"LOCAL_WHISPER_MODEL",
@@ -98,6 +100,8 @@ export const ENVIRONMENT_SETTINGS = {
 	CustomTranscriptionKey: text("CUSTOM_TRANSCRIPTION_API_KEY"),
 	CleanupCustomKey: text("CUSTOM_CLEANUP_API_KEY", FORMER_CLEANUP_KEY),
 	TextAgentCustomKey: text("TEXT_AGENT_CUSTOM_API_KEY"),
+	CustomTranscriptionKeyServer: { ...text("CUSTOM_TRANSCRIPTION_KEY_SERVER"), isWrittenAtOnce: true },
+	TextAgentCustomKeyServer: { ...text("TEXT_AGENT_CUSTOM_KEY_SERVER"), isWrittenAtOnce: true },
 	DictationAgentCustomKey: text("DICTATION_AGENT_CUSTOM_API_KEY"),
 	NoteFormattingCustomKey: text("NOTE_FORMATTING_CUSTOM_API_KEY"),
 	ChatAgentCustomKey: text("CHAT_AGENT_CUSTOM_API_KEY"),

@@ -3,6 +3,7 @@ import type { HandlersOf } from "#bridge/define.ts";
 import type { SettingMethods } from "#helpers/app/configuration/environmentKeys.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import type { SecretCrypto } from "#helpers/app/configuration/secretCrypto.ts";
+import { findServerKey, saveServerKey } from "#helpers/app/configuration/serverKeys.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { StreamAccess } from "#helpers/speech/streaming/dictationStreams.ts";
 import { type LocalServer, planStartup } from "#utils/app/startupPreferences.ts";
@@ -37,6 +38,8 @@ export const keysHandlers = (hub: KeysNeeds) =>
 			hub.dictationStreams?.["openai-realtime"].forgetAccess();
 			return saved;
 		},
+		getServerKey: (role, address) => findServerKey(hub.environmentManager, role, address),
+		saveServerKey: (role, key, server) => saveServerKey(hub.environmentManager, role, key, server),
 		getSecretStorageMode: () => {
 			try {
 				return hub.secretCrypto.getMode();

@@ -3,6 +3,7 @@ import type { keys } from "#bridge/contract/keys.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { SpeechInForce } from "#helpers/speech/speechInForce.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
@@ -22,6 +23,7 @@ interface FanoutNeeds {
 interface SettingNeeds extends FanoutNeeds {
 	databaseManager: Pick<DatabaseManager, "setKeptSettings">;
 	noteFiles: Pick<NoteFiles, "followSetting">;
+	speechInForce: Pick<SpeechInForce, "look">;
 }
 
 /** Receivers apply them one by one, so their order matters: a pin before its target, a preference before its device. */
@@ -75,6 +77,7 @@ export const settingFanoutHandlers = (hub: SettingNeeds) => {
 	return {
 		syncKeptSettings: (settings) => {
 			hub.databaseManager.setKeptSettings(settings);
+			hub.speechInForce.look();
 			inBackground(debugLogger, "The Markdown copies", hub.noteFiles.followSetting());
 		},
 

@@ -3,6 +3,7 @@ import type { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts
 import type { RecordingRows } from "#helpers/meetings/capture/recordingRows.ts";
 import type { SystemAudioPlan } from "#helpers/meetings/capture/systemAudioPlan.ts";
 import type { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
+import type { SpeechInForce } from "#helpers/speech/speechInForce.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { resolveOneOnOneOtherParticipant } from "#helpers/transcript/oneOnOne.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
@@ -48,6 +49,7 @@ interface TranscriptionNeeds extends EarNeeds {
 	databaseManager: Pick<DatabaseManager, "getNote" | "getGoogleAccounts">;
 	/** Each meeting has its own: the last one may still be at its end. */
 	createCanceller(): Canceller;
+	speechInForce: Pick<SpeechInForce, "onChange" | "isListening">;
 }
 type Started = Result<{
 	systemAudioMode: SystemAudioMode;
@@ -74,6 +76,7 @@ export class MeetingTranscription {
 	constructor(private readonly needs: TranscriptionNeeds) {
 		this.ears = new MeetingEars(needs);
 		this.log = needs.log ?? debugLogger;
+		needs.speechInForce.onChange(() => this.ears.close());
 	}
 
 	/** Opens a line ahead, so that the next start needs no handshake. Answers whether there was one. */
@@ -159,10 +162,13 @@ export class MeetingTranscription {
 	}
 
 	private create(page: ShellPage, options: MeetingStartOptions, note: NoteBefore): StreamedMeeting {
-		const { recordingRows: rows, liveCallTranscriber: call, createCanceller } = this.needs;
+		const { recordingRows: rows, liveCallTranscriber: call, createCanceller, speechInForce } = this.needs;
 		const { log } = this;
 		const { noteId = null } = options;
 		const startedAt = Date.now();
+		const stopFollowing = speechInForce.onChange(() => {
+			if (options.provider !== "local" && !speechInForce.isListening(options.provider)) meeting.leave();
+		});
 		const isLatest = () => this.latest === null || this.latest.meeting === meeting;
 		const meeting: StreamedMeeting = new StreamedMeeting({
 			startedAt,
@@ -179,6 +185,7 @@ export class MeetingTranscription {
 			},
 			onError: ({ message }) => sendEvent(page, "meeting-transcription-error", message),
 			onEnd: () => {
+				stopFollowing();
 				if (!isLatest()) return;
 				call.endStreaming();
 				this.latest = null;

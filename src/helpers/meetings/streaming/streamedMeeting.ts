@@ -39,6 +39,8 @@ export class StreamedMeeting implements RunningTranscript {
 	private readonly finals: FinalSegments;
 	private readonly heard = new Map<string, HeardLine>();
 	private isOver = false;
+	private leftAt: number | null = null;
+	private ending: Promise<void> | undefined;
 
 	constructor(private readonly needs: MeetingNeeds) {
 		const { canceller, startedAt, createEar, log } = needs;
@@ -52,7 +54,9 @@ export class StreamedMeeting implements RunningTranscript {
 		const tell = (event: MeetingSegmentEvent) => this.tell(event);
 		const { holdbackMs } = this.ear;
 		this.finals = new FinalSegments({ detector, startedAt, holdbackMs, tell, log });
-		const onSound = (pcm: Uint8Array, isMuted: boolean) => this.ear.hear(pcm, "mic", isMuted);
+		const onSound = (pcm: Uint8Array, isMuted: boolean) => {
+			if (this.leftAt === null) this.ear.hear(pcm, "mic", isMuted);
+		};
 		this.mic = new MicPath({ canceller, detector, onSound, log });
 	}
 	get ready(): Promise<void> {
@@ -64,7 +68,16 @@ export class StreamedMeeting implements RunningTranscript {
 		if (source === "mic") return this.mic.hear(pcm);
 		this.detector.recordSystemChunk(pcm);
 		this.mic.hearSystem(pcm);
-		this.ear.hear(pcm, "system", false);
+		if (this.leftAt === null) this.ear.hear(pcm, "system", false);
+	}
+	/** The user has chosen somebody else to hear them: what is said from now on is recognised from the recording. */
+	leave(): void {
+		this.leftAt ??= Date.now();
+		inBackground(this.needs.log ?? debugLogger, "The end of a line", () => this.finishEar());
+	}
+	private finishEar(): Promise<void> {
+		this.ending ??= this.ear.finish();
+		return this.ending;
 	}
 	private hearLine({ id, source, text, startedAt, endedAt }: HeardTurn): void {
 		const before = this.heard.get(id);
@@ -84,9 +97,12 @@ export class StreamedMeeting implements RunningTranscript {
 		const { lines } = this.needs;
 		try {
 			await this.mic.finish();
-			await this.ear.finish();
+			await this.finishEar();
 			this.finals.flush({ force: true });
-			return { segments: [...lines.lines], missing: lines.write() ? [...this.ear.missing] : EVERYTHING };
+			const { leftAt } = this;
+			const unheard = leftAt === null ? [] : EVERYTHING.map((part) => ({ ...part, from: leftAt }));
+			const missing = [...this.ear.missing, ...unheard];
+			return { segments: [...lines.lines], missing: lines.write() ? missing : EVERYTHING };
 		} finally {
 			this.end();
 		}

@@ -1,13 +1,12 @@
 import { type KeyMember, PROVIDERS } from "#config/providers.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
+import { findServerKey, type ServerKeyStore } from "#helpers/app/configuration/serverKeys.ts";
 import { transcribeViaOpenRouter } from "#helpers/speech/cloud/openRouter.ts";
 import { type PiecesWork, recognisePieces, recogniseSplit } from "#helpers/speech/cloud/recognisePieces.ts";
 import { uploadSpeech } from "#helpers/speech/cloud/uploadSpeech.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { SpeechRoute } from "#helpers/speech/recognise.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
-import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
-import { isSameServer } from "#utils/catalogue/ownServer.ts";
 import { audioFileOf } from "#utils/speech/audioType.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { type AudioFile, speechFields } from "#utils/speech/speechForm.ts";
@@ -24,23 +23,20 @@ import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
 const OPENROUTER_SECONDS = 480;
 
 export interface OwnKeyNeeds {
-	environmentManager: Pick<EnvironmentManager, `get${KeyMember}` | "getCustomTranscriptionKey">;
-	databaseManager: Pick<DatabaseManager, "getKeptSettings">;
+	environmentManager: Pick<EnvironmentManager, `get${KeyMember}`> & ServerKeyStore;
 	ffmpeg: Pick<FFmpegUtils, "toSpeechWav" | "splitAudioFile">;
 	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
 }
 
 const keysFor =
 	(
-		{ cloudTranscriptionBaseUrl: asked = "" }: SpeechServiceSettings,
-		{ environmentManager, databaseManager }: OwnKeyNeeds,
+		{ cloudTranscriptionBaseUrl = "" }: SpeechServiceSettings,
+		{ environmentManager }: OwnKeyNeeds,
 	): SpeechKeys =>
-	(provider) => {
-		if (provider !== "custom") return environmentManager[`get${PROVIDERS[provider].key.member}`]();
-		// A job may have waited while the user went to another server, and typed that one's key.
-		const { cloudTranscriptionBaseUrl: chosen } = databaseManager.getKeptSettings();
-		return isSameServer(asked, chosen) ? environmentManager.getCustomTranscriptionKey() : "";
-	};
+	(provider) =>
+		provider === "custom"
+			? findServerKey(environmentManager, "speech", cloudTranscriptionBaseUrl)
+			: environmentManager[`get${PROVIDERS[provider].key.member}`]();
 
 /** A provider with the user's key, or the user's own server. What is too long for them goes in pieces. */
 export const ownKeyRoute =

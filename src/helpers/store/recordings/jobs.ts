@@ -13,6 +13,8 @@ const updatableColumns = [
 	"notice",
 	"started_at",
 	"finished_at",
+	"settings_json",
+	"engine",
 ] as const;
 type JobUpdates = Partial<Pick<TranscriptionJob, (typeof updatableColumns)[number]>>;
 
@@ -21,7 +23,6 @@ export interface NewJob {
 	noteId?: number | null;
 	kind?: TranscriptionJobKind;
 	engine?: TranscriptionJobEngine;
-	/** Frozen with the job. */
 	settings?: object | null;
 	status?: TranscriptionJob["status"];
 	progressTotal?: number;

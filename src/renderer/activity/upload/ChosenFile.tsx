@@ -3,7 +3,6 @@ import { CircleAlert, FileHeadphone, Info, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
 import { beginWithSignIn } from "#renderer/account/cloudMigration.ts";
-import { isRouteAvailable } from "#renderer/catalogue/applyEngineRoute.ts";
 import { assignCloudSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
@@ -11,6 +10,7 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
 import { fitUpload, formatUploadSize } from "#utils/activity/uploadRules.ts";
+import { isRouteAvailable } from "#utils/catalogue/presets/engineRoutes.ts";
 import { type UploadFile, upload } from "./uploadStore.ts";
 import type { UploadEngine } from "./useUploadEngine.ts";
 

@@ -2,11 +2,11 @@ import { ENTERPRISE_PROVIDERS } from "#config/providers.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { getModelContextLength } from "#renderer/catalogue/modelContextLength.ts";
 import type { AgentModelConfig } from "#renderer/reasoning/agentModel.ts";
-import { selectResolvedLLMConfig } from "#renderer/settings/roles.ts";
-import { selectIsCloudTextAgentMode } from "#renderer/settings/selectors.ts";
+import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { DIRECT_PROVIDERS, isOnDeviceTextAgent, isToolCapableModel } from "#utils/chat/agentModels.ts";
+import { isOnDeviceTextAgent, isToolCapableModel } from "#utils/chat/agentModels.ts";
 import { DEFAULT_CONTEXT_TOKENS, LOCAL_FALLBACK_CONTEXT_TOKENS } from "#utils/reasoning/contextBudget.ts";
+import { readerConfig } from "#utils/reasoning/whoReads.ts";
 
 interface Reach {
 	supportsTools: boolean;
@@ -21,37 +21,26 @@ export type AgentModelRoute =
 
 /** Where the chat's model runs, by the settings of this moment. */
 export async function resolveAgentModelRoute(): Promise<AgentModelRoute> {
-	const settings = getSettings();
-	const role = selectResolvedLLMConfig(settings, "textAgent");
-	const { mode, provider, model, disableThinking, customApiKey } = role;
-	const isCloud = selectIsCloudTextAgentMode(settings);
-	if (isCloud) {
+	const reader = getTextReader();
+	const { provider, model } = reader;
+	if (provider === "orvasi") {
 		const reach = { supportsTools: true, contextTokens: DEFAULT_CONTEXT_TOKENS, isOnDevice: false };
 		return { route: "cloud", ...reach };
 	}
-	if (mode === "enterprise" || ENTERPRISE_PROVIDERS.includes(provider)) {
-		return { route: "unsupported", reason: "enterprise" };
-	}
+	if (ENTERPRISE_PROVIDERS.includes(provider)) return { route: "unsupported", reason: "enterprise" };
 	if (!model) return { route: "unsupported", reason: "no_model" };
 
-	const isOnDevice = isOnDeviceTextAgent({ isCloud, mode, provider, model });
-	const direct = (config: Partial<AgentModelConfig>, contextTokens: number): AgentModelRoute => ({
+	const { textAgentDisableThinking: disableThinking } = getSettings();
+	const direct = (route: AgentModelConfig["route"], contextTokens: number): AgentModelRoute => ({
 		route: "direct",
-		supportsTools: config.route === undefined || isToolCapableModel(model),
+		supportsTools: route === "provider" || isToolCapableModel(model),
 		contextTokens,
-		isOnDevice,
-		config: { route: "provider", provider, model, disableThinking, ...config },
+		isOnDevice: isOnDeviceTextAgent(reader),
+		config: { ...readerConfig(reader), route, model, disableThinking },
 	});
 	const declared = getModelContextLength(model);
-	if (mode === "self-hosted" && role.remoteUrl) {
-		const config = { route: "lan" as const, provider: "local", lanUrl: role.remoteUrl, customApiKey };
-		return direct(config, declared ?? DEFAULT_CONTEXT_TOKENS);
-	}
-	if (mode === "local" || !DIRECT_PROVIDERS.includes(provider)) {
-		const running = await bridge.getLocalModelContextWindow(model).catch(() => null);
-		const config = { route: "local" as const, provider: provider || "local" };
-		return direct(config, running?.contextTokens ?? declared ?? LOCAL_FALLBACK_CONTEXT_TOKENS);
-	}
-	const config = { baseUrl: role.cloudBaseUrl, customApiKey };
-	return direct(config, declared ?? DEFAULT_CONTEXT_TOKENS);
+	if (provider !== "local")
+		return direct(provider === "lan" ? "lan" : "provider", declared ?? DEFAULT_CONTEXT_TOKENS);
+	const running = await bridge.getLocalModelContextWindow(model).catch(() => null);
+	return direct("local", running?.contextTokens ?? declared ?? LOCAL_FALLBACK_CONTEXT_TOKENS);
 }

@@ -5,7 +5,7 @@ import { cloudCleanup } from "#renderer/dictation/routes/cloudCleanup.ts";
 import { type DictationResult, isNoSpeechError } from "#renderer/dictation/routes/dictationResult.ts";
 import { isCleanupFailure, makeResult, type ResultNeeds } from "#renderer/dictation/routes/makeResult.ts";
 import { reportStreamingUsage } from "#renderer/dictation/routes/reportStreamingUsage.ts";
-import { selectIsCloudCleanupMode } from "#renderer/settings/selectors.ts";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Capture } from "./capture.ts";
@@ -62,7 +62,7 @@ export async function finishStreaming(
 function reportToAccount(capture: Capture, heard: HeardLive, text: string, needs: StreamingStopNeeds): void {
 	const settings = needs.settings();
 	if (!text || chooseRoute(settings) !== "account") return;
-	const isTidiedUpThere = settings.useCleanupModel && selectIsCloudCleanupMode(settings);
+	const isTidiedUpThere = settings.useCleanupModel && selectTextReader(settings).provider === "orvasi";
 	reportStreamingUsage(needs.bridge, text, (capture.durationMs ?? 0) / 1000, {
 		sttProvider: heard.provider,
 		sttModel: heard.model ?? DEFAULT_MODEL,

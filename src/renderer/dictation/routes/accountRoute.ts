@@ -1,7 +1,7 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import { SESSION_EXPIRED, withSessionRefresh } from "#renderer/account/withSessionRefresh.ts";
-import { selectIsCloudCleanupMode } from "#renderer/settings/selectors.ts";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
 import type { CloudSttReport } from "#types/speech.ts";
 import type { AskCloud } from "./cleanupStep.ts";
 import { cloudCleanup } from "./cloudCleanup.ts";
@@ -22,7 +22,7 @@ export async function transcribeWithAccount(
 	const settings = needs.settings();
 	const language = getBaseLanguageCode(settings.preferredLanguage);
 	const prompt = needs.getCustomDictionaryPrompt();
-	const isTidiedUpThere = settings.useCleanupModel && selectIsCloudCleanupMode(settings);
+	const isTidiedUpThere = settings.useCleanupModel && selectTextReader(settings).provider === "orvasi";
 	let clientTranscriptionId: string | undefined;
 	let report: CloudSttReport = {};
 

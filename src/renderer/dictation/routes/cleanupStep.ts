@@ -1,15 +1,13 @@
 import { logger } from "#renderer/app/logger.ts";
 import { getChosenAgentName } from "#renderer/dictation/agentName.ts";
-import { findOwnServer } from "#renderer/reasoning/findRoute.ts";
 import { getSystemPrompt, reasoningService } from "#renderer/reasoning/reasoningService.ts";
-import { selectResolvedLLMConfig } from "#renderer/settings/roles.ts";
-import { selectIsCloudCleanupMode } from "#renderer/settings/selectors.ts";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
-import type { InferenceScope } from "#types/inference.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
 import { detectAgentName } from "#utils/dictation/detectAgentName.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 import { estimateTokens } from "#utils/reasoning/contextBudget.ts";
+import { canRead, readerConfig } from "#utils/reasoning/whoReads.ts";
 import { truncateRunawayText } from "#utils/transcript/runawaySegment.ts";
 import { collapseTranscriptRepetition } from "#utils/transcript/transcriptRepetition.ts";
 
@@ -21,77 +19,25 @@ type ReasoningRoute =
 	/** "agent": the words are an instruction, and the answer takes their place. */
 	| { kind: "agent" | "cleanup"; model: string; config: ReasoningConfig };
 
-interface Choice {
-	model: string;
-	provider: string;
-	isSelfHosted: boolean;
-	/** Who may name its server, the first one first. */
-	scopes: InferenceScope[];
-}
-
-/** Whoever names the model names its provider, too: a local model's name, and the words with it, would else go elsewhere. */
-function findCleanupChoice(settings: SettingsValues): Choice {
-	if (selectIsCloudCleanupMode(settings)) {
-		return { model: "", provider: "orvasi", isSelfHosted: false, scopes: [] };
-	}
-	const isOwn = settings.cleanupModel.trim() !== "" || settings.cleanupMode === "self-hosted";
-	const { model, provider, mode } = selectResolvedLLMConfig(
-		settings,
-		isOwn ? "dictationCleanup" : "textAgent",
-	);
-	const scopes: InferenceScope[] = isOwn ? ["dictationCleanup", "textAgent"] : ["textAgent"];
-	return { model: model.trim(), provider, isSelfHosted: mode === "self-hosted", scopes };
-}
-
-/** A server of one's own may know its model itself. */
-const hasModel = (choice: Choice): boolean => choice.model !== "" || Boolean(configOf(choice).lanUrl);
-
-/** The agent works with the model that cleans up, and has one of its own only where that has none. */
-function findAgentChoice(settings: SettingsValues, cleanup: Choice): Choice {
-	const own = {
-		model: settings.dictationAgentModel.trim(),
-		provider: settings.dictationAgentProvider.trim(),
-		isSelfHosted: settings.dictationAgentMode === "self-hosted",
-		scopes: ["dictationAgent"] as InferenceScope[],
-	};
-	if (!cleanup.model && (own.model || !hasModel(cleanup))) return own;
-	const isSelfHosted = cleanup.isSelfHosted || (own.isSelfHosted && settings.dictationAgentRemoteUrl !== "");
-	return { ...cleanup, isSelfHosted, scopes: [...own.scopes, ...cleanup.scopes] };
-}
-
-function configOf({ provider, isSelfHosted, scopes }: Choice): ReasoningConfig {
-	if (isSelfHosted || provider === "lan") {
-		const { address = "", key } = findOwnServer("remoteUrl", scopes) ?? {};
-		return { provider: "lan", lanUrl: address, customApiKey: key };
-	}
-	if (provider !== "custom") return { provider };
-	const { address = "", key } = findOwnServer("cloudBaseUrl", scopes) ?? {};
-	return { provider, baseUrl: address, customApiKey: key };
-}
-
 /** What becomes of the words: an instruction when they name the agent, else a text to tidy up, if anybody can. */
 export function resolveReasoningRoute(
 	text: string,
 	settings: SettingsValues,
 	agentName: string | null,
 ): ReasoningRoute {
-	const { useCleanupModel, useDictationAgent, dictationAgentModel } = settings;
-	const cleanup = findCleanupChoice(settings);
-	const agent = findAgentChoice(settings, cleanup);
-	const isAgentOn = useDictationAgent && (useCleanupModel || dictationAgentModel.trim() !== "");
-	if (isAgentOn && hasModel(agent) && agentName && detectAgentName(text, agentName)) {
-		const disableThinking = settings.dictationAgentDisableThinking;
-		const systemPrompt = getSystemPrompt("dictationAgent", agentName);
-		return {
-			kind: "agent",
-			model: agent.model,
-			config: { ...configOf(agent), disableThinking, systemPrompt },
-		};
+	const { useCleanupModel, useDictationAgent, textAgentDisableThinking: disableThinking } = settings;
+	const reader = selectTextReader(settings);
+	if (!useCleanupModel || !canRead(reader)) return { kind: "skip" };
+	const { model } = reader;
+	const config = { ...readerConfig(reader), disableThinking };
+	if (!useDictationAgent || !agentName || !detectAgentName(text, agentName)) {
+		return { kind: "cleanup", model, config };
 	}
-	const canCleanUp = hasModel(cleanup) || cleanup.provider === "orvasi"; // the cloud chooses one
-	if (!useCleanupModel || !canCleanUp) return { kind: "skip" };
-	const disableThinking = settings.cleanupDisableThinking;
-	return { kind: "cleanup", model: cleanup.model, config: { ...configOf(cleanup), disableThinking } };
+	return {
+		kind: "agent",
+		model,
+		config: { ...config, systemPrompt: getSystemPrompt("dictationAgent", agentName) },
+	};
 }
 
 /** Language models fall into loops as speech engines do. What is nothing else is no answer. */

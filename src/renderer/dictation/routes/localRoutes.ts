@@ -1,6 +1,5 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
-import { logger } from "#renderer/app/logger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { DictationFailure, type DictationResult, isNoSpeechError } from "./dictationResult.ts";
 import { isCleanupFailure, makeResult, type ResultNeeds } from "./makeResult.ts";
@@ -9,8 +8,6 @@ export interface LocalRouteNeeds extends ResultNeeds {
 	bridge: Pick<AppBridge, "transcribeLocalWhisper" | "transcribeLocalParakeet">;
 	/** The words that the engine should spell right. */
 	getCustomDictionaryPrompt(): string | undefined;
-	/** The provider to ask instead, where the user allows it. */
-	processWithOpenAIAPI(recording: Blob): Promise<DictationResult>;
 }
 
 const ENGINES = {
@@ -59,13 +56,6 @@ export async function transcribeLocally(
 		if (isCleanupFailure(error) || isNoSpeechError(error)) throw error;
 		const failure = `${engine.name} failed: ${errorMessage(error)}`;
 		const advice = error instanceof DictationFailure ? error.details.advice : undefined;
-		const { allowOpenAIFallback, useLocalWhisper } = needs.settings();
-		if (!allowOpenAIFallback || !useLocalWhisper) throw new DictationFailure(failure, { advice });
-		logger.warn("A local engine failed, asking the provider instead", { failure }, "transcription");
-		try {
-			return { ...(await needs.processWithOpenAIAPI(recording)), source: "openai-fallback" };
-		} catch (second) {
-			throw new DictationFailure(`${failure}. OpenAI fallback also failed: ${errorMessage(second)}`);
-		}
+		throw new DictationFailure(failure, { advice });
 	}
 }

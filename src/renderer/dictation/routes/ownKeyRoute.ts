@@ -25,10 +25,7 @@ import { readTranscriptionStream } from "./transcriptionStream.ts";
 export interface OwnKeyRouteNeeds extends ResultNeeds {
 	bridge: Pick<
 		AppBridge,
-		| "proxyMistralTranscription"
-		| "proxyOpenRouterTranscription"
-		| "getCustomTranscriptionKey"
-		| "transcribeLocalWhisper"
+		"proxyMistralTranscription" | "proxyOpenRouterTranscription" | "getServerKey" | "transcribeLocalWhisper"
 	>;
 	/** The words that the service should spell right. */
 	getCustomDictionaryPrompt(): string | undefined;
@@ -54,7 +51,7 @@ export async function transcribeWithOwnKey(
 		const hints = { language, prompt: needs.getCustomDictionaryPrompt() };
 		const source = provider === "mistral" || provider === "openrouter" ? provider : "openai";
 		const result = await makeResult(source, () => ask(target, bytes, hints, needs), needs);
-		return { ...result, model, source: isTidiedUp(settings) ? `${source}-reasoned` : source };
+		return { ...result, model, source: settings.useCleanupModel ? `${source}-reasoned` : source };
 	} catch (thrown) {
 		const error = asFailure(thrown, speechProvider(settings));
 		const canFallBack = settings.allowLocalFallback && !needs.settings().useLocalWhisper;
@@ -62,9 +59,6 @@ export async function transcribeWithOwnKey(
 		return transcribeInstead(recording, settings.fallbackWhisperModel || "base", language, needs, error);
 	}
 }
-
-const isTidiedUp = ({ useCleanupModel, useDictationAgent, dictationAgentModel }: SettingsValues) =>
-	useCleanupModel || (useDictationAgent && dictationAgentModel.trim() !== "");
 
 const tooLarge = () =>
 	new DictationFailure(
@@ -76,8 +70,7 @@ async function findTarget(settings: SettingsValues, { bridge }: OwnKeyRouteNeeds
 	const provider = speechProvider(settings);
 	let key = "";
 	if (provider === "custom") {
-		key =
-			settings.customTranscriptionApiKey.trim() || (await bridge.getCustomTranscriptionKey().catch(() => ""));
+		key = await bridge.getServerKey("speech", settings.cloudTranscriptionBaseUrl).catch(() => "");
 	} else if ("key" in PROVIDERS[provider]) {
 		const own = settings[keySettingOf(provider as KeyedProvider)];
 		const find = () => getApiKey(provider as KeyedProvider).catch(() => ""); // it has none

@@ -1,7 +1,6 @@
 import { ArrowRight, Check } from "lucide-react";
 import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { isRouteAvailable } from "#renderer/catalogue/applyEngineRoute.ts";
 import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { areRequiredModelsAssigned, syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
 import { useMachineRecommendation } from "#renderer/catalogue/useMachineRecommendation.ts";
@@ -12,6 +11,7 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import type { ModelWizardOptions, ModelWizardResult } from "#types/modelWizard.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
+import { isRouteAvailable } from "#utils/catalogue/presets/engineRoutes.ts";
 import { type EngineDraft, isDraftComplete } from "#utils/onboarding/engineForm.ts";
 import {
 	type EngineRole,

@@ -1,37 +1,40 @@
-import { deriveEngineRoute, deriveRouteProvider } from "#renderer/catalogue/applyEngineRoute.ts";
 import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
 import { findLastServer } from "#renderer/catalogue/ownServerKey.ts";
-import { selectResolvedLLMConfig } from "#renderer/settings/roles.ts";
-import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
+import { isSameServer } from "#utils/catalogue/ownServer.ts";
+import {
+	isOwnServer,
+	isRouteAvailable,
+	ownProviderOf,
+	routeOfFields,
+} from "#utils/catalogue/presets/engineRoutes.ts";
 import { type EngineDraft, modelOf, refuseServer } from "#utils/onboarding/engineForm.ts";
 import type { EngineRole } from "#utils/onboarding/modelSetup.ts";
-
-const SPEECH = { kind: "stt" } as const;
-const TEXT_AGENT = { kind: "llm", scope: "textAgent" } as const;
+import { textChoiceOf } from "#utils/reasoning/whoReads.ts";
 
 /** What the settings say of an engine, to begin with. */
 export function readDraft(role: EngineRole, settings: SettingsValues = getSettings()): EngineDraft {
-	const target = role === "stt" ? SPEECH : TEXT_AGENT;
-	const agent = selectResolvedLLMConfig(settings, "textAgent");
-	const route = deriveEngineRoute(settings, target);
-	const provider = deriveRouteProvider(settings, target);
-	const [model, address, key] =
+	const agent = textChoiceOf(settings);
+	const speech = {
+		mode: settings.useLocalWhisper ? "local" : settings.transcriptionMode,
+		provider: settings.cloudTranscriptionProvider,
+		cloudMode: settings.cloudTranscriptionMode,
+	} as const;
+	const route = routeOfFields(role === "stt" ? speech : agent);
+	const provider = ownProviderOf((role === "stt" ? speech : agent).provider);
+	const [model, address] =
 		role === "stt"
-			? [
-					settings.cloudTranscriptionModel,
-					settings.cloudTranscriptionBaseUrl,
-					settings.customTranscriptionApiKey,
-				]
-			: [agent.model, agent.cloudBaseUrl || agent.remoteUrl || "", agent.customApiKey ?? ""];
+			? [settings.cloudTranscriptionModel, settings.cloudTranscriptionBaseUrl]
+			: [agent.model, agent.cloudBaseUrl || agent.remoteUrl];
+	const storedServer = findLastServer(role === "stt" ? "speech" : "textAgent");
+	const key = isSameServer(address, storedServer.address) ? storedServer.key : "";
 	const server = refuseServer(address) === "providerAddress" ? { address: "", key: "" } : { address, key };
 	const speechEngine = settings.localTranscriptionProvider === "nvidia" ? "parakeet" : "whisper";
 	return {
-		route,
+		route: isRouteAvailable(route) ? route : null,
 		localEngine: role === "stt" ? speechEngine : "llm",
 		localModels: {
 			whisper: settings.whisperModel,
@@ -41,7 +44,7 @@ export function readDraft(role: EngineRole, settings: SettingsValues = getSettin
 		provider,
 		models: provider ? { [provider]: model } : {},
 		server,
-		storedServer: findLastServer(role === "stt" ? "speech" : "textAgent"),
+		storedServer,
 	};
 }
 
@@ -66,6 +69,5 @@ export function writeDraft(role: EngineRole, draft: EngineDraft): void {
 			customApiKey,
 		});
 	}
-	void flushPendingSecrets(); // with the next dictation, a server must not get the key of the one before
 	syncModelsIncompleteFlag();
 }

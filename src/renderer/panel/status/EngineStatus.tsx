@@ -1,6 +1,8 @@
+import type { TFunction } from "i18next";
 import { Activity, Settings, WandSparkles } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
+import { findProvider } from "#config/providers.ts";
 import { ModelPresetMenu } from "#renderer/catalogue/ModelPresetMenu.tsx";
 import { getMissingWizardRoles, isLanguageModelMissing } from "#renderer/catalogue/modelGate.ts";
 import { presetLabel, useModelPresets } from "#renderer/catalogue/useModelPresets.ts";
@@ -8,7 +10,7 @@ import { useDictationCaptureInFlight } from "#renderer/dictation/dictationCaptur
 import { panel } from "#renderer/panel/panelStore.ts";
 import { isViewAdmitted } from "#renderer/panel/views.ts";
 import { openModelSetup } from "#renderer/reasoning/openModelSetup.ts";
-import type { SettingsValues } from "#renderer/settings/settingsState.ts";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
@@ -18,34 +20,39 @@ import type { ModelWizardOptions } from "#types/modelWizard.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
 import type { ReadinessWords } from "#utils/speech/speechReadiness.ts";
+import { type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
 import { useLanguageReadiness, useSpeechReadiness } from "./useSpeechReadiness.ts";
 
 /** The part behind the last "/", unless that is empty. */
 const shortName = (name: string): string => name.split("/").at(-1) || name;
-function speechModelName(settings: SettingsValues): string {
-	if (!settings.useLocalWhisper) {
-		return settings.cloudTranscriptionModel || settings.cloudTranscriptionProvider || "Cloud";
-	}
-	const isNvidia = settings.localTranscriptionProvider === "nvidia";
-	return isNvidia ? settings.parakeetModel || "Parakeet" : settings.whisperModel || "Whisper";
-}
+/** A server of the user's own by its name, a service by its own, and "local" for this computer. */
+const placeOf = (
+	{ provider, address }: Pick<SpeechHearer, "address"> & { provider: string },
+	t: TFunction,
+): string =>
+	provider === "local"
+		? t("studio.engine.local")
+		: address
+			? new URL(address).host
+			: (findProvider(provider)?.label ?? provider);
 
 /** Whether speech can be recognised, and by what. */
 export function EngineStatus() {
 	const { t } = useTranslation();
 	const engine = useSettingsStore(
-		useShallow((settings) => ({
-			isAssigned: isSttAssigned(settings),
-			isComplete: isSttAssigned(settings) && !isLanguageModelMissing(settings),
-			speech: speechModelName(settings),
-			speechPlace: settings.useLocalWhisper
-				? t("studio.engine.local")
-				: settings.cloudTranscriptionProvider || "Cloud",
-			language:
-				settings.textAgentModel || settings.cleanupModel || (isTextAgentAssigned(settings) ? "—" : ""),
-			languagePlace: settings.textAgentProvider || settings.cleanupProvider || "—",
-			isLocal: settings.useLocalWhisper,
-		})),
+		useShallow((settings) => {
+			const [hearer, reader] = [whoHears(settings), selectTextReader(settings)];
+			const hasReader = isTextAgentAssigned(settings);
+			return {
+				isAssigned: isSttAssigned(settings),
+				isComplete: isSttAssigned(settings) && !isLanguageModelMissing(settings),
+				speech: hearer.model || placeOf(hearer, t),
+				speechPlace: placeOf(hearer, t),
+				language: hasReader ? reader.model || "—" : "",
+				languagePlace: hasReader ? placeOf(reader, t) : "",
+				isLocal: hearer.provider === "local",
+			};
+		}),
 	);
 	const hasHealthView = useSettingsStore(({ advancedMode: isAdvanced }) =>
 		isViewAdmitted("dashboard", { isAdvanced, hasCalendar: false }),

@@ -1,28 +1,25 @@
 import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { useShallow } from "zustand/react/shallow";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { SpeechReadiness } from "#types/speechReadiness.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { describeReadiness, type ReadinessWords } from "#utils/speech/speechReadiness.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 
 /** What the chosen engine on this computer still waits for, in words; null when for nothing. */
 export function useSpeechReadiness(): ReadinessWords | null {
-	const isLocal = useSettingsStore(({ useLocalWhisper }) => useLocalWhisper);
-	const model = useSettingsStore(({ localTranscriptionProvider, parakeetModel, whisperModel }) =>
-		localTranscriptionProvider === "nvidia" ? parakeetModel : whisperModel,
-	);
-	return useReadiness("speech", isLocal ? model : "");
+	const { provider, model } = useSettingsStore(useShallow(whoHears));
+	return useReadiness("speech", provider === "local" ? model : "");
 }
 
-/** The same of the language model that tidies up, or else of the one for everything. */
+/** The same of the language model. */
 export function useLanguageReadiness(): ReadinessWords | null {
-	const model = useSettingsStore((settings) => {
-		const { cleanupProvider, cleanupModel, textAgentProvider, textAgentModel } = settings;
-		return (cleanupProvider === "local" && cleanupModel) || (textAgentProvider === "local" && textAgentModel);
-	});
-	return useReadiness("language", model || "");
+	const { provider, model } = useSettingsStore(useShallow(selectTextReader));
+	return useReadiness("language", provider === "local" ? model : "");
 }
 
 function useReadiness(of: "speech" | "language", model: string): ReadinessWords | null {

@@ -1,11 +1,11 @@
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
+import { findProvider } from "#config/providers.ts";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { useCloudCatalogStore, useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
 import { GpuDeviceSelect } from "#renderer/catalogue/pickers/GpuDeviceSelect.tsx";
 import { ModelProviderPanel } from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
-import { setResolvedLLMConfig } from "#renderer/settings/roles.ts";
 import { SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { SectionHead } from "#renderer/ui/Rows.tsx";
@@ -27,6 +27,8 @@ export function LanguageTab({ remembered }: LanguageTabProps) {
 	const { provider, model, server } = useSettingsStore(useShallow(selectLanguageChoice));
 	const isOn = useSettingsStore((settings) => settings.useCleanupModel);
 	const isLocal = provider === "local";
+	const place = server ? new URL(server).host : (findProvider(provider)?.label ?? provider);
+	const readsNotes = model || server ? [model, place].filter(Boolean).join(" · ") : "";
 	const local = useLocalOptions("llm", modelRegistry.getAllModels());
 	const providers = modelRegistry.getCloudProviders();
 	const listed = [providers, modelRegistry.getEnterpriseProviders()]
@@ -40,7 +42,6 @@ export function LanguageTab({ remembered }: LanguageTabProps) {
 			provider: id,
 			model: chosen,
 			...(id === provider && { cloudBaseUrl, remoteUrl }),
-			isUnfinished: chosen === "",
 		});
 	};
 	const chooseProvider = (id: string) => {
@@ -53,7 +54,11 @@ export function LanguageTab({ remembered }: LanguageTabProps) {
 			enabled={isOn}
 			onEnabledChange={(next) => getSettings().setUseCleanupModel(next)}
 			enableLabel={t("settingsPage.modelSelection.enableTextProcessing")}
-			enableDescription={t("settingsPage.aiModels.enableTextCleanupDescription")}
+			enableDescription={
+				!isOn && readsNotes
+					? t("settingsPage.aiModels.stillReadsNotes", { reader: readsNotes })
+					: t("settingsPage.aiModels.enableTextCleanupDescription")
+			}
 			providerOptions={listProviderOptions(providers)}
 			providerId={provider}
 			onProviderChange={chooseProvider}
@@ -64,7 +69,7 @@ export function LanguageTab({ remembered }: LanguageTabProps) {
 			onModelSelect={chooseModel}
 			showCustomModelAlias={provider === "custom"}
 			customModelAlias={model}
-			onCustomModelAliasChange={(name) => setResolvedLLMConfig("textAgent", { model: name })}
+			onCustomModelAliasChange={chooseModel}
 			{...(isLocal
 				? localPanelProps([local], chooseModel)
 				: { modelOptions: (listed ?? []).map((one) => describeModel(one, t)) })}

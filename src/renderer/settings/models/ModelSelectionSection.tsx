@@ -12,7 +12,6 @@ import { Tabs } from "#renderer/ui/Tabs.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { selectLanguageChoice, selectSpeechChoice } from "./activeModels.ts";
 import { LanguageTab } from "./LanguageTab.tsx";
-import { repairEngines } from "./repairEngines.ts";
 import { SpeechTab } from "./SpeechTab.tsx";
 
 const text = "settingsPage.modelSelection";
@@ -26,7 +25,6 @@ export default function ModelSelectionSection({ tab = "stt", onTabChange }: Mode
 	const { t } = useTranslation();
 	const [remembered] = useState(() => new Map<string, string>());
 	useEffect(() => {
-		repairEngines();
 		inBackground(logger, "Loading the hosted models", () => useProviderModelsStore.getState().init());
 	}, []);
 	const page = (note: "appliesToStt" | "appliesToLlm", engine: ReactNode) => (

@@ -1,10 +1,14 @@
+import { CORVALEN_CLOUD_ROUTE_ENABLED } from "#config/productFeatures.ts";
 import { ENTERPRISE_PROVIDERS } from "#config/providers.ts";
 import type { InferenceMode } from "#types/inference.ts";
 
 /** Where work is done: on this computer, at a provider or server of the user's own, or in the maker's cloud. */
 export type EngineRoute = "onDevice" | "ownProvider" | "talvenmarkCloud";
 
-/** The settings of one role that say so together. */
+export const isRouteAvailable = (route: EngineRoute): boolean =>
+	route !== "talvenmarkCloud" || CORVALEN_CLOUD_ROUTE_ENABLED;
+
+/** The settings that say so together. */
 interface RouteFields {
 	mode: InferenceMode;
 	provider: string;
@@ -23,7 +27,7 @@ function ownProviderMode(provider: string): InferenceMode {
 	return ENTERPRISE_PROVIDERS.includes(provider) ? "enterprise" : "providers";
 }
 
-/** What a role's settings become on a route; null: the route can't be taken. `wanted` are providers, the first choice first. */
+/** What the settings become on a route; null: the route can't be taken. `wanted` are providers, the first choice first. */
 export function routeFields(route: EngineRoute, ...wanted: string[]): RouteFields | null {
 	if (route === "onDevice") return { mode: "local", provider: "local" };
 	if (route !== "ownProvider") return null;

@@ -1,0 +1,81 @@
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { speechChoice } from "#utils/speech/speechChoice.ts";
+import { isSameHearer, type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
+import type { Recognise, SpeechChoice } from "./recognise.ts";
+
+interface InForceNeeds {
+	recognise: Recognise;
+	databaseManager: Pick<DatabaseManager, "getKeptSettings">;
+}
+
+/**
+ * Who hears the user now, for work that outlives a change of the settings: queued recordings, conversations and what
+ * listens to them. Whoever was left gets nothing more.
+ */
+export class SpeechInForce {
+	private readonly followers = new Set<() => void>();
+	private latest: SpeechHearer;
+
+	constructor(private readonly needs: InForceNeeds) {
+		this.latest = this.find();
+	}
+
+	/** Answers how to stop following. */
+	onChange(follow: () => void): () => void {
+		this.followers.add(follow);
+		return () => void this.followers.delete(follow);
+	}
+	/** The windows have told their settings. */
+	look(): void {
+		const now = this.find();
+		const isSame = isSameHearer(now, this.latest);
+		this.latest = now;
+		if (!isSame) for (const follow of this.followers) follow();
+	}
+
+	/** Whether a service that hears while somebody speaks may go on. The account's cloud has several of them. */
+	isListening(service: string): boolean {
+		const { provider } = this.find();
+		return provider === "orvasi" || service === `${provider}-realtime`;
+	}
+	private find(): SpeechHearer {
+		return whoHears(this.settings());
+	}
+	private settings() {
+		return { ...this.needs.databaseManager.getKeptSettings(), isSignedIn: true }; // the cloud says if that isn't so
+	}
+
+	/** What was meant for this computer stays here; anything else goes to whoever hears now, also from its middle on. */
+	recognise: Recognise = async (audio, asked, work) => {
+		const { language, initialPrompt } = asked;
+		for (;;) {
+			const choice = this.isLeft(asked)
+				? { ...speechChoice(this.settings()), language, initialPrompt }
+				: asked;
+			const left = new AbortController();
+			const stop = this.onChange(() => this.isLeft(choice) && left.abort());
+			const signal = work.signal ? AbortSignal.any([work.signal, left.signal]) : left.signal;
+			try {
+				const answer = await this.needs.recognise(audio, choice, { ...work, signal });
+				if (answer.success || !left.signal.aborted) return answer;
+			} catch (error) {
+				if (!left.signal.aborted || work.signal?.aborted) throw error;
+			} finally {
+				stop();
+			}
+		}
+	};
+	private isLeft({ route, service = {} }: SpeechChoice): boolean {
+		if (route === "whisper" || route === "parakeet") return false;
+		const isAccount = route === "account";
+		const asked = whoHears({
+			...service,
+			useLocalWhisper: false,
+			localTranscriptionProvider: "whisper",
+			cloudTranscriptionProvider: service.cloudTranscriptionProvider ?? "",
+			cloudTranscriptionMode: isAccount ? "orvasi" : "byok",
+			isSignedIn: isAccount,
+		});
+		return !isSameHearer(asked, this.find());
+	}
+}

@@ -1,0 +1,82 @@
+import { CORVALEN_CLOUD_ROUTE_ENABLED } from "#config/productFeatures.ts";
+import { isProvider } from "#config/providers.ts";
+import type { InferenceMode } from "#types/inference.ts";
+import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
+
+/** What the settings say of the language model. */
+export interface TextChoice {
+	mode?: InferenceMode;
+	provider?: string;
+	model?: string;
+	cloudMode?: string;
+	cloudBaseUrl?: string;
+	remoteUrl?: string;
+	isSignedIn?: boolean;
+}
+/** The same under the settings' names. */
+export interface TextSettings {
+	textAgentMode: InferenceMode;
+	textAgentProvider: string;
+	textAgentModel: string;
+	textAgentCloudMode: string;
+	textAgentCloudBaseUrl: string;
+	textAgentRemoteUrl: string;
+	isSignedIn: boolean;
+}
+export const textChoiceOf = (settings: TextSettings) =>
+	({
+		mode: settings.textAgentMode,
+		provider: settings.textAgentProvider,
+		model: settings.textAgentModel,
+		cloudMode: settings.textAgentCloudMode,
+		cloudBaseUrl: settings.textAgentCloudBaseUrl,
+		remoteUrl: settings.textAgentRemoteUrl,
+		isSignedIn: settings.isSignedIn,
+	}) satisfies TextChoice;
+
+export interface TextReader {
+	/** One of `PROVIDERS`: "local" is this computer, "lan" and "custom" are servers of the user's own, at `address`. */
+	provider: string;
+	/** Empty where none is chosen, or where whoever answers chooses it. */
+	model: string;
+	/** Empty for everybody else. */
+	address: string;
+}
+
+/**
+ * The one answer to who reads the user's text: what was dictated, notes and questions alike. A choice that is half made
+ * names nobody else.
+ */
+export function whoReads(choice: TextChoice): TextReader {
+	const { mode, provider = "", cloudBaseUrl, remoteUrl } = choice;
+	const model = choice.model?.trim() ?? "";
+	const serverAt = (...addresses: (string | undefined)[]) => addresses.find(hasOwnAddress)?.trim() ?? "";
+	if (mode === "local" || provider === "local") return { provider: "local", model, address: "" };
+	if (mode === "self-hosted" || provider === "lan")
+		return { provider: "lan", model, address: serverAt(remoteUrl, cloudBaseUrl) };
+	if (provider === "custom") return { provider, model, address: serverAt(cloudBaseUrl, remoteUrl) };
+	if (isAccount(choice)) return { provider: "orvasi", model, address: "" };
+	const isNamed = provider !== "" && provider !== "orvasi";
+	return { provider: isNamed ? provider : mode === "enterprise" ? "bedrock" : "openai", model, address: "" };
+}
+
+/** Only for those who have chosen nothing else: an own key never ends in the cloud. */
+function isAccount({ mode = "providers", provider = "", cloudMode, isSignedIn }: TextChoice): boolean {
+	if (!CORVALEN_CLOUD_ROUTE_ENABLED || (isProvider(provider) && provider !== "orvasi")) return false;
+	return isSignedIn === true && mode === "providers" && (cloudMode || "orvasi") === "orvasi";
+}
+
+/** Whether anybody can be asked: some choose the model themselves. */
+export const canRead = ({ provider, model, address }: TextReader): boolean =>
+	model !== "" || provider === "orvasi" || (provider === "lan" && address !== "");
+
+/** Whether it is still the same one, whichever of its models is chosen. */
+export const isSameReader = (one: TextReader, other: TextReader): boolean =>
+	one.provider === other.provider && one.address === other.address;
+
+/** As requests name whoever answers them. */
+export const readerConfig = ({ provider, address }: TextReader) => ({
+	provider,
+	...(provider === "lan" && { lanUrl: address }),
+	...(provider === "custom" && { baseUrl: address }),
+});
