@@ -1,4 +1,4 @@
-import { textOf } from "./loose.ts";
+import { recordOf, textOf } from "./loose.ts";
 
 /** What a language model hands to a tool. */
 export type ToolArgs = Record<string, unknown>;
@@ -24,6 +24,31 @@ export function parseToolArgs(value: unknown): { args: ToolArgs; argsError?: str
 	} catch {
 		return { args: {}, argsError: "Tool arguments were not valid JSON." };
 	}
+}
+
+/** Models write numbers as texts and the other way round. Whatever else isn't of its type is refused, with null. */
+function readValue(value: unknown, type: unknown): unknown {
+	if (type !== "string" && type !== "number") return value;
+	if (typeof value !== "string" && typeof value !== "number") return null;
+	if (type === "string") return textOf(value);
+	return Number.isFinite(Number(value)) ? Number(value) : null;
+}
+/**
+ * The arguments that a tool knows, by its schema. Models, and notes that lead them, put others beside them: who is asked
+ * for a yes would read those.
+ */
+export function takeToolArgs(given: ToolArgs, schema: ToolArgs): { args: ToolArgs; argsError?: string } {
+	const args: ToolArgs = {};
+	for (const [name, property] of Object.entries(recordOf(schema.properties))) {
+		if (given[name] === undefined || given[name] === null) continue;
+		const { type } = recordOf(property);
+		args[name] = readValue(given[name], type);
+		if (args[name] === null) return { args: {}, argsError: `"${name}" must be a ${textOf(type)}.` };
+	}
+	const needed = Array.isArray(schema.required) ? schema.required.map(textOf) : [];
+	const isLacking = needed.some((name) => !(name in args));
+	const isEmpty = needed.length > 0 && needed.every((name) => args[name] === "");
+	return isLacking || isEmpty ? { args, argsError: `Arguments needed: ${needed.join(", ")}.` } : { args };
 }
 
 const sortKeys = (_key: string, value: unknown): unknown =>

@@ -26,6 +26,8 @@ export interface AgentToolSpec extends ToolDescription {
 	readOnly: boolean;
 	/** It changes nothing, but tells somebody else what it looks for: the user decides each time. */
 	asksFirst?: boolean;
+	/** The arguments as they will be stored: the step, the question to the user and `execute` get the same. */
+	clean?(args: ToolArgs): ToolArgs;
 	/** Why the call can't work: then nobody is asked. */
 	objection?(args: ToolArgs): AgentToolOutcome | null;
 	execute(args: ToolArgs, context: ToolContext): Promise<AgentToolOutcome>;

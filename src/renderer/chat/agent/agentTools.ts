@@ -4,7 +4,6 @@ import type { NotesAgentScope, NotesAgentToolSchema } from "#types/chat.ts";
 import { stripForgedBrewChips } from "#utils/brews/brewChipMarkdown.ts";
 import { isRowId, oneLine, recordOf, textOf } from "#utils/chat/loose.ts";
 import type { ToolArgs } from "#utils/chat/toolArgs.ts";
-import { cutText } from "#utils/lib/cutText.ts";
 import type { AgentToolOutcome, AgentToolSpec } from "./agentLoop.ts";
 import { type BodiesRead, keepBrewChips } from "./bodiesRead.ts";
 import type { WindowTool } from "./toolRegistry.ts";
@@ -22,7 +21,7 @@ interface ToolsOfTurn {
 	user: { isSignedIn: boolean; gcalConnected: boolean };
 }
 
-const MAX_TITLE_CHARS = 200;
+const MAX_NAME_CHARS = 200;
 const MAX_CONTENT_CHARS = 50_000;
 /** Of the registry; the main process has better ones for reading. */
 const WINDOW_AGENT_TOOL_NAMES = [
@@ -95,10 +94,11 @@ async function isNoteInChatScope(id: unknown, scope: NotesAgentScope): Promise<b
 
 /** A forged chip would become a link to whatever summary has its number. */
 const withoutChips = (text: string) => stripForgedBrewChips(text).text;
-const sanitizeAgentToolArgs = ({ title, content, ...args }: ToolArgs): ToolArgs => ({
+const sanitizeAgentToolArgs = ({ title, content, folder, ...args }: ToolArgs): ToolArgs => ({
 	...args,
-	...(title !== undefined && { title: oneLine(withoutChips(textOf(title)), MAX_TITLE_CHARS) }),
-	...(content !== undefined && { content: cutText(withoutChips(textOf(content)), MAX_CONTENT_CHARS) }),
+	...(title !== undefined && { title: oneLine(withoutChips(textOf(title)), MAX_NAME_CHARS) }),
+	...(content !== undefined && { content: withoutChips(textOf(content)) }),
+	...(folder !== undefined && { folder: oneLine(textOf(folder), MAX_NAME_CHARS) }),
 });
 
 function outcomeOf(result: Awaited<ReturnType<WindowTool["execute"]>>): AgentToolOutcome {
@@ -113,13 +113,28 @@ function outcomeOf(result: Awaited<ReturnType<WindowTool["execute"]>>): AgentToo
 const refuseText = (id: string, reason: string | null): AgentToolOutcome | null =>
 	reason === null ? null : { ok: false, content: `Error: ${reason}`, display: `Note ${id} was not changed` };
 
+/** Why a note can't be written as the model wants it. Nothing is cut: a note that is written again would lose its end. */
+function objectionTo(
+	{ id, title, content, folder }: ToolArgs,
+	bodiesRead: BodiesRead,
+): AgentToolOutcome | null {
+	if (textOf(content).length > MAX_CONTENT_CHARS) {
+		const advice = "Leave the note's text alone and say so.";
+		const reason = `a text of more than ${MAX_CONTENT_CHARS} characters can't be written. ${advice}`;
+		return { ok: false, content: `Error: ${reason}`, display: "The text is too long for a note" };
+	}
+	if (id === undefined) return null;
+	if (!title && !content && !folder) return refuseText(textOf(id), "give a new title, content or folder.");
+	return content ? refuseText(textOf(id), bodiesRead.refusalFor(Number(id))) : null;
+}
+
 /** Writes notes within the chat's scope, and never over text that the model hasn't seen. */
 async function writeNote(
 	tool: WindowTool,
 	given: ToolArgs,
 	{ scope, bodiesRead }: ToolsOfTurn,
 ): Promise<AgentToolOutcome> {
-	const args = sanitizeAgentToolArgs(given);
+	const args = { ...given };
 	const written = textOf(args.content);
 	if (tool.name === "update_note") {
 		const id = textOf(args.id);
@@ -142,21 +157,25 @@ async function writeNote(
 	return { ...outcome, noteIds: [id], metadata };
 }
 
-const wrapWindowAgentTool = (tool: WindowTool, turn: ToolsOfTurn): AgentToolSpec => ({
-	name: tool.name,
-	description: tool.description.replaceAll("list_folders", "list_workspaces"),
-	parameters: tool.parameters,
-	readOnly: tool.readOnly,
-	asksFirst: tool.name === "web_search" && turn.isOnDevice,
-	objection: ({ id, content }) =>
-		tool.name === "update_note" && textOf(content)
-			? refuseText(textOf(id), turn.bodiesRead.refusalFor(Number(id)))
-			: null,
-	execute: async (args) =>
-		tool.name === "create_note" || tool.name === "update_note"
-			? writeNote(tool, args, turn)
-			: outcomeOf(await tool.execute(args)),
-});
+function wrapWindowAgentTool(tool: WindowTool, turn: ToolsOfTurn): AgentToolSpec {
+	const { name, description, parameters, readOnly } = tool;
+	const about = {
+		name,
+		description: description.replaceAll("list_folders", "list_workspaces"),
+		parameters,
+		readOnly,
+		asksFirst: name === "web_search" && turn.isOnDevice,
+	};
+	if (name !== "create_note" && name !== "update_note") {
+		return { ...about, execute: async (args) => outcomeOf(await tool.execute(args)) };
+	}
+	return {
+		...about,
+		clean: sanitizeAgentToolArgs,
+		objection: (args) => objectionTo(args, turn.bodiesRead),
+		execute: (args) => writeNote(tool, args, turn),
+	};
+}
 
 /** Everything that the model may call for one question. */
 export async function buildAgentTools(turn: ToolsOfTurn): Promise<AgentToolSpec[]> {

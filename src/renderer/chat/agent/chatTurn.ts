@@ -25,7 +25,7 @@ import { TurnSources } from "./turnSources.ts";
 import { untilAborted } from "./untilAborted.ts";
 
 export type AgentState = "idle" | "thinking" | "streaming" | "tool-executing";
-/** A call that waits for the user's yes. `args` are as the model gave them. */
+/** A call that waits for the user's yes. The tool will get the very same `args`. */
 export interface PendingToolConfirm {
 	callId: string;
 	name: string;

@@ -8,7 +8,7 @@ type Said = string | { name: string; args: unknown; id?: string } | Error;
 const tool = (name: string, more: Partial<AgentToolSpec> = {}): AgentToolSpec => ({
 	name,
 	description: "",
-	parameters: {},
+	parameters: { properties: { id: {} } },
 	readOnly: true,
 	execute: async ({ id }) => ({
 		ok: true,

@@ -6,7 +6,7 @@ import {
 	messageTokenCost,
 	toolResultBudgetChars,
 } from "#utils/chat/harnessBudget.ts";
-import { parseToolArgs, type ToolCall, toolResultLabel } from "#utils/chat/toolArgs.ts";
+import { type ToolCall, toolResultLabel } from "#utils/chat/toolArgs.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { isContextOverflowError } from "#utils/reasoning/contextBudget.ts";
 import type { ModelErrorInput } from "#utils/reasoning/modelErrorGuidance.ts";
@@ -20,7 +20,7 @@ import {
 	type ModelStepEvent,
 } from "./agentLoop.ts";
 import { CallGuards } from "./callGuards.ts";
-import { type PendingCall, runToolCalls } from "./runToolCalls.ts";
+import { type PendingCall, readCall, runToolCalls } from "./runToolCalls.ts";
 
 const MAX_STEPS = 12;
 /** Servers count tokens in their own way: after a refusal the window is taken to be this much smaller. */
@@ -103,7 +103,7 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 			}
 			if (event.type === "tool_call" && withTools) {
 				const id = event.id || `call_${step + 1}_${calls.length}`;
-				const call: PendingCall = { id, name: event.name, ...parseToolArgs(event.args) };
+				const call = readCall(id, event.name, event.args, toolsByName.get(event.name));
 				calls.push(call);
 				onEvent({ type: "tool_call", call: { id, name: call.name, args: call.args } });
 			}

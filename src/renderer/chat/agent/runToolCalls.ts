@@ -1,4 +1,4 @@
-import type { ToolCall } from "#utils/chat/toolArgs.ts";
+import { parseToolArgs, type ToolCall, takeToolArgs } from "#utils/chat/toolArgs.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { AgentLoopEvent, AgentToolOutcome, AgentToolSpec } from "./agentLoop.ts";
 import type { CallGuards } from "./callGuards.ts";
@@ -7,6 +7,19 @@ import { untilAborted } from "./untilAborted.ts";
 export interface PendingCall extends ToolCall {
 	argsError?: string;
 }
+/** A call as its tool will take it. `given` is what the model has written. */
+export function readCall(
+	id: string,
+	name: string,
+	given: unknown,
+	tool: AgentToolSpec | undefined,
+): PendingCall {
+	const parsed = parseToolArgs(given);
+	if (!tool || parsed.argsError) return { id, name, ...parsed };
+	const taken = takeToolArgs(parsed.args, tool.parameters);
+	return { id, name, ...taken, args: tool.clean?.(taken.args) ?? taken.args };
+}
+
 interface CallsOfStep {
 	calls: readonly PendingCall[];
 	tools: ReadonlyMap<string, AgentToolSpec>;
