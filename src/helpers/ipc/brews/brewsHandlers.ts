@@ -37,12 +37,16 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 		getBrewsForNote: store.getBrewsForNote,
 		getUnreadBrewCounts: store.getUnreadBrewCounts,
 		createBrew: store.createBrew,
-		deleteBrew: store.deleteBrew,
 		getTranscriptionsForNote: store.getTranscriptionsForNote,
 		linkTranscriptionToNote: store.linkTranscriptionToNote,
 		previewNoteRepair: store.previewNoteRepetitionRepair,
 		getChatContextForNote: store.getChatContextForNote,
 
+		deleteBrew: (id) => {
+			const { success, note } = store.deleteBrew(id);
+			if (note) noteChanges.changed(note);
+			return { success };
+		},
 		updateBrew: (id, updates) => {
 			const updated = store.updateBrew(id, updates);
 			const note = updated.success ? store.getNote(updated.brew.note_id) : null;

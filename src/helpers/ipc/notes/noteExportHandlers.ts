@@ -8,6 +8,7 @@ import { speakerLabels } from "#helpers/store/speakerLabels.ts";
 import type { Outcome } from "#types/result.ts";
 import type { ShellDialogs } from "#types/shell.ts";
 import type { NoteItem } from "#types/store.ts";
+import { wholeNoteText } from "#utils/brews/wholeNoteText.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { fileTitle } from "#utils/notes/fileTitle.ts";
 import { plainNoteText } from "#utils/notes/plainNoteText.ts";
@@ -22,7 +23,7 @@ const NOTE_FILTERS = filtersOf("md", "txt");
 const TRANSCRIPT_FILTERS = filtersOf("txt", "srt", "json", "md");
 
 export interface NoteExportNeeds {
-	databaseManager: Pick<DatabaseManager, "getNote" | "getSpeakerMappings">;
+	databaseManager: Pick<DatabaseManager, "getNote" | "getBrewsForNote" | "getSpeakerMappings">;
 	dialogs: Pick<ShellDialogs, "save">;
 }
 
@@ -60,9 +61,10 @@ export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds
 	return {
 		exportNote: (noteId, wanted) => {
 			const format = wanted === "txt" ? "txt" : "md";
-			return save("Error exporting note", noteId, format, NOTE_FILTERS, (note) =>
-				format === "txt" ? plainNoteText(note.content) : note.enhanced_content || note.content,
-			);
+			return save("Error exporting note", noteId, format, NOTE_FILTERS, (note) => {
+				const text = wholeNoteText(note, databaseManager.getBrewsForNote(note.id));
+				return format === "txt" ? plainNoteText(text) : text;
+			});
 		},
 		exportTranscript: (noteId, wanted) => {
 			const format = wanted in NAMES ? wanted : "json";

@@ -277,6 +277,10 @@ test("exports: the suggested name, the text, and nothing after a cancelled dialo
 	expect(existsSync(file)).toBe(false);
 	expect(await exports.exportNote(id, "txt")).toEqual({ success: true });
 	expect(readFileSync(file, "utf8")).toBe("Plan");
+	hub.databaseManager.createBrew(id, null, "Minutes", "Ship it");
+	hub.databaseManager.updateNote(id, { content: "# Plan\n\n[brew:1|Minutes|now]" });
+	expect(await exports.exportNote(id, "md")).toEqual({ success: true });
+	expect(readFileSync(file, "utf8")).toBe("# Plan\n\nShip it");
 	hub.databaseManager.updateNote(id, { transcript: "plain words" });
 	expect(await exports.exportTranscript(id, "srt")).toEqual({ success: true });
 	expect(readFileSync(file, "utf8")).toContain("00:00:00,000 --> 00:00:03,000\nplain words\n");

@@ -82,6 +82,17 @@ test("brews are unread until their note was looked at", () => {
 	expect([store.deleteBrew(1).success, store.deleteBrew(1).success]).toEqual([true, false]);
 });
 
+test("a deleted brew is no longer the note's summary", () => {
+	const { store } = openTestStore();
+	const { id } = store.saveNote("Note", "").note;
+	for (const text of ["Old", "New"]) store.createBrew(id, 1, "Task", text);
+	store.updateNote(id, { enhanced_content: "New" });
+	store.deleteBrew(2);
+	expect(store.getNote(id)?.enhanced_content).toBe("Old");
+	store.deleteBrew(1);
+	expect(store.getNote(id)?.enhanced_content).toBeNull();
+});
+
 test("a note's loops are shown first and then repaired, once", () => {
 	const { store, query } = openTestStore();
 	const { id } = store.saveNote("Note", "").note;

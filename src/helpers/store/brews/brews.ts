@@ -127,9 +127,20 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			},
 		),
 
-		deleteBrew: ctx.attempt("Error deleting brew", "notes", (id: number) => ({
-			success: ctx.sql("DELETE FROM note_brews WHERE id = ?").run(id).changes > 0,
-		})),
+		/** The note's copy goes too: files and searches would still show it. */
+		deleteBrew: ctx.attempt("Error deleting brew", "notes", (id: number) =>
+			ctx.transaction(() => {
+				const brew = ctx.sql<NoteBrew>("DELETE FROM note_brews WHERE id = ? RETURNING *").get(id);
+				if (!brew) return { success: false };
+				const note = notes.getNote(brew.note_id);
+				if (note?.enhanced_content !== brew.content) return { success: true, note };
+				const left = getBrewsForNote(brew.note_id).find((one) => one.source_transcription_id === null);
+				return notes.updateNote(brew.note_id, {
+					enhanced_content: left?.content ?? null,
+					enhanced_at_content_hash: left?.source_content_hash ?? null,
+				});
+			}),
+		),
 
 		previewNoteRepetitionRepair: ctx.attemptOr(
 			"Failed to preview note repair",

@@ -39,7 +39,7 @@ const frontMatter = (note: NoteItem, folderName: string, parentFile: string | nu
 
 export function noteFileText(note: NoteItem, folderName: string, parentTitle: string | null): string {
 	const parent = note.parent_note_id && noteFileName({ id: note.parent_note_id, title: parentTitle });
-	return frontMatter(note, folderName, parent || null) + (note.enhanced_content || note.content || "");
+	return frontMatter(note, folderName, parent || null) + (note.content ?? "");
 }
 
 export function transcriptFileText(note: NoteItem, folderName: string, labels: SpeakerLabels): string {

@@ -29,7 +29,8 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 	expect(readdirSync(base)).toHaveLength(4);
 	for (const name of readdirSync(base)) utimesSync(join(base, name), old, old);
 
-	store.updateNote(changed, { content: "New", transcript: "words" });
+	store.createBrew(changed, null, "Minutes", "Ship it");
+	store.updateNote(changed, { content: "New [brew:1|Minutes|now]", transcript: "words" });
 	const folder = store.createFolder("Work");
 	if (folder.success) query("UPDATE notes SET folder_id = ? WHERE id = ?", folder.folder.id, moved);
 	store.deleteNote(deleted);
@@ -40,7 +41,7 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 		`${changed}-changed-transcript.md`,
 		`${changed}-changed.md`,
 	]);
-	expect(readFileSync(join(base, `${changed}-changed.md`), "utf8")).toContain("\n\nNew");
+	expect(readFileSync(join(base, `${changed}-changed.md`), "utf8")).toContain("\n\nNew Ship it");
 	expect(readdirSync(join(dataPath, "notes", "Work"))).toEqual([`${moved}-moved.md`]);
 	expect(statSync(join(base, `${kept}-kept.md`)).mtime).toEqual(old);
 });

@@ -6,6 +6,7 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { speakerLabels } from "#helpers/store/speakerLabels.ts";
 import type { Failure } from "#types/result.ts";
 import type { NoteItem } from "#types/store.ts";
+import { wholeNoteText } from "#utils/brews/wholeNoteText.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { MarkdownMirror } from "./markdownMirror.ts";
@@ -18,7 +19,13 @@ const BATCH = 50;
 interface NoteFilesNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
-		"getFolderName" | "getKeptSettings" | "getNote" | "getNotesAfter" | "getNoteTimes" | "getSpeakerMappings"
+		| "getBrewsForNote"
+		| "getFolderName"
+		| "getKeptSettings"
+		| "getNote"
+		| "getNotesAfter"
+		| "getNoteTimes"
+		| "getSpeakerMappings"
 	>;
 	dataPath: string;
 	log?: Log;
@@ -103,7 +110,8 @@ export class NoteFiles {
 			const folder = this.store.getFolderName(folder_id);
 			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
 			if (transcript) this.mirror.writeTranscript(note, folder, speakerLabels(this.store, id));
-			this.mirror.writeNote(note, folder, parent?.title);
+			const content = wholeNoteText(note, this.store.getBrewsForNote(id));
+			this.mirror.writeNote({ ...note, content }, folder, parent?.title);
 		});
 	}
 	remove(id: number): void {

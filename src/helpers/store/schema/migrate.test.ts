@@ -66,7 +66,7 @@ test("later starts change nothing, and bring back nothing that the user deleted"
 	const third = openTestStore({ file });
 	expect(everything(third)).toEqual(before);
 	expect(third.store.getActions()).toHaveLength(9);
-	expect(third.store.searchNotes("summ")).toHaveLength(1);
+	expect(third.store.searchNotes("wor")).toHaveLength(1);
 });
 
 test("a brew deleted in the very first run doesn't come back", () => {

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { wholeNoteText } from "./wholeNoteText.ts";
+
+const brews = [
+	{ id: 2, content: "Costs $& more" },
+	{ id: 1, content: "# Ana\n\n- chairs" },
+];
+const [second, first] = ["[brew:2|Minutes|b]", "[brew:1|Minutes|a]"];
+
+test.each([
+	[
+		"both summaries",
+		`Ask Ben\n\n${first}\n\n${second}\n`,
+		brews,
+		"Ask Ben\n\n# Ana\n\n- chairs\n\nCosts $& more\n",
+	],
+	[
+		"a deleted summary",
+		`Ask Ben\n\n${first}\n\n${second}`,
+		brews.slice(0, 1),
+		"Ask Ben\n\n\n\nCosts $& more",
+	],
+	["a summary without a chip", "Ask Ben", brews.slice(1), "# Ana\n\n- chairs\n\nAsk Ben"],
+	["a summary that only the note has", "Ask Ben", [], "Old\n\nAsk Ben"],
+	["a summary and no text", "", brews, "Costs $& more"],
+])("a note with %s", (_case, content, known, expected) => {
+	expect(wholeNoteText({ content, enhanced_content: "Old" }, known)).toBe(expected);
+});
