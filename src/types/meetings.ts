@@ -45,6 +45,15 @@ export interface SpeakerMerge {
 }
 
 export type RecordingKind = "note" | "meeting";
+/** What a window records right now. */
+export interface RunningRecording {
+	id: number;
+	noteId: number | null;
+	by: "overlay" | "controlPanel";
+	/** What is meant for a single sentence leaves it alone: the keys of dictation, for one. */
+	isConversation: boolean;
+	startedAt: number;
+}
 type VadScope = "noteRecording" | "meeting";
 export interface BatchTranscriptionOptions {
 	provider: "local" | "cloud";

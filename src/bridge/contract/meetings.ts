@@ -1,4 +1,4 @@
-import { as, domain, event, request, send } from "#bridge/define.ts";
+import { as, domain, event, request, send, signal } from "#bridge/define.ts";
 import type {
 	BatchAudio,
 	BatchOpenOptions,
@@ -10,6 +10,7 @@ import type {
 	MeetingStartOptions,
 	MeetingStreamingOptions,
 	OneOnOneAttendee,
+	RunningRecording,
 	SpeakerIdentified,
 	SpeakerMerge,
 } from "#types/meetings.ts";
@@ -23,6 +24,14 @@ interface SystemAudioInForce {
 }
 
 export const meetings = domain({
+	/** Of all windows. */
+	getRunningRecordings: request("get-running-recordings", as<() => RunningRecording[]>()),
+	onRunningRecordingsChanged: event("running-recordings-changed", as<RunningRecording[]>()),
+	/** Its words follow. */
+	stopRunningRecording: request("stop-running-recording", as<(id: number) => void>()),
+	/** To the window that records. */
+	onStopRecording: signal("stop-recording"),
+
 	meetingTranscriptionPrepare: request(
 		"meeting-transcription-prepare",
 		as<(options: MeetingStreamingOptions) => Result<{ alreadyPrepared?: true }>>(),

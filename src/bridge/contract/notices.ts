@@ -95,7 +95,13 @@ export const notices = domain({
 	),
 	notifyRecordingStarted: request(
 		"notify-recording-started",
-		as<(payload: { noteId?: number | null; systemAudioActive: boolean }) => Result>(),
+		as<
+			(payload: {
+				noteId?: number | null;
+				systemAudioActive: boolean;
+				isConversation?: boolean;
+			}) => Result
+		>(),
 	),
 	notifyRecordingStopped: request("notify-recording-stopped", as<() => Result>()),
 	onAppNotification: event("app-notification", as<AppNotification>()),
