@@ -1,21 +1,21 @@
 /**
- * What comes by itself after `npm start`. Of the engine and its problem another process tells: it writes them, as JSON, to
- * the file that the variable CORVALEN_SETUP_STATE names, each time by a new name, so that a reader never sees half of it.
+ * How far the engines are that are built after `npm start`. Another process writes it, as JSON, to the file that the
+ * variable CORVALEN_SETUP_STATE names, each time by a new name, so that a reader never sees half of it.
  */
 export interface SpeechSetup extends EngineSetup {
-	/** The default speech model. */
-	model: "ready" | "fetching" | "offline" | "failed";
-	/** Bytes of the model that are there, and all of them. */
-	received: number;
-	total: number;
 	/** The engine of local language models: built after this one, and only for those who use such a model. */
 	language?: EngineSetup;
 }
-interface EngineSetup {
+export interface EngineSetup {
 	engine: "ready" | "building" | "failed";
 	/** What went wrong, for people, with the way on. */
 	problem?: string;
 }
+
+/** Of a model that isn't here yet. */
+export type ModelDownload =
+	| { state: "fetching"; received: number; total: number }
+	| { state: "offline" | "failed"; problem?: string };
 
 /** What speech on this computer waits for now. The first thing that is missing counts. */
 export type SpeechReadiness =
