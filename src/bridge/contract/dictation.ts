@@ -43,10 +43,6 @@ export const dictation = domain({
 	/** The name of the disk that recordings lie on, when it has no room left. */
 	getFullDisk: request("get-full-disk", as<() => string | null>()),
 
-	/** Whether any window records a dictation right now. */
-	isDictationRecording: request("is-dictation-recording", as<() => boolean>()),
-	onDictationRecordingChanged: event("dictation-recording-changed", as<boolean>()),
-
 	capturePasteTarget: request("capture-paste-target", as<() => Outcome>()),
 	/** Rejects with a message for the user when the text can't be pasted. */
 	pasteText: request("paste-text", as<(text: string, options?: PasteOptions) => void>()),
