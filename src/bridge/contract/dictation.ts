@@ -17,7 +17,11 @@ interface PasteOptions {
 	restoreClipboard?: boolean;
 	/** Without permission to paste, leaving the text on the clipboard counts as done. */
 	allowClipboardFallback?: boolean;
+	/** What `capturePasteTarget` has answered: the text goes into no other window. */
+	target?: number | null;
 }
+/** "copied": nobody took the text, and the clipboard has it. "elsewhere": another window is in front, and it is nowhere. */
+export type PasteOutcome = "pasted" | "copied" | "elsewhere";
 
 /** From the press of the hotkey to the text in its place, and what is learned from its corrections. */
 export const dictation = domain({
@@ -43,9 +47,10 @@ export const dictation = domain({
 	/** The name of the disk that recordings lie on, when it has no room left. */
 	getFullDisk: request("get-full-disk", as<() => string | null>()),
 
-	capturePasteTarget: request("capture-paste-target", as<() => Outcome>()),
+	/** The window in front; null where the system doesn't tell. */
+	capturePasteTarget: request("capture-paste-target", as<() => number | null>()),
 	/** Rejects with a message for the user when the text can't be pasted. */
-	pasteText: request("paste-text", as<(text: string, options?: PasteOptions) => void>()),
+	pasteText: request("paste-text", as<(text: string, options?: PasteOptions) => PasteOutcome>()),
 	checkPasteTools: request("check-paste-tools", as<() => PasteToolsResult>()),
 	readClipboard: request("read-clipboard", as<() => string>()),
 	writeClipboard: request("write-clipboard", as<(text: string) => Outcome>()),
