@@ -48,6 +48,7 @@ import { LinuxPortalAudioManager } from "#helpers/meetings/capture/linuxPortalAu
 import { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts";
 import { RecordingRows } from "#helpers/meetings/capture/recordingRows.ts";
 import { KeptSessions } from "#helpers/meetings/capture/recoverSessions.ts";
+import { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import { SharedSystemAudio } from "#helpers/meetings/capture/systemAudio.ts";
 import { SystemAudioPlan } from "#helpers/meetings/capture/systemAudioPlan.ts";
 import { RecordingTranscription } from "#helpers/meetings/capture/transcribeRecording.ts";
@@ -142,6 +143,7 @@ export const managers = new Recipe()
 			stopServer: ["hotkeys", (hotkeys) => hotkeys.unregisterAll()], // some desktops keep them otherwise
 		}),
 	)
+	.add("runningRecordings", (_, { shell }) => new RunningRecordings(shell.windows))
 	.add(
 		"windowManager",
 		({ hotkeyManager }, { shell, links }) =>
@@ -270,6 +272,19 @@ export const managers = new Recipe()
 			},
 		});
 	})
+	.add("modelManager", ({ sidecarPidFile: pidFile, ...made }, { shell, running }) => {
+		const serverManager = new LlamaServerManager({ app: shell.app, pidFile, log: debugLogger });
+		return running.own(new ModelManager({ ...made, serverManager }), {
+			stopServer: ["llama", () => serverManager.dispose()],
+			wipe: {
+				Downloads: () => made.downloadRegistry.cancelAll(), // before any folder that they write to goes
+				"LLM models": async (models) => {
+					await models.stopServer();
+					await models.deleteAllModels();
+				},
+			},
+		});
+	})
 	.add("speechSettings", ({ databaseManager }) => new SpeechSettings(databaseManager))
 	.add("speechReadiness", (made, { shell, running }) =>
 		running.own(new ReadinessWatch({ ...made, ...made.broadcasting, app: shell.app }), {
@@ -298,19 +313,6 @@ export const managers = new Recipe()
 		return new Retranscription({ ...made, recognise, broadcast: made.broadcasting.broadcastToWindows });
 	})
 
-	.add("modelManager", ({ sidecarPidFile: pidFile, ...made }, { shell, running }) => {
-		const serverManager = new LlamaServerManager({ app: shell.app, pidFile, log: debugLogger });
-		return running.own(new ModelManager({ ...made, serverManager }), {
-			stopServer: ["llama", () => serverManager.dispose()],
-			wipe: {
-				Downloads: () => made.downloadRegistry.cancelAll(), // before any folder that they write to goes
-				"LLM models": async (models) => {
-					await models.stopServer();
-					await models.deleteAllModels();
-				},
-			},
-		});
-	})
 	.add("localReasoning", (made) => new LocalReasoningService(made))
 	.add("autoBrewRunner", (made, { shell, running }) => {
 		const runner = new AutoBrewRunner({ ...made, ...made.broadcasting, app: shell.app });

@@ -3,7 +3,7 @@ import { openAccount } from "#renderer/account/authProvider.ts";
 import { followLeaving } from "#renderer/account/leaveAccount.ts";
 import { settingsSyncService } from "#renderer/account/settingsSyncService.ts";
 import { startMicDeviceSync } from "#renderer/dictation/capture/micDeviceSync.ts";
-import { followDictationRecording } from "#renderer/dictation/dictationCaptureStore.ts";
+import { followRunningRecordings } from "#renderer/meetings/runningRecordings.ts";
 import { noteFollowsTarget, targetFollowsNote } from "#renderer/notes/dictationNoteSync.ts";
 import { noteFollowers } from "#renderer/notes/notesStore.ts";
 import { clearApiKeyCache } from "#renderer/reasoning/apiKeys.ts";
@@ -22,7 +22,7 @@ export function connect(): void {
 	if (isHostedAuthConfigured && !findWindowMarker(location.search)) connectAccount();
 	if (isHostedAuthConfigured) followLeaving();
 	startMicDeviceSync();
-	followDictationRecording();
+	followRunningRecordings();
 }
 
 /** The two long-lived windows look after the account; the others come and go. */

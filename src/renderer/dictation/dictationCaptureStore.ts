@@ -1,30 +1,17 @@
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import { bridge } from "#renderer/app/bridge.ts";
-import { logger } from "#renderer/app/logger.ts";
-import { inBackground } from "#utils/lib/inBackground.ts";
+import { useRunningRecordings } from "#renderer/meetings/runningRecordings.ts";
+import type { RunningRecording } from "#types/meetings.ts";
 
-interface Captures {
-	/** This window's own, until its words are recognised. */
-	isInFlight: boolean;
-	/** Of any window. */
-	isRecording: boolean;
-}
-const store = createStore<Captures>(() => ({ isInFlight: false, isRecording: false }));
-const isBusy = ({ isInFlight, isRecording }: Captures): boolean => isInFlight || isRecording;
+/** This window's own, until its words are recognised. */
+const ownCapture = createStore(() => ({ isInFlight: false }));
+const isDictated = (recordings: readonly RunningRecording[]) =>
+	recordings.some((recording) => !recording.isConversation);
 
-export const setDictationCaptureInFlight = (isInFlight: boolean): void => store.setState({ isInFlight });
-export const isDictationCaptureInFlight = (): boolean => isBusy(store.getState());
-export const useDictationCaptureInFlight = (): boolean => useStore(store, isBusy);
-
-export function followDictationRecording(): void {
-	let hasHeard = false;
-	bridge.onDictationRecordingChanged((isRecording) => {
-		hasHeard = true;
-		store.setState({ isRecording });
-	});
-	inBackground(logger, "Whether a dictation records", async () => {
-		const isRecording = await bridge.isDictationRecording();
-		if (!hasHeard) store.setState({ isRecording });
-	});
-}
+export const setDictationCaptureInFlight = (isInFlight: boolean): void => ownCapture.setState({ isInFlight });
+export const isDictationCaptureInFlight = (): boolean =>
+	ownCapture.getState().isInFlight || isDictated(useRunningRecordings.getState());
+export const useDictationCaptureInFlight = (): boolean => {
+	const isRecording = useRunningRecordings(isDictated);
+	return useStore(ownCapture, (own) => own.isInFlight) || isRecording;
+};

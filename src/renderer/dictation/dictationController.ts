@@ -117,9 +117,10 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	const freeCancelKey = () => setCancelKey(() => bridge.unregisterCancelHotkey());
 
 	/** Again, when the computer's sound has joined. */
-	const announce = ({ phase, target: { noteId }, isSystemAudioHeard: systemAudioActive }: Capture) => {
+	const announce = (capture: Capture) => {
+		const { phase, target, isSystemAudioHeard: systemAudioActive, isConversation } = capture;
 		if (phase !== "recording" && phase !== "streaming") return;
-		const notice = { noteId, systemAudioActive };
+		const notice = { noteId: target.noteId, systemAudioActive, isConversation };
 		tell("The recording notice could not be shown", bridge.notifyRecordingStarted(notice));
 	};
 	const onRecording = (capture: Capture) => {
@@ -159,6 +160,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		}
 		if (isBusyPhase(phase)) return false;
 		const capture = audio.begin();
+		capture.isConversation = noteId !== null;
 		capture.hold(closeNotice); // the main process takes the hotkey for a dictation until it hears otherwise
 		// The overlay says "recording" from now on, and whoever changes their mind doesn't wait for the microphone.
 		setCancelKey(() => bridge.registerCancelHotkey(resolveCancelHotkey(getSettings().cancelKey)));
@@ -220,6 +222,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 				bridge.onToggleDictation(follow(toggleListening)),
 				bridge.onStartDictation(follow(start)),
 				bridge.onStopDictation(follow(stopRecording)),
+				bridge.onStopRecording(follow(stopRecording)),
 				bridge.onNoAudioDetected(() => show(noAudioNotice())),
 				bridge.onNoteDeleted(({ id }) => forgetTarget(id)),
 				useSettingsStore.subscribe((now, before) => {

@@ -131,8 +131,8 @@ export class MeetingRecorder {
 	private announce(recording: Recording): void {
 		if (recording.phase !== "recording") return;
 		const { note, isSystemAudioHeard: systemAudioActive } = recording;
-		const notice = this.main.notifyRecordingStarted({ noteId: note.noteId, systemAudioActive });
-		tell("The recording notice could not be shown", notice);
+		const notice = { noteId: note.noteId, systemAudioActive, isConversation: true };
+		tell("The recording notice could not be shown", this.main.notifyRecordingStarted(notice));
 	}
 
 	private show(recording: Recording): void {

@@ -25,6 +25,7 @@ type RequestsBridge = Pick<
 	| "onNavigateToNote"
 	| "onShowSettings"
 	| "onNoteRecordingTogglePending"
+	| "onStopRecording"
 	| "consumePendingNoteRecordingToggle"
 	| "onMeetingNoteNavigationPending"
 	| "getPendingMeetingNoteNavigation"
@@ -75,6 +76,7 @@ export function listenForRequests(main: RequestsBridge): () => void {
 		main.onNavigateToNote(({ noteId, folderId }) => run("Opening a note", () => openNote(noteId, folderId))),
 		main.onShowSettings((section) => panel.openSettings(section)),
 		main.onNoteRecordingTogglePending(drainRecordingToggle),
+		main.onStopRecording(() => run("Ending a recording", () => meetingRecorder.stopRecording())),
 		main.onMeetingNoteNavigationPending(drainMeeting),
 		main.onChatPanelHandoffPending(drainChat),
 	]);

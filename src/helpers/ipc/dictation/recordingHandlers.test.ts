@@ -1,12 +1,14 @@
 import { expect, test } from "vitest";
+import { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import type { FakePage } from "#testing/fakeShell.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
+import type { RunningRecording } from "#types/meetings.ts";
 import { recordingHandlers } from "./recordingHandlers.ts";
 
 async function openDesk() {
-	const { manager: windowManager } = testWindowManager();
+	const { shell, manager: windowManager } = testWindowManager();
 	const recorders = new Set<unknown>();
 	windowManager.meetingDetectionEngine = {
 		setUserRecording(isOn, recorder) {
@@ -17,24 +19,23 @@ async function openDesk() {
 		handleNotificationTimeout() {},
 	};
 	const notifications = { isSupported: async () => false, show: async () => ({ close() {} }) };
-	const told: unknown[] = [];
 	const handlers = recordingHandlers({
+		runningRecordings: new RunningRecordings(shell.windows),
 		windowManager,
 		appNotifier: new AppNotifier({ windowManager, notifications, log: silentLog }),
 		databaseManager: { getNote: (id) => (id === 7 ? ({ title: "Offsite" } as never) : null) },
 		ffmpeg: { prepare: () => {} },
 		liveCallTranscriber: { isRecording: () => true },
 		meetingDetectionEngine: { getRunningMeetingApps: async () => [] },
-		broadcastToWindows: (_channel, ...value) => void told.push(...value),
 	});
 	await windowManager.createMainWindow();
 	await windowManager.createControlPanelWindow();
 	const overlay = windowManager.mainWindow?.page as FakePage;
 	const panel = windowManager.controlPanelWindow?.page as FakePage;
-	const start = (page: FakePage) =>
-		handlers.notifyRecordingStarted.fromPage(page, { noteId: 7, systemAudioActive: true });
+	const start = (page: FakePage, isConversation = false) =>
+		handlers.notifyRecordingStarted.fromPage(page, { noteId: 7, systemAudioActive: true, isConversation });
 	const stop = (page: FakePage) => handlers.notifyRecordingStopped.fromPage(page);
-	return { windowManager, recorders, handlers, told, overlay, panel, start, stop };
+	return { windowManager, recorders, handlers, overlay, panel, start, stop };
 }
 
 test("a recording's notice names its note, and counts as a recording of the user", async () => {
@@ -51,17 +52,28 @@ test("a recording's notice names its note, and counts as a recording of the user
 	expect([recorders.size, windowManager.recordingNoticeWindow]).toEqual([0, null]);
 });
 
-test("every window hears of a dictation's recording, also of its end by a crash", async () => {
-	const { handlers, told, overlay, panel, start, stop } = await openDesk();
-	await start(panel); // of a note: no dictation
-	expect([handlers.isDictationRecording(), told]).toEqual([false, []]);
-	await start(overlay);
-	await stop(panel);
-	expect([handlers.isDictationRecording(), told]).toEqual([true, [true]]);
+test("every window knows what is recorded into which note, also after a crash, and can stop it", async () => {
+	const { handlers, overlay, panel, start, stop } = await openDesk();
+	const told = () =>
+		(panel.sentOn("running-recordings-changed") as RunningRecording[][]).map((recordings) =>
+			recordings.map(({ by, noteId, isConversation }) => [by, noteId, isConversation]),
+		);
+	const [call, note] = [
+		["overlay", 7, true],
+		["controlPanel", 7, true],
+	];
+	await start(overlay, true);
+	await start(overlay, true); // the computer's sound has joined
+	await start(panel, true);
+	expect(told()).toEqual([[call], [call, note]]);
+
+	handlers.stopRunningRecording(handlers.getRunningRecordings()[0]!.id);
+	expect([overlay, panel].map((page) => page.sentOn("stop-recording").length)).toEqual([1, 0]);
 	await stop(overlay);
-	await start(overlay);
-	overlay.events.emit("process-gone", { reason: "crashed", exitCode: 1 });
-	expect([handlers.isDictationRecording(), told]).toEqual([false, [true, false, true, false]]);
+	panel.events.emit("process-gone", { reason: "crashed", exitCode: 1 });
+	expect(told().slice(2)).toEqual([[note], []]);
+	await start(overlay); // a new one
+	expect(handlers.getRunningRecordings()).toMatchObject([{ isConversation: false }]);
 });
 
 test("a dictation's end leaves the notice of a note's recording, which goes with a crash of its window", async () => {

@@ -27,6 +27,8 @@ export class Capture extends Holder {
 	isCancelled = false;
 	/** Frozen at the start: text must not follow the user to another note. */
 	target: CaptureTarget = { destination: "paste", noteId: null };
+	/** A call, with a note of its own: what is meant for a single sentence leaves it alone. */
+	isConversation = false;
 	/** Null when nothing measures. */
 	gate: LocalSpeechGateState | null = null;
 	/** Once it records. Its last slice comes afterwards. */

@@ -1,0 +1,52 @@
+import { onPageGone } from "#helpers/windows/onPageGone.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
+import type { RunningRecording } from "#types/meetings.ts";
+import type { Remover, ShellPage, ShellWindows } from "#types/shell.ts";
+
+interface Begun {
+	recording: RunningRecording;
+	unwatch: Remover;
+}
+
+/** What is recorded at the moment, whichever window does it: at most one recording in each. */
+export class RunningRecordings {
+	private readonly begun = new Map<ShellPage, Begun>();
+	private latestId = 0;
+
+	constructor(private readonly windows: Pick<ShellWindows, "broadcast">) {}
+
+	list(): RunningRecording[] {
+		return [...this.begun.values()].map(({ recording }) => recording);
+	}
+
+	isRecording(page: ShellPage): boolean {
+		return this.begun.has(page);
+	}
+
+	/** Does nothing for a page that is known to record. `onGone`: it won't tell of the end any more. */
+	begin(page: ShellPage, about: Omit<RunningRecording, "id" | "startedAt">, onGone: () => void): void {
+		if (this.begun.has(page)) return;
+		const recording = { ...about, id: ++this.latestId, startedAt: Date.now() };
+		this.begun.set(page, { recording, unwatch: onPageGone(page, onGone) });
+		this.tell();
+	}
+	/** Answers what has ended. */
+	end(page: ShellPage): RunningRecording | undefined {
+		const ended = this.begun.get(page);
+		if (!ended) return;
+		ended.unwatch();
+		this.begun.delete(page);
+		this.tell();
+		return ended.recording;
+	}
+	/** Its window ends it, as if its own "Stop" had been pressed. */
+	stop(id: number): void {
+		for (const [page, { recording }] of this.begun) {
+			if (recording.id === id) sendEvent(page, "stop-recording");
+		}
+	}
+
+	private tell(): void {
+		this.windows.broadcast("running-recordings-changed", this.list());
+	}
+}

@@ -1,0 +1,20 @@
+import { create } from "zustand";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
+import type { RunningRecording } from "#types/meetings.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+
+/** What any window records at the moment, as the main process tells it. */
+export const useRunningRecordings = create<readonly RunningRecording[]>(() => []);
+
+export function followRunningRecordings(): void {
+	let hasHeard = false;
+	bridge.onRunningRecordingsChanged((recordings) => {
+		hasHeard = true;
+		useRunningRecordings.setState(recordings, true);
+	});
+	inBackground(logger, "What is being recorded", async () => {
+		const recordings = await bridge.getRunningRecordings();
+		if (!hasHeard) useRunningRecordings.setState(recordings, true);
+	});
+}
