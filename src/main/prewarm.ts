@@ -1,4 +1,5 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { findLanguageModel } from "#helpers/speech/readinessWatch.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Managers } from "./managers.ts";
 
@@ -19,7 +20,7 @@ export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.e
 			debugLogger.debug(`${engine} (non-fatal)`, errorMessage(error));
 		});
 	};
-	const { whisperManager, whisperCudaManager, parakeetManager, modelManager, speechReadiness } = made;
+	const { whisperManager, whisperCudaManager, parakeetManager, modelManager } = made;
 	const localTranscriptionProvider = env.LOCAL_TRANSCRIPTION_PROVIDER ?? "";
 	const whisper = whisperManager.initializeAtStartup({
 		// What the first dictation will ask for: other settings would start the server again.
@@ -33,21 +34,9 @@ export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.e
 	const parakeet = parakeetManager.initializeAtStartup({ localTranscriptionProvider, parakeetModel });
 	warm("Parakeet startup init error", parakeet);
 
-	const warmLanguageModel = () => {
-		const model = findLanguageModel(env);
-		if (model) warm("llama-server pre-warm error", modelManager.prewarmServer(model));
-	};
-	warmLanguageModel();
-	speechReadiness.warmUpLanguageModel = warmLanguageModel;
+	const languageModel = findLanguageModel(env);
+	if (languageModel) warm("llama-server pre-warm error", modelManager.prewarmServer(languageModel));
 	warm("Language engine error", prepareLanguageEngine(made, env));
-}
-
-/** One server for both: the agent's model would throw out the one that each dictation needs. */
-function findLanguageModel(env: NodeJS.ProcessEnv): string | undefined {
-	const isCleanupLocal = (env.CLEANUP_PROVIDER || env.REASONING_PROVIDER) === "local";
-	const cleanupModel = isCleanupLocal && (env.LOCAL_CLEANUP_MODEL || env.LOCAL_REASONING_MODEL);
-	const agentModel = env.DICTATION_AGENT_PROVIDER === "local" && env.LOCAL_DICTATION_AGENT_MODEL;
-	return cleanupModel || agentModel || undefined;
 }
 
 /** Only for those who have a model for it. */
@@ -57,5 +46,5 @@ async function prepareLanguageEngine(
 ): Promise<void> {
 	const isUsed =
 		findLanguageModel(env) || (await modelManager.getModelsWithStatus()).some((model) => model.isDownloaded);
-	if (isUsed) await speechReadiness.prepareLanguageEngine();
+	if (isUsed) await speechReadiness.lookForLanguage();
 }

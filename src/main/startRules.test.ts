@@ -58,7 +58,7 @@ test("without a lock the start goes on: the user hears from it what is wrong wit
 });
 
 test("the language model that each dictation needs is warmed up, the agent's only without one", async () => {
-	const prepareLanguageEngine = vi.fn<() => Promise<void>>(async () => {});
+	const lookForLanguage = vi.fn<() => Promise<void>>(async () => {});
 	const installed: { isDownloaded: boolean }[] = [{ isDownloaded: false }];
 	const warmed: string[] = [];
 	const made = {
@@ -69,7 +69,7 @@ test("the language model that each dictation needs is warmed up, the agent's onl
 			prewarmServer: async (model: string) => void warmed.push(model),
 			getModelsWithStatus: async () => installed,
 		},
-		speechReadiness: { prepareLanguageEngine },
+		speechReadiness: { lookForLanguage },
 		speechSettings: { getWhisperVadOptionsForContext: () => ({}) },
 	} as unknown as Parameters<typeof prewarmEngines>[0];
 	const agent = { DICTATION_AGENT_PROVIDER: "local", LOCAL_DICTATION_AGENT_MODEL: "small" };
@@ -78,11 +78,11 @@ test("the language model that each dictation needs is warmed up, the agent's onl
 	expect(warmed).toEqual(["large", "small"]);
 
 	// Whoever has a local model gets the engine for it.
-	await vi.waitFor(() => expect(prepareLanguageEngine).toHaveBeenCalledTimes(2));
+	await vi.waitFor(() => expect(lookForLanguage).toHaveBeenCalledTimes(2));
 	prewarmEngines(made, {});
 	await new Promise(setImmediate);
-	expect(prepareLanguageEngine).toHaveBeenCalledTimes(2);
+	expect(lookForLanguage).toHaveBeenCalledTimes(2);
 	installed.push({ isDownloaded: true });
 	prewarmEngines(made, {});
-	await vi.waitFor(() => expect(prepareLanguageEngine).toHaveBeenCalledTimes(3));
+	await vi.waitFor(() => expect(lookForLanguage).toHaveBeenCalledTimes(3));
 });

@@ -11,14 +11,14 @@ const fetchFirst = async (download: () => Promise<never>, downloaded = false) =>
 		downloadWhisperModel: download,
 	});
 	await first.fetch();
-	return first.state;
+	return first.trouble;
 };
 
 test.each([
-	["refused", new Error("HTTP 404"), { model: "failed", problem: "HTTP 404" }],
-	["paused by the user", new DownloadStopped("interrupted"), { model: "ready" }],
-])("a first model that is %s", async (_case, error, state) => {
-	expect(await fetchFirst(async () => Promise.reject(error))).toMatchObject(state);
+	["refused", new Error("HTTP 404"), { state: "failed", problem: "HTTP 404" }],
+	["paused by the user", new DownloadStopped("interrupted"), null],
+])("a first model that is %s", async (_case, error, trouble) => {
+	expect(await fetchFirst(async () => Promise.reject(error))).toEqual(trouble);
 });
 
 test("whoever has another model gets none", async () => {

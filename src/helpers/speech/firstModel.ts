@@ -1,4 +1,4 @@
-import type { SpeechSetup } from "#types/speechReadiness.ts";
+import type { ModelDownload } from "#types/speechReadiness.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { DownloadStopped } from "./speechDownload.ts";
 import type { WhisperManager } from "./whisperManager.ts";
@@ -7,30 +7,25 @@ export const FIRST_MODEL = "base";
 
 /** After `npm start` from a fresh clone the speech model comes by itself. */
 export class FirstModel {
-	/** "ready": nobody fetches it. */
-	state: Omit<SpeechSetup, "engine"> = { model: "ready", received: 0, total: 0 };
+	/** Why it doesn't come. */
+	trouble: ModelDownload | null = null;
 
 	constructor(private readonly whisper: Pick<WhisperManager, "listWhisperModels" | "downloadWhisperModel">) {}
 
 	async fetch(): Promise<void> {
 		const { models } = await this.whisper.listWhisperModels();
 		if (models.some(({ downloaded }) => downloaded)) return; // whoever has another one has chosen it
-		this.state = { ...this.state, model: "fetching" };
-		const follow: Parameters<WhisperManager["downloadWhisperModel"]>[1] = (progress) => {
-			if (progress.type !== "progress") return;
-			const { downloaded_bytes: received = 0, total_bytes: total = 0 } = progress;
-			this.state = { model: "fetching", received, total };
-		};
 		const onOffline = () => {
-			this.state = { ...this.state, model: "offline" };
+			this.trouble = { state: "offline" };
+		};
+		const onProgress = () => {
+			this.trouble = null;
 		};
 		try {
-			await this.whisper.downloadWhisperModel(FIRST_MODEL, follow, { onOffline });
-			this.state = { ...this.state, model: "ready" };
+			await this.whisper.downloadWhisperModel(FIRST_MODEL, onProgress, { onOffline });
 		} catch (error) {
 			const isStopped = error instanceof DownloadStopped; // by the user, who can go on with it
-			const problem = isStopped ? undefined : errorMessage(error);
-			this.state = { ...this.state, model: isStopped ? "ready" : "failed", problem };
+			this.trouble = isStopped ? null : { state: "failed", problem: errorMessage(error) };
 		}
 	}
 }

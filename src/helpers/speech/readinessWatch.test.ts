@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node
 import { dirname, join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
+import type { DownloadJob } from "#types/downloads.ts";
 import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { type ReadinessNeeds, ReadinessWatch } from "./readinessWatch.ts";
 
@@ -12,10 +13,12 @@ function start() {
 	vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
 	const folder = temporaryFolder();
 	const file = join(folder, "setup.json");
-	const found = { installed: false, downloaded: false };
+	const found = { installed: false, downloaded: false, hasLanguage: false };
 	const told: [channel: string, readiness: SpeechReadiness][] = [];
 	const startServer = vi.fn<ReadinessNeeds["whisperManager"]["startServer"]>();
-	const env = { CORVALEN_SETUP_STATE: file, LOCAL_TRANSCRIPTION_PROVIDER: "whisper" };
+	const prewarmServer = vi.fn<ReadinessNeeds["modelManager"]["prewarmServer"]>();
+	const jobs: Pick<DownloadJob, "id" | "receivedBytes" | "totalBytes">[] = [];
+	const env: Record<string, string> = { CORVALEN_SETUP_STATE: file, LOCAL_TRANSCRIPTION_PROVIDER: "whisper" };
 	const writeState = (state: Partial<SpeechSetup>) => writeFileSync(file, JSON.stringify(state));
 	const watch = new ReadinessWatch({
 		app: { appPath: folder, resourcesPath: null, dataPath: folder },
@@ -25,10 +28,7 @@ function start() {
 			getModelPath: (model) => `/models/${model}.bin`,
 			startServer,
 			listWhisperModels: async () => ({ success: true, models: [], cache_dir: "/models" }),
-			downloadWhisperModel: (model, tell) => {
-				tell?.({ type: "progress", model, downloaded_bytes: 40, total_bytes: 100, percentage: 40 });
-				return new Promise(() => {});
-			},
+			downloadWhisperModel: () => new Promise(() => {}),
 		},
 		parakeetManager: {
 			checkParakeetInstallation: async () => ({ installed: true, working: true }),
@@ -36,16 +36,18 @@ function start() {
 			getModelPath: (model) => `/parakeet/${model}`,
 			startServer,
 		},
+		modelManager: { isModelDownloaded: async () => found.hasLanguage, prewarmServer },
+		downloadRegistry: { list: () => jobs as DownloadJob[] },
 		ffmpeg: { getFFmpegPath: () => "/bin/ffmpeg" },
 		speechSettings: { getWhisperVadOptionsForContext: vi.fn<() => never>() },
 		broadcastToWindows: (channel, ...values) => void told.push([channel, values[0] as SpeechReadiness]),
 		env,
 	});
-	return { folder, found, told, startServer, env, writeState, watch };
+	return { folder, found, jobs, told, startServer, prewarmServer, env, writeState, watch };
 }
 
 test("windows hear how it goes on, and the engine starts as soon as it can", async () => {
-	const { found, told, startServer, env, writeState, watch } = start();
+	const { found, jobs, told, startServer, env, writeState, watch } = start();
 	const pass = async (change: Partial<typeof found>) => {
 		Object.assign(found, change);
 		writeState({ engine: "building" });
@@ -55,6 +57,7 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 		return told.at(-1)?.[1];
 	};
 	expect(await pass({})).toEqual({ state: "building" });
+	jobs.push({ id: "whisper:base", receivedBytes: 40, totalBytes: 100 });
 	expect(await pass({ installed: true })).toEqual({ state: "fetching", received: 40, total: 100 });
 	expect(await watch.look({ engine: "whisper", model: "small" })).toMatchObject({
 		what: "model",
@@ -69,6 +72,29 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 	expect(await pass({ downloaded: true })).toEqual({ state: "ready" });
 	await vi.waitFor(() => expect(startServer).toHaveBeenCalledOnce());
 	await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0));
+
+	jobs.length = 0;
+	watch.watch(); // somebody has removed a model
+	expect(await pass({ downloaded: false })).toMatchObject({ what: "model", reason: "absent" });
+	expect(await pass({ downloaded: true })).toEqual({ state: "ready" });
+});
+
+test("windows hear how far the chosen language model is, and it is loaded when it is there", async () => {
+	const { folder, found, jobs, told, prewarmServer, env, watch } = start();
+	const engine = join(folder, "resources", "bin", `llama-server-${process.platform}-${process.arch}`);
+	mkdirSync(dirname(engine), { recursive: true });
+	writeFileSync(engine, "");
+	const ofLanguage = () => told.findLast(([channel]) => channel.startsWith("language"))?.[1];
+	expect(await watch.lookForLanguage()).toEqual({ state: "ready" }); // none is chosen
+	Object.assign(env, { CLEANUP_PROVIDER: "local", LOCAL_CLEANUP_MODEL: "gemma" });
+	expect(await watch.lookForLanguage()).toMatchObject({ what: "model", reason: "absent" });
+	jobs.push({ id: "llm:gemma", receivedBytes: 7, totalBytes: 10 });
+	vi.advanceTimersByTime(1000);
+	await vi.waitFor(() => expect(ofLanguage()).toEqual({ state: "fetching", received: 7, total: 10 }));
+	found.hasLanguage = true;
+	vi.advanceTimersByTime(1000);
+	await vi.waitFor(() => expect(ofLanguage()).toEqual({ state: "ready" }));
+	expect(prewarmServer.mock.calls).toEqual([["gemma"]]);
 });
 
 test("the language engine is built once, for those who use it, after the speech engine", async () => {
@@ -77,7 +103,6 @@ test("the language engine is built once, for those who use it, after the speech 
 	const begun = join(folder, "begun");
 	mkdirSync(join(folder, "scripts", "setup"), { recursive: true });
 	writeFileSync(program, `import("node:fs").then((fs) => fs.appendFileSync("${begun}", process.argv[2]));`);
-	watch.warmUpLanguageModel = vi.fn<() => void>();
 	const pass = async () => {
 		vi.advanceTimersByTime(1000);
 		await new Promise((resolve) => setTimeout(resolve, 50));
@@ -88,13 +113,13 @@ test("the language engine is built once, for those who use it, after the speech 
 	expect(vi.getTimerCount()).toBe(0); // nobody has asked for it
 
 	writeState({ engine: "building", language: { engine: "building" } });
-	expect(await watch.prepareLanguageEngine()).toEqual({ state: "building" });
+	expect(await watch.lookForLanguage()).toEqual({ state: "building" });
 	await pass();
 	expect(existsSync(begun)).toBe(false);
 	writeState({ engine: "ready", language: { engine: "building" } });
 	await pass();
 	await vi.waitFor(() => expect(existsSync(begun)).toBe(true));
-	await watch.prepareLanguageEngine();
+	await watch.lookForLanguage();
 	await pass();
 
 	const engine = join(folder, "resources", "bin", `llama-server-${process.platform}-${process.arch}`);
@@ -103,11 +128,10 @@ test("the language engine is built once, for those who use it, after the speech 
 	writeState({ engine: "ready", language: { engine: "ready" } });
 	await pass();
 	expect(told.at(-1)).toEqual(["language-readiness-changed", { state: "ready" }]);
-	expect(watch.warmUpLanguageModel).toHaveBeenCalledOnce();
 	expect(vi.getTimerCount()).toBe(0);
 	expect(readFileSync(begun, "utf8")).toBe(join(folder, "setup.json"));
 
 	rmSync(engine);
 	writeState({ engine: "ready", language: { engine: "failed", problem: "No git" } });
-	expect(await watch.prepareLanguageEngine()).toMatchObject({ reason: "failed", detail: "No git" });
+	expect(await watch.lookForLanguage()).toMatchObject({ reason: "failed", detail: "No git" });
 });

@@ -2,11 +2,13 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { installCommand } from "#helpers/app/processes/installCommand.ts";
+import type { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
+import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import { findLlamaBuilds } from "#helpers/reasoning/llamaBuilds.ts";
 import { startProcess } from "#shell/processes/startProcess.ts";
 import type { ShellApp } from "#types/shell.ts";
-import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
+import type { ModelDownload, SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { decideReadiness } from "#utils/speech/speechReadiness.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
@@ -17,6 +19,8 @@ import type { SpeechSettings } from "./speechSettings.ts";
 import type { WhisperManager } from "./whisperManager.ts";
 
 const POLL_MS = 1000;
+const isModelMissing = (readiness: SpeechReadiness | null): boolean =>
+	readiness?.state === "missing" && readiness.what === "model";
 const DEFAULT_MODELS = { whisper: FIRST_MODEL, parakeet: DEFAULT_PARAKEET };
 
 export interface ReadinessNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
@@ -34,6 +38,8 @@ export interface ReadinessNeeds extends Pick<Broadcasting, "broadcastToWindows">
 		ParakeetManager,
 		"checkParakeetInstallation" | "checkModelStatus" | "getModelPath" | "startServer"
 	>;
+	modelManager: Pick<ModelManager, "isModelDownloaded" | "prewarmServer">;
+	downloadRegistry: Pick<DownloadRegistry, "list">;
 	ffmpeg: Pick<FFmpegUtils, "getFFmpegPath">;
 	speechSettings: Pick<SpeechSettings, "getWhisperVadOptionsForContext">;
 	env?: NodeJS.ProcessEnv;
@@ -45,26 +51,36 @@ export interface EngineChoice {
 	model?: string;
 }
 
+/** One server for both: the agent's model would throw out the one that each dictation needs. */
+export function findLanguageModel(env: NodeJS.ProcessEnv): string | undefined {
+	const isCleanupLocal = (env.CLEANUP_PROVIDER || env.REASONING_PROVIDER) === "local";
+	const cleanupModel = isCleanupLocal && (env.LOCAL_CLEANUP_MODEL || env.LOCAL_REASONING_MODEL);
+	const agentModel = env.DICTATION_AGENT_PROVIDER === "local" && env.LOCAL_DICTATION_AGENT_MODEL;
+	return cleanupModel || agentModel || undefined;
+}
+
 /**
- * Knows what speech and language models on this computer still wait for, and tells the windows whenever that changes.
+ * Knows what the chosen speech and language models on this computer still wait for, and tells the windows whenever that
+ * changes. Loads a model as soon as it can be used: the first dictation would wait for that.
  */
 export class ReadinessWatch {
 	private readonly env: NodeJS.ProcessEnv;
 	private timer: NodeJS.Timeout | undefined;
-	private readonly told: Partial<Record<"speech" | "language", SpeechReadiness>> = {};
+	private readonly told: Partial<
+		Record<"speech" | "language", { model: string; readiness: SpeechReadiness }>
+	> = {};
 	private languageEngine: "unused" | "wanted" | "begun" = "unused";
-	/** Loads the chosen language model once its engine is built: the first dictation would wait for it. */
-	warmUpLanguageModel: () => void = () => {};
 	private readonly firstModel: FirstModel;
 
 	constructor(private readonly needs: ReadinessNeeds) {
 		this.env = needs.env ?? process.env;
 		this.firstModel = new FirstModel(needs.whisperManager);
-		if (!this.env.CORVALEN_SETUP_STATE) return; // nothing comes by itself: windows ask again when they are used
-		this._watch();
+		if (!this.env.CORVALEN_SETUP_STATE) return; // nothing comes by itself
+		this.watch();
 		inBackground(debugLogger, "Fetching the first speech model", this.firstModel.fetch());
 	}
-	private _watch(): void {
+	/** Looks every second until nothing is waited for. Also for those who have removed a model. */
+	watch(): void {
 		const follow = () => inBackground(debugLogger, "Watching the set-up", this._follow());
 		this.timer ??= setInterval(follow, POLL_MS).unref();
 	}
@@ -85,36 +101,56 @@ export class ReadinessWatch {
 			isWhisper ? whisperManager.checkWhisperInstallation() : parakeetManager.checkParakeetInstallation(),
 			manager.checkModelStatus(model),
 		]);
-		const has = { engine: installed, model: file.downloaded, ffmpeg: ffmpeg.getFFmpegPath() !== null };
-		const setup = isWhisper && !(has.engine && has.model) ? await this._readSetup() : null;
 		return decideReadiness({
-			has,
+			has: { engine: installed, model: file.downloaded, ffmpeg: ffmpeg.getFFmpegPath() !== null },
 			cures: {
 				engine: join(app.appPath, "resources", "bin", program),
 				model: manager.getModelPath(model),
 				ffmpeg: installCommand("ffmpeg", { dnf: "ffmpeg-free" }),
 			},
-			setup: setup && model !== DEFAULT_MODELS.whisper ? { ...setup, model: "ready" } : setup,
+			engine: isWhisper && !installed ? await this._readSetup() : null,
+			download: this._findDownload(`${engine}:${model}`),
 		});
 	}
-
-	/** For those who use a local language model: answers what it waits for, and has its engine built where none is. */
-	prepareLanguageEngine(): Promise<SpeechReadiness> {
-		if (this.languageEngine === "unused" && this.env.CORVALEN_SETUP_STATE) {
-			this.languageEngine = "wanted";
-			this._watch();
+	/** For what the user has chosen. Windows hear of all that changes from then on. */
+	async lookForSpeech(): Promise<SpeechReadiness> {
+		const chosen = this._chosen();
+		const readiness = await this.look(chosen);
+		const isNew = this._tell("speech", { model: JSON.stringify(chosen), readiness });
+		if (isNew && this.env.LOCAL_TRANSCRIPTION_PROVIDER) {
+			inBackground(debugLogger, "Loading the speech model", this._warmUp(chosen));
 		}
-		return this._lookForLanguage();
+		return readiness;
 	}
-	private async _lookForLanguage(setup?: SpeechSetup | null): Promise<SpeechReadiness> {
-		const { app } = this.needs;
-		const { language } = (setup ?? (await this._readSetup())) || {};
-		const program = `llama-server-${process.platform}-${process.arch}`;
-		return decideReadiness({
-			has: { engine: findLlamaBuilds(app).length > 0, model: true, ffmpeg: true },
-			cures: { engine: join(app.appPath, "resources", "bin", program), model: "", ffmpeg: "" },
-			setup: language ? { model: "ready", received: 0, total: 0, ...language } : null,
+	/** The same of the language model. Its engine is built for whoever asks, where there is none. */
+	async lookForLanguage(): Promise<SpeechReadiness> {
+		if (this.languageEngine === "unused") this.languageEngine = "wanted";
+		const { app, modelManager } = this.needs;
+		const model = findLanguageModel(this.env);
+		const setup = await this._readSetup();
+		const readiness = decideReadiness({
+			has: {
+				engine: findLlamaBuilds(app).length > 0,
+				model: !model || (await modelManager.isModelDownloaded(model)),
+				ffmpeg: true,
+			},
+			cures: {
+				engine: join(app.appPath, "resources", "bin", `llama-server-${process.platform}-${process.arch}`),
+				model: "",
+				ffmpeg: "",
+			},
+			engine: setup?.language ?? null,
+			download: this._findDownload(`llm:${model}`),
 		});
+		const isWanted = readiness.state === "building" && this.languageEngine === "wanted";
+		if (isWanted && setup?.engine !== "building") {
+			this.languageEngine = "begun";
+			this._buildLanguageEngine();
+		}
+		if (this._tell("language", { model: model ?? "", readiness }) && model) {
+			inBackground(debugLogger, "Loading the language model", modelManager.prewarmServer(model));
+		}
+		return readiness;
 	}
 
 	private _chosen(): EngineChoice {
@@ -127,47 +163,41 @@ export class ReadinessWatch {
 		const file = this.env.CORVALEN_SETUP_STATE;
 		if (!file) return null;
 		try {
-			const { engine, problem, language } = JSON.parse(await readFile(file, "utf8")) as SpeechSetup;
-			const { state } = this.firstModel;
-			return { ...state, engine, problem: problem ?? state.problem, language };
+			return JSON.parse(await readFile(file, "utf8")) as SpeechSetup;
 		} catch {
 			return null; // it has told nothing yet
 		}
 	}
+	/** Of a model's file; null when nobody fetches it. */
+	private _findDownload(id: string): ModelDownload | null {
+		const { trouble } = this.firstModel;
+		const job = this.needs.downloadRegistry.list().find((running) => running.id === id);
+		if (trouble && id === `whisper:${FIRST_MODEL}` && !(job && trouble.state === "failed")) return trouble;
+		return job ? { state: "fetching", received: job.receivedBytes, total: job.totalBytes ?? 0 } : null;
+	}
 
 	private async _follow(): Promise<void> {
-		const isOver = await Promise.all([this._followSpeech(), this._followLanguage()]);
-		if (isOver.every(Boolean)) this.stop();
+		const [speech, language] = await Promise.all([
+			this.lookForSpeech(),
+			this.languageEngine === "unused" ? null : this.lookForLanguage(),
+		]);
+		const isHeardHere = Boolean(this.env.LOCAL_TRANSCRIPTION_PROVIDER);
+		const isSpeechOver = speech.state === "ready" || (isModelMissing(speech) && !isHeardHere);
+		const isLanguageOver =
+			!isModelMissing(language) && !["building", "fetching"].includes(language?.state ?? "");
+		if (isSpeechOver && isLanguageOver) this.stop();
 	}
-	private async _followSpeech(): Promise<boolean> {
-		const before = this.told.speech;
-		if (before?.state === "ready") return true;
-		const chosen = this._chosen();
-		const now = await this.look(chosen);
-		this._tell("speech", now);
-		if (now.state !== "ready") return false;
-		if (before && this.env.LOCAL_TRANSCRIPTION_PROVIDER) await this._warmUp(chosen);
-		return true;
-	}
-	private async _followLanguage(): Promise<boolean> {
-		if (this.languageEngine === "unused") return true;
-		const setup = await this._readSetup();
-		const isMissing = setup?.language?.engine === "building";
-		if (isMissing && setup?.engine !== "building" && this.languageEngine === "wanted") {
-			this.languageEngine = "begun";
-			this._buildLanguageEngine();
+	/** Answers whether a model can be used that couldn't be before. At the start others load it. */
+	private _tell(of: "speech" | "language", now: { model: string; readiness: SpeechReadiness }): boolean {
+		const before = this.told[of];
+		this.told[of] = now;
+		const { readiness } = now;
+		if (JSON.stringify(readiness) !== JSON.stringify(before?.readiness)) {
+			this.needs.broadcastToWindows(`${of}-readiness-changed`, readiness);
 		}
-		const isNews = this._tell("language", await this._lookForLanguage(setup));
-		if (isNews && this.languageEngine === "begun" && this.told.language?.state === "ready") {
-			this.warmUpLanguageModel();
-		}
-		return !isMissing;
-	}
-	private _tell(engine: "speech" | "language", now: SpeechReadiness): boolean {
-		if (JSON.stringify(now) === JSON.stringify(this.told[engine])) return false;
-		this.told[engine] = now;
-		this.needs.broadcastToWindows(`${engine}-readiness-changed`, now);
-		return true;
+		if (readiness.state !== "ready") this.watch();
+		const isSame = before?.readiness.state === "ready" && before.model === now.model;
+		return readiness.state === "ready" && before !== undefined && !isSame;
 	}
 
 	/** In a process that goes on when the application ends. */

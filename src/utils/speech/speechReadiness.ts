@@ -1,29 +1,30 @@
 import type { TFunction } from "i18next";
-import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
+import type { EngineSetup, ModelDownload, SpeechReadiness } from "#types/speechReadiness.ts";
 
 type Part = "engine" | "model" | "ffmpeg";
 interface Found {
 	has: Record<Part, boolean>;
 	/** For people: where each belongs, or how it is installed. */
 	cures: Record<Part, string>;
-	/** What is being prepared beside the application, if anything is. */
-	setup: SpeechSetup | null;
+	/** How far its building is, where somebody builds it. */
+	engine: EngineSetup | null;
+	download: ModelDownload | null;
 }
 
-/** What is there counts more than what the set-up says of it. */
-export function decideReadiness({ has, cures, setup }: Found): SpeechReadiness {
-	const lack = (what: Part, reason: "offline" | "failed" | "absent" = "absent"): SpeechReadiness => {
-		const detail = reason === "failed" ? setup?.problem : undefined;
-		return { state: "missing", what, reason, detail: detail ?? cures[what] };
-	};
+/** What is there counts more than what is said of it. */
+export function decideReadiness({ has, cures, engine, download }: Found): SpeechReadiness {
+	const lack = (
+		what: Part,
+		reason: "offline" | "failed" | "absent" = "absent",
+		detail = cures[what],
+	): SpeechReadiness => ({ state: "missing", what, reason, detail });
 	if (!has.engine) {
-		if (setup?.engine === "building") return { state: "building" };
-		return lack("engine", setup?.engine === "failed" ? "failed" : "absent");
+		if (engine?.engine === "building") return { state: "building" };
+		return engine?.engine === "failed" ? lack("engine", "failed", engine.problem) : lack("engine");
 	}
 	if (!has.model) {
-		if (!setup || setup.model === "ready") return lack("model");
-		const { model, received, total } = setup;
-		return model === "fetching" ? { state: "fetching", received, total } : lack("model", model);
+		if (download?.state === "fetching") return download;
+		return download ? lack("model", download.state, download.problem) : lack("model");
 	}
 	return has.ffmpeg ? { state: "ready" } : lack("ffmpeg");
 }
@@ -51,17 +52,16 @@ export function describeReadiness(
 		case "fetching": {
 			const { received, total } = readiness;
 			const percent = total > 0 ? Math.floor((received / total) * 100) : 0;
-			return {
-				title: t("speech.fetching.title", { percent }),
-				description: t("speech.fetching.description"),
-			};
+			const text = isLanguage ? "speech.fetchingLanguage" : "speech.fetching";
+			return { title: t(`${text}.title`, { percent }), description: t(`${text}.description`) };
 		}
 		case "missing": {
 			const { what, reason, detail } = readiness;
-			const title = t(`speech.missing.${isLanguage ? "languageEngine" : what}`);
+			const ofLanguage = what === "model" ? "languageModel" : "languageEngine";
+			const named = isLanguage ? ofLanguage : what;
+			const title = t(`speech.missing.${named}`);
 			if (reason === "failed") return { title, description: detail };
-			const cure = reason === "offline" ? "offline" : what;
-			return { title, description: t(`speech.cure.${cure}`, { detail }) };
+			return { title, description: t(`speech.cure.${reason === "offline" ? reason : named}`, { detail }) };
 		}
 	}
 }

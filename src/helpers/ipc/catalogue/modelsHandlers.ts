@@ -27,17 +27,21 @@ const answer = <T extends { success: true }>(work: Promise<T>) =>
 		}),
 	);
 
+/** It may have been the one in use. */
+const removed = (hub: { speechReadiness: Pick<ReadinessWatch, "watch"> }, work: Promise<void>) =>
+	answer(work.then(() => done).finally(() => hub.speechReadiness.watch()));
+
 /** The language models that this machine has, and everything that is being downloaded. */
 export const modelsHandlers = (hub: {
 	modelManager: ModelManager;
 	downloadRegistry: DownloadRegistry;
-	speechReadiness: Pick<ReadinessWatch, "prepareLanguageEngine">;
+	speechReadiness: Pick<ReadinessWatch, "lookForLanguage" | "watch">;
 }) =>
 	({
 		modelGetAll: () => hub.modelManager.getModelsWithStatus(),
 		modelCheck: (modelId) => hub.modelManager.isModelDownloaded(modelId),
 		modelDownload: fromPage((page, modelId) => {
-			inBackground(debugLogger, "The language engine", hub.speechReadiness.prepareLanguageEngine());
+			inBackground(debugLogger, "The language engine", hub.speechReadiness.lookForLanguage());
 			const download = hub.modelManager.downloadModel(modelId, (downloadedSize, totalSize) => {
 				const progress = totalSize > 0 ? (downloadedSize / totalSize) * 100 : 0;
 				sendEvent(page, "model-download-progress", { modelId, progress, downloadedSize, totalSize });
@@ -45,8 +49,8 @@ export const modelsHandlers = (hub: {
 			return answer(download.then((path) => ({ ...done, path })));
 		}),
 		modelCancelDownload: (modelId) => ({ success: hub.modelManager.cancelDownload(modelId) }),
-		modelDelete: (modelId) => answer(hub.modelManager.deleteModel(modelId).then(() => done)),
-		modelDeleteAll: () => answer(hub.modelManager.deleteAllModels().then(() => done)),
+		modelDelete: (modelId) => removed(hub, hub.modelManager.deleteModel(modelId)),
+		modelDeleteAll: () => removed(hub, hub.modelManager.deleteAllModels()),
 		getDownloadJobs: () => hub.downloadRegistry.list(),
 		cancelDownloadJob: (jobId) =>
 			hub.downloadRegistry.cancel(jobId) ? done : { success: false, error: "unknown_job" },

@@ -61,6 +61,8 @@ function setUp() {
 		whisperManager,
 		parakeetManager,
 		speechSettings,
+		modelManager: { isModelDownloaded: async () => true, prewarmServer: async () => true },
+		downloadRegistry: shared.downloadRegistry,
 		broadcastToWindows: () => {},
 		env: {},
 	});

@@ -32,7 +32,7 @@ export interface EnginesNeeds {
 	whisperManager: WhisperManager;
 	parakeetManager: ParakeetManager;
 	speechSettings: SpeechSettings;
-	speechReadiness: Pick<ReadinessWatch, "look" | "prepareLanguageEngine">;
+	speechReadiness: Pick<ReadinessWatch, "lookForSpeech" | "lookForLanguage" | "watch">;
 	recognise: Recognise;
 	dialogs: Pick<ShellDialogs, "openFile">;
 	environmentManager: Pick<EnvironmentManager, "syncStartupEnv">;
@@ -89,9 +89,11 @@ export const enginesHandlers = ({
 		fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) =>
 			answer(page, recognise(audio, { route, ...chosen(options) }, { context: "dictation" })),
 		);
+	/** It may have been the one in use. */
+	const removed = <T>(work: Promise<T>) => work.finally(() => speechReadiness.watch());
 	return {
-		getSpeechReadiness: () => speechReadiness.look(),
-		getLanguageReadiness: () => speechReadiness.prepareLanguageEngine(),
+		getSpeechReadiness: () => speechReadiness.lookForSpeech(),
+		getLanguageReadiness: () => speechReadiness.lookForLanguage(),
 
 		transcribeLocalWhisper: dictated("whisper"),
 		checkWhisperInstallation: () => whisperManager.checkWhisperInstallation(),
@@ -100,8 +102,8 @@ export const enginesHandlers = ({
 		),
 		checkModelStatus: (model) => whisperManager.checkModelStatus(model),
 		listWhisperModels: () => whisperManager.listWhisperModels(),
-		deleteWhisperModel: (model) => whisperManager.deleteWhisperModel(model),
-		deleteAllWhisperModels: () => whisperManager.deleteAllWhisperModels(),
+		deleteWhisperModel: (model) => removed(whisperManager.deleteWhisperModel(model)),
+		deleteAllWhisperModels: () => removed(whisperManager.deleteAllWhisperModels()),
 		cancelWhisperDownload: () => whisperManager.cancelDownload(),
 		checkFFmpegAvailability: () => whisperManager.checkFFmpegAvailability(),
 		getAudioDiagnostics: () => whisperManager.getDiagnostics(),
@@ -120,8 +122,8 @@ export const enginesHandlers = ({
 		),
 		checkParakeetModelStatus: (model) => parakeetManager.checkModelStatus(model),
 		listParakeetModels: () => parakeetManager.listParakeetModels(),
-		deleteParakeetModel: (model) => parakeetManager.deleteParakeetModel(model),
-		deleteAllParakeetModels: () => parakeetManager.deleteAllParakeetModels(),
+		deleteParakeetModel: (model) => removed(parakeetManager.deleteParakeetModel(model)),
+		deleteAllParakeetModels: () => removed(parakeetManager.deleteAllParakeetModels()),
 		cancelParakeetDownload: () => parakeetManager.cancelDownload(),
 		getParakeetDiagnostics: () => parakeetManager.getDiagnostics(),
 		parakeetServerStart: async (model) => {
