@@ -90,6 +90,33 @@ test("a dictation turns the page of its note, but not under the hands of somebod
 	await overlay(`Promise.all([${id}, ${other}].map((noteId) => appBridge.deleteNote(noteId)))`);
 });
 
+test("a new summary turns the page, but not away from an open transcript or a tab that was chosen", async () => {
+	const id = await openNote("Call");
+	await overlay(`appBridge.appendDictationToNote(${id}, "spoken")`);
+	await until(async () => (await chosenTab()) === "Recordings");
+	const summarize = () =>
+		app.main(async ({ made }, noteId) => {
+			for (const status of ["processing", "success"] as const) {
+				made.windowManager.sendToControlPanel("auto-brew-status", { noteId, status });
+				await new Promise((next) => setTimeout(next, 300));
+			}
+		}, id);
+	const click = (selector: string) => panel(`document.querySelector(${JSON.stringify(selector)}).click()`);
+
+	await click(".recording .item-cover");
+	await until(() => panel("document.querySelector('[role=dialog]') !== null"));
+	await summarize();
+	expect(await panel("document.querySelector('[role=dialog]') !== null")).toBe(true);
+	await press("Escape");
+	await until(() => panel("document.querySelector('[role=dialog]') === null"));
+	await summarize();
+	await until(async () => (await chosenTab()) === "Summaries");
+	await click(".segmented [data-value=recordings]");
+	await summarize();
+	expect(await chosenTab()).toBe("Recordings");
+	await overlay(`appBridge.deleteNote(${id})`);
+});
+
 test("what is written at the end of a long note stands above the bar for recordings", async () => {
 	const id = await openNote("Long", "Line\n\n".repeat(80));
 	await panel("document.querySelector('[aria-label=\"Note body\"]').focus()");

@@ -63,8 +63,16 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	const unread = useUnreadBrewCount(note.id);
 	const activity = useNoteBrewActivity(note.id);
 	const [openedBrewId, openBrew] = useState<number | null>(null);
-	const chipHandlers = useMemo(() => ({ onOpen: openBrew }), []);
-	const { tabs, tab, choose, stay, hasNews } = useNoteTabs(note, {
+	const { brews } = summaries;
+	const chipHandlers = useMemo(
+		() => ({
+			onOpen: openBrew,
+			onPlayRecording: async (brewId: number) =>
+				brews.find(({ id }) => id === brewId)?.source_transcription_id ?? null,
+		}),
+		[brews],
+	);
+	const { tabs, tab, choose, turnTo, stay, hasNews } = useNoteTabs(note, {
 		isCapturing: capture.isRecording || capture.isProcessing,
 		hasRecordings: isSpoken || Boolean(recordings?.length),
 		hasSummaries: Boolean(newest || activity || unread) || note.auto_generate_brews === 1,
@@ -85,7 +93,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	const toggleInspector = () => setIsInspected((before) => !before);
 	useViewRequest("toggle-inspector", toggleInspector);
 	const write = () => {
-		choose("raw");
+		turnTo("raw");
 		editor?.commands.focus();
 	};
 

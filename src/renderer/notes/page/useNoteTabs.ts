@@ -4,33 +4,36 @@ import { useBrewRun } from "#renderer/brews/brews.ts";
 import type { NoteItem } from "#types/store.ts";
 import { firstTab, type NoteEditorTab, noteTabs, shownTab, type TabFacts } from "./noteTabs.ts";
 
-/** The caret stands in the title or in the text. */
-const isWriting = () =>
-	document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable;
+/** The caret stands in the title or in the text, a recording plays, or a dialog of this page is open, as its transcripts are. */
+const isBusy = () =>
+	(document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable) ||
+	document.querySelector("[role=dialog], [role=alertdialog]") !== null ||
+	[...document.querySelectorAll("audio")].some(({ paused }) => !paused);
 
 /**
  * Which page of a note is seen. It turns by itself to what has just been said, but never under the hands of somebody who
- * writes, and not while nobody looks: then `hasNews` marks the tab.
+ * writes, away from a tab that was chosen by hand, or while nobody looks: then the tab is marked.
  */
 export function useNoteTabs(note: NoteItem, facts: TabFacts) {
 	const { id: noteId } = note;
 	const { isCapturing } = facts;
-	const [chosen, setChosen] = useState(() => firstTab(note));
+	const [{ chosen, isByHand }, setChosen] = useState({ chosen: firstTab(note), isByHand: false });
 	const [hasNews, setHasNews] = useState(false);
 	const tabs = noteTabs(facts);
 	const tab = shownTab(chosen, tabs);
-	const choose = (next: NoteEditorTab) => {
-		setChosen(next);
+	const turnTo = (next: NoteEditorTab, isWanted = false) => {
+		setChosen({ chosen: next, isByHand: isWanted });
 		if (next === "recordings" || tab === "recordings") setHasNews(false);
 	};
+	const canTurn = () => !isByHand && !isBusy() && document.hasFocus();
 	const turnToDictation = useEffectEvent(() => {
 		if (tab === "recordings") return;
-		if (isWriting() || !document.hasFocus()) setHasNews(true);
-		else choose("recordings");
+		if (canTurn()) turnTo("recordings");
+		else setHasNews(true);
 	});
 	const isSummarized = useBrewRun(noteId).status === "success";
 	const turnToSummary = useEffectEvent(() => {
-		if (!isWriting() && document.hasFocus()) choose("brews"); // else the tab says that there is one
+		if (canTurn()) turnTo("brews"); // else the tab says that there is one
 	});
 	useEffect(() => {
 		if (!isSummarized) return;
@@ -39,7 +42,9 @@ export function useNoteTabs(note: NoteItem, facts: TabFacts) {
 	}, [isSummarized]);
 	useEffect(() => {
 		if (!isCapturing) return;
-		const frame = requestAnimationFrame(() => !isWriting() && setChosen("transcript"));
+		const frame = requestAnimationFrame(() => {
+			if (!isBusy()) setChosen({ chosen: "transcript", isByHand: false });
+		});
 		return () => cancelAnimationFrame(frame);
 	}, [isCapturing]);
 	useEffect(
@@ -50,6 +55,7 @@ export function useNoteTabs(note: NoteItem, facts: TabFacts) {
 		[noteId],
 	);
 	/** For whoever begins to write: the page stays, whatever joins the tabs. */
-	const stay = () => setChosen(tab);
-	return { tabs, tab, choose, stay, hasNews: hasNews && tab !== "recordings" };
+	const stay = () => setChosen({ chosen: tab, isByHand });
+	const choose = (next: NoteEditorTab) => turnTo(next, true);
+	return { tabs, tab, choose, turnTo, stay, hasNews: hasNews && tab !== "recordings" };
 }
