@@ -26,8 +26,8 @@ beforeEach(async () => {
 		modelContext: { getModelContextLength: () => contextTokens },
 		environmentManager: {
 			getTextAgentCustomKey: () => "",
-			getNoteFormattingCustomKey: () => "",
-		} as InferenceNeeds["environmentManager"],
+			getTextAgentCustomKeyServer: () => "",
+		} as unknown as InferenceNeeds["environmentManager"],
 		localReasoning: { processText: () => Promise.reject(new Error("asked")) },
 		tokenStore: { get: () => null },
 		app: { version: "1" },

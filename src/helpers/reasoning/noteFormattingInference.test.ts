@@ -2,7 +2,6 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import { type ModelSays, startModels } from "#testing/standInModels.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
-import { resolveSummaryProvider } from "#utils/brews/summaryProvider.ts";
 import { type InferenceNeeds, processNoteFormatting } from "./noteFormattingInference.ts";
 
 let says: (path: string, count: number) => ModelSays;
@@ -22,8 +21,9 @@ beforeEach(() => {
 
 /** Each key says whose it is. */
 const environmentManager = new Proxy({} as InferenceNeeds["environmentManager"], {
-	get: (_, name) => () =>
-		/^get(Bedrock|Azure|Vertex)/.test(String(name)) ? "" : `sk-${String(name).slice(3)}`,
+	get: (own, name) =>
+		Reflect.get(own, name) ??
+		(() => (/^get(Bedrock|Azure|Vertex|.*Server$)/.test(String(name)) ? "" : `sk-${String(name).slice(3)}`)),
 });
 const ask = (preferences: NoteFormattingPreferences, text = "Words") =>
 	processNoteFormatting(text, "Sum up", preferences, {
@@ -36,7 +36,6 @@ const ask = (preferences: NoteFormattingPreferences, text = "Words") =>
 
 const own = { provider: "custom", model: "m", cloudBaseUrl: "http://127.0.0.1:PORT/v2" };
 const inNetwork = { mode: "self-hosted", provider: "openai", remoteUrl: "http://127.0.0.1:PORT" } as const;
-const cloud = { isSignedIn: true, mode: "providers" } as const;
 test.each<[string, NoteFormattingPreferences, string, string, object]>([
 	[
 		"OpenAI",
@@ -67,27 +66,7 @@ test.each<[string, NoteFormattingPreferences, string, string, object]>([
 		"sk-AnthropicKey",
 		{ max_tokens: 100, system: "Sum up" },
 	],
-	[
-		"the account's cloud",
-		cloud,
-		"cloud.test",
-		"Bearer token",
-		{ systemPrompt: "Sum up", scope: "noteFormatting", maxTokens: 4096 },
-	],
-	[
-		"a server of one's own",
-		{ ...own, serverScope: "noteFormatting" },
-		"",
-		"Bearer sk-NoteFormattingCustomKey",
-		{ temperature: 0.3 },
-	],
-	[
-		"the server of other texts",
-		{ ...own, serverScope: "textAgent" },
-		"",
-		"Bearer sk-TextAgentCustomKey",
-		{ reasoning_effort: "none" },
-	],
+	["a server of one's own", own, "", "Bearer sk-TextAgentCustomKey", { reasoning_effort: "none" }],
 	["a server in the network", inNetwork, "", "Bearer sk-TextAgentCustomKey", { model: "default" }],
 ])("%s alone is asked, with its own key", async (_case, preferences, host, key, body) => {
 	const here = JSON.parse(JSON.stringify(preferences).replace("127.0.0.1:PORT", new URL(models.url).host));
@@ -101,10 +80,10 @@ test.each<[string, NoteFormattingPreferences, string, string, object]>([
 test.each<[string, NoteFormattingPreferences, string]>([
 	["no model", { provider: "groq" }, "No AI model selected. Configure one in Settings."],
 	["an unknown provider", { provider: "mistral", model: "m" }, "Unsupported reasoning provider: mistral"],
-	["no address", { provider: "lan" }, "LAN URL not configured"],
+	["no address", { provider: "lan" }, "No AI model selected"],
 	[
 		"a provider's address",
-		{ provider: "custom", model: "m", cloudBaseUrl: "https://api.openai.com/v1" },
+		{ provider: "custom", model: "m", cloudBaseUrl: "https://api.groq.com/openai/v1" },
 		"belongs to a provider",
 	],
 	[
@@ -161,13 +140,10 @@ test.each<[string, NoteFormattingPreferences, typeof says, string, number]>([
 	expect(models.asked).toHaveLength(questions);
 });
 
-test.each<[NoteFormattingPreferences, string]>([
-	[{ ...cloud, provider: "openai" }, "openai"],
-	[{ ...cloud, provider: "local" }, "local"],
-	[{ ...cloud, mode: "local", provider: "orvasi" }, "local"],
-	[{ ...cloud, cloudMode: "byok" }, "openai"],
-	[{ mode: "enterprise" }, "bedrock"],
-	[{}, "openai"],
-])("with %j summaries come from %s", (preferences, provider) => {
-	expect(resolveSummaryProvider(preferences)).toBe(provider);
+test("a key goes to the server that it was typed for, and to no other one", async () => {
+	const typedFor = { getTextAgentCustomKeyServer: () => "https://before.test/v1" };
+	Object.assign(environmentManager, typedFor);
+	await ask({ ...inNetwork, remoteUrl: models.url });
+	Reflect.deleteProperty(environmentManager, "getTextAgentCustomKeyServer");
+	expect(models.asked[0]?.headers.authorization).toBeUndefined();
 });

@@ -21,10 +21,6 @@ test.each<[Partial<BatchTranscriptionOptions>, object]>([
 	],
 	[{ provider: "local", localProvider: "nvidia" }, { route: "parakeet" }],
 	[
-		{ mode: "orvasi", ...hints },
-		{ route: "account", language: "en" },
-	],
-	[
 		{ mode: "byok", cloudProvider: "groq", cloudModel: "m", ...hints },
 		{
 			route: "ownKey",

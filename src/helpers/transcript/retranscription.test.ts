@@ -7,7 +7,6 @@ import { startSpeechServer } from "#testing/speechServer.ts";
 import { speechServices } from "#testing/speechServices.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
-import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { parseTranscriptSegments, serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { Retranscription } from "./retranscription.ts";
 
@@ -39,7 +38,6 @@ beforeEach(() => {
 			speechSettings,
 			speechReadiness: { look: async () => ({ state: "ready" }) },
 			...speechServices({ keys: { getCustomTranscriptionKey: "typed" } }),
-			databaseManager: store,
 		}),
 		speechSettings,
 		broadcast() {},
@@ -157,18 +155,16 @@ test("a service of one's own hears the recording, and the row says so", async ()
 	const server = await startSpeechServer(() => ({ body: { text } }));
 	const id = failedRecording();
 	const custom = { cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: `${server.url}/v1` };
-	store.setKeptSettings({ ...KEPT_SETTINGS, ...custom });
 	expect(await retranscription.retry(id, { ...custom, preferredLanguage: "de-AT" })).toMatchObject({
 		transcription: { text: "from afar", provider: "custom", model: "whisper-1", status: "completed" },
 	});
 	expect(server.heard.map(({ path }) => path)).toEqual(["/v1/audio/transcriptions"]);
 	expect(server.heard[0]?.fields).toContainEqual(["language", "de"]);
-	store.setKeptSettings({ ...KEPT_SETTINGS, cloudTranscriptionBaseUrl: "https://other.test/v1" });
 	text = "";
 	expect(await retranscription.retry(id, custom)).toMatchObject({
 		error: "No transcription engine available",
 	});
-	expect(server.heard.map(({ headers }) => headers.authorization)).toEqual(["Bearer typed", undefined]);
+	expect(server.heard.map(({ headers }) => headers.authorization)).toEqual(["Bearer typed", "Bearer typed"]);
 	server.end();
 });
 

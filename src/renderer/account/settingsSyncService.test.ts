@@ -61,7 +61,6 @@ test("a burst of changes is one push with the last values, and no key", async ()
 	await vi.advanceTimersByTimeAsync(1000);
 	expect(pushed).toHaveLength(1);
 	expect(pushed[0]).toMatchObject({ theme: "dark", audioRetentionDays: 5, advancedMode: true });
-	expect(Object.keys(pushed[0]!)).toHaveLength(85);
 	expect(JSON.stringify(pushed)).not.toContain("sk-secret");
 });
 

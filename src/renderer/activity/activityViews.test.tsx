@@ -249,7 +249,12 @@ test("a file that is too large for a key goes to the account's cloud, where ther
 		...(await load<object>()),
 		CORVALEN_CLOUD_ROUTE_ENABLED: true,
 	}));
-	const settings = { isSignedIn: true, useLocalWhisper: false, cloudTranscriptionProvider: "groq" };
+	const settings = {
+		isSignedIn: true,
+		useLocalWhisper: false,
+		transcriptionMode: "providers" as const,
+		cloudTranscriptionProvider: "groq",
+	};
 	await draw(() => import("./upload/UploadView.tsx"), {}, settings);
 	vi.doUnmock("#config/productFeatures.ts");
 	const { upload } = await import("./upload/uploadStore.ts");

@@ -181,15 +181,12 @@ test("a key released while the microphone opens closes it again", async () => {
 	expect([microphone.countOpen(), rows]).toEqual([0, []]);
 });
 
-test("who hears dictations live is asked again until the cloud has answered", async () => {
-	const answers = [null, { success: true as const }];
-	const getSttConfig = vi.fn<AppBridge["getSttConfig"]>(async () => answers.shift() ?? null);
+test("no cloud learns of dictations that others hear", async () => {
+	const getSttConfig = vi.fn<AppBridge["getSttConfig"]>(async () => null);
 	const opened = open({ getSttConfig });
 	await dictate(opened);
 	await opened.hear("One");
-	await dictate(opened);
-	await opened.hear("Two");
-	expect(getSttConfig).toHaveBeenCalledTimes(2);
+	expect(getSttConfig).not.toHaveBeenCalled();
 });
 
 test("the line to a service that hears live is opened as soon as it is chosen", async () => {

@@ -18,7 +18,6 @@ beforeEach(() => {
 });
 
 const noFile: SpeechReadiness = { state: "missing", what: "model", reason: "absent", detail: "/m" };
-const plain = { useCleanupModel: false, useDictationAgent: false };
 const chosen = { textAgentModel: "gemma" };
 
 test.each<
@@ -28,8 +27,7 @@ test.each<
 	["fresh settings on an empty computer", {}, "noFile", "both"],
 	["a speech model that was deleted", chosen, "noFile", "stt"],
 	["no speech model chosen", { ...chosen, whisperModel: "" }, "ready", "stt"],
-	["plain dictation", plain, "ready", null],
-	["the agent alone", { useCleanupModel: false }, "ready", "llm"],
+	["plain dictation", { useCleanupModel: false }, "ready", null],
 	["an engine that is being built", {}, "building", null],
 	["all there", chosen, "ready", null],
 ])("%s", async (_case, settings, speech, role) => {

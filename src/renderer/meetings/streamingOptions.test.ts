@@ -1,77 +1,47 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
-import { useNoteRecordingProvidersStore } from "#renderer/settings/noteRecordingProviders.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import type { NoteRecordingProvider } from "#types/speech.ts";
-import {
-	getStreamedTranscriptionOptions,
-	resolveMeetingStreamingOptions,
-	shouldUseBatchMode,
-} from "./streamingOptions.ts";
+import { resolveMeetingStreamingOptions, shouldUseBatchMode } from "./streamingOptions.ts";
 
-const local = { meetingUseLocalWhisper: true, preferredLanguage: "de-AT" } as const;
-const openAi = { provider: "openai-realtime", model: "gpt-4o-mini-transcribe" };
-const deepgram: NoteRecordingProvider = {
-	id: "deepgram",
-	name: "Deepgram",
-	models: [
-		{ id: "old", name: "Old" },
-		{ id: "new", name: "New", default: true },
-	],
-};
+const openAi = {
+	useLocalWhisper: false,
+	transcriptionMode: "providers",
+	cloudTranscriptionProvider: "openai",
+	openaiApiKey: "sk",
+} as const;
 
-test.each<[string, Partial<SettingsValues>, NoteRecordingProvider[] | null, object]>([
+test.each<[string, Partial<SettingsValues>, object]>([
 	[
-		"an engine here",
-		local,
-		null,
+		"the engine here",
+		{ preferredLanguage: "de-AT" },
 		{ provider: "local", localProvider: "whisper", localModel: "base", language: "de" },
 	],
 	[
-		"another engine here",
-		{ ...local, meetingLocalTranscriptionProvider: "nvidia", parakeetModel: "" },
-		null,
-		{ provider: "local", localProvider: "nvidia", localModel: "parakeet-tdt-0.6b-v3", language: "de" },
+		"the provider of dictations",
+		openAi,
+		{ provider: "openai-realtime", model: "gpt-4o-mini-transcribe", mode: "byok" },
 	],
-	[
-		"an own key, also when it is missing",
-		{ isSignedIn: true, openaiApiKey: "" },
-		null,
-		{ ...openAi, mode: "byok" },
-	],
-	["the account", { meetingCloudTranscriptionMode: "orvasi" }, null, { ...openAi, mode: "orvasi" }],
-	[
-		"the cloud's first service",
-		{},
-		[deepgram],
-		{ provider: "deepgram-realtime", model: "new", mode: "byok" },
-	],
-	[
-		"a chosen model",
-		{ meetingCloudTranscriptionModel: "old" },
-		[deepgram],
-		{ provider: "deepgram-realtime", model: "old", mode: "byok" },
-	],
-])("a running recording is heard by %s", (_case, changes, providers, expected) => {
-	useNoteRecordingProvidersStore.setState({ providers });
-	const settings = { ...getSettings(), useLocalWhisper: false, whisperModel: "", ...changes };
-	expect(resolveMeetingStreamingOptions(settings)).toEqual(expected);
+])("a running recording is heard by %s", (_case, changes, expected) => {
+	expect(resolveMeetingStreamingOptions({ ...getSettings(), ...changes })).toEqual(expected);
 });
 
-test("words come at the end where the settings say so, and from servers that hear nothing while one speaks", () => {
-	const settings = { ...getSettings(), meetingBatchTranscriptionEnabled: false };
-	expect((["note", "meeting"] as const).map((kind) => shouldUseBatchMode(settings, kind))).toEqual([
+test.each<[string, Partial<SettingsValues>, boolean]>([
+	["an engine here", {}, false],
+	["a provider that hears live", openAi, false],
+	["the same without its key", { ...openAi, openaiApiKey: "" }, true],
+	[
+		"another provider, beside an old key for the first",
+		{ ...openAi, cloudTranscriptionProvider: "groq" },
 		true,
-		false,
-	]);
-	const server = { transcriptionMode: "self-hosted", remoteTranscriptionUrl: "http://192.168.1.2" } as const;
-	expect(shouldUseBatchMode({ ...settings, ...server }, "meeting")).toBe(true);
-});
-
-test("what an engine here has missed doesn't go to a cloud", () => {
-	const settings = { ...getSettings(), ...local, useLocalWhisper: false };
-	const options = getStreamedTranscriptionOptions(settings, resolveMeetingStreamingOptions(settings));
-	expect(options).toMatchObject({ provider: "local", localProvider: "whisper" });
-	expect(options.mode).toBeUndefined();
+	],
+	[
+		"a server of one's own",
+		{ ...openAi, cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: "http://nas.local" },
+		true,
+	],
+])("words come at the end with %s: %s", (_case, changes, isBatch) => {
+	const settings = { ...getSettings(), meetingBatchTranscriptionEnabled: false, ...changes };
+	expect(shouldUseBatchMode(settings, "meeting")).toBe(isBatch);
+	expect(shouldUseBatchMode(settings, "note")).toBe(true); // as its own setting wants it
 });

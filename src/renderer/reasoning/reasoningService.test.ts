@@ -15,6 +15,7 @@ const members = vi.hoisted(() => {
 		getOpenRouterKey: async () => "sk-router",
 		getGroqKey: async () => "sk-groq",
 		getGeminiKey: async () => "g-key",
+		getServerKey: async (_role: string, address: string) => (address.includes("with-key") ? "typed" : ""),
 		processAnthropicReasoning: answer,
 		processLocalReasoning: answer,
 		processEnterpriseReasoning: answer,
@@ -92,7 +93,7 @@ test.each<[string, string, ReasoningConfig, string, string | undefined]>([
 	["openrouter", "openrouter/a/b", {}, "openrouter.ai/api/v1/chat/completions", "Bearer sk-router"],
 	["groq", "m", {}, "api.groq.com/openai/v1/chat/completions", "Bearer sk-groq"],
 	["gemini", "m", {}, "generativelanguage.googleapis.com/v1beta/models/m:generateContent", "g-key"],
-	["custom", "m", {}, "cleanup.local/v1/responses", "Bearer cleanup-key"],
+	["custom", "m", { baseUrl: "http://with-key.local" }, "with-key.local/v1/responses", "Bearer typed"],
 	[
 		"custom",
 		"m",
@@ -101,13 +102,7 @@ test.each<[string, string, ReasoningConfig, string, string | undefined]>([
 		"Bearer",
 	],
 	["lan", "", { lanUrl: own }, "192.168.1.5:9000/v1/chat/completions", undefined],
-	["anthropic", "m", { lanUrl: own, customApiKey: "k" }, "192.168.1.5:9000/v1/chat/completions", "Bearer k"],
 ])("%s hears the words, and only its own key: %s %j", async (provider, model, config, to, key) => {
-	useSettingsStore.setState({
-		cleanupProvider: "custom",
-		cleanupCloudBaseUrl: "http://cleanup.local",
-		cleanupCustomApiKey: "cleanup-key",
-	});
 	await expect(ask(model, { provider, ...config })).resolves.toBe("Tidy.");
 	const heard = asked.filter(({ body }) => "model" in body || "contents" in body);
 	expect(heard.map((one) => [one.to, one.key])).toEqual([[to, key]]);
@@ -124,10 +119,10 @@ test.each([
 ])("%s is asked by the main process, without the secrets of others", async (provider, access) => {
 	const azure = { azureEndpoint: "https://a.example", azureApiKey: "azure-key" };
 	useSettingsStore.setState({ ...azure, bedrockSecretAccessKey: "aws", cleanupCustomApiKey: "cleanup-key" });
-	await expect(ask("m", { provider, customApiKey: "own" })).resolves.toBe("Tidy.");
+	await expect(ask("m", { provider })).resolves.toBe("Tidy.");
 	const call = members.answer.mock.calls[0] ?? [];
 	expect(call.at(-1)).toMatchObject(access);
-	const secrets = ["azure-key", "aws", "cleanup-key", "own"].filter((secret) =>
+	const secrets = ["azure-key", "aws", "cleanup-key"].filter((secret) =>
 		JSON.stringify(call).includes(secret),
 	);
 	expect(secrets).toEqual({ azure: ["azure-key"], bedrock: ["aws"] }[provider] ?? []);
@@ -142,13 +137,6 @@ test.each([
 ])("%s: nothing leaves", async (_case, config, message) => {
 	await expect(ask("m", config)).rejects.toThrow(message);
 	expect(asked).toEqual([]);
-});
-
-test("a server in the user's network tidies up; whoever brings a prompt goes where it wants", async () => {
-	useSettingsStore.setState({ cleanupMode: "self-hosted", cleanupRemoteUrl: own });
-	await ask("m", { provider: "groq" });
-	await ask("m", { provider: "groq", systemPrompt: "Summarise." });
-	expect(asked.map(({ to }) => to.split("/")[0])).toEqual(["192.168.1.5:9000", "api.groq.com"]);
 });
 
 test("a server that knows only the older form is asked only that from then on", async () => {

@@ -12,6 +12,7 @@ const listeners: { chunk(chunk: AgentStreamChunk): void; error(error: object): v
 const cloud = vi.fn<(messages: AgentMessage[]) => void>();
 await openTestWindow({
 	getGroqKey: async () => "sk-groq",
+	getServerKey: async () => "own",
 	onAgentStreamChunk: (listen: typeof listeners.chunk) => {
 		listeners.chunk = listen;
 		return () => {};
@@ -45,7 +46,7 @@ const call = { name: "clock", args: {} };
 
 test("a server of one's own answers in pieces, without its thoughts", async () => {
 	steps = [{ text: ["It is ", "<think>Hm", "</think>", "noon."] }];
-	const config = { baseUrl: "http://192.168.1.5:9000", customApiKey: "own" };
+	const config = { baseUrl: "http://192.168.1.5:9000" };
 	const pieces = await collect(streams.processTextStreaming(messages, "m", "custom", config));
 	expect(pieces.join("")).toMatch(/^It is\s+noon\.$/);
 	expect(models.asked).toMatchObject([

@@ -35,11 +35,11 @@ test("dictation into notes goes to the open one when none is chosen", async () =
 });
 
 test.each([
-	[true, "orvasi", "orvasi"],
-	[false, "", "byok"],
+	[true, "orvasi"],
+	[false, "byok"],
 ])(
 	"signing in opens the maker's cloud where nothing was chosen, if there is one (%s)",
-	async (isThere, notes, speech) => {
+	async (isThere, speech) => {
 		vi.doMock("#config/productFeatures.ts", async (load) => ({
 			...(await load<object>()),
 			CORVALEN_CLOUD_ROUTE_ENABLED: isThere,
@@ -51,11 +51,9 @@ test.each([
 		expect(getSettings()).toMatchObject({
 			cleanupCloudMode: "byok",
 			textAgentCloudMode: "byok",
-			noteFormattingCloudMode: notes,
 			cloudTranscriptionMode: speech,
 		});
 		getSettings().setIsSignedIn(false);
-		expect(getSettings().noteFormattingCloudMode).not.toBe("orvasi");
 		expect(getSettings().cloudTranscriptionMode).toBe("byok");
 		vi.doUnmock("#config/productFeatures.ts");
 	},

@@ -15,7 +15,7 @@ const migrated = (stored: Record<string, string>) => {
 };
 const ownCloud = { cloudTranscriptionMode: "byok", cloudTranscriptionProvider: "custom" };
 
-test("a fresh installation gets its markers and three modes", () => {
+test("a fresh installation gets its markers", () => {
 	expect(migrated({})).toEqual({
 		meetingFollowsTranscription: "false",
 		meetingFollowsReasoning: "false",
@@ -24,9 +24,8 @@ test("a fresh installation gets its markers and three modes", () => {
 		_promptsMigrated: "1",
 		_unifiedLLMScopeMigrated: "1",
 		_llmScopeKeysMigrated: "1",
+		_hiddenRolesEmptied: "1",
 		transcriptionMode: "local",
-		cleanupMode: "providers",
-		chatAgentMode: "providers",
 	});
 });
 
@@ -39,7 +38,7 @@ test.each<[string, Record<string, string>, Record<string, string | undefined>]>(
 			transcriptionMode: "self-hosted",
 			remoteTranscriptionType: "openai-compatible",
 			remoteTranscriptionUrl: "http://nas/v1",
-			meetingCloudTranscriptionBaseUrl: "http://nas/v1",
+			meetingCloudTranscriptionBaseUrl: undefined,
 		},
 	],
 	[
@@ -50,7 +49,7 @@ test.each<[string, Record<string, string>, Record<string, string | undefined>]>(
 	[
 		"a local model named by its family",
 		{ cloudReasoningMode: "byok", reasoningProvider: "mistral", reasoningModel: "m" },
-		{ cleanupMode: "local", cleanupProvider: "mistral", cleanupModel: "m", reasoningModel: undefined },
+		{ textAgentMode: "local", textAgentProvider: "mistral", textAgentModel: "m", reasoningModel: undefined },
 	],
 	[
 		"one prompt for two tasks, one of which has its own by now",
@@ -76,12 +75,17 @@ test.each<[string, Record<string, string>, Record<string, string | undefined>]>(
 			textAgentModel: "m",
 			cleanupProvider: "openai",
 		},
-		{ textAgentCloudMode: "byok", cleanupModel: "m", cleanupProvider: "openai" },
+		{ textAgentCloudMode: "byok", cleanupModel: "m", cleanupProvider: "groq" },
 	],
 	[
-		"a local model for all, and none for cleanup",
-		{ textAgentProvider: "local", cleanupProvider: "openai" },
-		{ cleanupProvider: "local" },
+		"engines of their own, which no screen shows",
+		{
+			textAgentProvider: "local",
+			cleanupProvider: "openai",
+			noteFormattingProvider: "openai",
+			meetingUseLocalWhisper: "false",
+		},
+		{ cleanupProvider: "local", noteFormattingProvider: undefined, meetingUseLocalWhisper: undefined },
 	],
 ])("%s", (_case, stored, expected) => {
 	const after = migrated(stored);

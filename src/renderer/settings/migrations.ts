@@ -170,16 +170,22 @@ const emptyHiddenRoles = once("_hiddenRolesEmptied", (storage) => {
 	const rows =
 		/^(?:(?:dictationAgent|noteFormatting|chatAgent)(?:Mode|Provider|Model|CloudMode|CloudBaseUrl|RemoteUrl)|meeting(?:UseLocalWhisper|WhisperModel|ParakeetModel|LocalTranscription.*|Transcription.*|CloudTranscription.*|RemoteTranscription.*)|allowOpenAIFallback)$/;
 	for (const row of Object.keys(storage)) if (rows.test(row)) storage.removeItem(row);
+	// Who had nothing but a model for clean-up goes on with that one.
+	if (storage.getItem("textAgentProvider") === null && storage.getItem("cleanupModel")) {
+		for (const field of TEXT_FIELDS) copy(storage, `cleanup${field}`, `textAgent${field}`);
+	}
 	followTextChoice(storage);
 });
+const TEXT_FIELDS = ["Mode", "Provider", "Model", "CloudMode", "CloudBaseUrl", "RemoteUrl"];
+function copy(storage: Storage, from: string, to: string): void {
+	const value = storage.getItem(from);
+	if (value === null) storage.removeItem(to);
+	else storage.setItem(to, value);
+}
 
 /** Earlier versions let clean-up have a model of its own: there they find the one for everything. */
 export function followTextChoice(storage: Storage): void {
-	for (const field of ["Mode", "Provider", "Model", "CloudMode", "CloudBaseUrl", "RemoteUrl"]) {
-		const chosen = storage.getItem(`textAgent${field}`);
-		if (chosen === null) storage.removeItem(`cleanup${field}`);
-		else storage.setItem(`cleanup${field}`, chosen);
-	}
+	for (const field of TEXT_FIELDS) copy(storage, `textAgent${field}`, `cleanup${field}`);
 }
 
 /** Some providers are only ever reached with the user's own key. Also runs when the user signs in. */

@@ -35,7 +35,8 @@ test("what still waits is handed over by a flush, and when the window closes", a
 	const refusing = vi.fn<Save>(async () => ({ success: false, error: "locked" }));
 	const bridge = { saveOpenAIKey: refusing, saveGroqKey: saved(), saveAllKeysToEnv: env() };
 	const { getSettings, flushPendingSecrets } = await openTestWindow(bridge);
-	getSettings().updateApiKeys({ openaiApiKey: "a", groqApiKey: "b" });
+	getSettings().setOpenaiApiKey("a");
+	getSettings().setGroqApiKey("b");
 	await flushPendingSecrets();
 	vi.advanceTimersByTime(250);
 	expect([refusing.mock.calls, bridge.saveGroqKey.mock.calls]).toEqual([[["a"]], [["b"]]]);

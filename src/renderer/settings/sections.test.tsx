@@ -107,7 +107,7 @@ test.each([
 	expect(reload).toHaveBeenCalledTimes(reloads);
 });
 
-test("another provider waits for its model, and clean-up stays with the former one until then", async () => {
+test("another provider waits for its model, and nobody reads anything until then", async () => {
 	localStorage.setItem("textAgentMode", "providers");
 	for (const role of ["textAgent", "cleanup"]) {
 		localStorage.setItem(`${role}Provider`, "openai");
@@ -120,16 +120,16 @@ test("another provider waits for its model, and clean-up stays with the former o
 	expect(getSettings()).toMatchObject({
 		textAgentProvider: "anthropic",
 		textAgentModel: "",
-		cleanupProvider: "openai",
-		cleanupModel: "gpt-5-mini",
+		cleanupProvider: "anthropic",
+		cleanupModel: "",
 	});
-	const { isLanguageModelMissing } = await import("#renderer/catalogue/modelGate.ts");
-	expect(isLanguageModelMissing(getSettings())).toBe(false); // no dictation is held up meanwhile
+	const { getTextReader } = await import("#renderer/settings/selectors.ts");
+	expect(getTextReader()).toEqual({ provider: "anthropic", model: "", address: "" });
 	await press("OpenAI");
 	expect(says("openai · gpt-5-mini")).toBe(true);
 	await press("Anthropic");
 	await press("Local");
-	expect(getSettings()).toMatchObject({ textAgentMode: "local", cleanupProvider: "openai" });
+	expect(getSettings()).toMatchObject({ textAgentMode: "local", cleanupProvider: "local" });
 });
 
 test("speech goes to a provider and back, and models on this computer are remembered", async () => {

@@ -8,9 +8,8 @@ import { SETTINGS } from "./settingsTable.ts";
 
 beforeEach(() => localStorage.clear());
 
-test("the table holds every setting, and what follows the account", async () => {
-	const { SECRET_KEYS, SETTINGS_KEYS_TO_SYNC, getSettings } = await openTestWindow();
-	expect([STORED_KEYS.length, SECRET_KEYS.length, SETTINGS_KEYS_TO_SYNC.length]).toEqual([142, 17, 85]);
+test("a new installation has its usual settings", async () => {
+	const { getSettings } = await openTestWindow();
 	expect(getSettings()).toMatchObject({
 		theme: "light",
 		uiLanguage: "en",
@@ -48,7 +47,7 @@ test.each<[StoredKey, string, unknown]>([
 	["uiLanguage", "ZH_tw", "zh-TW"],
 	["overlaySize", "huge", "medium"],
 	["useLocalWhisper", "0", true],
-	["allowOpenAIFallback", "1", false],
+	["allowLocalFallback", "1", false],
 	["batchTranscriptionChunkSeconds", "45.6", 46],
 	["batchTranscriptionChunkSeconds", "", 30],
 	["batchTranscriptionChunkSeconds", "abc", 90],

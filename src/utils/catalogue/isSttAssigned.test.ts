@@ -2,6 +2,9 @@ import { expect, test } from "vitest";
 import { isSttAssigned, type SttAssignment } from "./isSttAssigned.ts";
 
 const cloud: SttAssignment = {
+	isSignedIn: true,
+	anthropicApiKey: "",
+	geminiApiKey: "",
 	useLocalWhisper: false,
 	transcriptionMode: "providers",
 	localTranscriptionProvider: "whisper",
@@ -28,7 +31,11 @@ test.each<[string, Partial<SttAssignment>, boolean]>([
 	["a provider with its key", {}, true],
 	["a provider without a model", without, false],
 	["a key of blanks", { cloudTranscriptionProvider: "groq" }, false],
-	["no key needed", { cloudTranscriptionProvider: "groq", cloudTranscriptionMode: "orvasi" }, true],
+	[
+		"a key is needed, whatever the account offered",
+		{ openaiApiKey: "", cloudTranscriptionMode: "orvasi" },
+		false,
+	],
 	["an unnamed provider takes the first key", { cloudTranscriptionProvider: "", openaiApiKey: "" }, false],
 	[
 		"an own address",
@@ -37,11 +44,10 @@ test.each<[string, Partial<SttAssignment>, boolean]>([
 	],
 	["an own server without its address", { cloudTranscriptionProvider: "custom" }, false],
 	[
-		"the maker's cloud",
+		"a cloud that can't be chosen",
 		{ ...without, cloudTranscriptionProvider: "orvasi", cloudTranscriptionMode: "orvasi" },
-		true,
+		false,
 	],
-	["the maker's cloud with an own key", { ...without, cloudTranscriptionProvider: "orvasi" }, false],
 ])("%s", (_case, change, isAssigned) => {
 	expect(isSttAssigned({ ...cloud, ...change })).toBe(isAssigned);
 });

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { isTextAgentAssigned, type TextAgentAssignment } from "./isTextAgentAssigned.ts";
 
 const anthropic: TextAgentAssignment = {
+	isSignedIn: true,
 	textAgentMode: "providers",
 	textAgentProvider: "anthropic",
 	textAgentModel: "m",
@@ -15,20 +16,20 @@ const anthropic: TextAgentAssignment = {
 	mistralApiKey: "",
 	openrouterApiKey: "",
 };
-const custom = { textAgentProvider: "custom", textAgentMode: "self-hosted" };
+const custom = { textAgentProvider: "custom", textAgentMode: "self-hosted", textAgentModel: "" } as const;
 test.each<[string, Partial<TextAgentAssignment>, boolean]>([
 	["a provider with its key", {}, true],
 	["a provider without a model", { textAgentModel: " " }, false],
 	["a key of blanks", { textAgentProvider: "groq" }, false],
-	["no key needed", { textAgentProvider: "groq", textAgentCloudMode: "" }, true],
+	[
+		"a key is needed, whatever the account offered",
+		{ textAgentProvider: "groq", textAgentCloudMode: "orvasi" },
+		false,
+	],
 	["a provider without keys", { textAgentMode: "enterprise", textAgentProvider: "bedrock" }, true],
 	["a model on this computer", { textAgentMode: "local", textAgentProvider: "local" }, true],
-	["none on this computer", { ...custom, textAgentMode: "local", textAgentModel: "" }, false],
-	[
-		"an own server that knows its model",
-		{ ...custom, textAgentModel: "", textAgentRemoteUrl: "http://a" },
-		true,
-	],
+	["none on this computer", { ...custom, textAgentMode: "local" }, false],
+	["an own server that knows its model", { ...custom, textAgentRemoteUrl: "http://a" }, true],
 	[
 		"an own server without its address",
 		{ ...custom, textAgentCloudBaseUrl: "https://api.openai.com/v1" },

@@ -70,16 +70,14 @@ test.each([
 	["gemma-3-27b", false, true],
 ])("%s", (model, canCallTools, isSmall) => {
 	expect(isToolCapableModel(model)).toBe(canCallTools);
-	expect(isSmallLocalModel({ isCloud: false, mode: "local", provider: "local", model })).toBe(isSmall);
+	expect(isSmallLocalModel({ provider: "local", model, address: "" })).toBe(isSmall);
 });
 test.each([
-	[{ isCloud: true }, false],
-	[{ mode: "enterprise" }, false],
 	[{ model: "" }, false],
-	[{ mode: "self-hosted" }, true],
+	[{ provider: "lan", address: "http://nas.local" }, true],
 	[{ provider: "openai" }, false],
-	[{ provider: "local" }, true],
+	[{}, true],
 ])("whether notes stay with the user: %j", (choice, isOnDevice) => {
-	const all = { isCloud: false, mode: "providers", provider: "", model: "m", ...choice };
-	expect(isOnDeviceTextAgent(all)).toBe(isOnDevice);
+	const reader = { provider: "local", model: "m", address: "", ...choice };
+	expect(isOnDeviceTextAgent(reader)).toBe(isOnDevice);
 });

@@ -36,8 +36,8 @@ const local: RouteSettings = {
 test.each<[string, Partial<RouteSettings>, string]>([
 	["on this machine", {}, "whisper"],
 	["by the other engine", { localTranscriptionProvider: "nvidia" }, "parakeet"],
-	["by the account's cloud", { useLocalWhisper: false }, "account"],
-	["signed out", { useLocalWhisper: false, isSignedIn: false }, "ownKey"],
+	["by no cloud that can't be chosen", { useLocalWhisper: false }, "ownKey"],
+	["here, as the mode alone says", { useLocalWhisper: false, transcriptionMode: "local" }, "whisper"],
 	["with the own key", { useLocalWhisper: false, cloudTranscriptionMode: "byok" }, "ownKey"],
 	["by a key-only provider", { useLocalWhisper: false, cloudTranscriptionProvider: "groq" }, "ownKey"],
 	[

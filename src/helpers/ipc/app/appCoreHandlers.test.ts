@@ -48,12 +48,26 @@ test("each key and enterprise setting is saved and read through its members", ()
 		(value?: string) => unknown
 	>;
 	const names = Object.keys(keys).filter((name) =>
-		/^save(?!All).*(Key|Id|Token|Bedrock|Azure|Vertex)/.test(name),
+		/^save(?!All|ServerKey).*(Key|Id|Token|Bedrock|Azure|Vertex)/.test(name),
 	);
 	expect(names.length).toBeGreaterThan(20);
 	for (const name of names) expect(handlers[name]?.(name)).toEqual({ success: true });
 	for (const name of names) expect(handlers[name.replace("save", "get")]?.()).toBe(name);
 	expect(forgetAccess).toHaveBeenCalledOnce(); // the connection that waits was opened with the old key
+});
+
+test("a key typed for a server is known by its address alone", () => {
+	const { saveServerKey, getServerKey } = keysHandlers({ environmentManager, secretCrypto });
+	saveServerKey("speech", "first", "http://nas:1/v1");
+	expect([getServerKey("speech", "http://nas:1"), getServerKey("speech", "http://other:1")]).toEqual([
+		"first",
+		"",
+	]);
+	saveServerKey("speech", "", "http://other:1");
+	expect(getServerKey("speech", "http://nas:1")).toBe("");
+	expect(readFileSync(join(dataPath, ".env"), "utf8")).toContain(
+		"CUSTOM_TRANSCRIPTION_KEY_SERVER=http://other:1",
+	);
 });
 
 test("a change of engine stops needless servers and is written once", async () => {

@@ -13,6 +13,7 @@ const hub = {
 	windowManager: manager,
 	environmentManager: {} as EnvironmentManager,
 	databaseManager: {} as DatabaseManager,
+	speechInForce: { look() {} },
 	noteFiles: { followSetting: async () => {} },
 	trayManager: new Proxy({} as TrayManager, {
 		get: (_, member: string) => (value: unknown) =>

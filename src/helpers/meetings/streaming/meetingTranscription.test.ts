@@ -37,6 +37,12 @@ async function startMeetings(dialect: Dialect = "openai-realtime", changes: Part
 	};
 	const asked = vi.fn<() => null>(() => null);
 	const liveNotes: (number | null)[] = [];
+	let isInForce = true;
+	const follows = new Set<() => void>();
+	const leaveService = () => {
+		isInForce = false;
+		for (const follow of follows) follow();
+	};
 	const meetings = new MeetingTranscription({
 		...app,
 		databaseManager: app.store,
@@ -55,6 +61,13 @@ async function startMeetings(dialect: Dialect = "openai-realtime", changes: Part
 		},
 		cloudSpeech: { getUrl: asked as never, getAuthHeader: () => null },
 		createCanceller: () => noCanceller,
+		speechInForce: {
+			isListening: () => isInForce,
+			onChange: (follow) => {
+				follows.add(follow);
+				return () => void follows.delete(follow);
+			},
+		},
 		services: { ...STREAMING_SERVICES, [dialect]: service },
 		log: silentLog,
 	});
@@ -69,7 +82,7 @@ async function startMeetings(dialect: Dialect = "openai-realtime", changes: Part
 		readdirSync(join(app.dataPath, "meeting-audio"), { recursive: true }).filter((name) =>
 			String(name).endsWith(".pcm"),
 		);
-	return { ...app, meetings, told, keys, asked, say, session, isOpen, kept, liveNotes };
+	return { ...app, meetings, told, keys, asked, say, session, isOpen, kept, liveNotes, leaveService };
 }
 
 test("words are told as they are spoken, and the note has the last one before the stop answers", async () => {

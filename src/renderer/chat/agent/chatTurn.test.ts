@@ -306,7 +306,7 @@ test("a local server's refusal of a long question, and arguments that are none, 
 test.each([
 	[{ textAgentModel: "" }, "No model is set up for chat."],
 	[
-		{ textAgentMode: "enterprise" as const, textAgentProvider: "azure" },
+		{ textAgentMode: "enterprise" as const, textAgentProvider: "azure", textAgentModel: "gpt" },
 		"Chat doesn't support enterprise providers",
 	],
 ])("settings that name no model for chats: %j", async (settings, says) => {

@@ -9,14 +9,13 @@ const { resolveAgentModelRoute } = await import("./modelRoute.ts");
 const initial = useSettingsStore.getState();
 
 const server = "http://192.168.1.5:9000";
-const cloud = { route: "cloud", supportsTools: true, contextTokens: 32_768, isOnDevice: false };
 test.each<[InferenceMode, provider: string, model: string, url: string, object]>([
-	["providers", "openai", "gpt-5-mini", "", cloud],
+	["providers", "openai", "gpt-5-mini", "", { route: "direct", isOnDevice: false }],
 	["providers", "groq", "m", "", { route: "direct", supportsTools: true, config: { route: "provider" } }],
 	["local", "qwen", "qwen3-8b", "", { supportsTools: true, contextTokens: 8192, isOnDevice: true }],
 	["local", "", "mystery-3b", "", { supportsTools: false, config: { route: "local", provider: "local" } }],
 	["self-hosted", "lan", "qwen3-4b", server, { isOnDevice: true, config: { route: "lan", lanUrl: server } }],
-	["self-hosted", "groq", "m", "", { supportsTools: true, config: { route: "provider" } }],
+	["self-hosted", "groq", "m", "", { config: { route: "lan", lanUrl: "" } }],
 	["enterprise", "azure", "m", "", { route: "unsupported", reason: "enterprise" }],
 	["local", "", "", "", { route: "unsupported", reason: "no_model" }],
 ])("%s, %s, %s %s", async (textAgentMode, textAgentProvider, textAgentModel, textAgentRemoteUrl, route) => {

@@ -8,6 +8,11 @@ import { openTestWindow } from "#testing/openTestWindow.ts";
 import type { AgentStepEvent, AgentStreamChunk } from "#types/chat.ts";
 import type { Message } from "./chatMessage.ts";
 
+vi.mock("#config/productFeatures.ts", async (load) => ({
+	...(await load<object>()),
+	CORVALEN_CLOUD_ROUTE_ENABLED: true,
+}));
+
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 const { store } = openTestStore();
 

@@ -7,6 +7,11 @@ import { fakeMicrophone } from "#testing/fakeMicrophone.ts";
 import type { TranscriptionOutcome } from "#types/storeResults.ts";
 import { AudioManager } from "./audioManager.ts";
 
+vi.mock("#config/productFeatures.ts", async (load) => ({
+	...(await load<object>()),
+	CORVALEN_CLOUD_ROUTE_ENABLED: true,
+}));
+
 const told: string[] = [];
 const rows = new Map<number, TranscriptionOutcome>();
 /** To the account's cloud. */
@@ -26,6 +31,7 @@ beforeEach(() => {
 	rows.clear();
 	useSettingsStore.setState({
 		useLocalWhisper: false,
+		transcriptionMode: "providers",
 		dataRetentionEnabled: true,
 		cloudTranscriptionProvider: "openai",
 		cloudTranscriptionMode: "byok",

@@ -10,51 +10,33 @@ const initial = useSettingsStore.getState();
 const processText = vi.spyOn(reasoningService, "processText");
 beforeEach(() => {
 	localStorage.clear();
-	useSettingsStore.setState({ ...initial, cleanupModel: "gpt-5-mini" }, true);
+	const chosen = {
+		textAgentMode: "providers",
+		textAgentProvider: "openai",
+		textAgentModel: "gpt-5-mini",
+	} as const;
+	useSettingsStore.setState({ ...initial, ...chosen }, true);
 	processText.mockReset().mockResolvedValue("Tidy.");
 });
 
-const unchosen = { cleanupModel: "" };
 const server = "http://nas.local";
-const own = { dictationAgentModel: "claude", dictationAgentProvider: "anthropic" };
-const ofText = { ...unchosen, textAgentModel: "qwen", textAgentProvider: "local" };
 test.each<[string, Partial<SettingsValues>, string, object]>([
 	["an ordinary sentence", {}, "buy chairs", { kind: "cleanup", config: { provider: "openai" } }],
 	["the agent's name", {}, "Hey Nova! Buy chairs", { kind: "agent", model: "gpt-5-mini" }],
 	["without an agent", { useDictationAgent: false }, "Hey Nova", { kind: "cleanup" }],
-	["no model", unchosen, "Hey Nova", { kind: "skip" }],
-	["a model of the agent alone", { ...unchosen, ...own }, "buy chairs", { kind: "skip" }],
-	[
-		"the same, addressed",
-		{ ...unchosen, ...own },
-		"Hey Nova",
-		{ model: "claude", config: { provider: "anthropic" } },
-	],
-	["only a model that all roles share", ofText, "buy", { model: "qwen", config: { provider: "local" } }],
+	["no model", { textAgentModel: "" }, "Hey Nova", { kind: "skip" }],
 	["cleanup off", { useCleanupModel: false }, "Hey Nova", { kind: "skip" }],
 	[
-		"a server of one's own without its key",
-		{ cleanupMode: "self-hosted", cleanupRemoteUrl: server, textAgentCustomApiKey: "other" },
-		"buy",
-		{ config: { provider: "lan", lanUrl: server, customApiKey: "" } },
-	],
-	[
-		"a server that knows its model, addressed",
-		{ ...unchosen, cleanupMode: "self-hosted", cleanupRemoteUrl: server },
+		"a server that knows its model",
+		{ textAgentModel: "", textAgentMode: "self-hosted", textAgentRemoteUrl: server },
 		"Hey Nova",
 		{ kind: "agent", model: "", config: { provider: "lan", lanUrl: server } },
 	],
 	[
-		"a custom server of all roles",
-		{ ...ofText, textAgentProvider: "custom", textAgentCloudBaseUrl: server, cleanupCustomApiKey: "other" },
+		"clean-up's own choice, as earlier versions had it",
+		{ cleanupProvider: "groq", cleanupModel: "m" },
 		"buy",
-		{ config: { provider: "custom", baseUrl: server, customApiKey: "" } },
-	],
-	[
-		"the account's cloud",
-		{ isSignedIn: true, cleanupCloudMode: "orvasi" },
-		"buy",
-		{ config: { provider: "orvasi" } },
+		{ model: "gpt-5-mini", config: { provider: "openai" } },
 	],
 ])("%s", (_case, settings, text, route) => {
 	useSettingsStore.setState(settings);

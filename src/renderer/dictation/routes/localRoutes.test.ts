@@ -27,30 +27,16 @@ test.each([
 	expect(told).toEqual([{ model: "base", ...hints }, { model: "p" }]);
 });
 
-const PROVIDER = "OpenAI API key not found. Please set your API key in the .env file or Control Panel.";
-test.each<[string, Partial<LocalTranscriptionResult>, boolean, string]>([
-	[
-		"silence never asks a provider",
-		{ success: false, message: "No audio detected" },
-		true,
-		"No audio detected",
-	],
-	["only a marker", { text: "[BLANK_AUDIO]" }, true, "No speech detected"],
-	["an empty answer", { text: "" }, false, "Local Whisper failed: Local Whisper transcription failed"],
+test.each<[string, Partial<LocalTranscriptionResult>, string]>([
+	["silence", { success: false, message: "No audio detected" }, "No audio detected"],
+	["only a marker", { text: "[BLANK_AUDIO]" }, "No speech detected"],
+	["an empty answer", { text: "" }, "Local Whisper failed: Local Whisper transcription failed"],
 	[
 		"a known failure",
 		{ success: false, error: "x", message: "No model." },
-		false,
 		"Local Whisper failed: No model.",
 	],
-	[
-		"a failing provider after it",
-		{ success: false, error: "x" },
-		true,
-		`Local Whisper failed: x. OpenAI fallback also failed: ${PROVIDER}`,
-	],
-])("%s", async (_case, reply, allowOpenAIFallback, message) => {
-	useSettingsStore.setState({ allowOpenAIFallback, useLocalWhisper: true });
+])("%s", async (_case, reply, message) => {
 	const { audio } = listen(reply);
 	await expect(audio.processWithLocalWhisper(recording, "base")).rejects.toThrow(message);
 });

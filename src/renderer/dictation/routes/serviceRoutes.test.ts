@@ -8,6 +8,11 @@ import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.
 import { DictationFailure } from "./dictationResult.ts";
 import { readTranscriptionStream } from "./transcriptionStream.ts";
 
+vi.mock("#config/productFeatures.ts", async (load) => ({
+	...(await load<object>()),
+	CORVALEN_CLOUD_ROUTE_ENABLED: true,
+}));
+
 const initial = useSettingsStore.getState();
 afterEach(() => {
 	useSettingsStore.setState(initial, true);
@@ -139,7 +144,7 @@ test.each<[string, Awaited<ReturnType<AppBridge["cloudReason"]>>, string]>([
 ])("words are safe when the cloud that heard them %s", async (_case, tidied, text) => {
 	const cloudTranscribe = vi.fn<AppBridge["cloudTranscribe"]>(async () => heard);
 	const cloudReason = vi.fn<AppBridge["cloudReason"]>(async () => tidied);
-	const cleanup = { useCleanupModel: true, cleanupMode: "providers", cleanupCloudMode: "orvasi" } as const;
+	const cleanup = { useCleanupModel: true, textAgentMode: "providers", textAgentProvider: "orvasi" } as const;
 	const { audio } = listen(
 		{ ...account, ...cleanup, preferredLanguage: "en-GB" },
 		{ cloudTranscribe, cloudReason },

@@ -1,8 +1,13 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import type { SttConfig } from "#types/speech.ts";
 import { getStreamingProvider, getStreamingProviderName, shouldUseStreaming } from "./streamingProviders.ts";
+
+vi.mock("#config/productFeatures.ts", async (load) => ({
+	...(await load<object>()),
+	CORVALEN_CLOUD_ROUTE_ENABLED: true,
+}));
 
 const members = {
 	deepgramStreamingSend: () => "deepgram",

@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { canRead, type TextChoice, whoReads } from "./whoReads.ts";
+
+const nas = "http://nas.local/v1";
+test.each<[string, TextChoice, string, boolean]>([
+	["a provider", { mode: "providers", provider: "groq", model: "m" }, "groq", true],
+	["one without a model", { mode: "providers", provider: "groq", model: " " }, "groq", false],
+	[
+		"this computer, whatever was chosen before",
+		{ mode: "local", provider: "openai", model: "m", remoteUrl: nas },
+		"local",
+		true,
+	],
+	[
+		"a server of one's own, which knows its model",
+		{ mode: "self-hosted", provider: "custom", cloudBaseUrl: nas },
+		"lan",
+		true,
+	],
+	["a server without its address", { mode: "self-hosted", provider: "groq" }, "lan", false],
+	[
+		"a cloud that can't be chosen",
+		{ provider: "orvasi", cloudMode: "orvasi", isSignedIn: true },
+		"openai",
+		false,
+	],
+	["nobody", { mode: "enterprise" }, "bedrock", false],
+])("%s", (_case, choice, provider, isAble) => {
+	const reader = whoReads(choice);
+	expect([reader.provider, canRead(reader)]).toEqual([provider, isAble]);
+	expect(reader.address).toBe(provider === "lan" && isAble ? nas : "");
+});
