@@ -1,9 +1,10 @@
 import { ArrowRight, FilePlus2, FileText, Folder, SquarePen } from "lucide-react";
-import { useEffect, useId, useRef, useState } from "react";
+import { type MouseEvent, useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { useFirstMoment } from "#renderer/ui/useFirstMoment.ts";
 import { textOf } from "#utils/chat/loose.ts";
 import type { PendingToolConfirm } from "./agent/chatTurn.ts";
 import { focusChatInput } from "./composer/focusChatInput.ts";
@@ -29,7 +30,9 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	useEffect(() => {
 		if (!document.activeElement?.closest("[role=dialog]")) cancel.current?.focus();
 	}, []);
-	const answer = (isAllowed: boolean) => {
+	const isTooEarly = useFirstMoment();
+	const answer = (isAllowed: boolean) => (press: MouseEvent) => {
+		if (isTooEarly(press)) return;
 		focusChatInput(); // before the buttons go
 		onAnswer(isAllowed);
 	};
@@ -48,10 +51,10 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 				<span className="grow text-pretty" id={`${id}-question`}>
 					{question()}
 				</span>
-				<Button ref={cancel} size="sm" look="quiet" onClick={() => answer(false)}>
+				<Button ref={cancel} size="sm" look="quiet" onClick={answer(false)}>
 					{t("chat.harness.confirm.cancel")}
 				</Button>
-				<Button size="sm" look="primary" onClick={() => answer(true)}>
+				<Button size="sm" look="primary" onClick={answer(true)}>
 					{t(isNew || isChange ? "chat.harness.confirm.save" : "chat.harness.confirm.allow")}
 				</Button>
 			</div>
