@@ -1,5 +1,5 @@
 import "./markdown.css";
-import { memo, useMemo } from "react";
+import { Component, memo, type ReactNode, useMemo } from "react";
 import Markdown, { type Components, type ExtraProps } from "react-markdown";
 import { isAllowedExternalUrl } from "#utils/app/externalLinks.ts";
 import { splitMarkdown } from "#utils/lib/splitMarkdown.ts";
@@ -28,14 +28,32 @@ export function MarkdownRenderer({ content, className, onNoteLink, onCallTimeLin
 	);
 }
 
+/** Models that repeat themselves write hundreds of marks in a row. Each one would be a quote or a list in the last one. */
+const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){50}/m;
+
 /** While an answer grows, only its last block is read again. */
 const Block = memo(function Block({ text, components }: { text: string; components: Components }) {
+	const plain = <p className="whitespace-pre-wrap">{text.trim()}</p>;
+	if (TOO_DEEP.test(text)) return plain;
 	return (
-		<Markdown components={components} rehypePlugins={LINKED_IMAGES} urlTransform={keepAddress}>
-			{text}
-		</Markdown>
+		<Drawn otherwise={plain}>
+			<Markdown components={components} rehypePlugins={LINKED_IMAGES} urlTransform={keepAddress}>
+				{text}
+			</Markdown>
+		</Drawn>
 	);
 });
+
+/** No text is worth the window: what can't be drawn is shown as it was written. */
+class Drawn extends Component<{ otherwise: ReactNode; children: ReactNode }, { hasFailed: boolean }> {
+	override state = { hasFailed: false };
+	static getDerivedStateFromError() {
+		return { hasFailed: true };
+	}
+	override render() {
+		return this.state.hasFailed ? this.props.otherwise : this.props.children;
+	}
+}
 
 const BADGE = /^(note|calltime):\/\/(\d+)$/;
 const keepAddress = (url: string) => (BADGE.test(url) || isAllowedExternalUrl(url) ? url : "");

@@ -1,0 +1,24 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot } from "react-dom/client";
+import { expect, test, vi } from "vitest";
+import { MarkdownRenderer } from "./MarkdownRenderer.tsx";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+test.each([
+	["quotes in quotes", ">".repeat(2200)],
+	["lists in lists", "- ".repeat(1200)],
+	["stresses in stresses", "*a ".repeat(20_000)],
+])("%s without end are shown as they were written, and the rest as ever", (_case, marks) => {
+	vi.spyOn(console, "error").mockImplementation(() => {});
+	const place = document.body.appendChild(document.createElement("div"));
+	const root = createRoot(place);
+	act(() => root.render(<MarkdownRenderer content={`**Before**\n\n${marks}end\n\nAfter`} />));
+	expect([...place.querySelectorAll("p")].map((line) => line.textContent)).toEqual([
+		"Before",
+		`${marks}end`,
+		"After",
+	]);
+	act(() => root.unmount());
+});
