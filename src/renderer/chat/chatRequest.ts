@@ -19,4 +19,6 @@ const ask = (wanted: Partial<ChatRequest>) => {
 export const useChatRequestStore = (): ChatRequest => useStore(store);
 export const askAboutNote = (noteId: number, title: string): void =>
 	ask({ scope: { kind: "note", noteId, title } });
+/** The chat doesn't come back to it the next time that it is shown. */
+export const forgetChatRequest = (): void => store.setState({ scope: null, handoff: null });
 export const takeOverChat = (handoff: ChatHandoff): void => ask({ handoff });
