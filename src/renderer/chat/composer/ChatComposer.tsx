@@ -116,6 +116,8 @@ export function ChatComposer(props: ChatComposerProps) {
 					setText(target.value);
 					setCaret(target.selectionStart ?? target.value.length);
 				}}
+				// A word that is taken over changes no letter, but moves the caret behind it
+				onCompositionEnd={({ currentTarget }) => setCaret(currentTarget.selectionStart ?? 0)}
 				onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart ?? 0)}
 				onKeyDown={(event) => {
 					// Enter then only takes over the word that an input method offers

@@ -8,6 +8,7 @@ test.each([
 	["of 40 letters", `@${"a".repeat(40)}`, { start: 0, query: "a".repeat(40) }],
 	["of 41 letters", `@${"a".repeat(41)}`, null],
 	["within a word", "me@pl", null],
+	["written wide, behind a word without blanks", "この＠会", { start: 2, query: "会" }],
 	["that begins with a blank", "@ pl", null],
 	["with two blanks", "@a  b", null],
 	["nowhere", "see", null],

@@ -1,4 +1,5 @@
 import type { ChatAttachment } from "#types/chat.ts";
+import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 import type { NoteCandidate } from "./noteCandidates.ts";
 
 interface Mention {
@@ -10,10 +11,12 @@ interface Mention {
 const MAX_QUERY_CHARS = 40;
 const MENTIONED_NOTES = 5;
 
-/** The note that somebody is naming: "@" at the start of a word, and what follows it. */
+/** The note that somebody is naming: "@" at the start of a word, and what follows it. Wide keyboards write "＠". */
 export function findMentionAtCaret(text: string, caret: number): Mention | null {
-	const start = text.lastIndexOf("@", caret - 1);
-	if (caret === 0 || start < 0 || /\S/.test(text[start - 1] ?? "")) return null;
+	if (caret === 0) return null;
+	const start = Math.max(text.lastIndexOf("@", caret - 1), text.lastIndexOf("＠", caret - 1));
+	const before = text[start - 1] ?? "";
+	if (start < 0 || (/\S/.test(before) && !isWrittenWithoutBlanks(before))) return null;
 	const query = text.slice(start + 1, caret);
 	return query.length > MAX_QUERY_CHARS || /^\s|[\r\n]|\s\s/.test(query) ? null : { start, query };
 }
