@@ -41,7 +41,11 @@ export const notes = domain({
 			) => NoteUpdateResult
 		>(),
 	),
+	/** Can be undone until `forgetDeletedNote`. */
 	deleteNote: request("db-delete-note", as<(id: number) => NoteDeleteResult>()),
+	restoreNote: request("db-restore-note", as<(id: number) => Saved<"note", NoteItem>>()),
+	/** Its recordings go as well. */
+	forgetDeletedNote: request("db-forget-deleted-note", as<(id: number) => void>()),
 	/** Without a parent the note becomes a note of its own. */
 	setNoteParent: request("db-set-note-parent", as<(noteId: number, parentId: number | null) => NestResult>()),
 	createSubnote: request("db-create-subnote", as<(parentId: number, input: SubnoteInput) => NestResult>()),
