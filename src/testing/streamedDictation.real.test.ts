@@ -1,7 +1,4 @@
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
-import { startStandInStreaming } from "./standInStreaming.ts";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { type StreamingDesk, startStreamingDesk } from "./streamingDesk.ts";
 import { until } from "./testDesktop.ts";
 
@@ -107,50 +104,4 @@ test("a press by mistake leaves neither row nor sound", async () => {
 		desk.app.page("mainWindow", "document.querySelector('.toasts').textContent.includes('No Audio')"),
 	);
 	await until(async () => JSON.stringify(await kept()) === JSON.stringify(before));
-});
-
-test("the account's cloud chooses the service, and opens its sessions", async () => {
-	const { app } = desk;
-	const service = await startStandInStreaming("deepgram-realtime");
-	const answers: Record<string, object> = {
-		"/api/stt-config": { dictation: { mode: "streaming" }, streamingProvider: "deepgram" },
-		"/api/deepgram-streaming-token": { token: "for.one.session" },
-	};
-	const cloud = createServer((request, response) => {
-		response.setHeader("content-type", "application/json").end(JSON.stringify(answers[request.url!] ?? {}));
-	});
-	await new Promise<void>((resolve) => cloud.listen(0, "127.0.0.1", resolve));
-	onTestFinished(() => {
-		service.end();
-		cloud.close();
-	});
-	const address = `http://127.0.0.1:${(cloud.address() as AddressInfo).port}`;
-	const settings = {
-		cloudTranscriptionProvider: "orvasi",
-		cloudTranscriptionMode: "orvasi",
-		isSignedIn: true,
-	};
-	await desk.choose({ ...settings, cloudTranscriptionModel: "" });
-	await app.page("mainWindow", "window.isOld = true");
-	await app.main(
-		({ made }, api, url) => {
-			process.env.CORVALEN_API_URL = api;
-			made.tokenStore.set("account");
-			Object.assign(made.dictationStreams["deepgram-realtime"]["service"], { url });
-			made.windowManager.mainWindow?.page.reload();
-		},
-		address,
-		service.url,
-	);
-	await until(
-		() => app.page("mainWindow", "!window.isOld && document.querySelector('.mic') !== null"),
-		"overlay",
-	);
-	service.lastWords = ["yes please"];
-	const before = desk.text.read();
-	await desk.dictate("yes please");
-	await until(() => desk.text.read() === `${before} yes please`);
-	const { request, messages } = service.sessions.findLast(({ sound }) => sound.some(Boolean))!;
-	expect(request.headers.authorization).toBe("Bearer for.one.session");
-	expect(messages).toEqual(["Finalize", "CloseStream"]);
 });

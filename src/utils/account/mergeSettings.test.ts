@@ -69,3 +69,23 @@ test("a change made here is unsent until the account has it", () => {
 	expect(hasUnsentSettings(["theme"], local, agreed)).toBe(true);
 	expect(hasUnsentSettings(["noteFilesPath", "overlaySize"], local, agreed)).toBe(false);
 });
+
+const here = { useLocalWhisper: "true", transcriptionMode: "local", cloudTranscriptionProvider: "openai" };
+const away = { useLocalWhisper: "false", transcriptionMode: "providers", cloudTranscriptionProvider: "groq" };
+test.each<[string, object, object, object, string[]]>([
+	["whoever is heard here stays so", away, here, here, ["useLocalWhisper", "cloudTranscriptionProvider"]],
+	["whoever is heard elsewhere follows, also back", here, away, away, []],
+	[
+		"a choice that was made here isn't mixed with another",
+		{ ...here, whisperModel: "small" },
+		away,
+		here,
+		[],
+	],
+])("the choice of who hears: %s", (_case, remote, local, agreed, elsewhere) => {
+	const input = { remote: { ...remote }, local: { ...local }, agreed: { ...agreed } };
+	const merged = merge(input as Parameters<typeof merge>[0]);
+	expect(merged.taken).toEqual(local === agreed && elsewhere.length === 0 ? remote : {});
+	expect(merged.elsewhere).toEqual(expect.arrayContaining(elsewhere));
+	expect(merged.elsewhere.length > 0).toBe(elsewhere.length > 0);
+});

@@ -277,3 +277,17 @@ test("a slow engine on this computer hears everything, and the next meeting keep
 	await meetings.stop();
 	expect(notes.map((id) => lines(id).toSorted())).toEqual([["?: again", "speaker_0: first"], ["?: second"]]);
 }, 20_000);
+
+test("a service that is left hears no more, and the rest is recognised from the recording", async () => {
+	const { meetings, newNote, say, session, isOpen, leaveService, recordings } = await startMeetings();
+	await isOpen({ ...own, noteId: newNote() });
+	say("mic", 900);
+	(await session(0)).final(1, "How many people will come?");
+	leaveService();
+	const heard = () => stand!.sessions.reduce((sum, { sound }) => sum + sound.length, 0);
+	const before = heard();
+	say("mic", 900, 900);
+	await meetings.stop();
+	expect([before > 0, heard()]).toEqual([true, before]);
+	expect(recordings.activeNoteIds.size).toBe(0);
+});

@@ -1,0 +1,51 @@
+import { expect, test, vi } from "vitest";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
+import type { Recognise, SpeechChoice } from "./recognise.ts";
+import { SpeechInForce } from "./speechInForce.ts";
+
+const away = { ...KEPT_SETTINGS, useLocalWhisper: false, transcriptionMode: "providers" as const };
+const server = (address: string) => ({
+	...away,
+	cloudTranscriptionProvider: "custom",
+	cloudTranscriptionBaseUrl: address,
+});
+const asked: SpeechChoice = { route: "ownKey", service: server("http://a.local/v1"), language: "de" };
+
+const start = (settings: typeof KEPT_SETTINGS) => {
+	const recognise = vi.fn<Recognise>(async () => ({ success: true, text: "Words" }));
+	const inForce = new SpeechInForce({ recognise, databaseManager: { getKeptSettings: () => settings } });
+	const choose = (next: typeof KEPT_SETTINGS) => {
+		settings = next;
+		inForce.look();
+	};
+	const heardBy = () =>
+		recognise.mock.calls.map(([, { route, service }]) => service?.cloudTranscriptionBaseUrl ?? route);
+	return { inForce, recognise, choose, heardBy };
+};
+const hear = ({ inForce }: ReturnType<typeof start>, choice = asked) =>
+	inForce.recognise(new Uint8Array(2), choice, { context: "noteRecording" });
+
+test.each<[string, typeof KEPT_SETTINGS, SpeechChoice, object]>([
+	["the server that is still chosen", server("http://a.local/v1/"), asked, asked],
+	["this computer, once speech has returned", KEPT_SETTINGS, asked, { route: "whisper", language: "de" }],
+	["another provider, once it was chosen", away, asked, { route: "ownKey", service: away }],
+	["this computer, when it was meant for it", away, { route: "whisper" }, { route: "whisper" }],
+])("what waits is heard by %s", async (_case, settings, choice, expected) => {
+	const speech = start(settings);
+	await hear(speech, choice);
+	expect(speech.recognise.mock.lastCall?.[1]).toMatchObject(expected);
+});
+
+test("a service that is left in the middle hears no more, and the next one hears it all", async () => {
+	const speech = start(server("http://a.local"));
+	speech.recognise.mockImplementationOnce(
+		(_audio, _choice, { signal }) =>
+			new Promise((_, reject) => void signal?.addEventListener("abort", () => reject(new Error("aborted")))),
+	);
+	const heard = hear(speech);
+	speech.choose(server("http://a.local/v1")); // the same server
+	speech.choose(KEPT_SETTINGS);
+	expect(await heard).toMatchObject({ text: "Words" });
+	expect(speech.heardBy()).toHaveLength(2);
+	expect(speech.recognise.mock.lastCall?.[1].route).toBe("whisper");
+});
