@@ -111,7 +111,9 @@ function outcomeOf(result: Awaited<ReturnType<WindowTool["execute"]>>): AgentToo
 }
 
 const refuseText = (id: string, reason: string | null): AgentToolOutcome | null =>
-	reason === null ? null : { ok: false, content: `Error: ${reason}`, display: `Note ${id} was not changed` };
+	reason === null
+		? null
+		: { ok: false, content: `Error: ${reason}`, display: i18n.t("chat.harness.tools.unchanged", { id }) };
 
 /** Why a note can't be written as the model wants it. Nothing is cut: a note that is written again would lose its end. */
 function objectionTo(
@@ -121,7 +123,7 @@ function objectionTo(
 	if (textOf(content).length > MAX_CONTENT_CHARS) {
 		const advice = "Leave the note's text alone and say so.";
 		const reason = `a text of more than ${MAX_CONTENT_CHARS} characters can't be written. ${advice}`;
-		return { ok: false, content: `Error: ${reason}`, display: "The text is too long for a note" };
+		return { ok: false, content: `Error: ${reason}`, display: i18n.t("chat.harness.tools.tooLong") };
 	}
 	if (id === undefined) return null;
 	if (!title && !content && !folder) return refuseText(textOf(id), "give a new title, content or folder.");
@@ -140,7 +142,7 @@ async function writeNote(
 		const id = textOf(args.id);
 		if (!(await isNoteInChatScope(args.id, scope))) {
 			const content = `Error: note ${id} is not in this chat's scope, so it cannot be changed.`;
-			return { ok: false, content, display: `Note ${id} is outside this chat` };
+			return { ok: false, content, display: i18n.t("chat.harness.tools.outsideChat", { id }) };
 		}
 		const stored = written && (await bridge.getNote(Number(id)));
 		if (stored) {

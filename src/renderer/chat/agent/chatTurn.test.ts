@@ -254,7 +254,11 @@ test.each([
 test.each([
 	["create_note", {}, "Arguments needed: title, content."],
 	["create_note", { title: "List", content: ["Milk"] }, '"content" must be a string.'],
-	["create_note", { title: "Long", content: "x".repeat(50_001) }, "The text is too long for a note"],
+	[
+		"create_note",
+		{ title: "Long", content: "x".repeat(50_001) },
+		"The text is too long for the chat to write",
+	],
 	["update_note", { id: beta, title: " " }, `Note ${beta} was not changed`],
 	["update_note", { id: [beta], title: "Gone" }, '"id" must be a number.'],
 	["copy_to_clipboard", { text: "" }, "Arguments needed: text."],

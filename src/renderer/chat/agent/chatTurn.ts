@@ -117,7 +117,7 @@ function followLoop(
 			const { callId, ok, guard, display, metadata } = event;
 			sources.name(notesIn(metadata));
 			const result = guard ? i18n.t(`chat.harness.guards.${guard}`) : display;
-			answer.endStep(callId, { ok, result, ...(metadata && { metadata }) });
+			answer.endStep(callId, { ok, result, ...(guard ? { metadata: { guard } } : metadata && { metadata }) });
 			break;
 		}
 		case "retry":

@@ -1,4 +1,5 @@
 import { bridge } from "#renderer/app/bridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
 import { textOf } from "#utils/chat/loose.ts";
 import { cutText } from "#utils/lib/cutText.ts";
 import { defineWindowTool, fail, number, text } from "./toolRegistry.ts";
@@ -83,13 +84,12 @@ export const createNoteTool = defineWindowTool({
 		if (place && "error" in place) return fail(place.error);
 		const saved = await bridge.saveNote(title, content, "personal", null, null, place?.folderId ?? null);
 		if (!saved.success) return fail("Failed to create note");
-		const { note } = saved;
-		const where = place?.created ? ` in new folder "${folder}"` : "";
-		return {
-			success: true,
-			data: { id: note.id, title: note.title, folder_id: note.folder_id },
-			displayText: `Created note: "${note.title}"${where}`,
-		};
+		const { id, title: name, folder_id } = saved.note;
+		const displayText = i18n.t(`chat.harness.tools.${place?.created ? "createdIn" : "created"}`, {
+			title: name,
+			folder,
+		});
+		return { success: true, data: { id, title: name, folder_id }, displayText };
 	},
 });
 
@@ -123,9 +123,12 @@ export const updateNoteTool = defineWindowTool({
 		};
 		const updated = await bridge.updateNote(id, changes);
 		if (!updated.success) return fail("Failed to update note");
-		const where = place?.created ? ` (moved to new folder "${folder}")` : "";
 		const name = title || note.title;
-		return { success: true, data: { id, title: name }, displayText: `Updated note: "${name}"${where}` };
+		const displayText = i18n.t(`chat.harness.tools.${place?.created ? "movedTo" : "updated"}`, {
+			title: name,
+			folder,
+		});
+		return { success: true, data: { id, title: name }, displayText };
 	},
 });
 

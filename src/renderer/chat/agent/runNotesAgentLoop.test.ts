@@ -88,6 +88,13 @@ test("a call that has been answered isn't run again, unless its result has gone 
 	expect(events.find(({ type }) => type === "result_gone")).toMatchObject({ call: get(1) });
 });
 
+test("a model that only repeats itself must answer, and calls of the same name are told apart", async () => {
+	const turn = await runLoop(() => [{ ...get(1), id: "call_0" }]);
+	expect(turn.requests.map(({ withTools }) => withTools)).toEqual([true, true, true, false]);
+	const ids = turn.events.flatMap((event) => (event.type === "tool_result" ? event.callId : []));
+	expect(new Set(ids).size).toBe(3);
+});
+
 test("arguments that are none, unknown tools and failures are answered to the model", async () => {
 	const broken = tool("broken", { execute: () => Promise.reject(new Error("Disk full")) });
 	const calls = [

@@ -23,6 +23,8 @@ import { CallGuards } from "./callGuards.ts";
 import { type PendingCall, readCall, runToolCalls } from "./runToolCalls.ts";
 
 const MAX_STEPS = 12;
+/** A model that only asks for what it has got already, or for what it can't get, has to answer after so many steps. */
+const MAX_REFUSED_STEPS = 2;
 /** Servers count tokens in their own way: after a refusal the window is taken to be this much smaller. */
 const RETRY_SHARE = 0.6;
 
@@ -68,6 +70,9 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 	let { contextTokens } = input;
 	let hasRetried = false;
 	let hasEnded = false;
+	let refusedSteps = 0;
+	/** Some servers name the first call of every step the same: results would be taken for those of earlier ones. */
+	const callIds = new Set<string>();
 
 	const onEvent = (event: AgentLoopEvent) => {
 		if (hasEnded) return; // a lookup that a stop has left behind
@@ -102,7 +107,8 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 				onEvent({ type: "text", delta: event.text, text: joinSegments(segments) });
 			}
 			if (event.type === "tool_call" && withTools) {
-				const id = event.id || `call_${step + 1}_${calls.length}`;
+				const id = event.id && !callIds.has(event.id) ? event.id : `call_${step + 1}_${calls.length}`;
+				callIds.add(id);
 				const call = readCall(id, event.name, event.args, toolsByName.get(event.name));
 				calls.push(call);
 				onEvent({ type: "tool_call", call: { id, name: call.name, args: call.args } });
@@ -112,7 +118,8 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 
 	while (segments.length < maxSteps) {
 		if (signal.aborted) return finish("cancelled");
-		const withTools = tools.length > 0 && segments.length < maxSteps - 1 && guards.mayCall;
+		const mayCall = guards.mayCall && refusedSteps < MAX_REFUSED_STEPS;
+		const withTools = tools.length > 0 && segments.length < maxSteps - 1 && mayCall;
 		const offered = withTools ? descriptions : null;
 		const fitted = fitAgentContext({
 			contextTokens,
@@ -175,6 +182,7 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 			confirm,
 			onEvent,
 		});
+		refusedSteps = [...outcomes.values()].every(({ guard }) => guard) ? refusedSteps + 1 : 0;
 		for (const { ok, noteIds = [] } of outcomes.values()) {
 			if (!ok) continue;
 			for (const id of noteIds) {

@@ -1,4 +1,5 @@
 import { bridge } from "#renderer/app/bridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
 import { recordOf, textOf } from "#utils/chat/loose.ts";
 import { cutText } from "#utils/lib/cutText.ts";
 import { readUpcomingEvents } from "./calendarTool.ts";
@@ -50,7 +51,8 @@ const webSearchTool = defineWindowTool({
 			const start = cutText(textOf(body), HIT_CHARS);
 			return { title: textOf(title), url: textOf(url), text: start, publishedDate: publishedDate ?? null };
 		});
-		return { success: true, data, displayText: `Found web results for "${textOf(query)}"` };
+		const displayText = i18n.t("chat.harness.tools.foundOnWeb", { query: textOf(query) });
+		return { success: true, data, displayText };
 	},
 });
 
@@ -71,8 +73,10 @@ const getCalendarEventsTool = defineWindowTool({
 		const range = textOf(timeRange) || "today";
 		const events = await readUpcomingEvents(range, new Date());
 		if (!events) return fail("Failed to fetch calendar events");
-		const count = `${events.length} event${events.length === 1 ? "" : "s"}`;
-		const displayText = events.length > 0 ? `Found ${count} for ${range}` : `No events found for ${range}`;
+		const displayText =
+			events.length > 0
+				? i18n.t("agentMode.tools.calendarEvents", { count: events.length })
+				: i18n.t("agentMode.tools.noResults");
 		return { success: true, data: events, displayText };
 	},
 });

@@ -1,5 +1,5 @@
 import { Check, Copy, FileText, TriangleAlert } from "lucide-react";
-import { memo, useMemo } from "react";
+import { memo, type ReactNode, useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import type { Message } from "#renderer/chat/agent/chatMessage.ts";
@@ -14,7 +14,7 @@ import { settle } from "#utils/lib/settle.ts";
 import { AttachmentChip } from "./AttachmentChip.tsx";
 import { linkSources } from "./linkSources.ts";
 import { MessageSources } from "./MessageSources.tsx";
-import { collectNoteResultCards } from "./noteResultCards.ts";
+import { collectNoteResultCards, hasChangedNothing } from "./noteResultCards.ts";
 import { ToolStepList } from "./ToolStepList.tsx";
 
 const COPIED_MS = 1500;
@@ -51,6 +51,7 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 		return linkSources({ content, citations, callSources: heard });
 	}, [content, citations, isStreaming, message.callSources]);
 	const cards = isStreaming ? [] : collectNoteResultCards(toolCalls);
+	const isInVain = !isStreaming && !message.stopped && hasChangedNothing(toolCalls);
 	const hasSources = !isStreaming && sources.length + callSources.length > 0;
 	return (
 		<div className="answer" aria-busy={isStreaming || undefined}>
@@ -73,12 +74,8 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 			{isStreaming && !content && toolCalls.length === 0 && (
 				<span className="shimmer">{t("agentMode.input.thinking")}</span>
 			)}
-			{message.grounding === "unverified" && !isStreaming && (
-				<p className="doubt">
-					<Icon of={TriangleAlert} size="sm" />
-					{t("chat.harness.unverified")}
-				</p>
-			)}
+			{isInVain && <Doubt>{t("chat.harness.nothingChanged")}</Doubt>}
+			{message.grounding === "unverified" && !isStreaming && <Doubt>{t("chat.harness.unverified")}</Doubt>}
 			{hasSources && (
 				<MessageSources
 					sources={sources}
@@ -98,6 +95,13 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 		</div>
 	);
 }
+
+const Doubt = ({ children }: { children: ReactNode }) => (
+	<p className="doubt">
+		<Icon of={TriangleAlert} size="sm" />
+		{children}
+	</p>
+);
 
 function CopyButton({ content }: Pick<Message, "content">) {
 	const { t } = useTranslation();

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { MessageToolCall } from "#types/chat.ts";
 import { linkSources } from "./linkSources.ts";
-import { collectNoteResultCards, notesOfStep, queryOfStep } from "./noteResultCards.ts";
+import { collectNoteResultCards, hasChangedNothing, notesOfStep, queryOfStep } from "./noteResultCards.ts";
 
 const moment = { seconds: 62, speaker: "you" as const, text: "" };
 test.each([
@@ -49,6 +49,19 @@ test("what the agent has written stands in cards, each note once", () => {
 		{ noteId: 4, title: 'For "Ana"' },
 		{ noteId: 5, title: "Shed" },
 	]);
+});
+
+test.each<[string, MessageToolCall[], boolean]>([
+	["a change that failed", [call("create_note", { status: "error" })], true],
+	["one that worked in the end", [call("create_note", { status: "error" }), call("create_note")], false],
+	[
+		"one that the user declined",
+		[call("create_note", { status: "error", metadata: { guard: "declined" } })],
+		false,
+	],
+	["a lookup that failed", [call("get_note", { status: "error" })], false],
+])("whether an answer tells of changes that never were: %s", (_case, calls, isInVain) => {
+	expect(hasChangedNothing(calls)).toBe(isInVain);
 });
 
 test("a step tells what it has looked for and found", () => {

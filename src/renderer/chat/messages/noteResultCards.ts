@@ -6,6 +6,7 @@ interface NoteResult {
 	title: string;
 }
 const WRITES = ["create_note", "update_note"];
+const CHANGES = [...WRITES, "copy_to_clipboard"];
 const TITLE_IN_RESULT = /^(?:Created|Updated|Retrieved) note: "([^]*)"$/;
 
 /** The notes that an answer has made or changed, each once. */
@@ -20,6 +21,17 @@ export function collectNoteResultCards(toolCalls: readonly MessageToolCall[] = [
 		});
 	}
 	return [...cards.values()];
+}
+
+/**
+ * Whether a change has failed and none has worked. Models tell of it as done all the same. What the user has declined
+ * needs no word.
+ */
+export function hasChangedNothing(toolCalls: readonly MessageToolCall[] = []): boolean {
+	const changes = toolCalls.filter(({ name }) => CHANGES.includes(name));
+	const hasFailed = ({ status, metadata }: MessageToolCall) =>
+		status === "error" && recordOf(metadata).guard !== "declined";
+	return changes.some(hasFailed) && !changes.some(({ status }) => status === "completed");
 }
 
 /** The notes that a step has found or read; those it has written stand in cards. */
