@@ -1,3 +1,5 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { type StreamingDesk, startStreamingDesk } from "./streamingDesk.ts";
 import { until } from "./testDesktop.ts";

@@ -283,11 +283,11 @@ test("a service that is left hears no more, and the rest is recognised from the 
 	await isOpen({ ...own, noteId: newNote() });
 	say("mic", 900);
 	(await session(0)).final(1, "How many people will come?");
-	leaveService();
 	const heard = () => stand!.sessions.reduce((sum, { sound }) => sum + sound.length, 0);
-	const before = heard();
+	const before = await vi.waitUntil(heard);
+	leaveService();
 	say("mic", 900, 900);
 	await meetings.stop();
-	expect([before > 0, heard()]).toEqual([true, before]);
+	expect(heard()).toBe(before);
 	expect(recordings.activeNoteIds.size).toBe(0);
 });
