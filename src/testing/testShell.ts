@@ -26,11 +26,14 @@ export async function startShell({
 	pages = {},
 	desktop,
 	dataPath,
+	switches = {},
 	...options
 }: Partial<ShellOptions> & {
 	pages?: Record<string, string>;
 	desktop?: TestDesktop;
 	dataPath?: string;
+	/** For the browser. */
+	switches?: Record<string, string>;
 } = {}): Promise<TestShell> {
 	const own = desktop ?? (await startDesktop());
 	const folder = mkdtempSync(join(own.env.HOME, "app-"));
@@ -61,6 +64,7 @@ export async function startShell({
 		...options,
 	});
 	if (dataPath) shell.app.dataPath = dataPath;
+	for (const [name, value] of Object.entries(switches)) shell.app.appendSwitch(name, value);
 	await shell.app.whenReady().catch(async (error: unknown) => {
 		if (!desktop) await own.end();
 		throw error;

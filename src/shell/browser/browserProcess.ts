@@ -17,6 +17,9 @@ const END_LIMIT_MS = 3000;
 const FLAGS = [
 	"--no-first-run",
 	"--no-default-browser-check",
+	// It would tell its maker of each start and each form. Our pages reach others through the main process alone.
+	"--no-proxy-server",
+	"--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1",
 	"--disable-background-networking",
 	"--disable-component-update",
 	"--disable-sync",
