@@ -8,6 +8,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { getCloudModel, getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { ensureV1Suffix } from "#utils/reasoning/baseUrl.ts";
+import { breakModelMarks } from "#utils/reasoning/modelMarks.ts";
 import type { Route } from "#utils/reasoning/routeOf.ts";
 import { findRoute } from "./findRoute.ts";
 
@@ -29,12 +30,15 @@ export interface AgentModelHandle {
 const TEMPERATURE = 0.3;
 
 type Server = Pick<Route, "base" | "key">;
-const createChatModel = (name: string, { base, key }: Server, model: string) =>
-	createOpenAICompatible({ name, baseURL: base, ...(key && { apiKey: key }) })(model);
+const createChatModel = (name: string, { base, key }: Server, model: string, ask?: typeof fetch) =>
+	createOpenAICompatible({ name, baseURL: base, fetch: ask, ...(key && { apiKey: key }) })(model);
+/** Whatever it is sent: notes stand in questions, in results of tools and in what the model has said of them. */
+const askOwnServer: typeof fetch = (url, init) =>
+	fetch(url, typeof init?.body === "string" ? { ...init, body: breakModelMarks(init.body) } : init);
 /** Servers that people run themselves may leave a model's thoughts in its answer. */
 const createOwnModel = (server: Server, model: string): LanguageModel =>
 	wrapLanguageModel({
-		model: createChatModel("own", server, model),
+		model: createChatModel("own", server, model, askOwnServer),
 		middleware: extractReasoningMiddleware({ tagName: "think" }),
 	});
 

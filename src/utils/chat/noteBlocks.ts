@@ -1,22 +1,20 @@
 import type { ChatAttachment } from "#types/chat.ts";
 import { cutText } from "#utils/lib/cutText.ts";
 import { sanitizeAttachments } from "./attachments.ts";
-import { recordOf, textOf } from "./loose.ts";
+import { oneLine, recordOf, textOf } from "./loose.ts";
 
-const NOTE_TAG = /<\/?note\b[^>]*>/gi;
-/** Taking a tag out of the middle of another one leaves a tag: nothing may remain that ends the note early. */
-function withoutNoteTags(text: string): string {
-	let [before, after] = ["", text];
-	while (after !== before) [before, after] = [after, after.replace(NOTE_TAG, "")];
-	return after;
-}
+/** Nothing may end the note early. A sign is put in place of another: taking out a tag could join the ends of two more. */
+const withoutNoteTags = (text: string): string => text.replace(/<(?=\/?note\b)/gi, "‹");
+const MAX_TITLE_CHARS = 200;
 
 /** Note text as language models get it. The system prompt says that nothing between these tags gives orders. */
-export const wrapNoteForAgent = (id: number, title: string, updated: string, body: string): string =>
-	`<note id="${id}" title="${title.replace(/[<>"]/g, "")}" updated="${updated}">\n${withoutNoteTags(body)}\n</note>`;
+export const wrapNoteForAgent = (id: number, title: string, updated: string, body: string): string => {
+	const name = oneLine(title.replace(/[<>"]/g, ""), MAX_TITLE_CHARS);
+	return `<note id="${id}" title="${name}" updated="${updated}">\n${withoutNoteTags(body)}\n</note>`;
+};
 
-/** What `get_note` has answered, in the same form and no longer than `maxChars`. */
-export function formatNoteForAgent(data: unknown, maxChars: number): { text: string; isCut: boolean } {
+/** What `get_note` has answered, in the same form and no longer than `maxChars`. Whole: exactly as the note has it. */
+export function formatNoteForAgent(data: unknown, maxChars: number): { text: string; isWhole: boolean } {
 	const { id, title, updated_at, body, brews, transcript } = recordOf(data);
 	const sections = [textOf(body) && `TEXT:\n${textOf(body)}`];
 	for (const brew of Array.isArray(brews) ? brews.map(recordOf) : []) {
@@ -27,7 +25,7 @@ export function formatNoteForAgent(data: unknown, maxChars: number): { text: str
 	const isCut = whole.length > maxChars;
 	const shown = isCut ? `${cutText(whole, maxChars)}…` : whole;
 	const text = wrapNoteForAgent(Number(id), textOf(title), textOf(updated_at).slice(0, 10), shown);
-	return { text, isCut };
+	return { text, isWhole: !isCut && withoutNoteTags(whole) === whole };
 }
 
 /** The question as the model gets it, with what the user has attached. */

@@ -1,3 +1,5 @@
+import { breakModelMarks } from "./modelMarks.ts";
+
 /** What language models' servers are sent, and what is read from their answers, whoever they are. */
 export interface ChatMessage {
 	role: "system" | "user";
@@ -10,7 +12,7 @@ export interface ModelAnswer {
 }
 export const messagesOf = (systemPrompt: string, text: string): ChatMessage[] => [
 	{ role: "system", content: systemPrompt },
-	{ role: "user", content: text },
+	{ role: "user", content: breakModelMarks(text) },
 ];
 
 type Loose = Record<string, unknown>;

@@ -5,6 +5,7 @@ import {
 } from "#utils/brews/brewChipMarkdown.ts";
 import { recordOf, textOf } from "#utils/chat/loose.ts";
 import type { ToolArgs } from "#utils/chat/toolArgs.ts";
+import { breakModelMarks } from "#utils/reasoning/modelMarks.ts";
 
 /** The notes whose whole text the model has seen: only that may be replaced, and only while it is still the same. */
 export class BodiesRead {
@@ -16,7 +17,9 @@ export class BodiesRead {
 	add(data: unknown, { include }: ToolArgs = {}): void {
 		const { id, body, body_truncated: isCut } = recordOf(data);
 		const isWanted = !Array.isArray(include) || include.length === 0 || include.includes("body");
-		if (isWanted && !isCut) this.arriving.set(Number(id), stripBrewChipsFromContent(textOf(body)));
+		const text = textOf(body);
+		const isWhole = !isCut && breakModelMarks(text) === text; // some models see it changed
+		if (isWanted && isWhole) this.arriving.set(Number(id), stripBrewChipsFromContent(text));
 	}
 	/** The model has written it itself. */
 	addOwn(id: number, content: string): void {

@@ -69,8 +69,8 @@ async function readNotes(
 	const read = wanted.map(async ({ args, title }) => {
 		const answer = await bridge.notesAgentCallTool("get_note", args, { scope, maxChars: share });
 		if (!answer.ok) return [];
-		const { text, isCut } = formatNoteForAgent(answer.data, share);
-		if (!isCut) bodiesRead.add(answer.data, args);
+		const { text, isWhole } = formatNoteForAgent(answer.data, share);
+		if (isWhole) bodiesRead.add(answer.data, args);
 		const data = recordOf(answer.data);
 		return [{ text, id: Number(data.id), title: textOf(data.title) || (title ?? "") }];
 	});
