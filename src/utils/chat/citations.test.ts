@@ -19,6 +19,10 @@ test("an answer cites only notes that the agent has read, however it writes them
 		stripped: [9],
 	});
 	expect(collectNoteCitations(answer)).toEqual([7, 3, 9]);
+	const others = "Both [[note:7, note:3, 9]], one [[note:7|Plan 2]]. [[notes of 3]]";
+	expect(validateNoteCitations(others, new Set([3, 7])).text).toBe(
+		"Both [[note:7]][[note:3]], one [[note:7]]. [[notes of 3]]",
+	);
 	expect(linkNoteCitations("late [[note:3]], gamma [[note:9]]", [7, 3])).toBe("late [2](note://3), gamma");
 });
 

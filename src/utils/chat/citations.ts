@@ -1,5 +1,10 @@
-/** `[[note:12]]` cites a note. Models also write it in other ways, often with a blank before it. */
-const NOTE_MARKER = /(\s?)\[\[\s*note(?:\s*[:#])?(?:\s*#)?\s*(\d+)\s*\]\]/gi;
+/**
+ * `[[note:12]]` cites a note. Models also write it in other ways, often with a blank before it, several in one, or with the
+ * note's name behind a bar.
+ */
+const NOTE_MARKER =
+	/(\s?)\[\[\s*(note(?:\s*[:#])?(?:\s*#)?\s*\d+(?:\s*[,;]\s*(?:note)?(?:\s*[:#])?(?:\s*#)?\s*\d+)*)\s*(?:\|[^\]]*)?\]\]/gi;
+const idsIn = (notes: string): number[] => (notes.match(/\d+/g) ?? []).map(Number);
 
 /** An answer keeps the markers of notes that the agent has read; the others are guesses. */
 export function validateNoteCitations(
@@ -8,23 +13,25 @@ export function validateNoteCitations(
 ): { text: string; citations: number[]; stripped: number[] } {
 	const citations = new Set<number>();
 	const stripped = new Set<number>();
-	const text = answer.replace(NOTE_MARKER, (_marker, blank: string, digits: string) => {
-		const id = Number(digits);
-		const isKnown = known.has(id);
-		(isKnown ? citations : stripped).add(id);
-		return isKnown ? `${blank}[[note:${id}]]` : "";
+	const text = answer.replace(NOTE_MARKER, (_marker, blank: string, notes: string) => {
+		const ids = idsIn(notes);
+		for (const id of ids) (known.has(id) ? citations : stripped).add(id);
+		const markers = ids.flatMap((id) => (known.has(id) ? `[[note:${id}]]` : []));
+		return markers.length > 0 ? blank + markers.join("") : "";
 	});
 	return { text, citations: [...citations], stripped: [...stripped] };
 }
 
 export const collectNoteCitations = (text: string): number[] => [
-	...new Set(Array.from(text.matchAll(NOTE_MARKER), ([, , digits]) => Number(digits))),
+	...new Set(Array.from(text.matchAll(NOTE_MARKER), ([, , notes = ""]) => idsIn(notes)).flat()),
 ];
 
 /** Markers become links to `note://12`, numbered by their place in the list. */
 export const linkNoteCitations = (text: string, citations: readonly number[]): string =>
-	text.replace(NOTE_MARKER, (_marker, blank: string, digits: string) => {
-		const id = Number(digits);
-		const number = citations.indexOf(id) + 1;
-		return number > 0 ? `${blank}[${number}](note://${id})` : "";
+	text.replace(NOTE_MARKER, (_marker, blank: string, notes: string) => {
+		const links = idsIn(notes).flatMap((id) => {
+			const number = citations.indexOf(id) + 1;
+			return number > 0 ? `[${number}](note://${id})` : [];
+		});
+		return links.length > 0 ? blank + links.join("") : "";
 	});

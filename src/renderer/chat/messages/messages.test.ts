@@ -10,6 +10,11 @@ test.each([
 		{ content: "A [[note:3]] and B [[note:7]].", citations: [7, 3] },
 		"A[2](note://3) and B[1](note://7).",
 	],
+	[
+		"links of the model's own",
+		{ content: "A [1](note://9), [the plan](note://7).", citations: [7] },
+		"A, the plan.",
+	],
 	["a source that isn't listed goes", { content: "A [[note:9]].", citations: [7] }, "A."],
 	[
 		"moments come after the notes",
