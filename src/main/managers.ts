@@ -58,6 +58,7 @@ import { MeetingDetectionEngine } from "#helpers/meetings/detection/meetingDetec
 import { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
 import { MeetingAecManager } from "#helpers/meetings/meetingAecManager.ts";
 import { MeetingTranscription } from "#helpers/meetings/streaming/meetingTranscription.ts";
+import { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { LlamaCppInstaller } from "#helpers/reasoning/llamaCppInstaller.ts";
@@ -234,8 +235,9 @@ export const managers = new Recipe()
 	.add("vectorIndex", () => new VectorIndex(debugLogger))
 	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))
 	.add("labelOneOnOne", (made) => createOneOnOneLabels(made))
-	.add("folderChanges", (made) => new FolderChanges(made))
 	.add("recordingChanges", (made) => new RecordingChanges({ ...made, ...made.broadcasting }))
+	.add("deletedNotes", (made) => new DeletedNotes(made))
+	.add("folderChanges", (made) => new FolderChanges(made))
 
 	.add("sidecarPidFile", (_, { shell }) => new SidecarPidFile(shell.app.dataPath))
 	.add("ffmpeg", (_, { shell }) => new FFmpegUtils(shell.app))

@@ -97,6 +97,14 @@ test("workspaces and notes are made, nested, found, exported, moved and deleted 
 	await press("Menu");
 	await choose("Delete");
 	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Beans"]') === null`));
+	await panel("document.querySelector('.toast .btn').focus()");
+	await press("Return");
+	await until(() => panel("document.querySelector('.note-title').textContent === 'Beans'"));
+	await until(() => panel("document.querySelector('.ProseMirror').textContent === 'Last letters'"));
+	await focusRow("Beans");
+	await press("Menu");
+	await choose("Delete");
+	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Beans"]') === null`));
 
 	await press("ctrl+shift+n", "Escape");
 	await choose("Garden", "Delete");

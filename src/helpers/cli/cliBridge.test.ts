@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
@@ -38,9 +39,9 @@ beforeAll(async () => {
 		broadcastNextTurn: (channel: string, _value?: unknown) => void setImmediate(broadcast, channel),
 	};
 	const noteChanges = new NoteChanges(hub);
-	const folderChanges = new FolderChanges({ ...hub, noteChanges });
-	const recordingChanges = new RecordingChanges(hub);
-	bridge = new CliBridge({ databaseManager, noteChanges, folderChanges, recordingChanges }, silentLog);
+	const made = { ...hub, noteChanges, recordingChanges: new RecordingChanges(hub) };
+	const changes = { deletedNotes: new DeletedNotes(made), folderChanges: new FolderChanges(made) };
+	bridge = new CliBridge({ ...made, ...changes }, silentLog);
 	await bridge.start();
 	address = JSON.parse(readFileSync(bridgeFile, "utf8")) as typeof address;
 });

@@ -1,4 +1,5 @@
 import type { z } from "zod";
+import type { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import type { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { listing, newFolder, newNote, noteUpdates, problemOf } from "#helpers/notes/rowSchemas.ts";
@@ -10,6 +11,7 @@ import { invalid, NO_CONTENT, notFound } from "./cliAnswers.ts";
 export interface CliHub {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
+	deletedNotes: DeletedNotes;
 	folderChanges: FolderChanges;
 	recordingChanges: RecordingChanges;
 }
@@ -46,7 +48,7 @@ function written<T>(kind: string, result: { success: boolean; error?: string }, 
 
 /** The first fitting route answers. */
 export const cliRoutes = (hub: CliHub): CliRoute[] => {
-	const { databaseManager: store, noteChanges, folderChanges, recordingChanges } = hub;
+	const { databaseManager: store, noteChanges, deletedNotes, folderChanges, recordingChanges } = hub;
 	const existing = <T extends { deleted_at: string | null }>(record: T | null, name: string): { data: T } => {
 		if (!record || record.deleted_at) throw notFound(`${name} not found`);
 		return { data: record };
@@ -117,7 +119,8 @@ export const cliRoutes = (hub: CliHub): CliRoute[] => {
 			method: "DELETE",
 			path: "/v1/notes/:id",
 			answer: ({ id }) => {
-				if (!noteChanges.deleteNote(id).success) throw notFound(`Note ${id} not found`);
+				if (!deletedNotes.delete(id).success) throw notFound(`Note ${id} not found`);
+				deletedNotes.forget(id);
 				return NO_CONTENT;
 			},
 		},

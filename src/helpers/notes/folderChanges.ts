@@ -1,13 +1,15 @@
 import { afterAnswer } from "#helpers/ipc/broadcast.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { WorkspaceItem } from "#types/store.ts";
 import type { NoteChanges } from "./noteChanges.ts";
 
 interface FolderChangesNeeds {
-	databaseManager: Pick<DatabaseManager, "getFolderName" | "deleteFolder">;
+	databaseManager: Pick<DatabaseManager, "getFolderName" | "deleteFolder" | "getEndedRecordings">;
 	noteFiles: Pick<NoteFiles, "createFolder" | "renameFolder" | "removeFolder">;
-	noteChanges: Pick<NoteChanges, "forget">;
+	noteChanges: Pick<NoteChanges, "deleted">;
+	recordingChanges: Pick<RecordingChanges, "deleteTranscriptions">;
 }
 
 /**
@@ -24,12 +26,15 @@ export class FolderChanges {
 		afterAnswer("Renaming a folder of files", () => this.hub.noteFiles.renameFolder(oldName, name));
 	}
 
-	/** Its notes go with it. */
+	/** Its notes go with it, and what was recorded into them. */
 	deleteFolder(id: number) {
 		const name = this.hub.databaseManager.getFolderName(id);
 		const deleted = this.hub.databaseManager.deleteFolder(id);
 		if (!deleted.success) return deleted;
-		this.hub.noteChanges.forget(deleted.noteIds);
+		this.hub.noteChanges.deleted(deleted.noteIds);
+		this.hub.recordingChanges.deleteTranscriptions(
+			this.hub.databaseManager.getEndedRecordings(deleted.noteIds),
+		);
 		afterAnswer("Deleting a folder of files", () => this.hub.noteFiles.removeFolder(name, deleted.noteIds));
 		return deleted;
 	}

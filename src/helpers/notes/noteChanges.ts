@@ -55,16 +55,17 @@ export class NoteChanges {
 	deleteNote(id: number): NoteDeleteResult {
 		const deleted = this.hub.databaseManager.deleteNote(id);
 		if (!deleted.success) return deleted;
-		this.hub.broadcastNextTurn("note-deleted", { id });
+		this.deleted([id]);
 		for (const child of deleted.promoted ?? []) this.moved(child);
-		this.forget([id]);
 		afterAnswer("Deleting a note's files", () => this.hub.noteFiles.remove(id));
 		return deleted;
 	}
-	/** Deleted notes are no longer found. */
-	forget(ids: readonly number[]): void {
-		for (const id of ids)
+	/** Note files are the caller's. */
+	deleted(ids: readonly number[]): void {
+		for (const id of ids) {
+			this.hub.broadcastNextTurn("note-deleted", { id });
 			afterAnswer("Taking a note out of the index", () => this.hub.vectorIndex.deleteNote(id));
+		}
 	}
 
 	private copy(note: NoteItem): void {

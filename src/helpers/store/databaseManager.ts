@@ -102,7 +102,7 @@ export class DatabaseManager implements MirroredPreferences {
 			this,
 			{ transaction: ctx.transaction },
 			notes,
-			noteTreeStore(ctx, notes),
+			noteTreeStore(ctx, notes, recordings),
 			foldersStore(ctx),
 			searchStore(ctx),
 			speakerNames,

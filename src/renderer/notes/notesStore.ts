@@ -77,7 +77,10 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 	}
 	function addNote(note: ListedNote | null) {
 		if (!note || isElsewhere(note)) return;
-		setState({ notes: [note, ...without(note.id)].slice(0, pageLimit) });
+		const others = without(note.id);
+		const place = others.findIndex(({ updated_at }) => updated_at <= note.updated_at); // one that was restored is older
+		const notes = others.toSpliced(place < 0 ? others.length : place, 0, note);
+		setState({ notes: notes.slice(0, pageLimit) });
 	}
 	function updateNoteInStore(note: ListedNote | null) {
 		if (!note) return;

@@ -1,6 +1,7 @@
 import type { notes } from "#bridge/contract/notes.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
@@ -13,6 +14,7 @@ import { editNoteTranscript } from "#utils/transcript/applyTranscriptEdit.ts";
 export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
+	deletedNotes: DeletedNotes;
 	/** Notes that are being recorded; the end of the recording brews them. */
 	activeRecordingNoteIds: ReadonlySet<number>;
 	/** Names the other voice of a conversation of two after the note's participants. */
@@ -20,7 +22,7 @@ export interface NotesNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 }
 
 export const notesHandlers = (hub: NotesNeeds) => {
-	const { databaseManager: store, noteChanges } = hub;
+	const { databaseManager: store, noteChanges, deletedNotes } = hub;
 
 	const appended = (page: ShellPage, noteId: number, result: NoteUpdateResult): NoteUpdateResult => {
 		const { success, note } = result;
@@ -82,7 +84,9 @@ export const notesHandlers = (hub: NotesNeeds) => {
 			if (nested.success) noteChanges.moved(nested.note);
 			return nested;
 		},
-		deleteNote: (id) => noteChanges.deleteNote(id),
+		deleteNote: (id) => deletedNotes.delete(id),
+		restoreNote: (id) => deletedNotes.restore(id),
+		forgetDeletedNote: (id) => deletedNotes.forget(id),
 
 		appendDictationToNote: fromPage((page, noteId, text) =>
 			appended(page, noteId, store.appendDictationToNote(noteId, text)),

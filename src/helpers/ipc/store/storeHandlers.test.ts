@@ -11,6 +11,7 @@ import { notesHandlers } from "#helpers/ipc/notes/notesHandlers.ts";
 import { recordedAudioHandlers } from "#helpers/ipc/transcript/recordedAudioHandlers.ts";
 import { transcriptionGroupsHandlers } from "#helpers/ipc/transcript/transcriptionGroupsHandlers.ts";
 import { transcriptionsHandlers } from "#helpers/ipc/transcript/transcriptionsHandlers.ts";
+import { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import { FolderChanges } from "#helpers/notes/folderChanges.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
@@ -62,8 +63,9 @@ function createHub() {
 	};
 	const noteChanges = new NoteChanges(parts);
 	noteChanges.autoBrewRunner = parts.autoBrewRunner;
-	const folderChanges = new FolderChanges({ ...parts, noteChanges });
-	return { ...parts, noteChanges, folderChanges, recordingChanges: new RecordingChanges(parts) };
+	const recordingChanges = new RecordingChanges(parts);
+	const made = { ...parts, noteChanges, recordingChanges };
+	return { ...made, deletedNotes: new DeletedNotes(made), folderChanges: new FolderChanges(made) };
 }
 beforeEach(() => {
 	dataPath = temporaryFolder();

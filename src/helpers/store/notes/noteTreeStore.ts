@@ -1,3 +1,4 @@
+import type { TranscriptionsStore } from "#helpers/store/recordings/transcriptions.ts";
 import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { NoteItem } from "#types/store.ts";
 import type { NestResult, SubnoteInput } from "#types/storeResults.ts";
@@ -6,7 +7,11 @@ import type { NotesStore } from "./notes.ts";
 
 export type NoteTreeStore = ReturnType<typeof noteTreeStore>;
 
-export const noteTreeStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" | "saveNote">) => {
+export const noteTreeStore = (
+	ctx: StoreContext,
+	notes: Pick<NotesStore, "getNote" | "saveNote">,
+	recordings: Pick<TranscriptionsStore, "showRecordingsOfDeletedNotes">,
+) => {
 	/**
 	 * All that the rules look at: the live notes above the new parent, and those below the note. CROSS JOIN looks up just
 	 * these; left to itself, SQLite reads the index of all notes.
@@ -28,25 +33,55 @@ export const noteTreeStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNot
 			.all(parentId, noteId);
 	const isLive = (note: NoteItem | null): note is NoteItem => note !== null && note.deleted_at === null;
 
+	const setNoteParent = ctx.attempt(
+		"Error setting note parent",
+		"notes",
+		(noteId: number, parentId: number | null = null): NestResult => {
+			if (!isLive(notes.getNote(noteId))) return { success: false, reason: "generic" };
+			if (parentId !== null) {
+				const verdict = canNest(relativesOf(noteId, Number(parentId)), noteId, parentId);
+				if (!verdict.ok) return { success: false, reason: verdict.reason };
+			}
+			ctx
+				.sql(
+					`UPDATE notes SET parent_note_id = ?, sync_status = 'pending', updated_at = datetime('now')
+					WHERE id = ?`,
+				)
+				.run(parentId === null ? null : Number(parentId), noteId);
+			return { success: true, note: notes.getNote(noteId) as NoteItem };
+		},
+	);
+
 	return {
 		/** null detaches the note. */
-		setNoteParent: ctx.attempt(
-			"Error setting note parent",
+		setNoteParent,
+
+		/**
+		 * Undoes a deletion: the note is where it was, if its parent is still there, and has the sub-notes again that are
+		 * still where the deletion moved them. Null when it is gone for good.
+		 */
+		restoreNote: ctx.attempt(
+			"Error restoring note",
 			"notes",
-			(noteId: number, parentId: number | null = null): NestResult => {
-				if (!isLive(notes.getNote(noteId))) return { success: false, reason: "generic" };
-				if (parentId !== null) {
-					const verdict = canNest(relativesOf(noteId, Number(parentId)), noteId, parentId);
-					if (!verdict.ok) return { success: false, reason: verdict.reason };
-				}
-				ctx
-					.sql(
-						`UPDATE notes SET parent_note_id = ?, sync_status = 'pending', updated_at = datetime('now')
-						WHERE id = ?`,
-					)
-					.run(parentId === null ? null : Number(parentId), noteId);
-				return { success: true, note: notes.getNote(noteId) as NoteItem };
-			},
+			({ id, parent_note_id, updated_at }: NoteItem, childIds: readonly number[]) =>
+				ctx.transaction(() => {
+					if (!notes.getNote(id)?.deleted_at) return null;
+					recordings.showRecordingsOfDeletedNotes(id);
+					ctx
+						.sql(
+							`UPDATE notes SET deleted_at = NULL, sync_status = 'pending', updated_at = ?, parent_note_id =
+								(SELECT p.id FROM notes p WHERE p.id = ? AND p.folder_id IS notes.folder_id AND p.deleted_at IS NULL)
+							WHERE id = ?`,
+						)
+						.run(updated_at, parent_note_id, id);
+					const children = childIds
+						.filter((childId) => notes.getNote(childId)?.parent_note_id === parent_note_id)
+						.map((childId) => setNoteParent(childId, id));
+					return {
+						note: notes.getNote(id) as NoteItem,
+						children: children.flatMap((nested) => (nested.success ? nested.note : [])),
+					};
+				}),
 		),
 
 		createSubnote: ctx.attempt(

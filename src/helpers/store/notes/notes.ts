@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { MirroredPreferences } from "#helpers/store/preferences.ts";
+import { HAS_ENDED } from "#helpers/store/recordings/transcriptions.ts";
 import { bindable, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { ListedNote, NoteItem, NoteType } from "#types/store.ts";
 import type { NoteDeleteResult, NoteUpdateResult } from "#types/storeResults.ts";
@@ -225,7 +226,7 @@ export const notesStore = (
 				}),
 		),
 
-		/** Its children move up to its own parent. */
+		/** Its children move up to its own parent. Its recordings go out of sight, but for those that are still being recognised. */
 		deleteNote: ctx.attempt(
 			"Error deleting note",
 			"notes",
@@ -252,6 +253,12 @@ export const notesStore = (
 						.sql(
 							`UPDATE notes SET deleted_at = datetime('now'), updated_at = datetime('now'), sync_status = 'pending'
 						WHERE id = ? AND deleted_at IS NULL`,
+						)
+						.run(id);
+					ctx
+						.sql(
+							`UPDATE transcriptions SET deleted_at = n.deleted_at FROM notes n
+							WHERE n.id = ? AND note_id = n.id AND transcriptions.deleted_at IS NULL AND ${HAS_ENDED}`,
 						)
 						.run(id);
 					return { success: changes > 0, id, ...(promoted.length > 0 && { promoted }) };

@@ -15,6 +15,9 @@ interface RecordingAudio {
 	model?: string | null;
 }
 
+/** Nobody waits for its words any more. */
+export const HAS_ENDED = "(text <> '' OR status NOT IN ('pending', 'processing'))";
+
 export type TranscriptionsStore = ReturnType<typeof transcriptionsStore>;
 
 export const transcriptionsStore = (ctx: StoreContext) => {
@@ -198,6 +201,32 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 			"database",
 			(ids: readonly number[]): number =>
 				Array.isArray(ids) && ids.length > 0 ? remove(`id ${IN_LIST}`, idList(ids)) : 0,
+		),
+
+		/** Of these notes; deleted ones too, but none that is still being recognised. */
+		getEndedRecordings: ctx.attempt(
+			"Error getting recordings of notes",
+			"database",
+			(noteIds: readonly number[]): number[] =>
+				ctx
+					.sql<{ id: number }>(`SELECT id FROM transcriptions WHERE note_id ${IN_LIST} AND ${HAS_ENDED}`)
+					.all(idList(noteIds))
+					.map(({ id }) => id),
+		),
+		/** Those that went out of sight with a deleted note, or with any. Answers which. */
+		showRecordingsOfDeletedNotes: ctx.attempt(
+			"Error getting recordings of deleted notes",
+			"database",
+			(noteId: number | null = null): number[] =>
+				ctx
+					.sql<{ id: number }>(
+						`UPDATE transcriptions SET deleted_at = NULL
+						WHERE deleted_at IS NOT NULL AND note_id = coalesce(?, note_id) AND EXISTS (
+							SELECT 1 FROM notes n WHERE n.id = note_id AND n.deleted_at = transcriptions.deleted_at
+						) RETURNING id`,
+					)
+					.all(noteId)
+					.map(({ id }) => id),
 		),
 
 		clearTranscriptions: ctx.attempt("Error clearing transcriptions", "database", () => ({

@@ -4,21 +4,14 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { fileManagerName } from "#renderer/notes/fileManagerName.ts";
 import { useActiveWorkspaceId, useNotes } from "#renderer/notes/notesStore.ts";
-import { flushPendingSaves } from "#renderer/notes/openNote.ts";
 import { MoveToWorkspace } from "#renderer/notes/workspaces/MoveToWorkspace.tsx";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { MenuItem, MenuLine, SubMenu } from "#renderer/ui/Menu.tsx";
 import type { ListedNote } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { findNestTargets } from "#utils/notes/noteTree.ts";
+import { useDeleteNote } from "./useDeleteNote.tsx";
 import { useNoteNesting } from "./useNoteNesting.ts";
-
-/** The last letters are stored first: the note may be taken back from the Markdown files or the cloud. */
-const deleteNote = (noteId: number) =>
-	inBackground(logger, "Deleting a note", async () => {
-		await flushPendingSaves();
-		await bridge.deleteNote(noteId);
-	});
 
 /** What can be done with a note of the list: entries of a menu with `hasFields`. */
 export function NoteMenu({ note }: { note: ListedNote }) {
@@ -27,6 +20,7 @@ export function NoteMenu({ note }: { note: ListedNote }) {
 	const activeWorkspaceId = useActiveWorkspaceId();
 	const hasFiles = useSettingsStore((state) => state.noteFilesEnabled);
 	const nest = useNoteNesting();
+	const deleteNote = useDeleteNote();
 	const targets = findNestTargets(notes, note);
 	const isNested = note.parent_note_id !== null;
 	const parent = notes.find(({ id }) => id === note.parent_note_id)?.title || t("notes.list.untitled");
@@ -67,7 +61,7 @@ export function NoteMenu({ note }: { note: ListedNote }) {
 				</MenuItem>
 			)}
 			<MenuLine />
-			<MenuItem icon={Trash2} isDanger onSelect={() => deleteNote(note.id)}>
+			<MenuItem icon={Trash2} isDanger onSelect={() => deleteNote(note)}>
 				{t("notes.context.delete")}
 			</MenuItem>
 		</>

@@ -16,11 +16,12 @@ test.each([
 	["an error", { variant: "destructive" as const }, 6000],
 	["one with its own time", { duration: 1000 }, 1000],
 ])("%s leaves by itself and counts until it is gone", (_case, options, duration) => {
-	const { count } = show(options);
+	const onGone = vi.fn<() => void>();
+	const { count } = show({ ...options, onGone });
 	vi.advanceTimersByTime(duration + EXIT_MS - 1);
-	expect(count()).toBe(1);
+	expect([count(), onGone.mock.calls.length]).toEqual([1, 0]);
 	vi.advanceTimersByTime(1);
-	expect(count()).toBe(0);
+	expect([count(), onGone.mock.calls.length]).toEqual([0, 1]);
 });
 
 test("a toast without a time stays, also after the pointer was on it", () => {

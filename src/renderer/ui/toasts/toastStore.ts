@@ -13,6 +13,8 @@ export interface ToastOptions {
 	duration?: number;
 	/** One button, drawn at the right. */
 	action?: ReactNode;
+	/** What its button offered is over. */
+	onGone?: () => void;
 	/** Whoever shows it has kept it for later, with more than its words. */
 	isRecorded?: boolean;
 }
@@ -63,6 +65,7 @@ export function createToastStore(recordError: (title: string, description: strin
 		const remove = (id: string) => {
 			stopTimer(id);
 			pausedAt.delete(id);
+			find(id)?.onGone?.();
 			set(({ entries }) => ({ entries: entries.filter((entry) => entry.id !== id) }));
 		};
 		const leave = (id: string) => {

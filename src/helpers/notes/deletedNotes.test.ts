@@ -1,0 +1,77 @@
+import { expect, test } from "vitest";
+import { openTestStore } from "#testing/openTestStore.ts";
+import { DeletedNotes } from "./deletedNotes.ts";
+
+function open() {
+	const { store, query } = openTestStore();
+	const deleted: number[] = [];
+	const start = () =>
+		new DeletedNotes({
+			databaseManager: store,
+			noteChanges: { added() {}, moved() {}, deleteNote: store.deleteNote },
+			recordingChanges: {
+				deleteTranscriptions: (ids) => {
+					deleted.push(...ids);
+					return store.deleteTranscriptions(ids);
+				},
+			},
+		});
+	const below = (parent: number) => {
+		const child = store.createSubnote(parent, { title: "Child" });
+		if (!child.success) throw new Error(child.reason);
+		return child.note.id;
+	};
+	const parentOf = (id: number) => store.getNote(id)?.parent_note_id;
+	return { store, query, deleted, start, below, parentOf };
+}
+
+test("a note comes back to its place, with the sub-notes that nobody has moved since", () => {
+	const { store, query, start, below, parentOf } = open();
+	const top = store.saveNote("Top", "").note.id;
+	const note = below(top);
+	const [stayed, moved] = [below(note), below(note)];
+	query("UPDATE notes SET updated_at = '2024-01-01 00:00:00' WHERE id = ?", note);
+	const notes = start();
+	notes.delete(note);
+	expect([stayed, moved].map(parentOf)).toEqual([top, top]);
+	store.setNoteParent(moved, null);
+	expect(notes.restore(note)).toMatchObject({
+		success: true,
+		note: { deleted_at: null, parent_note_id: top, updated_at: "2024-01-01 00:00:00" },
+	});
+	expect([stayed, moved].map(parentOf)).toEqual([note, null]);
+	expect(notes.restore(note)).toEqual({ success: false, error: "Note not found" });
+
+	notes.delete(note);
+	notes.delete(top);
+	notes.restore(note);
+	expect(parentOf(note)).toBeNull();
+});
+
+test("a deleted note's recordings go when it can't come back, but for words that are on their way", () => {
+	const { store, deleted, start } = open();
+	const { id: noteId } = store.saveNote("Call", "").note;
+	const said = store.saveTranscription("Said", null, { noteId }).id;
+	const failed = store.saveTranscription("", null, { noteId, status: "failed" }).id;
+	const running = store.createPendingTranscription({ noteId }).id;
+	const shown = () => store.getTranscriptionsForNote(noteId).map(({ id }) => id);
+	const notes = start();
+	notes.delete(noteId);
+	expect(shown()).toEqual([running]);
+	notes.restore(noteId);
+	expect(shown()).toEqual([running, failed, said]);
+	notes.forget(noteId); // too late, and of no consequence
+	expect(deleted).toEqual([]);
+
+	notes.delete(noteId);
+	notes.forget(noteId);
+	expect(deleted).toEqual([said, failed]);
+	expect(store.getTranscriptionById(said)).toBeNull();
+
+	const { id: other } = store.saveNote("Crash", "").note;
+	const kept = store.saveTranscription("Said", null, { noteId: other }).id;
+	notes.delete(other);
+	start();
+	expect(deleted).toEqual([said, failed, kept]);
+	expect(shown()).toEqual([running]);
+});

@@ -1,0 +1,56 @@
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
+import type { Saved } from "#types/result.ts";
+import type { NoteItem } from "#types/store.ts";
+import type { NoteDeleteResult } from "#types/storeResults.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import type { NoteChanges } from "./noteChanges.ts";
+
+interface DeletedNotesNeeds {
+	databaseManager: Pick<DatabaseManager, "getNote" | "restoreNote" | "showRecordingsOfDeletedNotes">;
+	noteChanges: Pick<NoteChanges, "added" | "moved" | "deleteNote">;
+	recordingChanges: Pick<RecordingChanges, "deleteTranscriptions">;
+}
+
+/**
+ * A deleted note can be brought back for as long as a window offers that, and its recordings are only out of sight. Then
+ * they go for good, sound and words: people were recorded there who believe them deleted.
+ */
+export class DeletedNotes {
+	/** As they were, with the sub-notes that took their place. */
+	private readonly restorable = new Map<number, { note: NoteItem; childIds: number[] }>();
+
+	constructor(private readonly hub: DeletedNotesNeeds) {
+		// After a crash nobody offers anything any more.
+		inBackground(debugLogger, "Deleting recordings of deleted notes", () => this.deleteRecordings());
+	}
+
+	delete(id: number): NoteDeleteResult {
+		const note = this.hub.databaseManager.getNote(id);
+		const deleted = this.hub.noteChanges.deleteNote(id);
+		const childIds = (deleted.promoted ?? []).map((child) => child.id);
+		if (deleted.success && note) this.restorable.set(id, { note, childIds });
+		return deleted;
+	}
+	restore(id: number): Saved<"note", NoteItem> {
+		const deleted = this.restorable.get(id);
+		const restored = deleted && this.hub.databaseManager.restoreNote(deleted.note, deleted.childIds);
+		if (!restored) return { success: false, error: "Note not found" };
+		this.restorable.delete(id);
+		this.hub.noteChanges.added(restored.note);
+		for (const child of restored.children) this.hub.noteChanges.moved(child);
+		return { success: true, note: restored.note };
+	}
+	/** Nobody offers to bring it back any more. */
+	forget(id: number): void {
+		this.restorable.delete(id);
+		this.deleteRecordings(id);
+	}
+
+	/** Of all deleted notes without an id. */
+	private deleteRecordings(noteId?: number): void {
+		const ids = this.hub.databaseManager.showRecordingsOfDeletedNotes(noteId);
+		if (ids.length > 0) this.hub.recordingChanges.deleteTranscriptions(ids);
+	}
+}
