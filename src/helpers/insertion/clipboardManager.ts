@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import type { PasteOutcome } from "#bridge/contract/dictation.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { AppFolders } from "#helpers/app/processes/helperPrograms.ts";
 import { createRunTool, type RunTool } from "#shell/processes/runTool.ts";
@@ -34,6 +35,8 @@ export interface PasteTextOptions {
 	restoreClipboard?: boolean;
 	/** Without permission to paste, leaving the text on the clipboard counts as done. */
 	allowClipboardFallback?: boolean;
+	/** The window that was in front when the text was spoken: it goes into no other one. */
+	target?: number | null;
 	/** The window that asked; under Wayland it can write the clipboard where we can't. */
 	senderPage?: ShellPage;
 }
@@ -87,21 +90,18 @@ export class ClipboardManager {
 	}
 
 	/**
-	 * Resolves once the paste keys are pressed. Rejects with a message for the user; the text then stays on the
+	 * Resolves once it is known where the text is. Rejects with a message for the user; the text then stays on the
 	 * clipboard. One paste at a time: the next one begins when the clipboard is the user's again, or it would
 	 * replace a text that its application has yet to fetch.
 	 */
-	pasteText(text: string, options: PasteTextOptions = {}): Promise<void> {
+	pasteText(text: string, options: PasteTextOptions = {}): Promise<PasteOutcome> {
 		this.waiting++;
 		const pasting = this.returned.then(() => {
 			this.waiting--;
 			return this._paste(text, options);
 		});
-		this.returned = pasting.then(
-			({ returned }) => returned,
-			() => {},
-		);
-		return pasting.then(() => {});
+		this.returned = pasting.catch(() => {});
+		return pasting;
 	}
 
 	readClipboard(): Promise<string> {
@@ -130,10 +130,10 @@ export class ClipboardManager {
 		this.platform.preWarm();
 	}
 
-	/** The promise comes in a record: the caller doesn't wait for it. */
-	private async _paste(said: string, options: PasteTextOptions): Promise<{ returned: Promise<void> | null }> {
+	private async _paste(said: string, options: PasteTextOptions): Promise<PasteOutcome> {
 		const startedAt = performance.now();
-		const window = await this._activeWindow();
+		const window = await this.activeWindow();
+		if (options.target && options.target !== window) return "elsewhere";
 		const { last } = this;
 		const isSamePlace = last?.window === window && startedAt - last.at < SAME_PLACE_MS;
 		const text = isSamePlace ? partTexts(last.text, said) : said;
@@ -158,8 +158,11 @@ export class ClipboardManager {
 				allowClipboardFallback: options.allowClipboardFallback === true,
 			});
 			report({ method: pasted?.method ?? "copied only" });
-			if (pasted) this.last = { text, window, at: performance.now() };
-			return { returned: pasted && this._giveBack([clipboard, primary], pasted) };
+			const selections = [clipboard, primary];
+			if (!pasted || !(await this._isTaken(selections, pasted))) return "copied";
+			this.last = { text, window, at: performance.now() };
+			await this._giveBack(selections);
+			return "pasted";
 		} catch (error) {
 			report({ error: errorMessage(error) });
 			throw error;
@@ -167,7 +170,7 @@ export class ClipboardManager {
 	}
 
 	/** Null where the system doesn't tell: all windows then count as one. */
-	private async _activeWindow(): Promise<number | null> {
+	async activeWindow(): Promise<number | null> {
 		const { input } = this.shell;
 		if (!input.isAvailable()) return null;
 		return input.activeWindow().then(
@@ -176,19 +179,29 @@ export class ClipboardManager {
 		);
 	}
 
-	private async _waitForFetch(selections: BorrowedSelection[], windowId?: number): Promise<void> {
+	/**
+	 * Whether the text has arrived, as far as the clipboard tells. Browsers first look at it when the keys come, and fetch
+	 * it again when the page pastes, which may be seconds later.
+	 */
+	private async _isTaken(selections: BorrowedSelection[], pasted: Pasted): Promise<boolean> {
+		const { isFetchSeen, windowId, restoreDelayMs } = pasted;
+		// Which of the two an application reads depends on the keys that it got.
+		const isFetched = (timeoutMs: number) =>
+			Promise.race(selections.map((selection) => selection.fetched(timeoutMs, windowId)));
 		const limit = () => (this.waiting > 0 ? SHORT_FETCH_LIMIT_MS : FETCH_LIMIT_MS);
-		for (let waited = 0; waited < limit(); waited += FETCH_POLL_MS) {
-			const fetched = selections.map((selection) => selection.fetched(FETCH_POLL_MS, windowId));
-			if (await Promise.race(fetched)) return;
-		}
+		do {
+			let waited = 0;
+			while (isFetchSeen && !(await isFetched(FETCH_POLL_MS))) {
+				waited += FETCH_POLL_MS;
+				if (waited >= limit()) return false;
+			}
+			await this.wait(restoreDelayMs);
+		} while (isFetchSeen && !(await isFetched(0)));
+		return true;
 	}
 
-	private async _giveBack(selections: BorrowedSelection[], pasted: Pasted): Promise<void> {
+	private async _giveBack(selections: BorrowedSelection[]): Promise<void> {
 		try {
-			// Which of the two an application reads depends on the keys that it got.
-			if (pasted.isFetchSeen) await this._waitForFetch(selections, pasted.windowId);
-			await this.wait(pasted.restoreDelayMs);
 			for (const selection of selections) await selection.giveBack();
 		} catch (error) {
 			this.log.warn("The clipboard could not be restored", { error: errorMessage(error) }, "clipboard");

@@ -10,7 +10,7 @@ import type {
 } from "#types/shell.ts";
 
 /** A large or slow clipboard must not hold up what the user has just said. */
-const READ_LIMITS = { maxBytes: 64 * 1024 * 1024, timeoutMs: 300 };
+const READ_LIMITS = { maxBytes: 64 * 1024 * 1024, timeoutMs: 3000 };
 const TEXT = "text/plain;charset=utf-8";
 const WRITE_LIMIT_MS = 50;
 const PASTE_LIMIT_MS = 200;

@@ -117,17 +117,31 @@ test("of two texts in a row the second is parted from the first, and from no oth
 	await expect.poll(other.read, SOON).toBe("drei");
 });
 
-test("a text that nobody takes holds up the next one only briefly", async () => {
+test("a text that nobody takes stays on the clipboard, and holds up the next one only briefly", async () => {
 	const script = newFile();
 	writeFileSync(script, "focus -force .");
 	const deaf = machine.start("wish", script, "-name", "deaf");
 	await waitForFocus("deaf");
 	const manager = createManager();
 	const startedAt = Date.now();
-	await manager.pasteText("eins");
-	await manager.pasteText("zwei");
+	const [first, second] = [manager.pasteText("eins"), manager.pasteText("zwei")];
+	expect(await first).toBe("copied");
 	expect(Date.now() - startedAt).toBeLessThan(3000);
+	expect(await second).toBe("copied");
+	expect(await user.clipboard.readText()).toBe("zwei");
+	await user.clipboard.write(OLD_CLIPBOARD);
 	deaf.kill();
+});
+
+test("a text for one window goes into no other, and leaves the clipboard alone", async () => {
+	await openTextWindow();
+	const manager = createManager();
+	const target = await manager.activeWindow();
+	const other = await openTextWindow();
+	expect(await manager.pasteText("eins", { target })).toBe("elsewhere");
+	expect([other.read(), await user.clipboard.readText()]).toEqual(["", "alt"]);
+	expect(await manager.pasteText("zwei", { target: await manager.activeWindow() })).toBe("pasted");
+	expect(other.read()).toBe("zwei");
 });
 
 test("what the user copies meanwhile stays, and so does a text that is meant to", async () => {

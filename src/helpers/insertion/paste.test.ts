@@ -219,18 +219,6 @@ test.each([
 	],
 	["GNOME", GNOME, { [HELPER]: "" }, [`${HELPER} --uinput --shift-insert`, "wait 200"], null],
 	[
-		"GNOME, question closed",
-		GNOME,
-		{ [HELPER]: 'case "$1" in --uinput) exit 1; esac' },
-		[
-			`${HELPER} --uinput --shift-insert`,
-			...Array.from({ length: 3 }, () => `${HELPER} --portal --shift-insert`),
-			`${HELPER} --shift-insert`,
-			"wait 200",
-		],
-		null,
-	],
-	[
 		"sway",
 		SWAY,
 		{ wtype: "", "wl-copy": "" },
@@ -275,6 +263,19 @@ test.each([
 	if (!second) return;
 	expect(await machine.paste(keepsCopy)).toBe("pasted");
 	await expect.poll(machine.journal).toEqual([...first, ...second]);
+});
+
+test("where the desktop's question was closed, no keys are pressed beside the window, and the text is copied", async () => {
+	const machine = startMachine("linux", GNOME, {
+		[HELPER]: 'case "$1" in --uinput) exit 1; esac',
+		xdotool: "",
+	});
+	expect(await machine.paste()).toContain("Please paste manually with Ctrl+V.");
+	expect(machine.journal()).toEqual([
+		`${HELPER} --uinput --shift-insert`,
+		...Array.from({ length: 3 }, () => `${HELPER} --portal --shift-insert`),
+	]);
+	expect(await machine.clipboard.readText()).toBe("said");
 });
 
 test("under Wayland, both the clipboard and the selection that terminals read come back", async () => {

@@ -89,9 +89,10 @@ export function describePasteTools(facts: LinuxPasteFacts): PasteToolsResult {
 	};
 }
 
-function explainFailure(session: LinuxSessionInfo, usable: UsableTools) {
+function explainFailure(session: LinuxSessionInfo, usable: UsableTools, isInX11: boolean) {
 	const { isWayland, xwaylandAvailable, isGnome, isKde, isWlroots } = session;
 	if (!isWayland) return "x11";
+	if (!isInX11 && (isGnome || isKde)) return "failed"; // whatever else is installed would not reach the window
 	if (isGnome || isKde) {
 		if (!xwaylandAvailable && !usable.ydotool) return "noXwayland";
 		if (!usable.xdotool && !usable.ydotool) return "noTools";
@@ -102,11 +103,11 @@ function explainFailure(session: LinuxSessionInfo, usable: UsableTools) {
 
 export function describePasteFailure(
 	session: LinuxSessionInfo,
-	{ usable, hasYdotool }: { usable: UsableTools; hasYdotool: boolean },
+	{ usable, hasYdotool, isInX11 = true }: { usable: UsableTools; hasYdotool: boolean; isInX11?: boolean },
 	attempts: readonly FailedAttempt[],
 	t: TFunction,
 ): string {
-	const parts: string[] = [t(`pasting.linux.${explainFailure(session, usable)}`)];
+	const parts: string[] = [t(`pasting.linux.${explainFailure(session, usable, isInX11)}`)];
 	if (hasYdotool && !usable.ydotool) parts.push(t("pasting.linux.daemonStopped"));
 	const tried = attempts.map(({ tool, error }) => `${tool} (${error})`).join(", ");
 	if (tried) parts.push(t("pasting.linux.attempts", { attempts: tried }));

@@ -149,7 +149,9 @@ export class LinuxPaste implements PastePlatform {
 				return false;
 			}
 		};
-		for (const tool of orderPasteTools(session, usable)) {
+		const isInX11 = this._isInX11(target);
+		const reachable = { ...usable, xdotool: usable.xdotool && isInX11 };
+		for (const tool of orderPasteTools(session, reachable)) {
 			const isYdotoolLegacy = tool === "ydotool" && (await this.ydotool.isLegacy());
 			const args = pasteToolArguments(tool, target, { isYdotoolLegacy });
 			const env = tool === "ydotool" && daemon ? daemon : undefined;
@@ -163,12 +165,18 @@ export class LinuxPaste implements PastePlatform {
 		if (canType && (await attempt("xdotool type", typing, type))) return "xdotool-type";
 
 		const hasYdotool = commands.commandExists("ydotool");
-		const message = describePasteFailure(session, { usable, hasYdotool }, attempts, i18nMain.t);
+		const message = describePasteFailure(session, { usable, hasYdotool, isInX11 }, attempts, i18nMain.t);
 		log.error("No way to paste worked", { ...session, attempts }, "clipboard");
 		throw new PasteSimulationError(message, attempts);
 	}
 
-	private _helperRungs({ pasteKeys, windowId, skipsFastPaste }: LinuxPasteTarget): Rung[] {
+	/** Under Wayland, a window that X11 doesn't know never hears of keys that are pressed there, and nobody says so. */
+	private _isInX11({ windowId }: LinuxPasteTarget): boolean {
+		return !this.needs.session.isWayland || windowId !== null;
+	}
+
+	private _helperRungs(target: LinuxPasteTarget): Rung[] {
+		const { pasteKeys, windowId, skipsFastPaste } = target;
 		const { helper, session } = this.needs;
 		const path = helper.find();
 		if (!path || skipsFastPaste) return [];
@@ -187,7 +195,7 @@ export class LinuxPaste implements PastePlatform {
 			uinput,
 			// GNOME's portal can stall for ten seconds.
 			...(session.isGnome && mayAsk ? [portal] : []),
-			...(session.xwaylandAvailable ? [xtest("xtest-xwayland")] : []),
+			...(session.xwaylandAvailable && this._isInX11(target) ? [xtest("xtest-xwayland")] : []),
 		];
 	}
 

@@ -1,4 +1,3 @@
-import type { dictation } from "#bridge/contract/dictation.ts";
 import type { hotkeys } from "#bridge/contract/hotkeys.ts";
 import type { windows } from "#bridge/contract/windows.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
@@ -61,14 +60,10 @@ export const windowsHandlers = (hub: WindowsNeeds) => {
 	} satisfies HandlersOf<typeof windows>;
 };
 
-/** What the overlay says of itself; members of the tables of hotkeys and dictation. */
+/** What the overlay says of itself; a member of the table of hotkeys. */
 export const overlayHandlers = ({ windowManager }: Pick<WindowsNeeds, "windowManager">) =>
 	({
 		reportOverlayHitRect: fromPage((page, report) => {
 			if (page === windowManager.mainWindow?.page) windowManager.setOverlayHitRect(report);
 		}),
-		capturePasteTarget: () => {
-			windowManager.captureTargetPid();
-			return { success: true };
-		},
-	}) satisfies Partial<HandlersOf<typeof hotkeys> & HandlersOf<typeof dictation>>;
+	}) satisfies Partial<HandlersOf<typeof hotkeys>>;

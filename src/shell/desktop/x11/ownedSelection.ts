@@ -21,6 +21,10 @@ export class OwnedSelection implements ClipboardOwnership {
 	isHeld = true;
 	/** Programs that have fetched it, as the server numbers them. */
 	private readonly fetchers = new Set<number>();
+	/** Programs that ask for it now: a clipboard manager among them isn't known at once. */
+	private readonly askers = new Set<number>();
+	/** Those that asked again what there is, and will fetch it once more: the first time was only a look. */
+	private readonly lookers = new Set<number>();
 	private readonly waiting = new Set<() => void>();
 	private readonly transfers = new Map<string, { type: number; rest: Buffer }>();
 	private stopListening: Remover | null = null;
@@ -77,7 +81,18 @@ export class OwnedSelection implements ClipboardOwnership {
 			? await this._convertAll(requestor, property)
 			: this._convert(requestor, target, property);
 		answerRequest(connection, request, isDone ? property : 0);
+		const program = this._programOf(requestor);
 		const isContent = this.targets.has(target) || isMultiple;
+		if (isContent) this.askers.add(program);
+		else if (
+			target === connection.atom("TARGETS") &&
+			this.askers.has(program) &&
+			!this.lookers.has(program)
+		) {
+			this.lookers.add(program);
+			this.askers.delete(program);
+			this.fetchers.delete(program);
+		}
 		if (isContent && this.transfers.size === 0) await this._noteFetch(requestor);
 	}
 
@@ -151,7 +166,7 @@ export class OwnedSelection implements ClipboardOwnership {
 	private async _noteFetch(requestor: number): Promise<void> {
 		const manager = await this._ownerOf("CLIPBOARD_MANAGER");
 		const program = this._programOf(requestor);
-		if (manager !== 0 && this._programOf(manager) === program) return;
+		if (!this.askers.has(program) || (manager !== 0 && this._programOf(manager) === program)) return;
 		this.fetchers.add(program);
 		for (const check of this.waiting) check();
 	}
