@@ -3,8 +3,12 @@ import { BACKUP_ENTRIES, settingsSyncService } from "./settingsSyncService.ts";
 
 /** An entry of the storage that all windows share: whoever sees it change starts anew. */
 const LEFT_AT = "accountLeftAt";
-/** What no backup has: the user's own prompts, their agent's name, and words that a note hasn't got yet. */
-const isKept = (key: string): boolean => /^(?:agentName$|customPrompt\.|unsavedNote\.)/.test(key);
+/**
+ * What no backup has: the user's own prompts, their agent's name, words that a note hasn't got yet, and which servers the
+ * keys are for that stay here.
+ */
+const isKept = (key: string): boolean =>
+	/^(?:agentName$|customPrompt\.|unsavedNote\.|\w+KeyTypedFor$)/.test(key);
 
 /**
  * The one way out. The settings leave this computer with their owner, once the account has them. Notes, recordings and

@@ -2,24 +2,17 @@ import type { ServerKeyRole } from "#bridge/contract/keys.ts";
 import { flushPendingSecrets, SERVER_KEYS } from "#renderer/settings/secretHandOff.ts";
 import { setterName } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { hasOwnAddress, isSameServer } from "#utils/catalogue/ownServer.ts";
+import { isSameServer } from "#utils/catalogue/ownServer.ts";
 
 const ROLES = {
 	speech: "customTranscriptionApiKey",
 	textAgent: "textAgentCustomApiKey",
 } as const satisfies Record<ServerKeyRole, keyof typeof SERVER_KEYS>;
 
-/** The server that a role works with, or the last one that it did, and the key that was typed for it. */
+/** The server that a role's key was typed for, whoever is in force now. */
 export function findLastServer(role: ServerKeyRole): { address: string; key: string } {
-	const settings = getSettings();
 	const key = ROLES[role];
-	const { serverRow, addresses } = SERVER_KEYS[key];
-	const typedFor = localStorage.getItem(serverRow) ?? "";
-	const address =
-		(addresses as readonly (typeof addresses)[number][])
-			.map((field) => settings[field])
-			.find(hasOwnAddress) ?? typedFor;
-	return { address, key: !typedFor || isSameServer(address, typedFor) ? settings[key] : "" };
+	return { address: localStorage.getItem(SERVER_KEYS[key].serverRow) ?? "", key: getSettings()[key] };
 }
 
 /**

@@ -129,12 +129,15 @@ export async function takeOverStoredSecrets(secrets: SecretValues): Promise<Secr
 	return all;
 }
 
+/** Stands for a server that nobody remembers: no other one gets its key. */
+const FORGOTTEN = "unknown";
+
 /** Earlier versions didn't write down which server a key is for: it is the one that was in force. */
 export async function nameServersOfKeys(secrets: SecretValues): Promise<void> {
 	for (const [key, { role, serverRow, addresses }] of Object.entries(SERVER_KEYS)) {
 		if (localStorage.getItem(serverRow) !== null) continue;
 		const rows = [...addresses, `${role}KeyServer`].map((row) => localStorage.getItem(row) ?? "");
-		localStorage.setItem(serverRow, rows.find(hasOwnAddress) ?? "");
+		localStorage.setItem(serverRow, rows.find(hasOwnAddress) ?? FORGOTTEN);
 		const value = secrets[key as SecretKey];
 		if (value) await isTakenOver(key as SecretKey, value);
 	}
