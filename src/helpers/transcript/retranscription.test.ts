@@ -110,7 +110,7 @@ test("what happens to the note meanwhile stays", async () => {
 		return { success: true, text: "newer words" };
 	});
 	noteChanges.changed.mockClear();
-	expect(await retranscription.retry(id, local)).toMatchObject({ transcription: { text: "newer words" } });
+	expect(await retranscription.retry(id, local)).toMatchObject({ error: "Cancelled" }); // it went with its note
 	expect([wordsOf(noteId), noteChanges.changed.mock.calls.length]).toEqual([
 		"new words\n\ndictated since",
 		0,
