@@ -5,7 +5,7 @@ import { brewHistory, isInScope, type NotesReader, noteSummary, type ReadScope }
 import { renderTranscript } from "./renderTranscript.ts";
 import { takeWithin } from "./resultBudget.ts";
 
-/** From each of the store's three sources. */
+/** From each of the store's sources. */
 const SEARCH_CANDIDATES = 30;
 /** The index also finds "cafe" for "café", which counting letters doesn't. */
 const UNCOUNTED_SCORE = 0.5;
@@ -32,8 +32,8 @@ export function searchNotes(
 		noteId: scope.kind === "note" ? scope.noteId : null,
 		limit: SEARCH_CANDIDATES,
 	});
-	const { fts, brews, transcripts } = candidates;
-	const found = [...new Set([...fts, ...brews, ...transcripts])].flatMap((id) => {
+	const { fts, texts, brews, transcripts } = candidates;
+	const found = [...new Set([...fts, ...texts, ...brews, ...transcripts])].flatMap((id) => {
 		const note = store.getNote(id);
 		return isInScope(note, scope) ? (rate(store, note, terms, fts.includes(id)) ?? []) : [];
 	});

@@ -1,6 +1,7 @@
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { NotesAgentScope } from "#types/chat.ts";
 import type { ListedNote, NoteBrew, NoteItem, WorkspaceItem } from "#types/store.ts";
+import { oneLine } from "#utils/chat/loose.ts";
 
 export type NotesReader = Pick<
 	DatabaseManager,
@@ -32,13 +33,17 @@ export function isInScope<N extends Placed>(note: N | null, scope: ReadScope): n
 	return scope.kind === "all";
 }
 
+/** They come from invitations and other programs too, and stand beside every result. */
+const MAX_NAME_CHARS = 200;
+export const shownName = (name: string): string => oneLine(name, MAX_NAME_CHARS);
+
 /** Field by field: a column that joins the store later doesn't reach a model unnoticed. */
 export const noteSummary = (note: ListedNote, folders: readonly WorkspaceItem[]) => ({
 	id: note.id,
-	title: note.title,
+	title: shownName(note.title),
 	note_type: note.note_type,
 	workspace_id: note.folder_id,
-	workspace: folders.find(({ id }) => id === note.folder_id)?.name ?? null,
+	workspace: folders.filter(({ id }) => id === note.folder_id).map(({ name }) => shownName(name))[0] ?? null,
 	parent_note_id: note.parent_note_id,
 	created_at: note.created_at,
 	updated_at: note.updated_at,

@@ -153,6 +153,28 @@ test("the best notes come first, each with the place that says why", () => {
 	expect(find("the and of")).toEqual([]);
 });
 
+test.each([
+	["昨日の会議で来年度の予算を決めました。", ["予算", "会議", "来年度の予算はいくらですか？"]],
+	["我们昨天决定了明年的项目预算。", ["预算是多少", "明年的项目"]],
+	["เมื่อวานนี้เราตกลงงบประมาณของโครงการ", ["งบประมาณเท่าไหร่", "โครงการ"]],
+	["회의에서 예산을 정했습니다", ["예산은 얼마입니까", "회의를"]],
+])("questions find %s", (content, questions) => {
+	const id = saved("Talk", content);
+	saved("Other", "Something else, です, 的, ที่");
+	for (const query of questions) {
+		expect(read<Found>("search_notes", { query }).results).toMatchObject([{ id, matched_in: "body" }]);
+	}
+	store.deleteNote(id);
+});
+
+test("signs that JSON writes longer, and endless titles, don't push the question out", () => {
+	const id = saved("t".repeat(100_000), "\u0001".repeat(30_000));
+	const note = read<Read>("get_note", { id }, { maxChars: 6000 });
+	expect(note.body_truncated).toBe(true);
+	expect(JSON.stringify(note).length).toBeLessThan(6000);
+	store.deleteNote(id);
+});
+
 test("a thread of its own reads what was written a moment ago, also in a new file", async () => {
 	const { store } = openTestStore({ file: temporaryStoreFile() });
 	const program = await buildNodeScript("src/helpers/chat/searchWorker.ts");

@@ -15,6 +15,7 @@ import {
 	normalizeScope,
 	noteSummary,
 	type ReadScope,
+	shownName,
 } from "./noteRecords.ts";
 import { readNote } from "./readNote.ts";
 import { renderTranscript } from "./renderTranscript.ts";
@@ -89,7 +90,7 @@ export const buildNotesAgentTools = (store: NotesReader): NotesAgentTool[] => [
 			return store
 				.getFolders()
 				.filter((folder) => isAllowed(folder.id))
-				.map(({ id, name, is_default }) => ({ id, name, is_default: Boolean(is_default) }));
+				.map(({ id, name, is_default }) => ({ id, name: shownName(name), is_default: Boolean(is_default) }));
 		},
 	}),
 ];

@@ -1,7 +1,7 @@
 import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { brewHistory, isInScope, type NotesReader, noteSummary, type ReadScope } from "./noteRecords.ts";
 import { renderTranscript } from "./renderTranscript.ts";
-import { allocate, fit } from "./resultBudget.ts";
+import { allocate, fit, sizeOf } from "./resultBudget.ts";
 
 /** Kept back for names and dates. */
 const ENVELOPE_CHARS = 600;
@@ -35,8 +35,8 @@ export function readNote(
 		? renderTranscript(note.transcript, store.getSpeakerMappings(id))
 		: "";
 
-	const brewsLength = brews.reduce((sum, { content }) => sum + content.length, 0);
-	const sizes = [body.length, brewsLength, transcript.length];
+	const brewsLength = brews.reduce((sum, { content }) => sum + sizeOf(content), 0);
+	const sizes = [sizeOf(body), brewsLength, sizeOf(transcript)];
 	const [bodyShare = 0, brewShare = 0, transcriptShare = 0] = allocate(
 		sizes,
 		SECTION_WEIGHTS,
@@ -60,15 +60,15 @@ function fitBrews(history: ReturnType<typeof brewHistory>, share: number) {
 	const omitted: string[] = [];
 	let left = share;
 	for (const brew of history) {
-		const { length } = brew.content;
-		if (length > left && left < MIN_BREW_CHARS && brews.length > 0) {
+		const size = sizeOf(brew.content);
+		if (size > left && left < MIN_BREW_CHARS && brews.length > 0) {
 			omitted.push(brew.name);
 			continue;
 		}
-		const cap = length <= left || left >= MIN_BREW_CHARS ? left : MIN_BREW_CHARS;
+		const cap = size <= left || left >= MIN_BREW_CHARS ? left : MIN_BREW_CHARS;
 		const { text: content, truncated } = fit(brew.content, cap);
 		brews.push({ ...brew, content, truncated });
-		left -= content.length;
+		left -= sizeOf(content);
 	}
 	return { brews, brews_omitted: omitted };
 }

@@ -12,10 +12,18 @@ export function resolveMaxChars(wanted: unknown): number {
 		: DEFAULT_MAX_CHARS;
 }
 
+/** As models get it: JSON writes some signs with six letters. */
+export const sizeOf = (text: string): number => JSON.stringify(text).length - 2;
+
 /** With its "…" never longer than `cap`. */
 export function fit(text: string, cap: number): { text: string; truncated: boolean } {
-	if (text.length <= cap) return { text, truncated: false };
-	return { text: `${cutText(text, Math.max(0, cap - 1)).trimEnd()}…`, truncated: true };
+	if (sizeOf(text) <= cap) return { text, truncated: false };
+	const room = Math.max(0, cap - 1);
+	let start = cutText(text, room);
+	for (let size = sizeOf(start); size > room; size = sizeOf(start)) {
+		start = cutText(start, Math.floor((start.length * room) / size));
+	}
+	return { text: `${start.trimEnd()}…`, truncated: true };
 }
 
 /** Each section's share by weight. What short ones leave goes to the others, the first ones first. */

@@ -131,9 +131,11 @@ test.each([
 	["a first word must be whole", "wel fact", []],
 	["another script", "проек", [2]],
 	["a blank of a Japanese keyboard", "会議\u3000予算", [4]],
+	["a word within a line that has no blanks", "議", [4]],
 	["an accent at the beginning", "Übu", [2]],
 	["an operator on its own, as a word", "cats AND", [3]],
 	["an operator between words", "cats OR проект", [2, 3]],
+	["a pasted book", "cats ".repeat(400_000), [3]],
 	["no words", "?!", []],
 	["a deleted note", "gone", []],
 ])("search: %s", (_case, query, expected) => {
@@ -167,11 +169,13 @@ test("the agent searches notes, brews and transcripts within its scope", () => {
 	const search = { match: '"budg"*', terms: ["100%", "проект"], folderId: 1 };
 	expect(store.searchNotesForAgent(search)).toEqual({
 		fts: [1, 2],
+		texts: [],
 		brews: [1],
 		transcripts: expect.arrayContaining([1, 2]),
 	});
 	expect(store.searchNotesForAgent({ ...search, match: null, noteId: 2 })).toEqual({
 		fts: [],
+		texts: [],
 		brews: [],
 		transcripts: [2],
 	});

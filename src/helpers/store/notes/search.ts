@@ -1,6 +1,7 @@
-import type { StoreContext } from "#helpers/store/storeContext.ts";
+import { containing, type StoreContext } from "#helpers/store/storeContext.ts";
 import type { ListedNote, NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
+import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 import { LISTED_COLUMNS } from "./listedColumns.ts";
 
 interface AgentSearch {
@@ -17,13 +18,19 @@ export type SearchStore = ReturnType<typeof searchStore>;
 
 /** From here on no note is the best match: ranking 100,000 of them would take half a second. */
 const TOO_MANY_TO_RANK = 2000;
+/** People paste whole pages into a search, and other programs send them: that would hold up all windows. */
+const MAX_QUERY_CHARS = 1000;
+/** What the index has. */
+const TEXT = "n.title || char(10) || ifnull(n.content, '') || char(10) || ifnull(n.enhanced_content, '')";
+const inFolder = (folderId: number | null) =>
+	`n.deleted_at IS NULL ${folderId ? "AND n.folder_id = :folderId" : ""}`;
 
 export const searchStore = (ctx: StoreContext) => {
 	const searchIndex = <T>(columns: string, match: string, limit: number, folderId: number | null): T[] => {
 		const isCommon = ctx
 			.sql("SELECT 1 FROM notes_fts WHERE notes_fts MATCH ? LIMIT 1 OFFSET ?")
 			.get(match, TOO_MANY_TO_RANK);
-		const scope = `n.deleted_at IS NULL ${folderId ? "AND n.folder_id = :folderId" : ""}`;
+		const scope = inFolder(folderId);
 		return ctx
 			.sql<T>(
 				isCommon
@@ -35,13 +42,24 @@ export const searchStore = (ctx: StoreContext) => {
 			)
 			.all({ match, limit, ...(folderId && { folderId }) });
 	};
+	/** For scripts without blanks, where the index takes whole sentences for words. */
+	const searchTexts = <T>(columns: string, words: string[], limit: number, folderId: number | null): T[] =>
+		ctx
+			.sql<T>(
+				`SELECT ${columns} FROM notes n WHERE ${inFolder(folderId)} AND NOT EXISTS (
+					SELECT 1 FROM json_each(:patterns) WHERE (${TEXT}) NOT LIKE value ESCAPE '\\')
+				ORDER BY n.updated_at DESC LIMIT :limit`,
+			)
+			.all({ patterns: JSON.stringify(words.map(containing)), limit, ...(folderId && { folderId }) });
 	const searchBy =
 		<T>(columns: string) =>
 		(query: string | null, limit: number = 50, folderId: number | null = null): T[] => {
 			const words = String(query ?? "")
+				.slice(0, MAX_QUERY_CHARS)
 				.replace(/[^\p{L}\p{M}\p{N}_]+/gu, " ") // the index's own grammar knows no other blank, like that of Japanese keyboards
 				.trim();
 			if (!words) return [];
+			if (isWrittenWithoutBlanks(words)) return searchTexts(columns, words.split(" "), limit, folderId);
 			try {
 				return searchIndex(columns, `${words}*`, limit, folderId);
 			} catch (error) {
@@ -60,7 +78,7 @@ export const searchStore = (ctx: StoreContext) => {
 		/** The same for lists. */
 		searchListedNotes: ctx.attempt("Error searching notes", "database", searchBy<ListedNote>(LISTED_COLUMNS)),
 
-		/** Ids from three sources for the notes agent, which ranks them itself. */
+		/** Ids from four sources for the notes agent, which ranks them itself. */
 		searchNotesForAgent: ctx.attempt("Error in agent note search", "database", (search: AgentSearch) => {
 			const { match, terms = [], folderId = null, noteId = null, limit = 30 } = search;
 			const scope = [
@@ -69,10 +87,11 @@ export const searchStore = (ctx: StoreContext) => {
 				...(noteId === null ? [] : ["n.id = :noteId"]),
 			].join(" AND ");
 			const words = terms.join("\n");
+			const runs = JSON.stringify(terms.filter(isWrittenWithoutBlanks));
 			const ids = (query: string): number[] =>
 				ctx
 					.sql<{ id: number }>(`SELECT n.id FROM ${query} LIMIT :limit`)
-					.all({ folderId, noteId, limit, match, words })
+					.all({ folderId, noteId, limit, match, words, runs })
 					.map(({ id }) => id);
 			return {
 				fts: match
@@ -80,6 +99,13 @@ export const searchStore = (ctx: StoreContext) => {
 							`notes_fts f JOIN notes n ON n.id = f.rowid WHERE notes_fts MATCH :match AND ${scope} ORDER BY f.rank`,
 						)
 					: [],
+				texts:
+					runs === "[]"
+						? []
+						: ids(
+								`notes n JOIN json_each(:runs) run ON instr(${TEXT}, run.value) WHERE ${scope}
+								GROUP BY n.id ORDER BY count(*) DESC, n.updated_at DESC`,
+							),
 				brews: words
 					? ids(
 							`note_brews b CROSS JOIN notes n ON n.id = b.note_id WHERE ${scope} AND says(b.content, :words)
