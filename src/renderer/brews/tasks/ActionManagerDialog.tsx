@@ -27,7 +27,12 @@ interface ActionManagerDialogProps {
 export function ActionManagerDialog({ open, onClose, onPreview }: ActionManagerDialogProps) {
 	const { t } = useTranslation();
 	return (
-		<FrameDialog isOpen={open} onClose={onClose} title={t("notes.veskTasks.manageTitle")} className="tasks">
+		<FrameDialog
+			isOpen={open}
+			onClose={onClose}
+			title={t("notes.veskTasks.manageTitle")}
+			className="task-manager"
+		>
 			<VeskTaskPanes onPreview={onPreview} />
 			<div className="absolute top-3 end-3">
 				<BareIconButton icon={X} label={t("windowControls.close")} onClick={onClose} />
@@ -38,7 +43,7 @@ export function ActionManagerDialog({ open, onClose, onPreview }: ActionManagerD
 
 /** The same in a card of the settings. */
 export const EmbeddedVeskTasks = () => (
-	<div className="tasks is-embedded">
+	<div className="task-manager is-embedded">
 		<VeskTaskPanes isNarrow />
 	</div>
 );
