@@ -1,4 +1,4 @@
-import { type Editor, useEditorState } from "@tiptap/react";
+import { type Command, type Editor, useEditorState } from "@tiptap/react";
 import { Link } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
@@ -6,27 +6,46 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { Input } from "#renderer/ui/Field.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import { ToolButton } from "#renderer/ui/Toolbar.tsx";
+import { selectedAddress } from "./addresses.ts";
+import { isAddress } from "./markdown/findAddresses.ts";
 import { useShownSelection } from "./useShownSelection.ts";
 
 /** "localhost:3000" has no scheme, "mailto:ann" has one. */
 const hasScheme = (address: string) => /^(?:[a-z][a-z+-]*:(?!\d)|tel:)/i.test(address);
 
+const isOnLink = (editor: Editor) => editor.isActive("link") || selectedAddress(editor.state) !== undefined;
+
+/** An address without words stands for itself. */
+const write =
+	(href: string, { from, to }: { from: number; to: number }): Command =>
+	({ tr }) => {
+		tr.insertText(href, from, to);
+		const link = tr.doc.type.schema.marks.link?.create({ href });
+		if (link && !isAddress(href, href)) tr.addMark(from, from + href.length, link);
+		return true;
+	};
+
 export function LinkTool({ editor }: { editor: Editor }) {
 	const { t } = useTranslation();
-	const isLink = useEditorState({ editor, selector: () => !editor.isDestroyed && editor.isActive("link") });
+	const isLink = useEditorState({ editor, selector: () => !editor.isDestroyed && isOnLink(editor) });
 	const [isOpen, setIsOpen] = useState(false);
 	useShownSelection(editor, isOpen);
 	const [address, setAddress] = useState("");
 	const field = useRef<HTMLInputElement>(null);
 	const wanted = address.trim();
 	const toggle = (next: boolean) => {
-		if (next) setAddress(editor.getAttributes("link").href ?? "");
+		if (next) setAddress(editor.getAttributes("link").href ?? selectedAddress(editor.state)?.href ?? "");
 		setIsOpen(next);
 	};
 	const apply = () => {
 		const link = editor.chain().focus().extendMarkRange("link");
-		if (wanted) link.setLink({ href: hasScheme(wanted) ? wanted : `https://${wanted}` }).run();
-		else link.unsetLink().run();
+		const href = hasScheme(wanted) ? wanted : `https://${wanted}`;
+		const { selection } = editor.state;
+		const known = selectedAddress(editor.state);
+		if (!wanted) link.unsetLink().run();
+		else if (known || (selection.empty && !isOnLink(editor)))
+			link.command(write(href, known ?? selection)).run();
+		else link.setLink({ href }).run();
 		setIsOpen(false);
 	};
 	const press = (event: KeyboardEvent) => {

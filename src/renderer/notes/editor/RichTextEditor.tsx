@@ -57,7 +57,9 @@ export function RichTextEditor(props: RichTextEditorProps) {
 		}),
 		[ariaLabel],
 	);
-	const editor = useEditor({ extensions, editorProps, editable: !disabled, injectCSS: false });
+	// What is pasted was read as Markdown or says itself what is bold: no rule looks for signs in it once more.
+	const options = { editable: !disabled, injectCSS: false, enablePasteRules: false };
+	const editor = useEditor({ extensions, editorProps, ...options });
 	const session = useRef<EditorSession>(null);
 	const bar = useRef<HTMLDivElement>(null);
 	useEffect(() => bar.current?.removeAttribute("tabindex")); // the library makes it a stop beside its buttons

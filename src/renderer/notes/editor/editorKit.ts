@@ -1,9 +1,12 @@
-import { type AnyExtension, Extension, InputRule } from "@tiptap/core";
+import { type AnyExtension, Extension, InputRule, type Mark } from "@tiptap/core";
 import { Code } from "@tiptap/extension-code";
 import { TaskItem, TaskList } from "@tiptap/extension-list";
 import { Placeholder } from "@tiptap/extensions";
+import { type EditorState, Plugin, TextSelection } from "@tiptap/pm/state";
 import { StarterKit } from "@tiptap/starter-kit";
+import { Addresses, LINK_ATTRIBUTES } from "./addresses.ts";
 import { BrewChip } from "./brewChip.ts";
+import { emphasisRule } from "./emphasis.ts";
 import { Highlight } from "./highlight.ts";
 
 /** What keeps a text's spelling: a heading's depth below the third, a list's mark and its empty lines. */
@@ -18,6 +21,49 @@ const Spelling = Extension.create({
 				tight: { default: true, rendered: false },
 			},
 		},
+	],
+});
+
+const EMPHASIS: Record<string, string[]> = { bold: ["**", "__"], italic: ["*", "_"], strike: ["~~"] };
+const Kit = StarterKit.extend({
+	addExtensions() {
+		return (this.parent?.() ?? []).map((one) => {
+			const signs = EMPHASIS[one.name];
+			if (!signs) return one;
+			return (one as Mark).extend({
+				addInputRules() {
+					return signs.map((sign) => emphasisRule(sign, this.type));
+				},
+			});
+		});
+	},
+});
+
+/** Tab indents lists and code; elsewhere it does nothing, or the next blank would press a tool. */
+const KeepTab = Extension.create({
+	name: "keepTab",
+	priority: 1, // after all others
+	addKeyboardShortcuts: () => ({ Tab: ({ editor }) => editor.state.selection instanceof TextSelection }),
+});
+
+/**
+ * Where something was put before an empty paragraph, Chromium goes on typing at the paragraph's old place, though it names
+ * the new one. It has to be told again.
+ */
+const Caret = Extension.create({
+	name: "caret",
+	addProseMirrorPlugins: () => [
+		new Plugin({
+			view: () => ({
+				update({ state, dom, composing }, before: EditorState) {
+					const { empty, $from } = state.selection;
+					if (composing || !empty || $from.parent.childCount > 0 || before.doc === state.doc) return;
+					const caret = dom.ownerDocument.getSelection();
+					if (caret?.anchorNode && dom.contains(caret.anchorNode))
+						caret.collapse(caret.anchorNode, caret.anchorOffset);
+				},
+			}),
+		}),
 	],
 });
 
@@ -42,20 +88,19 @@ export interface EditorKitOptions {
 }
 /** What a note's text can hold. */
 export const editorKit = ({ placeholder, hasBrewChips }: EditorKitOptions): AnyExtension[] => [
-	StarterKit.configure({
+	Kit.configure({
 		heading: { levels: [1, 2, 3] },
 		bulletList: { keepMarks: true },
 		orderedList: { keepMarks: true },
-		link: {
-			openOnClick: false,
-			defaultProtocol: "https",
-			HTMLAttributes: { rel: "noopener noreferrer nofollow", target: "_blank" },
-		},
+		link: { autolink: false, linkOnPaste: false, openOnClick: false, HTMLAttributes: LINK_ATTRIBUTES },
 		underline: false,
 		code: false,
 	}),
 	Code.extend({ excludes: "", priority: 10 }), // the kit's own lets no other mark stand beside it
 	Highlight,
+	Addresses,
+	KeepTab,
+	Caret,
 	TaskList.configure({ HTMLAttributes: { class: "tasks" } }),
 	Task.configure({ nested: true, a11y: { checkboxLabel: (item) => item.firstChild?.textContent ?? "" } }),
 	Spelling,

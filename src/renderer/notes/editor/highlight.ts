@@ -1,4 +1,6 @@
-import { Mark, markInputRule } from "@tiptap/core";
+import { Mark } from "@tiptap/core";
+import { HIGHLIGHT_DELIMITER } from "#utils/notes/findHighlightRun.ts";
+import { emphasisRule } from "./emphasis.ts";
 
 declare module "@tiptap/core" {
 	interface Commands<ReturnType> {
@@ -18,7 +20,7 @@ export const Highlight = Mark.create({
 				commands.toggleMark("highlight"),
 	}),
 	addInputRules() {
-		return [markInputRule({ find: /(?:^|[^=])(==([^\s=](?:[^=]*[^\s=])?)==)$/, type: this.type })];
+		return [emphasisRule(HIGHLIGHT_DELIMITER, this.type)];
 	},
 	addKeyboardShortcuts() {
 		return { "Mod-Shift-h": () => this.editor.commands.toggleHighlight() };

@@ -2,7 +2,9 @@ import type { Node, Schema } from "@tiptap/pm/model";
 import MarkdownIt, { type Token } from "markdown-it";
 import cjkFriendly from "markdown-it-cjk-friendly";
 import { MarkdownParser } from "prosemirror-markdown";
+import { linkify } from "./findAddresses.ts";
 import {
+	registerAddressRule,
 	registerBrewChipRule,
 	registerHeadingRule,
 	registerHighlightRule,
@@ -22,8 +24,8 @@ export interface Reading {
 export function createReader(schema: Schema): (markdown: string, context: ReadingContext) => Reading {
 	const hasChips = Boolean(schema.nodes.brewChip);
 	const md = new MarkdownIt({ html: false, linkify: true }).disable(["table", "image"]).use(cjkFriendly);
-	md.linkify.set({ fuzzyLink: false, fuzzyEmail: false });
-	md.normalizeLinkText = (text) => text; // an address keeps its letters
+	Object.assign(md, { linkify, normalizeLinkText: (text: string) => text }); // an address keeps its letters
+	registerAddressRule(md);
 	registerHighlightRule(md);
 	if (hasChips) registerBrewChipRule(md);
 	registerTaskRule(md);

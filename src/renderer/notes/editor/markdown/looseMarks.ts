@@ -7,7 +7,8 @@ export function withoutMarks(node: Node, isUnwanted: (mark: Mark) => boolean): N
 }
 
 const isWord = (letter: string | null | undefined) => /[\p{L}\p{N}]/u.test(letter ?? "");
-const isSign = (letter: string | null | undefined) => /[\p{P}\p{S}]/u.test(letter ?? "");
+const isSign = (letter: string | null) => /[\p{P}\p{S}]/u.test(letter ?? "");
+const isBlank = (letter: string | null) => !letter?.trim();
 
 interface Letter {
 	/** Null for a line break. */
@@ -15,7 +16,10 @@ interface Letter {
 	node: Node;
 	marks: readonly Mark[];
 }
-/** "**Note:**text" is no bold in Markdown, "**Note**:text" is: signs between emphasis and a word lose theirs. */
+/**
+ * "**Note:**text" is no bold in Markdown, "**Note**:text" is: signs between emphasis and a word lose theirs. So do blanks and
+ * line breaks at its ends, where nobody sees it.
+ */
 export function withTightMarks(node: Node): Node {
 	if (!node.isTextblock) return node.copy(Fragment.from(node.children.map(withTightMarks)));
 	if (node.type.spec.code) return node;
@@ -24,12 +28,12 @@ export function withTightMarks(node: Node): Node {
 			? Array.from(child.text ?? "", (letter) => ({ letter, node: child, marks: child.marks }))
 			: [{ letter: null, node: child, marks: child.marks }],
 	);
-	for (const name of ["bold", "italic", "strike"]) {
+	for (const name of ["bold", "italic", "strike", "highlight", "link"]) {
 		const has = (at: number) => letters[at]?.marks.some(({ type }) => type.name === name) ?? false;
 		const trim = (at: number, outside: number) => {
 			const edge = letters[at];
-			if (!edge || !has(at) || has(outside) || !isSign(edge.letter) || !isWord(letters[outside]?.letter))
-				return;
+			if (!edge || !has(at) || has(outside)) return;
+			if (!isBlank(edge.letter) && !(isSign(edge.letter) && isWord(letters[outside]?.letter))) return;
 			edge.marks = edge.marks.filter(({ type }) => type.name !== name);
 		};
 		for (let at = 0; at < letters.length; at++) trim(at, at - 1);
@@ -38,7 +42,9 @@ export function withTightMarks(node: Node): Node {
 	const { schema } = node.type;
 	return node.copy(
 		Fragment.from(
-			letters.map(({ letter, node: child, marks }) => (letter === null ? child : schema.text(letter, marks))),
+			letters.map(({ letter, node: child, marks }) =>
+				letter === null ? child.mark(marks) : schema.text(letter, marks),
+			),
 		),
 	);
 }

@@ -20,6 +20,7 @@ interface Spelling {
 }
 const MARK = /^( {0,3})(?:([-+*])|(\d{1,9})([.)]))(?=\s|$)/;
 const OTHER_MARK: Record<string, string> = { "-": "*", "*": "-", "+": "-", ".": ")", ")": "." };
+const DROPS = [/^highlight$/, /^italic$/, /^strike$/, /^bold$/, /^(?!code$|link$)/, /^(?!code$)/, /./];
 const isList = (node: Node) => node.type.name.endsWith("List");
 
 /**
@@ -124,7 +125,7 @@ export class NoteText {
 		const guesses = patchSpelling(replaced.text, replaced.node.textContent, node.textContent);
 		return guesses.find((text) => this.says(text, node));
 	}
-	/** The plainest spelling that reads the same. A mark may go if there is none, a letter may not. */
+	/** The plainest spelling that reads the same. If there is none, as few marks as possible go, links last, and no letter. */
 	private spell(node: Node, mark?: string): string {
 		if (node.type.name === "paragraph" && !node.textContent.trim()) return "";
 		const marked = mark ? node.type.create({ ...node.attrs, marker: mark }, node.content) : node;
@@ -136,14 +137,16 @@ export class NoteText {
 				if (this.says(text, wanted)) return text;
 			}
 		}
-		const drops = [/^highlight$/, /^(?!code$)/, /./].map((names) =>
-			this.toText(
+		const letters = lettersOf([node]);
+		let text = "";
+		for (const names of DROPS) {
+			text = this.toText(
 				withoutMarks(marked, ({ type }) => names.test(type.name)),
 				"all",
-			),
-		);
-		const letters = lettersOf([node]);
-		return drops.find((text) => lettersOf(this.blocksOf(text)) === letters) ?? drops.at(-1) ?? "";
+			);
+			if (lettersOf(this.blocksOf(text)) === letters) break;
+		}
+		return text;
 	}
 	private toText(node: Node, escapes: Escapes): string {
 		const text = writeMarkdown(this.schema.topNodeType.create(null, node), escapes);

@@ -1,4 +1,5 @@
-import type { Node } from "@tiptap/pm/model";
+import type { Mark, Node } from "@tiptap/pm/model";
+import { isAddress, sameAddress } from "./findAddresses.ts";
 
 /** Of what a text says: its letters, its structure and its marks, but not how they are spelled. */
 export const readingOf = (node: Node): string => JSON.stringify(outline(node));
@@ -13,13 +14,19 @@ function outline(node: Node): unknown {
 	return [node.type.name, attrs, inside];
 }
 
-/** Marks of blanks can't be seen, and blanks at the ends of lines can't be written. */
+/** Marks of blanks can't be seen, blanks at the ends of lines can't be written, and an address is a link by itself. */
 function inlineOutline(block: Node): string {
 	const lineBreak = block.type.name === "heading" ? " " : "\n";
 	let words = "";
 	let last = "";
 	for (const child of block.children) {
-		const marks = child.marks.map(nameOf).sort().join();
+		const isBare = ({ type, attrs }: Mark) =>
+			type.name === "link" && !attrs.title && isAddress(child.text ?? "", attrs.href);
+		const marks = child.marks
+			.filter((mark) => !isBare(mark))
+			.map(nameOf)
+			.sort()
+			.join();
 		for (const letter of child.text ?? lineBreak) {
 			if (letter.trim() && marks !== last) {
 				words += `\u0001${marks}\u0002`;
@@ -30,13 +37,5 @@ function inlineOutline(block: Node): string {
 	}
 	return words.trim().replace(/[ \t]*\n[ \t]*/g, "\n");
 }
-const nameOf = ({ type, attrs }: Node["marks"][number]): string =>
+const nameOf = ({ type, attrs }: Mark): string =>
 	type.name === "link" ? `link ${sameAddress(attrs.href)} ${attrs.title ?? ""}` : type.name;
-
-function sameAddress(href: string): string {
-	try {
-		return encodeURI(decodeURI(href));
-	} catch {
-		return href; // a lone "%"
-	}
-}

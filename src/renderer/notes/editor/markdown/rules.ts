@@ -1,6 +1,7 @@
 import type { MarkdownIt, StateCore, Token } from "markdown-it";
 import { parseBrewChipToken } from "#utils/brews/brewChipMarkdown.ts";
 import { findHighlightRun } from "#utils/notes/findHighlightRun.ts";
+import { isAddress } from "./findAddresses.ts";
 
 /** After code spans, so that what stands in them stays; before emphasis, so that a highlight may hold some. */
 export function registerHighlightRule(md: MarkdownIt): void {
@@ -18,6 +19,26 @@ export function registerHighlightRule(md: MarkdownIt): void {
 		}
 		state.pos = run.end;
 		return true;
+	});
+}
+
+/** A link whose words are its address is that address. */
+export function registerAddressRule(md: MarkdownIt): void {
+	md.core.ruler.at("linkify", ({ tokens }) => {
+		for (const inline of tokens) {
+			const all = inline.children ?? [];
+			const isBare = (at: number) => {
+				const [open, words, close] = all.slice(at, at + 3);
+				if (open?.type !== "link_open" || words?.type !== "text" || close?.type !== "link_close")
+					return false;
+				if (open.markup === "linkify") return true;
+				const [before = "", after = ""] = [all[at - 1]?.content.slice(-1), all[at + 3]?.content];
+				const href = open.attrGet("href") ?? "";
+				return !open.attrGet("title") && isAddress(words.content, href, before, after);
+			};
+			const bare = all.flatMap((_token, at) => (isBare(at) ? [at, at + 2] : []));
+			if (bare.length > 0) inline.children = all.filter((_token, at) => !bare.includes(at));
+		}
 	});
 }
 

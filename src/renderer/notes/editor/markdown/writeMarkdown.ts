@@ -1,10 +1,11 @@
-import type { Mark, Node } from "@tiptap/pm/model";
+import type { Node } from "@tiptap/pm/model";
 import { MarkdownSerializer, MarkdownSerializerState } from "prosemirror-markdown";
 import { formatBrewChipMarkdown } from "#utils/brews/brewChipMarkdown.ts";
 import { HIGHLIGHT_DELIMITER } from "#utils/notes/findHighlightRun.ts";
+import { findAddresses } from "./findAddresses.ts";
 
-/** How much is escaped: nothing, what would begin a block, or whatever has a meaning somewhere. */
-export const ESCAPES = ["none", "blocks", "all"] as const;
+/** How much is escaped: nothing, what would begin a block, or whatever has a meaning somewhere, at last in addresses too. */
+export const ESCAPES = ["none", "blocks", "words", "all"] as const;
 export type Escapes = (typeof ESCAPES)[number];
 
 /** What the library's state has and its types leave out. */
@@ -20,20 +21,29 @@ const State = MarkdownSerializerState as unknown as new (
 ) => MarkdownSerializerState & Hidden;
 
 class Writing extends State {
-	/** An address that stands for itself. */
-	isPlainLink = false;
-
 	constructor(readonly escapes: Escapes) {
 		super(nodes as MarkdownSerializer["nodes"], marks, { hardBreakNodeName: "hardBreak" });
 	}
 	override esc(text: string, isBlockStart?: boolean): string {
 		const line = this.out.slice(this.out.lastIndexOf("\n") + 1);
 		const isLineStart = isBlockStart || /^(?:[>\s]|[-+*] |\d+[.)] |\[[ x]\] )*$/.test(line);
-		const escaped = this.escapes === "all" ? text.replace(/[\\`*_~[\]=<&!]|:(?=\/\/)/g, "\\$&") : text;
+		const escaped = this.escapeSigns(text);
 		if (!isLineStart) return escaped;
 		return this.escapes === "none" ? escaped.trimStart() : escapeLineStart(escaped.trimStart());
 	}
+	private escapeSigns(text: string): string {
+		if (this.escapes === "all") return escapeAll(text);
+		if (this.escapes !== "words") return text;
+		let end = 0;
+		let escaped = "";
+		for (const { from, to } of findAddresses(text)) {
+			escaped += escapeAll(text.slice(end, from)) + text.slice(from, to);
+			end = to;
+		}
+		return escaped + escapeAll(text.slice(end));
+	}
 }
+const escapeAll = (text: string): string => text.replace(/[\\`*_~[\]=<&!]|:(?=\/\/)/g, "\\$&");
 const escapeLineStart = (line: string): string =>
 	line
 		.replace(/^([-+*]|#{1,6})(?=\s|$)/, "\\$1")
@@ -95,7 +105,7 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 		if (isInside) state.write(hasWords(index - 1) ? "\n" : "\\\n");
 	},
 	text(state, node) {
-		state.text(node.text ?? "", !state.isPlainLink);
+		state.text(node.text ?? "");
 	},
 };
 
@@ -142,17 +152,8 @@ const marks: MarkdownSerializer["marks"] = {
 	highlight: emphasis(HIGHLIGHT_DELIMITER),
 	link: {
 		mixable: true,
-		open(state, mark, parent, index) {
-			const writing = state as Writing;
-			writing.isPlainLink = isPlainLink(mark, parent, index);
-			if (!writing.isPlainLink) return "[";
-			return writing.escapes === "all" ? "<" : "";
-		},
-		close(state, { attrs: { href, title } }) {
-			const writing = state as Writing;
-			const wasPlain = writing.isPlainLink;
-			writing.isPlainLink = false;
-			if (wasPlain) return writing.escapes === "all" ? ">" : "";
+		open: "[",
+		close(_state, { attrs: { href, title } }) {
 			const plain = href.replace(/&(?=#?\w+;)/g, "\\&");
 			const address = /[\s()<>]/.test(href) ? `<${plain.replace(/[<>]/g, "\\$&")}>` : plain;
 			return `](${address}${title ? ` "${title.replace(/["\\]/g, "\\$&")}"` : ""})`;
@@ -170,12 +171,6 @@ const marks: MarkdownSerializer["marks"] = {
 		},
 	},
 };
-function isPlainLink(link: Mark, parent: Node, index: number): boolean {
-	const { text = "" } = parent.child(index);
-	const next = parent.maybeChild(index + 1);
-	const isWhole = !next || !link.isInSet(next.marks);
-	return isWhole && !link.attrs.title && text === link.attrs.href && /^\w+:\S+$/.test(text);
-}
 
 export function writeMarkdown(doc: Node, escapes: Escapes): string {
 	const state = new Writing(escapes);
