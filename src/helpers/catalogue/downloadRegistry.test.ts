@@ -19,6 +19,7 @@ function controlled() {
 	const runs: { report: ReportProgress; finish: (path: string) => void }[] = [];
 	const work: DownloadWork<string> = (report, signal) =>
 		new Promise((finish, fail) => {
+			if (signal.aborted) fail(new Error("Download interrupted by user"));
 			runs.push({ report, finish });
 			report(1, 10);
 			signal.addEventListener("abort", () => setTimeout(fail, 5, new Error("Download interrupted by user")));
@@ -64,13 +65,15 @@ test("what is on its way is fetched once; after a stop, the next one waits until
 	expect([runs.length, seen]).toEqual([1, [5]]);
 
 	registry.cancel(small.id);
+	const stopped = Promise.allSettled([first, joined, registry.runDownload(small, work)]);
+	expect(runs).toHaveLength(1);
+	registry.cancel(small.id); // means the one that waits
 	const next = registry.runDownload(small, work);
-	expect([runs.length, registry.isRunning(small.id)]).toEqual([1, false]);
-	await expect(first).rejects.toThrow("interrupted");
-	await expect(joined).rejects.toThrow("interrupted");
-	await expect.poll(() => runs.length).toBe(2);
-	runs[1]?.finish("path");
+	expect(await stopped).toMatchObject(Array(3).fill({ status: "rejected" }));
+	await expect.poll(() => runs.length).toBe(3);
+	runs[2]?.finish("path");
 	expect(await next).toBe("path");
+	expect(registry.list()).toEqual([]);
 });
 
 test("a refusal is a failure, and what is there already is done without a byte", async () => {

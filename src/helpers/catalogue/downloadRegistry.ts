@@ -38,12 +38,10 @@ export class DownloadRegistry {
 		work: DownloadWork<T>,
 		onProgress?: ReportProgress,
 	): Promise<T> {
-		for (let same = this.running.get(job.id); same; same = this.running.get(job.id)) {
-			if (!same.handle.signal.aborted) {
-				if (onProgress) same.listeners.add(onProgress);
-				return same.result as Promise<T>;
-			}
-			await Promise.allSettled([same.result]); // two would write to one file
+		const same = this.running.get(job.id);
+		if (same && !same.handle.signal.aborted) {
+			if (onProgress) same.listeners.add(onProgress);
+			return same.result as Promise<T>;
 		}
 		const started: Running = {
 			row: {
@@ -58,9 +56,8 @@ export class DownloadRegistry {
 			listeners: new Set(onProgress && [onProgress]),
 			result: Promise.resolve(),
 		};
-		this.running.set(job.id, started);
-		this.announce(started.row);
-		const result = this.follow(started, work);
+		this.running.set(job.id, started); // from now on a stop means this one
+		const result = this.follow(started, work, same?.result);
 		started.result = result;
 		return result;
 	}
@@ -78,7 +75,13 @@ export class DownloadRegistry {
 		await Promise.allSettled(stopped.map(({ result }) => result));
 	}
 
-	private async follow<T>({ row, handle, listeners }: Running, work: DownloadWork<T>): Promise<T> {
+	private async follow<T>(
+		{ row, handle, listeners }: Running,
+		work: DownloadWork<T>,
+		stopped?: Promise<unknown>,
+	): Promise<T> {
+		if (stopped) await Promise.allSettled([stopped]); // two would write to one file
+		this.announce(row);
 		const report: ReportProgress = (receivedBytes, totalBytes) => {
 			if (this.running.get(row.id)?.row !== row) return; // late: it has ended for every window
 			row.receivedBytes = receivedBytes;
@@ -98,7 +101,7 @@ export class DownloadRegistry {
 
 	/** Told once: windows announce a failure by it. */
 	private finish(row: DownloadJob, end: Pick<DownloadJob, "status" | "error">): void {
-		this.running.delete(row.id);
+		if (this.running.get(row.id)?.row === row) this.running.delete(row.id);
 		const isWhole = end.status === "completed" && row.totalBytes !== null;
 		this.announce({ ...row, ...end, ...(isWhole && { receivedBytes: row.totalBytes ?? 0 }) });
 	}

@@ -1,5 +1,13 @@
 import { randomBytes } from "node:crypto";
-import { existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
+import {
+	existsSync,
+	readdirSync,
+	readFileSync,
+	readlinkSync,
+	symlinkSync,
+	truncateSync,
+	writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
@@ -70,11 +78,12 @@ test("a model is fetched, paused, fetched to its end and deleted with all others
 		{ body },
 	);
 	const paused = manager.downloadModel(known);
-	await expect(manager.downloadModel(known)).rejects.toMatchObject({ code: "DOWNLOAD_IN_PROGRESS" });
+	const joined = manager.downloadModel(known).catch((error: unknown) => error); // of another window
 	const part = `${path}.tmp`;
 	await expect.poll(() => existsSync(part) && readFileSync(part).length).toBe(500_000);
 	expect(manager.cancelDownload(known)).toBe(true);
 	await expect(paused).rejects.toMatchObject({ code: "DOWNLOAD_CANCELLED" });
+	expect(await joined).toMatchObject({ code: "DOWNLOAD_CANCELLED" });
 	expect(heard.at(-1)).toMatchObject({ id: `llm:${known}`, kind: "language", status: "cancelled" });
 
 	expect(await manager.downloadModel(known)).toBe(path);
@@ -93,6 +102,15 @@ test("a model is fetched, paused, fetched to its end and deleted with all others
 	await manager.deleteAllModels();
 	expect(await running).toMatchObject({ code: "DOWNLOAD_CANCELLED" });
 	expect(readdirSync(modelsDir)).toEqual([]);
+});
+
+test("a folder that is a link to another disk stays one", async () => {
+	const { manager, modelsDir, path } = await start({});
+	const disk = temporaryFolder();
+	symlinkSync(disk, modelsDir);
+	writeFileSync(path, "");
+	await manager.deleteAllModels();
+	expect([readlinkSync(modelsDir), readdirSync(disk)]).toEqual([disk, []]);
 });
 
 test.each<[string, Partial<ModelDefinition>, Reply, object]>([

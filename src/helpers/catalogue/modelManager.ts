@@ -1,5 +1,5 @@
 import { statSync } from "node:fs";
-import { mkdir, rm, stat } from "node:fs/promises";
+import { mkdir, readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { LlamaServerManager } from "#helpers/reasoning/llamaServer.ts";
@@ -72,13 +72,12 @@ export class ModelManager {
 
 	/** Answers the path of the finished file. What an earlier download has left is used again. */
 	async downloadModel(modelId: string, onProgress?: ReportProgress): Promise<string> {
-		const id = jobIdOf(modelId);
-		const { downloadRegistry } = this.needs;
-		if (downloadRegistry.isRunning(id)) {
-			throw new ModelError("Model is already being downloaded", "DOWNLOAD_IN_PROGRESS", { modelId });
-		}
-		const job = { id, kind: "language", modelId } as const;
-		return downloadRegistry.runDownload(job, (...task) => this._fetch(modelId, ...task), onProgress);
+		const job = { id: jobIdOf(modelId), kind: "language", modelId } as const;
+		return this.needs.downloadRegistry.runDownload(
+			job,
+			(...task) => this._fetch(modelId, ...task),
+			onProgress,
+		);
 	}
 	cancelDownload(modelId: string): boolean {
 		return this.needs.downloadRegistry.cancel(jobIdOf(modelId));
@@ -97,13 +96,15 @@ export class ModelManager {
 	async deleteAllModels(): Promise<void> {
 		await this.needs.downloadRegistry.cancelAll(jobIdOf("")); // they would write on into deleted files
 		try {
-			await rm(this.modelsDir, { recursive: true, force: true });
+			await mkdir(this.modelsDir, { recursive: true });
+			const names = await readdir(this.modelsDir); // the folder itself may be a link to a larger disk
+			await Promise.all(
+				names.map((name) => rm(join(this.modelsDir, name), { recursive: true, force: true })),
+			);
 		} catch (error) {
 			const reason = errorMessage(error);
 			const message = `Failed to delete models directory: ${reason}`;
 			throw new ModelError(message, "DELETE_ALL_ERROR", { error: reason });
-		} finally {
-			await mkdir(this.modelsDir, { recursive: true });
 		}
 	}
 

@@ -2,6 +2,7 @@ import { existsSync, statSync } from "node:fs";
 import { readdir, rm, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { discardPartials } from "#helpers/catalogue/downloads/housekeeping.ts";
 import type { SpeechModelDeleteResult, SpeechModelResult, SpeechModelsDeleteResult } from "#types/engines.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
@@ -25,7 +26,7 @@ export async function deleteModelFile(model: string, path: string): Promise<Spee
 	return { model, deleted: true, freed_bytes: size, freed_mb: inMb(size), success: true };
 }
 
-/** Finished models only: what a download has got so far ends otherwise and can be resumed. */
+/** With what stopped downloads have left. */
 export async function deleteModelFiles(folder: string, extension: string): Promise<SpeechModelsDeleteResult> {
 	let deleted = 0;
 	let freed = 0;
@@ -37,6 +38,7 @@ export async function deleteModelFiles(folder: string, extension: string): Promi
 			deleted++;
 			freed += result.freed_bytes ?? 0;
 		}
+		await discardPartials(folder);
 	} catch (error) {
 		return { success: false, error: errorMessage(error) };
 	}

@@ -2,7 +2,7 @@ import { existsSync, statSync } from "node:fs";
 import { readdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { withUnpacked } from "#helpers/catalogue/downloads/archive.ts";
-import { SCRATCH_PREFIX } from "#helpers/catalogue/downloads/housekeeping.ts";
+import { discardPartials, SCRATCH_PREFIX } from "#helpers/catalogue/downloads/housekeeping.ts";
 import type { ParakeetModelInfo } from "#models/builtInCatalogue.ts";
 import type { SpeechModelDeleteResult, SpeechModelResult, SpeechModelsDeleteResult } from "#types/engines.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -35,7 +35,7 @@ export async function deleteModelFolder(model: string, path: string): Promise<Sp
 	return { model, deleted: true, freed_bytes: size, freed_mb: inMb(size), success: true };
 }
 
-/** Every folder, whatever its name. Archives and what a download has got so far are files, and stay. */
+/** Every folder, whatever its name, with archives and what stopped downloads have left. */
 export async function deleteModelFolders(modelsDir: string): Promise<SpeechModelsDeleteResult> {
 	let deleted = 0;
 	let freed = 0;
@@ -47,6 +47,10 @@ export async function deleteModelFolders(modelsDir: string): Promise<SpeechModel
 			deleted++;
 			freed += result.freed_bytes ?? 0;
 		}
+		for (const { name } of entries.filter((entry) => entry.name.endsWith(".tar.bz2"))) {
+			await rm(join(modelsDir, name), { force: true });
+		}
+		await discardPartials(modelsDir);
 	} catch (error) {
 		return { success: false, error: errorMessage(error) };
 	}

@@ -96,21 +96,6 @@ test("a tier ends with its first failure, and quietly when somebody stops it els
 	}
 });
 
-test("a language model that another window fetches is waited for", async () => {
-	const { main, downloads, receive, end } = open();
-	const { download, store } = createModelDownload(main, downloads, "llm");
-	const onArrived = vi.fn<(modelId: string) => void>();
-	downloads.follow();
-	receive("llm:gemma", 10);
-	const downloaded = download("gemma", onArrived);
-	await end("llm:gemma", { success: false, error: "", code: "DOWNLOAD_IN_PROGRESS" });
-	receive("llm:gemma", 100, "completed");
-	await end("llm:gemma", { success: true });
-	await downloaded;
-	expect(onArrived).toHaveBeenCalledExactlyOnceWith("gemma");
-	expect(store.getState()).toMatchObject({ requested: null, failure: null });
-});
-
 test("after a cancel the next download has the field to itself, and lists hear of every end", async () => {
 	const { main, downloads, receive, end, stopped } = open();
 	const { download, cancel, store, onEnded } = createModelDownload(main, downloads, "whisper");

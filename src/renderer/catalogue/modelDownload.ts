@@ -51,7 +51,7 @@ export function createModelDownload(main: ModelBridge, downloads: DownloadJobs, 
 			const run = {};
 			current = run;
 			setState({ requested: modelId, failure: null });
-			const { success, error = "", code } = await requestModel(main, downloads, type, modelId);
+			const { success, error = "", code } = await requestModel(main, type, modelId);
 			if (current === run) {
 				if (success) onArrived?.(modelId);
 				else if (!isStoppedByUser(error)) setState({ failure: { of: "download", modelId, error, code } });

@@ -51,7 +51,7 @@ export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) 
 				const job = current === run && jobs.get(run.jobId);
 				if (job) setState({ percent: percentAt(downloadFraction(job) ?? 0) });
 			});
-			const answer = await requestModel(main, downloads, type, modelId);
+			const answer = await requestModel(main, type, modelId);
 			unfollow();
 			if (current !== run) return false;
 			if (!answer.success) {

@@ -63,6 +63,13 @@ async function ask(
 	return { response, meaning: judgeAnswer(head, part) };
 }
 
+/** A network that asks to sign in first answers everything with its own page. What has arrived before is worth more. */
+const isPage = ({ headers }: Response, { expectedSize }: AttemptNeeds): boolean => {
+	const length = Number(headers.get("content-length"));
+	const isFarTooSmall = length > 0 && length < expectedSize / 2;
+	return isFarTooSmall || headers.get("content-type")?.startsWith("text/html") === true;
+};
+
 async function startOver(file: FileHandle, { url, partPath }: AttemptNeeds): Promise<void> {
 	const message = "Remote file changed since partial was written — restarting download";
 	debugLogger.info(message, { url, partPath }, "downloads");
@@ -81,6 +88,9 @@ async function store(
 	const encoding = response.headers.get("content-encoding") ?? "identity";
 	if (encoding !== "identity") throw new DownloadError(`The server packs the file on its way (${encoding})`);
 
+	if (meaning === "startsOver" && isPage(response, needs)) {
+		throw new DownloadError("The network sent a page in place of the file", { code: "ENOTFOUND" });
+	}
 	if (meaning === "startsOver" && size > 0) await startOver(file, needs);
 	const isContinued = meaning === "continues";
 	const etag = response.headers.get("etag") ?? (isContinued ? needs.etag : null);

@@ -137,6 +137,13 @@ test.each<[string, Reply, DownloadOptions, string, { requests: number; keepsPart
 		{ requests: 1, keepsPart: false },
 	],
 	[
+		"a network's page to sign in",
+		(response) => response.writeHead(200, { "content-type": "text/html; charset=utf-8" }).end("<html>"),
+		{},
+		"a page in place of the file",
+		{ requests: 4, keepsPart: true },
+	],
+	[
 		"packed on its way",
 		(response) => response.writeHead(200, { "content-encoding": "gzip" }).end(),
 		{},

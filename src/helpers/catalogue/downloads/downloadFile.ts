@@ -1,4 +1,4 @@
-import { open, rename, rm, stat } from "node:fs/promises";
+import { open, rename, rm, stat, truncate } from "node:fs/promises";
 import { setTimeout as wait } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
@@ -11,6 +11,10 @@ import { validateFileSize, verifyDigest, verifySha256 } from "./verifyFile.ts";
 
 const DEFAULT_MAX_RETRIES = 3;
 const MAX_BACKOFF_MS = 30_000;
+/** A line that breaks now and then still brings a large file, if it brings this much in between. */
+const WORTH_GOING_ON_BYTES = 50_000_000;
+/** For notes and recordings, which may lie on the same disk. */
+const ROOM_BYTES = 100_000_000;
 
 export interface DownloadOptions {
 	/** Total: 0 while nobody knows it. Received goes down when the file starts over. */
@@ -74,6 +78,7 @@ async function fetchInto(
 	log("info", "Download starting", { destPath });
 
 	for (let attempt = 0; ; attempt++) {
+		const sizeBefore = await sizeOfPart(partPath);
 		try {
 			if (attempt > 0) await timing.wait(Math.min(1000 * 2 ** (attempt - 1), MAX_BACKOFF_MS), signal);
 			signal.throwIfAborted();
@@ -88,7 +93,9 @@ async function fetchInto(
 		} catch (reason) {
 			const error = signal.aborted ? cancelled() : reason;
 			if (shouldDiscardPartial(error)) await discardPartial(partPath);
+			if (errorCode(error) === "ENOSPC") await makeRoom(partPath);
 			if (signal.aborted) throw error;
+			if ((await sizeOfPart(partPath)) - sizeBefore > WORTH_GOING_ON_BYTES) attempt = 0;
 			const failure = { attempt: attempt + 1, error: errorMessage(error), code: errorCode(error) };
 			if (!isRetryable(error) || attempt >= maxRetries) {
 				log("error", "Download failed", failure);
@@ -99,15 +106,23 @@ async function fetchInto(
 	}
 }
 
+/** What is cut off comes again when somebody goes on with it. */
+async function makeRoom(partPath: string): Promise<void> {
+	const size = await sizeOfPart(partPath);
+	await truncate(partPath, Math.max(0, size - ROOM_BYTES)).catch(() => {});
+}
+const sizeOfPart = (partPath: string): Promise<number> =>
+	stat(partPath).then(
+		({ size }) => size,
+		() => 0,
+	);
+
 /** The version that the part on the disk was taken from. A part that may belong to something else goes. */
 async function findVersion(
 	partPath: string,
 	target: { url: string; expectedSize: number },
 ): Promise<string | null> {
-	const size = await stat(partPath).then(
-		(part) => part.size,
-		() => 0,
-	);
+	const size = await sizeOfPart(partPath);
 	if (size === 0) return null;
 	const sidecar = await readSidecar(partPath);
 	if (isSidecarValid(sidecar, target)) return sidecar?.etag ?? null;

@@ -1,7 +1,7 @@
 import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import { downloadFile } from "./downloadFile.ts";
-import { cleanupStaleDownloads, requireSpace } from "./housekeeping.ts";
+import { cleanupStaleDownloads, fetchWithSpace } from "./housekeeping.ts";
 
 /** A model, an archive with one, or a build of an engine. */
 export interface Asset {
@@ -27,7 +27,8 @@ export async function fetchAsset(
 ): Promise<string> {
 	await mkdir(dirname(path), { recursive: true });
 	await cleanupStaleDownloads(dirname(path)); // before its space is counted
-	if (sizeBytes > 0) await requireSpace(path, sizeBytes * spaceFactor, { purpose });
 	const expectedSize = isSizeUnpacked ? 0 : sizeBytes;
-	return downloadFile(url, path, { expectedSize, sha256, sha1, signal, onProgress });
+	return fetchWithSpace(path, sizeBytes * spaceFactor, purpose, () =>
+		downloadFile(url, path, { expectedSize, sha256, sha1, signal, onProgress }),
+	);
 }

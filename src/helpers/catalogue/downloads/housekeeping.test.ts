@@ -1,9 +1,23 @@
-import { mkdirSync, readdirSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
+import {
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	truncateSync,
+	utimesSync,
+	writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { checkDiskSpace, claimPartial, cleanupStaleDownloads, requireSpace } from "./housekeeping.ts";
+import {
+	checkDiskSpace,
+	claimPartial,
+	cleanupStaleDownloads,
+	fetchWithSpace,
+	requireSpace,
+} from "./housekeeping.ts";
 
 const DAY = 24 * 60 * 60 * 1000;
 
@@ -46,6 +60,36 @@ test.each([
 	const asking = requireSpace(file, 1.2 * 2_871_743_520, { check });
 	const message = await asking.then(() => null, errorMessage);
 	expect(message).toBe(found && `Not enough disk space. Need ~3446MB, ${found} available.`);
+});
+
+test("a download fits beside those that are on their way", async () => {
+	const folder = temporaryFolder();
+	const { availableBytes } = await checkDiskSpace(folder, 0);
+	let finish = () => {};
+	const first = fetchWithSpace(
+		join(folder, "first"),
+		availableBytes * 0.6,
+		undefined,
+		() => new Promise<void>((resolve) => (finish = resolve)),
+	);
+	const fetchSecond = () =>
+		fetchWithSpace(join(folder, "second"), availableBytes * 0.6, undefined, async () => "path");
+	await expect(fetchSecond()).rejects.toThrow("Not enough disk space");
+	finish();
+	await first;
+	expect(await fetchSecond()).toBe("path");
+});
+
+test("a part that another running application writes is left to it", async () => {
+	const part = join(temporaryFolder(), "model.gguf.tmp");
+	writeFileSync(`${part}.lock`, String(process.ppid));
+	await expect(claimPartial(part)).rejects.toMatchObject({ code: "ERR_DOWNLOADED_ELSEWHERE" });
+	const longAgo = Date.now() / 1000 - 100; // its number may belong to somebody else now
+	utimesSync(`${part}.lock`, longAgo, longAgo);
+	const release = await claimPartial(part);
+	expect(readFileSync(`${part}.lock`, "utf8")).toBe(String(process.pid));
+	release();
+	expect(existsSync(`${part}.lock`)).toBe(false);
 });
 
 test("a disk that can't be measured refuses nothing", async () => {
