@@ -86,12 +86,19 @@ export interface CallSource {
 	speaker: "you" | "them" | null;
 	text: string;
 }
+/** A note that an answer rests on. */
+export interface NoteSource {
+	id: number;
+	title: string;
+	/** What was looked for was said in one of its recordings. */
+	isSpoken?: true;
+}
 /** Only the keys that have a value are stored. */
 export interface AgentMessageMetadata {
 	attachments?: ChatAttachment[];
 	toolCalls?: MessageToolCall[];
 	citations?: number[];
-	sources?: { id: number; title: string }[];
+	sources?: NoteSource[];
 	seenNoteIds?: number[];
 	stopped?: true;
 	grounding?: "unverified";
