@@ -25,7 +25,7 @@ export const conversations = domain({
 		"agent-web-search",
 		as<(query: string, numResults?: number) => Result<{ results?: WebSearchHit[] }>>(),
 	),
-	agentOpenNote: request("agent-open-note", as<(noteId: number) => Result>()),
+	agentOpenNote: request("agent-open-note", as<(noteId: number, isSpoken?: boolean) => Result>()),
 	notesAgentToolSchemas: request("notes-agent-tool-schemas", as<() => NotesAgentToolSchema[]>()),
 	/** The window fills the context; what the model says goes into `args` alone. */
 	notesAgentCallTool: request(
