@@ -75,7 +75,10 @@ export const notices = domain({
 	onMeetingNoteNavigationPending: signal("meeting-note-navigation-pending"),
 	consumePendingNoteRecordingToggle: request("consume-pending-note-recording-toggle", as<() => boolean>()),
 	onNoteRecordingTogglePending: signal("note-recording-toggle-pending"),
-	onNavigateToNote: event("navigate-to-note", as<{ noteId: number; folderId: number | null }>()),
+	onNavigateToNote: event(
+		"navigate-to-note",
+		as<{ noteId: number; folderId: number | null; isSpoken?: boolean }>(),
+	),
 	onAppMenuAction: event("app-menu-action", as<{ action: AppMenuAction }>()),
 
 	onUpdateNotificationData: event("update-notification-data", as<UpdateNotificationData>()),
