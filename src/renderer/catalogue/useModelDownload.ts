@@ -4,9 +4,9 @@ import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import { describeDownloadError } from "#utils/catalogue/describeDownloadError.ts";
 import type { DownloadProgress } from "#utils/catalogue/downloadProgress.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { getDownloadErrorMessage } from "./downloadErrorMessage.ts";
 import { createModelDownload } from "./modelDownload.ts";
 import type { ModelType } from "./requestModel.ts";
 import { downloadJobs, useDownloadJobs } from "./useDownloadJobs.ts";
@@ -57,7 +57,7 @@ export function useModelDownload({ modelType, ...callbacks }: ModelDownloadOptio
 		failure &&
 		(failure.of === "deletion"
 			? t(`${hooks}.deleteFailed.description`, { error: failure.error })
-			: getDownloadErrorMessage(failure.error, failure.code));
+			: describeDownloadError(t, failure.error, failure.code));
 
 	const say = (text: "downloadInProgress" | "downloadCancelled") =>
 		toast({ title: t(`${hooks}.${text}.title`), description: t(`${hooks}.${text}.description`) });

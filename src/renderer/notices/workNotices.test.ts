@@ -23,8 +23,17 @@ test.each([
 });
 
 test("a failed download goes by its name", () => {
-	const download = { kind: "speech", modelId: "small", status: "failed", error: "Disk full" } as const;
-	expect(downloadNotice(download)?.title).toBe("Speech model · small download failed");
+	const download = {
+		kind: "speech",
+		modelId: "small",
+		status: "failed",
+		error: "connect ECONNREFUSED 127.0.0.1:80",
+	} as const;
+	expect(downloadNotice(download)).toMatchObject({
+		title: "Speech model · small download failed",
+		description: "Could not reach the download server. Check your internet connection.",
+		detail: "connect ECONNREFUSED 127.0.0.1:80",
+	});
 	expect(downloadNotice({ ...download, kind: "diarization" })?.title).toBe("Speaker models download failed");
 	expect(downloadNotice({ ...download, status: "downloading" })).toBeNull();
 });
@@ -32,7 +41,11 @@ test("a failed download goes by its name", () => {
 test("a failed summary says why", () => {
 	const tooLarge = { errorCode: "brew_too_large", errorParams: { required: 7, max: 5 } } as const;
 	expect(brewNotice({ status: "error", ...tooLarge })?.description).toContain("(7 passes needed, limit 5)");
-	expect(brewNotice({ status: "error", message: "No answer" })?.detail).toBe("No answer");
-	expect(brewNotice({ status: "error", message: "" })?.title).toBe("Enhancement error");
+	const advice = "It spent the whole reply on reasoning. Turn off thinking for this model in Settings.";
+	expect(brewNotice({ status: "error", message: advice })?.description).toBe(advice);
+	expect(brewNotice({ status: "error", message: "HTTP 401" })?.title).toContain(
+		"failed: The provider rejected",
+	);
+	expect(brewNotice({ status: "error", message: "" })?.title).toBe("Summary failed");
 	expect(brewNotice({ status: "success" })).toBeNull();
 });

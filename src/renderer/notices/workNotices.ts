@@ -1,9 +1,10 @@
 import { i18n } from "#renderer/app/i18n.ts";
-import { modelNotice } from "#renderer/reasoning/modelErrorToast.tsx";
+import { buildModelErrorToast, modelNotice } from "#renderer/reasoning/modelErrorToast.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { AutoBrewStatus } from "#types/brews.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { TranscriptionJob } from "#types/store.ts";
+import { describeDownloadError } from "#utils/catalogue/describeDownloadError.ts";
 
 const READ_MS = 8000;
 const recordings = "notes.recordings";
@@ -53,7 +54,7 @@ export function downloadNotice(job: Pick<DownloadJob, "kind" | "modelId" | "stat
 	if (status !== "failed") return null;
 	return {
 		title: i18n.t("statusBar.download.failedTitle", { name: downloadName(job) }),
-		description: error ?? undefined,
+		...(error && { description: describeDownloadError(i18n.t, error), detail: error }),
 		variant: "destructive",
 		duration: READ_MS,
 	} satisfies ToastOptions;
@@ -65,8 +66,13 @@ export function brewNotice(
 	const { status, message, errorCode, errorParams } = brew;
 	if (status !== "error") return null;
 	const text = errorCode && BREW_ERRORS[errorCode];
-	const title = i18n.t("notes.enhance.title");
-	if (!text && message) return modelNotice(title, message, "llm");
+	const title = i18n.t("modelErrors.context.summary");
+	const failed = { title, variant: "destructive", duration: READ_MS } as const;
+	if (!text && message) {
+		return (
+			buildModelErrorToast({ message }, "llm", { context: title }) ?? { ...failed, description: message }
+		);
+	}
 	const description = text ? i18n.t(text, { ...errorParams }) : i18n.t("notes.veskTasks.errors.actionFailed");
-	return { title, description, variant: "destructive" };
+	return { ...failed, description };
 }

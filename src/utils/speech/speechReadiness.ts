@@ -1,5 +1,6 @@
 import type { TFunction } from "i18next";
 import type { EngineSetup, ModelDownload, SpeechReadiness } from "#types/speechReadiness.ts";
+import { describeDownloadError } from "#utils/catalogue/describeDownloadError.ts";
 
 type Part = "engine" | "model" | "ffmpeg";
 interface Found {
@@ -60,7 +61,9 @@ export function describeReadiness(
 			const ofLanguage = what === "model" ? "languageModel" : "languageEngine";
 			const named = isLanguage ? ofLanguage : what;
 			const title = t(`speech.missing.${named}`);
-			if (reason === "failed") return { title, description: detail };
+			if (reason === "failed") {
+				return { title, description: what === "model" ? describeDownloadError(t, detail) : detail };
+			}
 			return { title, description: t(`speech.cure.${reason === "offline" ? reason : named}`, { detail }) };
 		}
 	}
