@@ -52,7 +52,14 @@ test("the rows of a table pass, whatever they repeat", () => {
 		...Array(6).fill("| yes | yes | yes | yes | yes |"),
 	];
 	const text = table.join("\n");
-	expect(collapseMarkdownRepetition(`${text}\n${times(9, "so")}`).text).toBe(`${text}\nso so so`);
+	expect(collapseMarkdownRepetition(`${text}\n${times(20, "so")}`).text).toBe(`${text}\nso so so`);
+	for (const wanted of [
+		`Rating: ${times(5, "★")}`,
+		times(19, "- [ ] ", "\n"),
+		`\`\`\`\n${times(30, "0, ", "\n")}\n\`\`\``,
+	]) {
+		expect(collapseMarkdownRepetition(wanted).text).toBe(wanted);
+	}
 	const code = Array.from({ length: 6 }, (_, depth) => `${"\t".repeat(6 - depth)}}`).join("\n");
 	expect(collapseMarkdownRepetition(code).text).toBe(code);
 });

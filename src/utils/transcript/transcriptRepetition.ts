@@ -2,6 +2,8 @@ import type { TranscriptDegeneracy } from "#types/storeResults.ts";
 
 /** A unit that stands this often in a row is a decoder's loop, not speech. */
 const REPEAT_LIMIT = 5;
+/** Who writes may want five stars, an array of zeros or ten empty boxes. */
+const WRITTEN_REPEAT_LIMIT = 20;
 /** What is left of a loop. */
 const KEEP_REPEATS = 3;
 /** The longest unit within a line, in words; lines and segments loop in units of up to three. */
@@ -34,13 +36,14 @@ function collapseUnits<T>(
 	items: readonly T[],
 	keyOf: (item: T, position: number) => string,
 	maxUnit: number,
+	limit = REPEAT_LIMIT,
 ) {
 	const keys = items.map(keyOf);
 	const kept: T[] = [];
 	let longest: { unit: T[]; repeats: number } = { unit: [], repeats: 0 };
 	let position = 0;
 	while (position < items.length) {
-		const run = findRun(keys, position, maxUnit);
+		const run = findRun(keys, position, maxUnit, limit);
 		const end = position + (run ? run.length * KEEP_REPEATS : 1);
 		for (let index = position; index < end; index++) kept.push(items[index] as T);
 		if (run && run.repeats > longest.repeats) {
@@ -51,28 +54,43 @@ function collapseUnits<T>(
 	return { items: kept, ...longest };
 }
 
-function findRun(keys: readonly string[], from: number, maxUnit: number) {
-	for (let length = 1; length <= maxUnit && from + length * REPEAT_LIMIT <= keys.length; length++) {
+function findRun(keys: readonly string[], from: number, maxUnit: number, limit: number) {
+	for (let length = 1; length <= maxUnit && from + length * limit <= keys.length; length++) {
 		let end = from + length;
 		while (end < keys.length && keys[end] === keys[end - length]) end++;
 		const repeats = Math.floor((end - from) / length);
-		if (repeats >= REPEAT_LIMIT) return { length, repeats };
+		if (repeats >= limit) return { length, repeats };
 	}
 	return null;
 }
 
+/** Rows of tables, and code between fences, repeat by nature. */
+function findMarkdownToKeep(lines: readonly string[]): boolean[] {
+	let isCode = false;
+	return lines.map((line) => {
+		const isFence = /^\s*(```|~~~)/.test(line);
+		if (isFence) isCode = !isCode;
+		return isCode || isFence || line.trimStart().startsWith("|");
+	});
+}
+
 /** Whole lines first, so that a run of words never joins two lines. */
-function collapseOnce(text: string, isKept: (line: string) => boolean) {
+function collapseOnce(text: string, isWritten: boolean) {
+	const limit = isWritten ? WRITTEN_REPEAT_LIMIT : REPEAT_LIMIT;
+	const all = text.split(/\r?\n/);
+	const isKept = isWritten ? findMarkdownToKeep(all) : [];
 	const lines = collapseUnits(
-		text.split(/\r?\n/),
+		all.map((line, position) => ({ line, isKept: isKept[position] })),
 		// A line break occurs in no other key, so a kept line equals none.
-		(line, position) => (isKept(line) ? `\n${position}` : lineKey(line)),
+		({ line, isKept }, position) => (isKept ? `\n${position}` : lineKey(line)),
 		MAX_UNIT_LINES,
+		limit,
 	);
-	let best = { unit: lines.unit.join("\n").trim(), repeats: lines.repeats };
-	const collapsed = lines.items.map((line) => {
-		const words = isKept(line) ? [] : wordsOf(line);
-		const { items, unit, repeats } = collapseUnits(words, repetitionKey, MAX_UNIT_TOKENS);
+	const unit = lines.unit.map(({ line }) => line).join("\n");
+	let best = { unit: unit.trim(), repeats: lines.repeats };
+	const collapsed = lines.items.map(({ line, isKept }) => {
+		const words = isKept ? [] : wordsOf(line);
+		const { items, unit, repeats } = collapseUnits(words, repetitionKey, MAX_UNIT_TOKENS, limit);
 		if (repeats === 0) return line;
 		if (repeats > best.repeats) best = { unit: unit.join(" "), repeats };
 		return (line.match(/^\s*/)?.[0] ?? "") + items.join(" ");
@@ -80,13 +98,13 @@ function collapseOnce(text: string, isKept: (line: string) => boolean) {
 	return { text: collapsed.join("\n"), ...best };
 }
 
-function collapse(value: unknown, isKept: (line: string) => boolean): RepetitionCollapse {
+function collapse(value: unknown, isWritten: boolean): RepetitionCollapse {
 	const original = asText(value);
 	let text = original;
 	let best = { unit: "", repeats: 0 };
 	// Without a run, its neighbours may form a new one.
 	for (let pass = 0; pass < MAX_COLLAPSE_PASSES && text; pass++) {
-		const next = collapseOnce(text, isKept);
+		const next = collapseOnce(text, isWritten);
 		if (next.repeats > best.repeats) best = { unit: next.unit, repeats: next.repeats };
 		const isDone = next.text.length >= text.length;
 		text = next.text;
@@ -96,12 +114,10 @@ function collapse(value: unknown, isKept: (line: string) => boolean): Repetition
 	return { text, collapsed: removedChars > 0, removedChars, ...best };
 }
 
-export const collapseTranscriptRepetition = (text: unknown): RepetitionCollapse =>
-	collapse(text, () => false);
+export const collapseTranscriptRepetition = (text: unknown): RepetitionCollapse => collapse(text, false);
 
-/** For Markdown: the rows of a table repeat by nature and pass unchanged. */
-export const collapseMarkdownRepetition = (text: unknown): RepetitionCollapse =>
-	collapse(text, (line) => line.trimStart().startsWith("|"));
+/** What a model writes on purpose isn't heard speech: only what repeats without end is cut. */
+export const collapseMarkdownRepetition = (text: unknown): RepetitionCollapse => collapse(text, true);
 
 /** The same over the lines of a transcript; lines that don't change come back as they are. */
 export function collapseRepeatedSegments<T extends { text?: string }>(segments: readonly T[]) {
