@@ -3,6 +3,8 @@ import { vi } from "vitest";
 /** A browser's microphone and recorder, as far as a capture uses them. */
 export function fakeMicrophone() {
 	const tracks: { isOpen: boolean }[] = [];
+	const ended: (() => void)[] = [];
+	let isSilent = false;
 	const recorders: FakeRecorder[] = [];
 	class FakeRecorder {
 		state = "inactive";
@@ -15,11 +17,13 @@ export function fakeMicrophone() {
 		start() {
 			this.state = "recording";
 		}
-		/** Also what happens when the device is unplugged. */
+		/** Also by itself once its tracks are closed. */
 		stop() {
+			if (this.state === "inactive") return;
 			this.state = "inactive";
 			queueMicrotask(() => {
-				this.ondataavailable({ data: new Blob([`recording ${recorders.indexOf(this) + 1}`]) });
+				const sound = isSilent ? [] : [`recording ${recorders.indexOf(this) + 1}`];
+				this.ondataavailable({ data: new Blob(sound) });
 				this.onstop();
 			});
 		}
@@ -29,8 +33,10 @@ export function fakeMicrophone() {
 		tracks.push(track);
 		const stop = () => {
 			track.isOpen = false;
+			recorders.at(-1)?.stop();
 		};
-		const handle = { label: "Built-in Microphone", getSettings: () => ({}), stop };
+		const addEventListener = (_name: "ended", listener: () => void) => void ended.push(listener);
+		const handle = { label: "Built-in Microphone", getSettings: () => ({}), stop, addEventListener };
 		return { getTracks: () => [handle], getAudioTracks: () => [handle] };
 	};
 	const getUserMedia = vi.fn<(request: MediaStreamConstraints) => Promise<unknown>>(async () => open());
@@ -40,7 +46,7 @@ export function fakeMicrophone() {
 	];
 	vi.stubGlobal("MediaRecorder", FakeRecorder);
 	Object.defineProperty(navigator, "mediaDevices", {
-		value: { getUserMedia, enumerateDevices: async () => devices },
+		value: Object.assign(new EventTarget(), { getUserMedia, enumerateDevices: async () => devices }),
 		configurable: true,
 	});
 	return {
@@ -48,7 +54,16 @@ export function fakeMicrophone() {
 		open,
 		/** One second of sound. */
 		hear: (sound: string) => recorders.at(-1)?.ondataavailable({ data: new Blob([sound]) }),
-		unplug: () => recorders.at(-1)?.stop(),
+		/** The sound server gives its place to another source, and the recorder goes on with that. */
+		replace: () => {
+			devices.length = 0;
+			navigator.mediaDevices.dispatchEvent(new Event("devicechange"));
+		},
+		unplug: () => ended.at(-1)?.(),
+		/** Recorders have nothing to hand over. */
+		silence: () => {
+			isSilent = true;
+		},
 		countOpen: () => tracks.filter(({ isOpen }) => isOpen).length,
 	};
 }

@@ -55,7 +55,7 @@ function open(members: Partial<AppBridge> = {}) {
 		saveTranscription: (text: string, rawText: string, options: Row) => addRow({ text, rawText, ...options }),
 		transcribeLocalWhisper: () => new Promise((answer) => void engine.push(answer)),
 		appendDictationToNote: async (_id: number, text: string) => ({ success: Boolean(notes.push(text)) }),
-		pasteText: async (text: string) => void pasted.push(text),
+		pasteText: async (text: string) => (pasted.push(text), "pasted" as const),
 		registerCancelHotkey: note("take cancel key"),
 		unregisterCancelHotkey: note("free cancel key"),
 		notifyRecordingStarted: note("show notice"),
@@ -89,6 +89,7 @@ beforeEach(() => {
 		dictationDestination: "note",
 		dictationTargetNoteId: NOTE,
 		dataRetentionEnabled: true,
+		autoPasteEnabled: true,
 		useLocalWhisper: true,
 		localTranscriptionProvider: "whisper",
 		useCleanupModel: false,
@@ -249,8 +250,8 @@ test("a cancelled recognition is dropped, and the next dictation gets its own te
 
 test.each([
 	["reaches its note", "note" as const, ["Late"], []],
-	["is offered, but not pasted", "paste" as const, [], [{ description: "Late", action: {} }]],
-])("text that comes after three minutes %s", async (_case, dictationDestination, noted, toasts) => {
+	["is offered, but not pasted", "paste" as const, [], ["Late"]],
+])("text that comes after three minutes %s", async (_case, dictationDestination, noted, offered) => {
 	useSettingsStore.setState({ dictationDestination });
 	const opened = open();
 	await dictate(opened);
@@ -258,8 +259,46 @@ test.each([
 	expect(opened.state().isProcessing).toBe(false);
 	await opened.hear("Late");
 	expect([opened.notes, opened.pasted]).toEqual([noted, []]);
-	expect(opened.toasts).toMatchObject(toasts);
+	expect(opened.toasts.map(({ description, title }) => description ?? title)).toEqual([
+		"Your last words are still being recognised",
+		...offered,
+	]);
 	expect(opened.rows).toMatchObject([{ status: "completed", text: "Late" }]);
+});
+
+test.each<[string, object, Partial<AppBridge>, string[]]>([
+	["taken", {}, {}, []],
+	[
+		"for the window that was in front at its end",
+		{},
+		{
+			capturePasteTarget: async () => 5,
+			pasteText: async (_text, options) => (options?.target === 5 ? "pasted" : "elsewhere"),
+		},
+		[],
+	],
+	["taken by nobody", {}, { pasteText: async () => "copied" }, ["Your words are on the clipboard"]],
+	[
+		"while another window is in front",
+		{},
+		{ pasteText: async () => "elsewhere" },
+		["Not pasted: another window is in front"],
+	],
+	[
+		"with pasting switched off",
+		{ autoPasteEnabled: false },
+		{ writeClipboard: async () => ({ success: true }) },
+		["Your words are on the clipboard"],
+	],
+])("a text that is pasted %s arrives, or is offered", async (_case, settings, members, titles) => {
+	useSettingsStore.setState({ dictationDestination: "paste", ...settings });
+	const opened = open(members);
+	await dictate(opened);
+	await opened.hear("Some words");
+	expect(opened.toasts).toMatchObject(titles.map((title) => ({ title, description: "Some words" })));
+	const kept = JSON.parse(localStorage.getItem("app-notifications") ?? "[]");
+	expect(kept).toMatchObject(titles.map((title) => ({ title, text: "Some words" })));
+	expect(opened.rows).toMatchObject([{ status: "completed", text: "Some words" }]);
 });
 
 test("a store that never answers frees the overlay as well", async () => {
@@ -269,14 +308,26 @@ test("a store that never answers frees the overlay as well", async () => {
 	expect(opened.state().isProcessing).toBe(false);
 });
 
-test("what was said before the microphone was unplugged arrives", async () => {
+test.each([
+	["unplugged", () => microphone.unplug()],
+	["replaced by what the computer plays", () => microphone.replace()],
+])("what was said before the last microphone was %s arrives", async (_case, lose) => {
 	useSettingsStore.setState({ dictationDestination: "paste" });
-	const { dictation, pasted, hear } = open();
+	const { dictation, pasted, hear, toasts } = open();
 	await dictation.startRecording();
-	microphone.unplug();
+	lose();
 	await settled();
 	await hear("Half a sentence");
 	expect(pasted).toEqual(["Half a sentence"]);
+	expect(toasts).toMatchObject([{ title: "The microphone is gone" }]);
+});
+
+test("a key that is let go before the recorder has anything leaves no trace", async () => {
+	microphone.silence();
+	const opened = open();
+	await dictate(opened);
+	await vi.advanceTimersByTimeAsync(10_000);
+	expect([opened.rows, opened.toasts, opened.state().isProcessing]).toEqual([[], [], false]);
 });
 
 test("what is said is on the disk while it is spoken, as long as it may be kept", async () => {
@@ -348,7 +399,9 @@ test("what a crash has interrupted can be tried again, also later, and its words
 		{ title: "A dictation was interrupted", description: "Your recording is kept." },
 	]);
 	expect(localStorage.getItem("app-notifications")).toContain('"transcriptionId":3');
-	(toasts[0]!.action as ReactElement<{ retry(): void }>).props.retry();
+	const { children } = (toasts[0]!.action as ReactElement<{ children: ReactElement<{ retry(): void }>[] }>)
+		.props;
+	children.at(-1)!.props.retry();
 	await settled();
 	expect(toasts[1]).toMatchObject({ title: "Transcription updated", description: "Half a sentence" });
 });

@@ -9,7 +9,7 @@ import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
-import { interruptedError, isPasteError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
+import { interruptedError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
@@ -17,13 +17,13 @@ import { setDictationCaptureInFlight } from "./dictationCaptureStore.ts";
 import {
 	busyNotice,
 	errorNotice,
+	lateNotice,
 	noAudioNotice,
 	noTargetNotice,
 	notStoredNotice,
 	type ShowToast,
-	speakersAddedNotice,
 } from "./dictationNotices.tsx";
-import { deliverDictation } from "./dictationOutcomes.ts";
+import { confirmLines, deliverDictation } from "./dictationOutcomes.ts";
 import { findMissingModel, findTarget, forgetTarget } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
@@ -64,7 +64,10 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			// Notes that are opened meanwhile don't become the target.
 			setDictationCaptureInFlight(isBusyPhase(capture.phase));
 		}
-		if (capture.phase === "abandoned") hidePreview(); // it would wait for the text for ever
+		if (capture.phase === "abandoned") {
+			hidePreview(); // it would wait for the text for ever
+			if (!capture.isCancelled) show(lateNotice());
+		}
 		if (isBusyPhase(capture.phase)) return;
 		warmUp(); // also for an account that has signed in since the last time
 		if (!paused.delete(capture)) return;
@@ -79,17 +82,19 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		};
 		show({ ...notice, ...(alsoNotStored && both), isRecorded: true });
 		const { variant, title = "" } = notice;
-		const description = (!error.lostText && notice.description) || ""; // who keeps no dictations keeps none here
-		const { transcriptionId } = error;
+		const { transcriptionId, spokenText: text } = error;
+		const isKept = !text || getSettings().dataRetentionEnabled; // who keeps no dictations keeps none here
+		const description = (isKept && notice.description) || "";
 		const type = variant === "destructive" ? "error" : "info";
-		addNotification({ type, title, description, ...(transcriptionId && { transcriptionId }) });
+		const more = { ...(transcriptionId && { transcriptionId }), ...(text && isKept && { text }) };
+		addNotification({ type, title, description, ...more });
 	};
 	/** A dictation that has just found no room. Its failure comes in the same moment, and one notice tells both. */
 	let unstored: { error?: RecordingError } | null = null;
 	const onError = (error: RecordingError, capture: Capture) => {
-		// A failed paste comes after the preview has shown the text, an old failure after the next preview has opened.
-		if (!isPasteError(error) && capture === audio.current) hidePreview();
-		if (unstored && !isPasteError(error) && !error.transcriptionId) unstored.error = error;
+		// An old failure comes after the next preview has opened.
+		if (!error.hasWords && capture === audio.current) hidePreview();
+		if (unstored && !error.hasWords && !error.transcriptionId) unstored.error = error;
 		else tellOf(error);
 	};
 	const onWaiting = async (stored: Promise<number | null>) => {
@@ -206,7 +211,8 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 				onError,
 				onTranscriptionComplete: (result, capture) => deliverDictation(result, capture, audio, show),
 				onSystemAudio: announce,
-				onSpeakersAdded: () => show(speakersAddedNotice()),
+				onSpeakersAdded: (text, capture) =>
+					inBackground(logger, "Confirming a dictation", confirmLines(text, capture, bridge, show)),
 				onWaiting: (stored) => inBackground(logger, "Storing a dictation later", onWaiting(stored)),
 			});
 			for (const clean of [closeNotice, freeCancelKey, hidePreview]) clean();

@@ -13,17 +13,17 @@ const cleanup = {
 const rejected = "The provider rejected your API key. Check it, or pick another model.";
 test.each<[string, Partial<RecordingError>, string, string, string | undefined]>([
 	[
-		"a cleanup whose words are on a row",
-		{ transcriptionId: 1 },
+		"words that nobody tidied up",
+		{ hasWords: true },
 		`The words could not be tidied up: ${rejected}`,
-		"What was heard is kept with your recording.",
+		"They are there as you said them.",
 		"Bad key",
 	],
 	[
-		"one whose words are nowhere else",
-		{ lostText: "uh hi" },
-		`The words could not be tidied up: ${rejected}`,
-		"uh hi",
+		"an agent without an answer",
+		{ title: "dictation.agentFailed", spokenText: "Nova, hi", transcriptionId: 1 },
+		`The agent could not answer: ${rejected}`,
+		"Nova, hi\nWhat was heard is kept with your recording.",
 		"Bad key",
 	],
 	[

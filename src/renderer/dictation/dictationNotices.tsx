@@ -2,7 +2,9 @@ import { useState } from "react";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { transcribeAgain } from "#renderer/dictation/routes/transcribeAgain.ts";
+import { addNotification } from "#renderer/notices/notificationStore.ts";
 import { buildModelErrorToast, modelNotice } from "#renderer/reasoning/modelErrorToast.tsx";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import {
@@ -18,7 +20,7 @@ import { tell } from "./tell.ts";
 export type ShowToast = (options: ToastOptions) => void;
 
 /** About four lines of a notice. */
-const LATE_TEXT_CHARS = 140;
+const OFFERED_CHARS = 140;
 
 const texts = "hooks.audioRecording";
 export const noAudioNotice = (): ToastOptions => ({
@@ -29,12 +31,6 @@ export const noTargetNotice = (): ToastOptions => ({
 	title: i18n.t(`${texts}.noTargetNote.title`),
 	description: i18n.t(`${texts}.noTargetNote.description`),
 	duration: 8000,
-});
-export const appendFailedNotice = (error?: string): ToastOptions => ({
-	title: i18n.t(`${texts}.appendFailed.title`),
-	description: i18n.t(`${texts}.appendFailed.description`),
-	detail: error,
-	variant: "destructive",
 });
 export const repairNotice = (kind: "transcriptionLooped" | "repetitionCleaned"): ToastOptions => ({
 	title: i18n.t(`${texts}.${kind}.title`),
@@ -49,6 +45,8 @@ export const busyNotice = (): ToastOptions => ({
 	title: i18n.t("dictation.busy.title"),
 	description: i18n.t("dictation.busy.description"),
 });
+/** Nobody has to wait for them any longer. */
+export const lateNotice = (): ToastOptions => ({ title: i18n.t("dictation.busy.title") });
 /** The disk's name, when it is full. */
 export const notStoredNotice = (disk: string | null): ToastOptions => ({
 	title: i18n.t("dictation.notStored.title"),
@@ -58,21 +56,25 @@ export const notStoredNotice = (disk: string | null): ToastOptions => ({
 	variant: "destructive",
 	duration: 15_000,
 });
-/** Text that came too late for its place can still be taken there by hand. */
-export const lateNotice = (
-	text: string,
-	bridge: AppBridge,
-	title = i18n.t("transcriptionPreview.ready"),
-): ToastOptions => ({
-	title,
-	description: text.length > LATE_TEXT_CHARS ? `${text.slice(0, LATE_TEXT_CHARS)}…` : text,
-	duration: 10_000,
-	action: (
-		<Button size="sm" onClick={() => tell("The text could not be copied", bridge.writeClipboard(text))}>
+/** What to show of words that can be copied whole. */
+const shorten = (text: string) => (text.length > OFFERED_CHARS ? `${text.slice(0, OFFERED_CHARS)}…` : text);
+/**
+ * Words that aren't at their place can be taken there by hand: from a notice, and from the bell for as long as dictations are
+ * kept.
+ */
+export function offerWords(text: string, title: string, bridge: AppBridge, show: ShowToast): void {
+	const description = shorten(text);
+	show({ title, description, duration: 10_000, action: <CopyButton text={text} bridge={bridge} /> });
+	if (getSettings().dataRetentionEnabled) addNotification({ type: "info", title, description, text });
+}
+export function CopyButton({ text, bridge }: { text: string; bridge: AppBridge }) {
+	const copy = () => tell("The text could not be copied", bridge.writeClipboard(text));
+	return (
+		<Button size="sm" onClick={copy}>
 			{i18n.t("transcriptionPreview.copy")}
 		</Button>
-	),
-});
+	);
+}
 
 /** Errors name their texts by keys that only they know. */
 const findText = (key: string, values?: Record<string, string>) =>
@@ -89,27 +91,26 @@ export function errorNotice(
 	const canRetry = typeof transcriptionId === "number";
 	const isNoSpeech = code === NO_SPEECH_CODE;
 	const title = getRecordingErrorTitle(error, findText);
-	const { role = "stt", status, rawMessage: message, lostText } = error;
+	const { role = "stt", status, rawMessage: message, spokenText, hasWords } = error;
 	const given = getRecordingErrorDescription(error, findText);
 	const advice = given ? null : buildModelErrorToast({ code, status, message }, role, { context: title });
-	const description = [given || lostText];
-	if (canRetry && !isNoSpeech) {
+	const description = [given || (spokenText && shorten(spokenText))];
+	if (role === "llm" && hasWords) description.push(i18n.t("dictation.asHeard"));
+	else if (canRetry && !isNoSpeech) {
 		description.push(role === "llm" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept"));
 	}
-	const retryButton = canRetry && <RetryButton retry={() => again(transcriptionId)} />;
 	return {
 		title: advice?.title ?? title,
 		description: description.filter(Boolean).join(given ? " " : "\n"),
 		detail: given ? undefined : (advice?.detail ?? message),
 		variant: isNoSpeech || code === INTERRUPTED_CODE ? "default" : "destructive",
 		duration: canRetry || isNoSpeech ? 10_000 : code === "AUTH_EXPIRED" ? 8000 : undefined,
-		action: advice?.action ? (
+		action: (advice?.action || spokenText || canRetry) && (
 			<div className="toast-actions">
-				{advice.action}
-				{retryButton}
+				{advice?.action}
+				{spokenText && <CopyButton text={spokenText} bridge={bridge} />}
+				{canRetry && <RetryButton retry={() => again(transcriptionId)} />}
 			</div>
-		) : (
-			retryButton
 		),
 	};
 }
@@ -135,7 +136,8 @@ export async function retry(id: number, bridge: AppBridge, show: ShowToast): Pro
 	if (answer.success) {
 		const title = i18n.t("controlPanel.history.retrySuccess");
 		const text = "transcription" in answer ? answer.transcription?.text : "";
-		show({ ...(text ? lateNotice(text, bridge, title) : { title }), variant: "success" });
+		if (text) offerWords(text, title, bridge, show);
+		else show({ title, variant: "success" });
 	} else {
 		show(modelNotice(i18n.t("controlPanel.history.retryError"), answer.error, "stt"));
 	}

@@ -1,3 +1,5 @@
+import type { AppBridge } from "#bridge/appBridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
 import type { Capture } from "#renderer/dictation/capture/capture.ts";
@@ -6,16 +8,19 @@ import { isAccessibilitySkipped } from "#renderer/onboarding/permissions/permiss
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { settle } from "#utils/lib/settle.ts";
 import {
-	appendFailedNotice,
-	lateNotice,
 	noAudioNotice,
+	offerWords,
 	repairNotice,
 	type ShowToast,
+	speakersAddedNotice,
 } from "./dictationNotices.tsx";
 import { forgetTarget, isNoteGone } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
-/** Brings recognised text to the place that was frozen when its capture started. */
+/**
+ * Brings recognised text to the place that was frozen when its capture started, or where it was stopped. Words that can't
+ * get there are offered: no dictation ends without one of both.
+ */
 export async function deliverDictation(
 	result: DictationResult,
 	capture: Capture,
@@ -37,47 +42,58 @@ export async function deliverDictation(
 	}
 	complete(text);
 	const { destination, noteId } = capture.target;
-	if (destination === "note" && noteId !== null) await append(noteId, text, audio, show);
-	else if (capture.phase === "delivering") await paste(result, capture, audio);
-	// Nobody expects a paste any more that comes minutes late: it would land in whatever has the focus by then.
-	else show(lateNotice(text, bridge));
-
+	if (destination === "note" && noteId !== null) await append(noteId, text, bridge, show);
+	else {
+		const refusal = await paste(result, capture, audio);
+		if (refusal) offerWords(text, i18n.t(refusal), bridge, show);
+	}
 	tellRepairs(result, show);
 }
 
-async function append(
-	noteId: number,
+/** The main process has put them into their note, unless it was deleted meanwhile. */
+export async function confirmLines(
 	text: string,
-	{ bridge }: AudioManager,
+	{ target: { noteId } }: Capture,
+	bridge: AppBridge,
 	show: ShowToast,
 ): Promise<void> {
+	if (noteId !== null && (await isNoteGone(noteId, bridge))) offerForNote(text, noteId, bridge, show);
+	else show(speakersAddedNotice());
+}
+
+async function append(noteId: number, text: string, bridge: AppBridge, show: ShowToast): Promise<void> {
 	const { success, error } = await settle(bridge.appendDictationToNote(noteId, text));
 	if (success) return;
 	logger.warn("Failed to append dictation to note", { error }, "notes");
-	if (!(await isNoteGone(noteId, bridge))) return show(appendFailedNotice(error));
+	if (await isNoteGone(noteId, bridge)) offerForNote(text, noteId, bridge, show);
+	else offerWords(text, i18n.t("hooks.audioRecording.appendFailed.title"), bridge, show);
+}
+/** In place of a deleted one. */
+function offerForNote(text: string, noteId: number, bridge: AppBridge, show: ShowToast): void {
 	forgetTarget(noteId);
-	show(lateNotice(text, bridge, appendFailedNotice().title));
+	offerWords(text, i18n.t("hooks.audioRecording.appendFailed.title"), bridge, show);
 	tell("The note picker could not be shown", bridge.showDictationNotePicker(text));
 }
 
-async function paste(
-	{ text, source }: DictationResult,
-	capture: Capture,
-	audio: AudioManager,
-): Promise<void> {
+/** Answers the text that says why the words aren't in their window, unless their owner has heard of it. */
+async function paste({ text, source }: DictationResult, capture: Capture, audio: AudioManager) {
+	// Nobody expects a paste any more that comes minutes late.
+	if (capture.phase !== "delivering") return "transcriptionPreview.ready";
 	const { autoPasteEnabled, keepTranscriptionInClipboard } = getSettings();
-	if (autoPasteEnabled) {
-		const startedAt = performance.now();
-		await audio.safePaste(capture, text, {
-			fromStreaming: source.includes("streaming"),
-			restoreClipboard: !keepTranscriptionInClipboard,
-			allowClipboardFallback: isAccessibilitySkipped(),
-		});
-		const pasteMs = Math.round(performance.now() - startedAt);
-		logger.info("Paste timing", { pasteMs, source, textLength: text.length }, "streaming");
-	} else if (keepTranscriptionInClipboard) {
-		await audio.bridge.writeClipboard(text);
+	if (!autoPasteEnabled) {
+		const { success } = await settle(audio.bridge.writeClipboard(text));
+		return success ? "dictation.copied" : "transcriptionPreview.ready";
 	}
+	const startedAt = performance.now();
+	const outcome = await audio.safePaste(capture, text, {
+		fromStreaming: source.includes("streaming"),
+		restoreClipboard: !keepTranscriptionInClipboard,
+		allowClipboardFallback: isAccessibilitySkipped(),
+	});
+	const pasteMs = Math.round(performance.now() - startedAt);
+	logger.info("Paste timing", { pasteMs, outcome, source, textLength: text.length }, "streaming");
+	if (outcome === "copied") return "dictation.copied";
+	return outcome === "elsewhere" ? "dictation.elsewhere" : null;
 }
 
 /** One notice at most. The cut counts more: words may be missing. */

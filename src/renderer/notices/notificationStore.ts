@@ -11,6 +11,8 @@ export interface InAppNotification {
 	type: "info" | "error";
 	title: string;
 	description: string;
+	/** Words to be copied, of which the description may show only the beginning. */
+	text?: string;
 	/** A recording that can be tried again. */
 	transcriptionId?: number;
 }

@@ -3,7 +3,7 @@ import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { readErrorText } from "#utils/reasoning/providerWire.ts";
 import { logReasoning } from "./reasoningCall.ts";
 
-/** For each try: a dictation asks up to four times, a summary takes its time and asks once. */
+/** Whoever dictates waits for half a minute, a summary takes its time. */
 const DICTATION_LIMIT_MS = 30_000;
 const LONG_LIMIT_MS = 300_000;
 
@@ -58,8 +58,8 @@ async function withinLimit<T>(isLong: boolean, run: (signal: AbortSignal) => Pro
 		return await run(signal);
 	} catch (error) {
 		if (!signal.aborted) throw error;
-		// The long ones cost money each time: 408 isn't tried again.
-		throw new ServerFailure(`Request timed out after ${limitMs / 1000}s`, isLong ? 408 : undefined);
+		// Each try costs money, and the next one would take as long: 408 isn't tried again.
+		throw new ServerFailure(`Request timed out after ${limitMs / 1000}s`, 408);
 	}
 }
 

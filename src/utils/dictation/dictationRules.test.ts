@@ -65,11 +65,7 @@ test.each<[string, RecordingError, string[]]>([
 		["Can't reach Corvalen Cloud", "Network request failed. Check your connection."],
 	],
 	["an expired session", { code: "AUTH_REQUIRED", title: "x" }, ["Session Expired", ""]],
-	[
-		"a failed paste",
-		pasteError("No tool."),
-		["Paste Error", "Failed to paste text. Please check accessibility permissions. No tool."],
-	],
+	["a failed paste", pasteError("No tool."), ["Paste Error", "No tool."]],
 	[
 		"a strange code",
 		{ code: "toString", title: "dictation.failed", description: "Install FFmpeg." },

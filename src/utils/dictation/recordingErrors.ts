@@ -18,10 +18,12 @@ export interface RecordingError {
 	transcriptionId?: number | null;
 	/** What the engine or provider said itself. */
 	rawMessage?: string;
-	/** Words that were heard and are stored nowhere: the notice is the only place to take them from. */
-	lostText?: string;
+	/** Words that were heard and are delivered nowhere. */
+	spokenText?: string;
 	/** Which kind of model failed. */
 	role?: "stt" | "llm";
+	/** The words are there already, or come all the same. */
+	hasWords?: boolean;
 }
 /** Finds the text of a key; keys come from errors, too. */
 type FindText = (key: string, values?: Record<string, string>) => string;
@@ -52,11 +54,21 @@ export const partialError = (rawMessage: string, transcriptionId: number | null)
 	rawMessage,
 	transcriptionId,
 	role: "stt",
+	hasWords: true,
 });
-export const pasteError = (error: string): RecordingError => ({
+/** They are delivered as they were heard. */
+export const untidiedError = (
+	reason: Pick<RecordingError, "code" | "status" | "messageKey" | "rawMessage">,
+): RecordingError => ({ ...reason, title: "dictation.cleanupFailed", role: "llm", hasWords: true });
+export const pasteError = (description: string): RecordingError => ({
 	title: "dictation.paste.title",
-	messageKey: "dictation.paste.description",
-	values: { error },
+	description,
+	hasWords: true,
+});
+export const microphoneLostError = (): RecordingError => ({
+	title: "notes.capture.microphoneLost.title",
+	messageKey: "dictation.microphone.lost",
+	hasWords: true,
 });
 /** The recording goes on, and its words come at the end. */
 export const streamingError = ({ error, code, messageKey }: StreamingFailure): RecordingError => ({
@@ -66,9 +78,6 @@ export const streamingError = ({ error, code, messageKey }: StreamingFailure): R
 	rawMessage: error,
 	role: "stt",
 });
-/** It comes when the text is there already. */
-export const isPasteError = ({ title }: RecordingError): boolean => title === "dictation.paste.title";
-
 export const getRecordingErrorTitle = ({ code = "", title }: RecordingError, t: FindText): string =>
 	t((Object.hasOwn(TITLE_KEYS, code) && TITLE_KEYS[code]) || title);
 

@@ -1,9 +1,14 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
+import type { PasteOutcome } from "#bridge/contract/dictation.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { sttExcludedAgentNames } from "#renderer/dictation/agentName.ts";
 import { transcribeWithAccount } from "#renderer/dictation/routes/accountRoute.ts";
-import { type AskCloud, cleanUpTranscription } from "#renderer/dictation/routes/cleanupStep.ts";
+import {
+	type AskCloud,
+	cleanUpTranscription,
+	type TidyWords,
+} from "#renderer/dictation/routes/cleanupStep.ts";
 import {
 	DictationFailure,
 	type DictationResult,
@@ -19,6 +24,7 @@ import { getLocalSpeechGateDecision, shouldDiscardRecording } from "#utils/dicta
 import {
 	describeMicrophoneError,
 	interruptedError,
+	microphoneLostError,
 	noSpeechError,
 	partialError,
 	pasteError,
@@ -38,6 +44,8 @@ import { StreamingDictation } from "./streamingCapture.ts";
 import { finishStreaming } from "./streamingStop.ts";
 
 const DEFAULT_PARAKEET = "parakeet-tdt-0.6b-v3";
+/** A key that is let go sooner was pressed by mistake, and the recorder has nothing yet. */
+const MISTAKE_MS = 1000;
 
 export interface AudioManagerCallbacks {
 	/** Of any capture, also of one that isn't the current one any more. */
@@ -47,8 +55,8 @@ export interface AudioManagerCallbacks {
 	onTranscriptionComplete(result: DictationResult, capture: Capture): Promise<void>;
 	/** The computer's sound is recorded, too, from now on. */
 	onSystemAudio(capture: Capture): void;
-	/** A dictation is in its note, with its speakers. */
-	onSpeakersAdded(capture: Capture): void;
+	/** The main process has brought these words to their note, with their speakers. */
+	onSpeakersAdded(text: string, capture: Capture): void;
 	/** A dictation can't be stored, mostly for want of room. Resolves once it is: with its row, if it can be tried again. */
 	onWaiting(stored: Promise<number | null>): void;
 }
@@ -106,7 +114,10 @@ export class AudioManager implements LocalRouteNeeds {
 			if (capture.phase !== "starting") return false;
 			if (this.hasSpeakers(capture)) return await this.startWithSpeakers(capture);
 			this.keepSound(capture);
-			const stream = await startRecorder(capture, this.microphone, () => this.onClosed(capture));
+			const stream = await startRecorder(capture, this.microphone, {
+				onClosed: () => this.onClosed(capture),
+				onMicrophoneLost: () => this.callbacks.onError?.(microphoneLostError(), capture),
+			});
 			if (stream) await this.streaming.begin(capture, stream);
 			if (!stream || !capture.advance(capture.live ? "streamed" : "recorded")) return false;
 			const settings = this.settings();
@@ -134,7 +145,7 @@ export class AudioManager implements LocalRouteNeeds {
 			microphone,
 			onError: (...failure) => this.callbacks.onError?.(...failure),
 			onSystemAudio: () => this.callbacks.onSystemAudio?.(capture),
-			onAdded: () => this.callbacks.onSpeakersAdded?.(capture),
+			onAdded: (text) => this.callbacks.onSpeakersAdded?.(text, capture),
 		});
 	}
 
@@ -152,8 +163,16 @@ export class AudioManager implements LocalRouteNeeds {
 	/** The text follows. A capture that hasn't started yet is given up. */
 	stopRecording(): boolean {
 		const { current } = this;
-		if (!current?.advance("stop")) return false;
+		if (!current || !this.end(current)) return false;
 		current.stopRecorder();
+		return true;
+	}
+	/** Its words are meant for the window that is in front now, however late they come. */
+	private end(capture: Capture): boolean {
+		if (!capture.advance("stop")) return false;
+		if (capture.target.destination === "paste") {
+			capture.pasteTarget = this.bridge.capturePasteTarget().catch(() => null);
+		}
 		return true;
 	}
 
@@ -181,12 +200,16 @@ export class AudioManager implements LocalRouteNeeds {
 
 	/** The recorder has ended: by a stop, a cancel, or because the device is gone. */
 	private onClosed(capture: Capture): void {
-		capture.advance("stop");
-		capture.release();
+		this.end(capture);
 		capture.durationMs = Math.round(performance.now() - capture.startedAt);
-		if (!capture.advance("closed")) return;
 		const { size, type } = capture.audio ?? {};
 		logger.info("Recording stopped", { size, type }, "audio");
+		if (!size && capture.advance("cancel")) {
+			if (capture.durationMs > MISTAKE_MS) this.callbacks.onError?.(noSpeechError(null), capture);
+			return;
+		}
+		capture.release();
+		if (!capture.advance("closed")) return;
 		inBackground(logger, "Processing a recording", this.processAudio(capture));
 	}
 
@@ -247,7 +270,7 @@ export class AudioManager implements LocalRouteNeeds {
 	processWithCorvalenCloud(recording: Blob): Promise<DictationResult> {
 		return transcribeWithAccount(recording, this);
 	}
-	processTranscription(text: string, source: string, askCloud?: AskCloud): Promise<string> {
+	processTranscription(text: string, source: string, askCloud?: AskCloud): Promise<TidyWords> {
 		return cleanUpTranscription(text, source, this.settings(), askCloud);
 	}
 	getCustomDictionaryPrompt(): string | undefined {
@@ -263,8 +286,9 @@ export class AudioManager implements LocalRouteNeeds {
 		}
 		if (result.text.trim()) {
 			const transcriptionId = await this.saveTranscription(capture, result);
-			const { lossReason } = result;
+			const { lossReason, untidied } = result;
 			if (lossReason) this.callbacks.onError?.(partialError(lossReason, transcriptionId), capture);
+			if (untidied) this.callbacks.onError?.(untidied, capture);
 		} else if (capture.live) await this.rows.discard(capture);
 		else await this.saveFailedTranscription(capture, i18n.t("hooks.audioRecording.noAudio.title"));
 		capture.advance("delivered");
@@ -281,15 +305,15 @@ export class AudioManager implements LocalRouteNeeds {
 		const transcriptionId = await this.saveFailedTranscription(capture, message, errorCode, rawText);
 		capture.advance("failed");
 		const report: RecordingError = {
-			title: stage === "cleanup" ? "dictation.cleanupFailed" : "dictation.failed",
+			title: stage === "agent" ? "dictation.agentFailed" : "dictation.failed",
 			description: advice,
 			code,
 			status,
 			messageKey,
 			transcriptionId,
 			rawMessage: message,
-			...(transcriptionId === null && rawText && { lostText: rawText }),
-			role: stage === "cleanup" ? "llm" : "stt",
+			spokenText: rawText,
+			role: stage === "agent" ? "llm" : "stt",
 		};
 		this.callbacks.onError?.(isNoSpeech ? noSpeechError(transcriptionId) : report, capture);
 	}
@@ -310,14 +334,13 @@ export class AudioManager implements LocalRouteNeeds {
 		return this.rows.close(capture, { ...outcome, ...(rawText && { rawText }) });
 	}
 
-	/** Answers false when the text couldn't be pasted; the owner has heard of it then. */
-	async safePaste(capture: Capture, text: string, options: PasteOptions = {}): Promise<boolean> {
+	/** Answers null when no key could be pressed; the owner has heard of it then. */
+	async safePaste(capture: Capture, text: string, options: PasteOptions = {}): Promise<PasteOutcome | null> {
 		try {
-			await this.bridge.pasteText(text, options);
-			return true;
+			return await this.bridge.pasteText(text, { ...options, target: await capture.pasteTarget });
 		} catch (error) {
 			this.callbacks.onError?.(pasteError(errorMessage(error)), capture);
-			return false;
+			return null;
 		}
 	}
 

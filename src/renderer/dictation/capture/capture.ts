@@ -29,6 +29,8 @@ export class Capture extends Holder {
 	target: CaptureTarget = { destination: "paste", noteId: null };
 	/** A call, with a note of its own: what is meant for a single sentence leaves it alone. */
 	isConversation = false;
+	/** The window that its text may be pasted into; null where the system doesn't tell. */
+	pasteTarget: Promise<number | null> = Promise.resolve(null);
 	/** Null when nothing measures. */
 	gate: LocalSpeechGateState | null = null;
 	/** Once it records. Its last slice comes afterwards. */

@@ -1,20 +1,23 @@
 import { logger } from "#renderer/app/logger.ts";
 import { tell } from "#renderer/dictation/tell.ts";
 import type { Capture } from "./capture.ts";
-import type { Microphone } from "./microphone.ts";
+import { hasMicrophone, type Microphone, onDeviceChange } from "./microphone.ts";
 import { startSpeechGate } from "./speechGateNode.ts";
 
 const RECORDER_OPTIONS = { audioBitsPerSecond: 64_000 };
 const RECORDER_TIMESLICE_MS = 1000;
 
-/**
- * Opens the microphone and records. Answers null when the capture was given up meanwhile. `onClosed` runs once the
- * recorder has handed over everything, also when the device went away.
- */
+interface RecorderEvents {
+	/** The recorder has handed over everything, also when the device went away. */
+	onClosed(): void;
+	/** There is none any more. What was said until then follows. */
+	onMicrophoneLost(): void;
+}
+/** Opens the microphone and records. Answers null when the capture was given up meanwhile. */
 export async function startRecorder(
 	capture: Capture,
 	microphone: Microphone,
-	onClosed: () => void,
+	{ onClosed, onMicrophoneLost }: RecorderEvents,
 ): Promise<MediaStream | null> {
 	const stream = await microphone.open();
 	capture.hold(() => {
@@ -37,7 +40,16 @@ export async function startRecorder(
 	capture.startedAt = performance.now();
 	startSpeechGate(capture, stream);
 
+	// A sound server gives the place of one that is gone to another source, at worst to what the computer plays.
+	const endWithoutMicrophone = () => {
+		if (capture.isReleased || recorder.state === "inactive") return;
+		onMicrophoneLost();
+		capture.stopRecorder();
+	};
 	const [track] = stream.getAudioTracks();
+	track?.addEventListener("ended", endWithoutMicrophone);
+	capture.hold(onDeviceChange(async () => (await hasMicrophone()) || endWithoutMicrophone()));
+
 	const { deviceId = "", sampleRate, channelCount } = track?.getSettings() ?? {};
 	const details = { label: track?.label, deviceId: `${deviceId.slice(0, 20)}...`, sampleRate, channelCount };
 	logger.info("Recording started with microphone", details, "audio");

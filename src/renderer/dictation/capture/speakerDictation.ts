@@ -30,8 +30,8 @@ interface SpeakerDictationNeeds {
 	onError(error: RecordingError, capture: Capture): void;
 	/** The computer's sound is recorded, too, from now on. */
 	onSystemAudio(capture: Capture): void;
-	/** Its lines are in the note. */
-	onAdded(capture: Capture): void;
+	/** Its lines went to the note. */
+	onAdded(text: string): void;
 }
 /**
  * Records a dictation like a short conversation. The main process recognises both sides of it and puts them into the note.
@@ -72,11 +72,15 @@ async function finish(
 	if (!token || capture.isCancelled || !capture.advance("closed")) return;
 	capture.dropWords = () => bridge.batchRecordingClose({ token });
 	await withinLimit(capture, async () => {
-		const { error } = await transcribeBatchSession(bridge, { token, kind: "note", settings: settings() });
+		const { text, error } = await transcribeBatchSession(bridge, {
+			token,
+			kind: "note",
+			settings: settings(),
+		});
 		if (capture.isCancelled) return needs.onError(interruptedError("dictation.stopped", null), capture);
 		capture.advance(error ? "failed" : "recognised");
+		if (text) needs.onAdded(text);
 		if (error) needs.onError(error, capture);
-		else needs.onAdded(capture);
 		capture.advance("delivered");
 	});
 }

@@ -3,7 +3,7 @@ import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { cloudCleanup } from "#renderer/dictation/routes/cloudCleanup.ts";
 import { type DictationResult, isNoSpeechError } from "#renderer/dictation/routes/dictationResult.ts";
-import { isCleanupFailure, makeResult, type ResultNeeds } from "#renderer/dictation/routes/makeResult.ts";
+import { isAgentFailure, makeResult, type ResultNeeds } from "#renderer/dictation/routes/makeResult.ts";
 import { reportStreamingUsage } from "#renderer/dictation/routes/reportStreamingUsage.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
@@ -46,7 +46,7 @@ export async function finishStreaming(
 	try {
 		return await recognise();
 	} catch (error) {
-		if (isCleanupFailure(error)) throw error;
+		if (isAgentFailure(error)) throw error;
 		if (text) {
 			const lossReason = errorMessage(error);
 			logger.warn("What was heard live has to do", { error: lossReason }, "streaming");
@@ -93,18 +93,6 @@ async function tidyUp(
 		audioSizeBytes: audioBytesSent || undefined,
 		audioFormat: "linear16",
 	});
-	/** A model that fails costs no words. */
-	const processTranscription: ResultNeeds["processTranscription"] = (raw, source, ask) =>
-		needs.processTranscription(raw, source, ask).catch((error: unknown) => {
-			const details = { error: errorMessage(error) };
-			logger.error("Streaming reasoning failed, using raw text", details, "streaming");
-			return raw;
-		});
-	const result = await makeResult(
-		sourceOf(heard),
-		async () => text,
-		{ settings: needs.settings, processTranscription },
-		askCloud,
-	);
+	const result = await makeResult(sourceOf(heard), async () => text, needs, askCloud);
 	return { ...result, model };
 }

@@ -13,7 +13,7 @@ const idle: MicTipInput = {
 test.each<[Partial<MicTipInput>, string]>([
 	[{}, "Kitchen · F8"],
 	[{ noteTitle: null }, "F8"],
-	[{ destination: "paste" }, "Clipboard · F8"],
+	[{ destination: "paste" }, "Current app · F8"],
 	[{ activationMode: "push", hasSpeakerLabels: true }, "Speaker labels · Kitchen · Hold F8 to speak"],
 	[{ state: "recording" }, "Recording → Kitchen"],
 	[{ state: "recording", hasSpeakerLabels: true }, "Recording with speaker labels → Kitchen"],

@@ -55,21 +55,53 @@ test("the agent gets its own prompt once it has a name", async () => {
 	expect(await promptOf()).toContain("Nova");
 });
 
-test.each([
-	["as the model has it", "uh tidy", "Tidy.", "Tidy."],
-	["a loop", "uh tidy", "no ".repeat(6), "no no no"],
-	["nothing", " uh tidy ", " \n", "uh tidy"],
-	["too long a text", "x".repeat(12_801), "Tidy.", "x".repeat(12_801)],
-	["the longest text", "x".repeat(12_800), "Tidy.", "Tidy."],
-])("%s", async (_case, heard, answer, text) => {
+const LONGEST = Array.from({ length: 2133 }, (_, index) => `w${1000 + index}`).join(" ");
+const untidied = (reason: object) => ({ title: "dictation.cleanupFailed", hasWords: true, ...reason });
+test.each<[string, string, string, object]>([
+	["as the model has it", "uh tidy", "Tidy.", { text: "Tidy." }],
+	["a loop", "uh no", "no ".repeat(6), { text: "no no no" }],
+	["nothing", " uh tidy ", " \n", { text: "uh tidy" }],
+	["the longest text", LONGEST, LONGEST.toUpperCase(), { text: LONGEST.toUpperCase() }],
+	[
+		"too long a text",
+		`${LONGEST} more`,
+		"Tidy.",
+		{ text: `${LONGEST} more`, untidied: untidied({ messageKey: "dictation.tidying.tooLong" }) },
+	],
+	[
+		"something else",
+		"we need new chairs",
+		"I'm sorry, but I can't help with that.",
+		{ text: "we need new chairs", untidied: untidied({ messageKey: "dictation.tidying.unlike" }) },
+	],
+])("%s", async (_case, heard, answer, words) => {
 	processText.mockResolvedValue(answer);
-	await expect(clean(heard)).resolves.toBe(text);
+	await expect(clean(heard)).resolves.toMatchObject(words);
 });
 
-test("words arrive as they were heard until the engine is built; an instruction isn't taken for words", async () => {
+test("no failure of a model holds words back; only the agent can fail", async () => {
 	setAgentName("Nova");
-	const failure = Object.assign(new Error("no program"), { code: "LLAMASERVER_NOT_FOUND" });
+	const failure = Object.assign(new Error("no program"), { code: "MODEL_NOT_DOWNLOADED" });
 	processText.mockRejectedValue(failure);
-	await expect(clean("uh tidy")).resolves.toBe("uh tidy");
+	const reason = { code: "MODEL_NOT_DOWNLOADED", rawMessage: "no program" };
+	await expect(clean("uh tidy")).resolves.toMatchObject({ text: "uh tidy", untidied: untidied(reason) });
 	await expect(clean("Nova, buy chairs")).rejects.toBe(failure);
+	processText.mockResolvedValue("Nova, buy chairs"); // as some answer when they have nothing to say
+	await expect(clean("Nova, buy chairs")).rejects.toThrow("no answer");
+});
+
+test("after half a minute words arrive as they were heard", async () => {
+	vi.useFakeTimers();
+	processText.mockReturnValue(new Promise(() => {}));
+	const words = clean("uh tidy");
+	await vi.advanceTimersByTimeAsync(30_000);
+	await expect(words).resolves.toMatchObject({ text: "uh tidy", untidied: untidied({ status: 408 }) });
+	vi.useRealTimers();
+});
+
+test("what the agent writes keeps what repeats in it", async () => {
+	setAgentName("Nova");
+	const answer = `const a = [${"0, ".repeat(8)}0];`;
+	processText.mockResolvedValue(answer);
+	await expect(clean("Nova, write an array")).resolves.toEqual({ text: answer });
 });

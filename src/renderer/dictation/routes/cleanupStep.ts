@@ -1,18 +1,25 @@
 import { logger } from "#renderer/app/logger.ts";
 import { getChosenAgentName } from "#renderer/dictation/agentName.ts";
+import { ServerFailure } from "#renderer/reasoning/askServer.ts";
 import { getSystemPrompt, reasoningService } from "#renderer/reasoning/reasoningService.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
 import { detectAgentName } from "#utils/dictation/detectAgentName.ts";
-import { errorCode } from "#utils/lib/errorMessage.ts";
+import { isTidyForm } from "#utils/dictation/isTidyForm.ts";
+import { type RecordingError, untidiedError } from "#utils/dictation/recordingErrors.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { estimateTokens } from "#utils/reasoning/contextBudget.ts";
 import { canRead, readerConfig } from "#utils/reasoning/whoReads.ts";
 import { truncateRunawayText } from "#utils/transcript/runawaySegment.ts";
-import { collapseTranscriptRepetition } from "#utils/transcript/transcriptRepetition.ts";
+import {
+	collapseMarkdownRepetition,
+	collapseTranscriptRepetition,
+} from "#utils/transcript/transcriptRepetition.ts";
 
 /** A longer dictation is delivered as it was heard: cut to fit, its end would be missing. */
 const MAX_CLEANUP_INPUT_TOKENS = 4000;
+const CLEANUP_LIMIT_MS = 30_000;
 
 type ReasoningRoute =
 	| { kind: "skip" }
@@ -40,45 +47,69 @@ export function resolveReasoningRoute(
 	};
 }
 
-/** Language models fall into loops as speech engines do. What is nothing else is no answer. */
-function guardCleanupRepetition(answer: string, words: string, cutsLoops: boolean): string {
-	const collapsed = collapseTranscriptRepetition(answer).text;
-	const guarded = cutsLoops
-		? collapseTranscriptRepetition(truncateRunawayText(collapsed).text).text
-		: collapsed;
-	if (guarded.trim()) return guarded;
-	logger.warn("Cleanup model returned no text — keeping the raw transcript", {}, "transcription");
-	return words;
-}
-
 /** Has the maker's cloud tidy up what it has just recognised. */
 export type AskCloud = (text: string) => Promise<string>;
 
-/** Between the recogniser and the place where the text goes. Fails when the model does; whoever calls has the words. */
+/** The words as they go to their place. */
+export interface TidyWords {
+	text: string;
+	/** Why they are as they were heard. */
+	untidied?: RecordingError;
+}
+
+/**
+ * Between the recogniser and the place where the text goes. Whatever a model does here, the words arrive; only a question
+ * to the agent can fail.
+ */
 export async function cleanUpTranscription(
 	transcript: string,
 	source: string,
 	settings: SettingsValues,
 	askCloud?: AskCloud,
-): Promise<string> {
+): Promise<TidyWords> {
 	const text = transcript.trim();
-	if (!text) return "";
-	const estimatedTokens = estimateTokens(text);
-	if (estimatedTokens > MAX_CLEANUP_INPUT_TOKENS) {
-		const details = { source, textLength: text.length, estimatedTokens };
-		logger.warn("Transcript too large for cleanup — returning raw text", details, "transcription");
-		return text;
-	}
 	const agentName = getChosenAgentName();
 	const route = resolveReasoningRoute(text, settings, agentName);
-	if (route.kind === "skip") return text;
+	if (!text || route.kind === "skip") return { text };
 	const { kind, model, config } = route;
+	const keep = (reason: Parameters<typeof untidiedError>[0]): TidyWords => {
+		logger.warn("Words stay as they were heard", { source, ...reason }, "transcription");
+		return { text, untidied: untidiedError(reason) };
+	};
+	if (estimateTokens(text) > MAX_CLEANUP_INPUT_TOKENS)
+		return keep({ messageKey: "dictation.tidying.tooLong" });
 	logger.debug("SENDING_TO_REASONING", { source, kind, model, provider: config.provider }, "reasoning");
 	const isForCloud = askCloud && kind === "cleanup" && config.provider === "orvasi";
 	const asked = isForCloud ? askCloud(text) : reasoningService.processText(text, model, agentName, config);
-	const answer = await asked.catch((error: unknown) => {
-		if (kind === "agent" || errorCode(error) !== "LLAMASERVER_NOT_FOUND") throw error;
-		return text; // the engine is still being built, as the status bar says
+	if (kind === "agent") {
+		const answer = collapseMarkdownRepetition(await asked).text.trim();
+		if (!answer || answer === text) throw new Error("The model gave no answer.");
+		return { text: answer };
+	}
+	try {
+		const answer = withoutLoops(await withinLimit(asked), settings.removeTranscriptionLoops);
+		if (!answer.trim()) return { text }; // nothing but "uh" is nothing when it is tidied up
+		const prompt = getSystemPrompt("cleanup", agentName);
+		const isOwnPrompt = Boolean(settings.customPrompts.cleanup);
+		if (isTidyForm(text, answer, { prompt, isOwnPrompt })) return { text: answer };
+		return keep({ messageKey: "dictation.tidying.unlike" });
+	} catch (error) {
+		const { status } = error instanceof ServerFailure ? error : {};
+		return keep({ code: errorCode(error), status, rawMessage: errorMessage(error) });
+	}
+}
+
+/** Language models fall into loops as speech engines do. */
+function withoutLoops(answer: string, cutsRunaway: boolean): string {
+	const { text } = collapseTranscriptRepetition(answer);
+	return cutsRunaway ? collapseTranscriptRepetition(truncateRunawayText(text).text).text : text;
+}
+
+/** Nobody waits longer for better words. */
+async function withinLimit(asked: Promise<string>): Promise<string> {
+	let limit: ReturnType<typeof setTimeout> | undefined;
+	const late = new Promise<never>((_resolve, reject) => {
+		limit = setTimeout(() => reject(new ServerFailure("The model took too long", 408)), CLEANUP_LIMIT_MS);
 	});
-	return guardCleanupRepetition(answer, text, settings.removeTranscriptionLoops);
+	return Promise.race([asked, late]).finally(() => clearTimeout(limit));
 }

@@ -1,3 +1,4 @@
+import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import {
 	type LoopTruncationNotice,
@@ -18,6 +19,8 @@ export interface DictationResult {
 	timings?: { transcriptionProcessingDurationMs: number; reasoningProcessingDurationMs?: number };
 	repetitionCollapsed?: RepetitionNotice;
 	loopTruncated?: LoopTruncationNotice;
+	/** Why the text is as it was heard, although somebody should tidy it up. */
+	untidied?: RecordingError;
 	/** Why words are missing in the text. The recording has them. */
 	lossReason?: string;
 	/** The id under which the account's cloud keeps it. */
@@ -31,8 +34,8 @@ interface FailureDetails {
 	messageKey?: string;
 	/** What the user can do about it, in words. */
 	advice?: string;
-	/** Recognition worked, and the text is worth keeping. */
-	stage?: "cleanup";
+	/** Recognition worked: the words were for the agent, who has no answer. */
+	stage?: "agent";
 	rawText?: string;
 }
 /** Why a route has no result. */

@@ -41,14 +41,14 @@ test.each<[string, Partial<LocalTranscriptionResult>, string]>([
 	await expect(audio.processWithLocalWhisper(recording, "base")).rejects.toThrow(message);
 });
 
-test("what was recognised survives a failing cleanup", async () => {
+test("what was recognised survives an agent without an answer", async () => {
 	const { audio } = listen({ text: "Hello there." });
 	audio.processTranscription = () => Promise.reject(new Error("out of memory"));
 	const failure = await audio.processWithLocalWhisper(recording, "base").catch((error: unknown) => error);
 	expect(failure).toBeInstanceOf(DictationFailure);
 	expect(failure).toMatchObject({
 		message: "out of memory",
-		details: { stage: "cleanup", rawText: "Hello there." },
+		details: { stage: "agent", rawText: "Hello there." },
 	});
 });
 

@@ -2,7 +2,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { DictationFailure, type DictationResult, isNoSpeechError } from "./dictationResult.ts";
-import { isCleanupFailure, makeResult, type ResultNeeds } from "./makeResult.ts";
+import { isAgentFailure, makeResult, type ResultNeeds } from "./makeResult.ts";
 
 export interface LocalRouteNeeds extends ResultNeeds {
 	bridge: Pick<AppBridge, "transcribeLocalWhisper" | "transcribeLocalParakeet">;
@@ -53,7 +53,7 @@ export async function transcribeLocally(
 		return { ...(await makeResult(engine.source, hear, needs)), model };
 	} catch (error) {
 		// The engine did its work: another one would only hear the same.
-		if (isCleanupFailure(error) || isNoSpeechError(error)) throw error;
+		if (isAgentFailure(error) || isNoSpeechError(error)) throw error;
 		const failure = `${engine.name} failed: ${errorMessage(error)}`;
 		const advice = error instanceof DictationFailure ? error.details.advice : undefined;
 		throw new DictationFailure(failure, { advice });

@@ -2,13 +2,13 @@ import { ServerFailure } from "#renderer/reasoning/askServer.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
-import type { AskCloud } from "./cleanupStep.ts";
+import type { AskCloud, TidyWords } from "./cleanupStep.ts";
 import { DictationFailure, type DictationResult } from "./dictationResult.ts";
 
 export interface ResultNeeds {
 	settings: () => SettingsValues;
 	/** The cleanup and agent step. */
-	processTranscription(text: string, source: string, askCloud?: AskCloud): Promise<string>;
+	processTranscription(text: string, source: string, askCloud?: AskCloud): Promise<TidyWords>;
 }
 
 /** What every route does with a recogniser's text: it is repaired, then tidied up. */
@@ -24,9 +24,10 @@ export async function makeResult(
 	const result = normalizeSttResult(heard, { truncateRunaway: needs.settings().removeTranscriptionLoops });
 	if (!result.success) throw new DictationFailure(result.message, { code: NO_SPEECH_CODE });
 	const { text: rawText, uncutText, repetitionCollapsed, loopTruncated } = result;
-	const text = await needs.processTranscription(rawText, source, askCloud).catch((error: unknown) => {
+	const answering = needs.processTranscription(rawText, source, askCloud);
+	const { text, untidied } = await answering.catch((error: unknown) => {
 		const { status } = error instanceof ServerFailure ? error : {};
-		const details = { code: errorCode(error), status, stage: "cleanup", rawText } as const;
+		const details = { code: errorCode(error), status, stage: "agent", rawText } as const;
 		throw new DictationFailure(errorMessage(error), details);
 	});
 	const timings = {
@@ -34,15 +35,16 @@ export async function makeResult(
 		reasoningProcessingDurationMs: Math.round(performance.now() - recognisedAt),
 	};
 	return {
-		text: text || rawText,
+		text,
 		rawText: uncutText ?? rawText,
 		source,
 		timings,
+		...(untidied && { untidied }),
 		...(repetitionCollapsed && { repetitionCollapsed }),
 		...(loopTruncated && { loopTruncated }),
 	};
 }
 
 /** The recogniser did its work, and the words are worth more than a second opinion. */
-export const isCleanupFailure = (error: unknown): boolean =>
-	error instanceof DictationFailure && error.details.stage === "cleanup";
+export const isAgentFailure = (error: unknown): boolean =>
+	error instanceof DictationFailure && error.details.stage === "agent";

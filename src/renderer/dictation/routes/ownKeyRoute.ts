@@ -19,7 +19,7 @@ import {
 	speechTarget,
 } from "#utils/speech/speechTarget.ts";
 import { DictationFailure, type DictationResult, isNoSpeechError } from "./dictationResult.ts";
-import { isCleanupFailure, makeResult, type ResultNeeds } from "./makeResult.ts";
+import { isAgentFailure, makeResult, type ResultNeeds } from "./makeResult.ts";
 import { readTranscriptionStream } from "./transcriptionStream.ts";
 
 export interface OwnKeyRouteNeeds extends ResultNeeds {
@@ -55,7 +55,7 @@ export async function transcribeWithOwnKey(
 	} catch (thrown) {
 		const error = asFailure(thrown, speechProvider(settings));
 		const canFallBack = settings.allowLocalFallback && !needs.settings().useLocalWhisper;
-		if (isCleanupFailure(error) || !canFallBack) throw error;
+		if (isAgentFailure(error) || !canFallBack) throw error;
 		return transcribeInstead(recording, settings.fallbackWhisperModel || "base", language, needs, error);
 	}
 }
@@ -142,7 +142,7 @@ async function transcribeInstead(
 		if (!reply.success || !reply.text) throw new Error(reply.message || reason);
 		return await makeResult("local-fallback", () => Promise.resolve(reply.text ?? ""), needs);
 	} catch (second) {
-		if (isCleanupFailure(second)) throw second;
+		if (isAgentFailure(second)) throw second;
 		const message = `OpenAI API failed: ${reason}. Local fallback also failed: ${errorMessage(second)}`;
 		throw new DictationFailure(message);
 	}

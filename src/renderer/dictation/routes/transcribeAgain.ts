@@ -15,12 +15,12 @@ export async function transcribeAgain(id: number, bridge: Bridge) {
 	return { ...answer, transcription: await tidyUp(answer.transcription, bridge) };
 }
 
-/** Without a model that answers, the row stays as it was recognised. */
+/** Without an agent that answers, the row stays as it was recognised. */
 async function tidyUp(row: TranscriptionItem, bridge: Bridge): Promise<TranscriptionItem> {
 	const { id, text } = row;
 	try {
-		const tidy = await cleanUpTranscription(text, "retry", getSettings());
-		if (!tidy || tidy === text) return row;
+		const { text: tidy } = await cleanUpTranscription(text, "retry", getSettings());
+		if (tidy === text) return row;
 		const updated = await bridge.updateTranscriptionText(id, tidy, text);
 		return (updated.success && updated.transcription) || row;
 	} catch (error) {

@@ -2,7 +2,7 @@ import "./titleBar.css";
 import { Bell, Trash2, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
-import { RetryButton, retry } from "#renderer/dictation/dictationNotices.tsx";
+import { CopyButton, RetryButton, retry } from "#renderer/dictation/dictationNotices.tsx";
 import {
 	clearAll,
 	dismissNotification,
@@ -54,6 +54,7 @@ export function NotificationBell() {
 								</span>
 							</div>
 							<p className="muted small break-words">{entry.description}</p>
+							{entry.text && <CopyButton text={entry.text} bridge={bridge} />}
 							{transcriptionId !== undefined && (
 								<RetryButton retry={() => retryEntry(entry.id, transcriptionId)} />
 							)}

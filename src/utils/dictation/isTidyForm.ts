@@ -1,0 +1,35 @@
+import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
+
+/** So many of its first letters nobody says by chance. */
+const PROMPT_START = 80;
+/** Shorter words may grow or shrink by any measure: "uh five thirty" is "5:30". */
+const SHORT_CHARS = 80;
+const MOST_GROWTH = 3;
+
+const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
+const wordsOf = (text: string): Set<string> =>
+	new Set(
+		Array.from(segmenter.segment(text.toLowerCase()))
+			.filter(({ isWordLike }) => isWordLike)
+			.map(({ segment }) => segment),
+	);
+
+/**
+ * Whether an answer can be what was said, tidied up. Small models answer it, refuse it, or repeat what they were told. A
+ * prompt of the user's own may ask for anything: another language, or a whole letter.
+ */
+export function isTidyForm(
+	said: string,
+	answer: string,
+	{ prompt, isOwnPrompt }: { prompt: string; isOwnPrompt: boolean },
+): boolean {
+	if (answer.includes(prompt.slice(0, PROMPT_START))) return false;
+	if (isOwnPrompt) return true;
+	if (answer.length > MOST_GROWTH * Math.max(said.length, SHORT_CHARS / MOST_GROWTH)) return false;
+	if (said.length > SHORT_CHARS && answer.length * MOST_GROWTH < said.length) return false;
+	// One script of Chinese may be wanted for the other.
+	if (isWrittenWithoutBlanks(said) && isWrittenWithoutBlanks(answer)) return true;
+	const [known, words] = [wordsOf(said), [...wordsOf(answer)]];
+	const isFew = words.length < 4 && !isWrittenWithoutBlanks(answer);
+	return isFew || words.filter((word) => known.has(word)).length * 3 >= words.length;
+}
