@@ -75,7 +75,7 @@ export function createOwnActions(set: Set, get: Get): OwnActions {
 			keep("dictationDestination", destination);
 			bridge.notifyDictationDestinationChanged(destination);
 			const openNote = neighbours.dictationNotes?.openNoteId() ?? null;
-			if (destination === "note" && openNote !== null && get().dictationTargetNoteId === null) {
+			if (destination === "note" && openNote !== null && !get().dictationTargetPinned) {
 				get().setDictationTargetNoteId(openNote, { source: "browse" });
 			}
 		},
