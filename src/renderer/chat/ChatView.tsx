@@ -24,7 +24,7 @@ import { LiveCallNotice } from "./live/LiveCallNotice.tsx";
 import { LiveTranscriptPanel } from "./live/LiveTranscriptPanel.tsx";
 import { LiveTranscriptStrip } from "./live/LiveTranscriptStrip.tsx";
 import { useLiveChat } from "./live/useLiveChat.ts";
-import { ChatMessageList } from "./messages/ChatMessageList.tsx";
+import { ChatMessageList, type OpenNote } from "./messages/ChatMessageList.tsx";
 import { SmallModelNotice } from "./SmallModelNotice.tsx";
 import { type ChatAsked, useChatScreen } from "./useChatScreen.ts";
 import { useIsOpenElsewhere, usePopoutReports } from "./usePopoutSync.ts";
@@ -36,7 +36,7 @@ const CommandSearch = lazy(() =>
 
 interface ChatViewProps extends ChatAsked {
 	/** Else the main window opens notes. */
-	onOpenNote?: (noteId: number) => void;
+	onOpenNote?: OpenNote;
 	/** In a window of its own. */
 	compact?: boolean;
 	/** The end of its header. `giveBack` moves the chat into the main window. */

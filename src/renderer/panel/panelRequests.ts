@@ -73,7 +73,10 @@ export function listenForRequests(main: RequestsBridge): () => void {
 	drainMeeting();
 	drainChat();
 	return joinStops([
-		main.onNavigateToNote(({ noteId, folderId }) => run("Opening a note", () => openNote(noteId, folderId))),
+		main.onNavigateToNote(({ noteId, folderId, isSpoken }) => {
+			panel.showSpoken(isSpoken ? noteId : null);
+			run("Opening a note", () => openNote(noteId, folderId));
+		}),
 		main.onShowSettings((section) => panel.openSettings(section)),
 		main.onNoteRecordingTogglePending(drainRecordingToggle),
 		main.onStopRecording(() => run("Ending a recording", () => meetingRecorder.stopRecording())),

@@ -24,6 +24,8 @@ interface PanelState {
 	/** Where the settings open; none for their first page. */
 	settingsSection: string | undefined;
 	recordingRequest: RecordingRequest | null;
+	/** The note that opens at its recordings: what somebody looks for was said there. */
+	spokenNoteId: number | null;
 	viewRequest: ViewRequest | null;
 }
 
@@ -34,6 +36,7 @@ const store = createStore<PanelState>(() => ({
 	isSettingsOpen: false,
 	settingsSection: undefined,
 	recordingRequest: null,
+	spokenNoteId: null,
 	viewRequest: null,
 }));
 export const usePanel = <T>(select: (state: PanelState) => T): T => useStore(store, select);
@@ -45,6 +48,7 @@ export const panel = {
 	openSettings: (settingsSection?: string) => store.setState({ isSettingsOpen: true, settingsSection }),
 	closeSettings: () => store.setState({ isSettingsOpen: false, settingsSection: undefined }),
 	requestRecording: (recordingRequest: RecordingRequest | null) => store.setState({ recordingRequest }),
+	showSpoken: (spokenNoteId: number | null) => store.setState({ spokenNoteId }),
 	ask: (viewRequest: ViewRequest) => store.setState({ viewRequest }),
 };
 

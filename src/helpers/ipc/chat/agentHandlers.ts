@@ -88,11 +88,11 @@ export const agentHandlers = (hub: AgentNeeds) => {
 		}),
 
 		agentWebSearch: (query, numResults = 5) => searchWeb(query, numResults, cloud),
-		agentOpenNote: (noteId) =>
+		agentOpenNote: (noteId, isSpoken?: boolean) =>
 			attempt(debugLogger, "Failed to open note from agent:", async () => {
 				const folderId = hub.databaseManager.getNote(noteId)?.folder_id ?? null;
 				await hub.windowManager.createControlPanelWindow();
-				hub.windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId });
+				hub.windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId, isSpoken });
 				return { success: true as const };
 			}),
 	} satisfies Partial<HandlersOf<typeof agent> & HandlersOf<typeof conversations>>;

@@ -1,6 +1,6 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
-import type { NotesAgentScope, NotesAgentToolSchema } from "#types/chat.ts";
+import type { NoteSource, NotesAgentScope, NotesAgentToolSchema } from "#types/chat.ts";
 import { stripForgedBrewChips } from "#utils/brews/brewChipMarkdown.ts";
 import { isRowId, oneLine, recordOf, textOf } from "#utils/chat/loose.ts";
 import type { ToolArgs } from "#utils/chat/toolArgs.ts";
@@ -9,10 +9,6 @@ import { type BodiesRead, keepBrewChips } from "./bodiesRead.ts";
 import type { WindowTool } from "./toolRegistry.ts";
 import { createToolRegistry } from "./windowTools.ts";
 
-export interface NoteRef {
-	id: number;
-	title: string;
-}
 interface ToolsOfTurn {
 	scope: NotesAgentScope;
 	bodiesRead: BodiesRead;
@@ -33,14 +29,15 @@ const WINDOW_AGENT_TOOL_NAMES = [
 ];
 
 /** The notes that a result shows. */
-export function noteRefsOfToolResult(name: string, data: unknown): NoteRef[] {
+export function noteRefsOfToolResult(name: string, data: unknown): NoteSource[] {
 	const shown = { get_note: [data], search_notes: recordOf(data).results, list_notes: data }[name];
-	return (Array.isArray(shown) ? shown.map(recordOf) : []).flatMap(({ id, title }) =>
-		typeof id === "number" ? { id, title: textOf(title) } : [],
-	);
+	return (Array.isArray(shown) ? shown.map(recordOf) : []).flatMap(({ id, title, matched_in }) => {
+		const isSpoken = matched_in === "transcript" && ({ isSpoken: true } as const);
+		return typeof id === "number" ? { id, title: textOf(title), ...isSpoken } : [];
+	});
 }
 
-function mainToolDisplay(name: string, data: unknown, notes: readonly NoteRef[]): string {
+function mainToolDisplay(name: string, data: unknown, notes: readonly NoteSource[]): string {
 	const count = name === "list_workspaces" && Array.isArray(data) ? data.length : notes.length;
 	switch (name) {
 		case "search_notes":

@@ -4,6 +4,7 @@ import type {
 	CallSource,
 	ChatAttachment,
 	MessageToolCall,
+	NoteSource,
 } from "#types/chat.ts";
 import { sanitizeAttachments } from "#utils/chat/attachments.ts";
 import { sanitizeCallSources } from "#utils/chat/callTime.ts";
@@ -13,7 +14,7 @@ import { recordOf } from "#utils/chat/loose.ts";
 export interface AnswerExtras {
 	/** Notes that it cites, in the order of their numbers. */
 	citations: number[];
-	sources: { id: number; title: string }[];
+	sources: NoteSource[];
 	/** Notes that the agent has seen for it: later answers may cite them too. */
 	seenNoteIds: number[];
 	stopped: boolean;

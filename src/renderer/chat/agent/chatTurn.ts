@@ -2,7 +2,7 @@ import type { Dispatch, SetStateAction } from "react";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import type { ChatAttachment, ChatScope, MessageToolCall } from "#types/chat.ts";
+import type { ChatAttachment, ChatScope, MessageToolCall, NoteSource } from "#types/chat.ts";
 import { splitLiveAttachment } from "#utils/chat/attachments.ts";
 import { toNotesAgentScope } from "#utils/chat/chatScope.ts";
 import { fitAgentContext, type HarnessMessage } from "#utils/chat/harnessBudget.ts";
@@ -11,7 +11,7 @@ import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { CHARS_PER_TOKEN } from "#utils/reasoning/contextBudget.ts";
 import { resolvePrompt } from "#utils/reasoning/prompts.ts";
 import { type AgentLoopEvent, type AgentLoopResult, type AgentToolSpec, describeTools } from "./agentLoop.ts";
-import { buildAgentTools, type NoteRef } from "./agentTools.ts";
+import { buildAgentTools } from "./agentTools.ts";
 import { AnswerOnScreen } from "./answerOnScreen.ts";
 import { answerOf, errorAnswer } from "./answerText.ts";
 import { BodiesRead } from "./bodiesRead.ts";
@@ -128,7 +128,7 @@ function followLoop(
 	}
 }
 const notesIn = (metadata: Record<string, unknown> | undefined) =>
-	(Array.isArray(metadata?.notes) ? metadata.notes : []) as NoteRef[];
+	(Array.isArray(metadata?.notes) ? metadata.notes : []) as NoteSource[];
 
 async function askAgent(
 	turn: ChatTurn,

@@ -1,6 +1,6 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
-import type { ChatAttachment, NotesAgentScope } from "#types/chat.ts";
+import type { ChatAttachment, NoteSource, NotesAgentScope } from "#types/chat.ts";
 import type { LiveCallSnapshot } from "#types/liveCall.ts";
 import { buildLiveCallContext } from "#utils/chat/liveCallText.ts";
 import { recordOf, textOf } from "#utils/chat/loose.ts";
@@ -11,7 +11,7 @@ import {
 } from "#utils/chat/noteBlocks.ts";
 import type { ToolArgs } from "#utils/chat/toolArgs.ts";
 import { formatClock } from "#utils/lib/formatClock.ts";
-import { type NoteRef, noteRefsOfToolResult } from "./agentTools.ts";
+import { noteRefsOfToolResult } from "./agentTools.ts";
 import type { AnswerOnScreen } from "./answerOnScreen.ts";
 import type { BodiesRead } from "./bodiesRead.ts";
 import { isLiveCall, type LiveCall, readLiveCallSnapshot } from "./liveCallTool.ts";
@@ -50,13 +50,12 @@ export interface PreAnswerContext {
 	/** With all that was found. */
 	question: string;
 	/** They may be cited. */
-	notes: NoteRef[];
+	notes: NoteSource[];
 	call: LiveCall | null;
 }
 
-interface NoteWanted {
+interface NoteWanted extends Partial<NoteSource> {
 	args: ToolArgs;
-	title?: string;
 }
 /** Notes that can't be read are left out. */
 async function readNotes(
@@ -64,20 +63,22 @@ async function readNotes(
 	scope: NotesAgentScope,
 	maxChars: number,
 	bodiesRead: BodiesRead,
-): Promise<{ context: string; notes: NoteRef[] }> {
+): Promise<{ context: string; notes: NoteSource[] }> {
 	const share = Math.floor(maxChars / Math.max(1, wanted.length));
-	const read = wanted.map(async ({ args, title }) => {
+	const read = wanted.map(async ({ args, ...known }) => {
 		const answer = await bridge.notesAgentCallTool("get_note", args, { scope, maxChars: share });
 		if (!answer.ok) return [];
 		const { text, isWhole } = formatNoteForAgent(answer.data, share);
 		if (isWhole) bodiesRead.add(answer.data, args);
 		const data = recordOf(answer.data);
-		return [{ text, id: Number(data.id), title: textOf(data.title) || (title ?? "") }];
+		return [
+			{ text, note: { ...known, id: Number(data.id), title: textOf(data.title) || (known.title ?? "") } },
+		];
 	});
 	const found = (await Promise.all(read)).flat();
 	return {
 		context: found.map(({ text }) => text).join("\n\n"),
-		notes: found.map(({ id, title }) => ({ id, title })),
+		notes: found.map(({ note }) => note),
 	};
 }
 
@@ -91,7 +92,7 @@ async function findNotes(
 	const args = { query, limit: NOTES_FOUND };
 	const found = await bridge.notesAgentCallTool("search_notes", args, { scope, maxChars });
 	if (!found.ok) return found;
-	return noteRefsOfToolResult("search_notes", found.data).map(({ id }) => ({ args: { id } }));
+	return noteRefsOfToolResult("search_notes", found.data).map((note) => ({ ...note, args: { id: note.id } }));
 }
 
 /** Has everything transcribed that was said until now, as far as that is possible. */
@@ -142,7 +143,7 @@ async function readAttachments(request: ContextRequest): Promise<PreAnswerContex
 	const budget = Math.floor(room * ATTACHED_SHARE);
 	const callBudget = live ? (attachments.length > 0 ? Math.floor(budget * CALL_SHARE) : budget) : 0;
 	const contexts: string[] = [];
-	const notes: NoteRef[] = [];
+	const notes: NoteSource[] = [];
 
 	const heard = live && (await readCall(live, request, callBudget));
 	if (heard) {

@@ -1,6 +1,6 @@
+import type { NoteSource } from "#types/chat.ts";
 import { buildCallSources, clampCallTimeMarkers, collectCallTimes } from "#utils/chat/callTime.ts";
 import type { AgentLoopResult } from "./agentLoop.ts";
-import type { NoteRef } from "./agentTools.ts";
 import { groundingOf } from "./answerText.ts";
 import type { AnswerExtras, Message } from "./chatMessage.ts";
 import type { LiveCall } from "./liveCallTool.ts";
@@ -9,7 +9,7 @@ import type { LiveCall } from "./liveCallTool.ts";
 export class TurnSources {
 	readonly known: Set<number>;
 	private readonly readBefore: number[] = [];
-	private readonly titles = new Map<number, string>();
+	private readonly notes = new Map<number, NoteSource>();
 	call: LiveCall | null = null;
 
 	constructor(history: readonly Message[]) {
@@ -18,18 +18,16 @@ export class TurnSources {
 		);
 		for (const { sources = [] } of history) this.name(sources);
 	}
-	name(notes: readonly NoteRef[]): void {
-		for (const { id, title } of notes) this.titles.set(id, title);
+	/** Reading a whole note doesn't tell where a search has found it. */
+	name(notes: readonly NoteSource[]): void {
+		for (const note of notes) this.notes.set(note.id, { ...this.notes.get(note.id), ...note });
 	}
-	addRead(notes: readonly NoteRef[]): void {
+	addRead(notes: readonly NoteSource[]): void {
 		this.name(notes);
 		for (const { id } of notes) {
 			this.known.add(id);
 			this.readBefore.push(id);
 		}
-	}
-	titleOf(id: number): string {
-		return this.titles.get(id) ?? `#${id}`;
 	}
 	/** Without moments of the call that nobody has transcribed yet. */
 	clamp(text: string): string {
@@ -47,7 +45,7 @@ export class TurnSources {
 			groundingOf(result.text, citations, callSources.length) === "unverified";
 		return {
 			citations,
-			sources: citations.map((id) => ({ id, title: this.titleOf(id) })),
+			sources: citations.map((id) => this.notes.get(id) ?? { id, title: `#${id}` }),
 			seenNoteIds: [...new Set([...this.readBefore, ...(result?.seenNoteIds ?? [])])],
 			stopped: result?.stopReason === "cancelled",
 			callSources,

@@ -8,11 +8,14 @@ import { useFollowedEnd } from "#renderer/ui/useFollowedEnd.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { ChatMessageView } from "./ChatMessageView.tsx";
 
+/** `isSpoken`: at its recordings, where the words are that were looked for. */
+export type OpenNote = (noteId: number, isSpoken?: boolean) => void;
+
 interface ChatMessageListProps {
 	messages: readonly Message[];
 	emptyState: ReactNode;
 	/** Else the main window opens the note. */
-	onOpenNote?: (noteId: number) => void;
+	onOpenNote?: OpenNote;
 	/** The call whose moments can be shown now. */
 	liveSessionId: string | null;
 	onCallTime?: (seconds: number) => void;
@@ -23,8 +26,10 @@ export function ChatMessageList(props: ChatMessageListProps) {
 	const last = messages.at(-1);
 	const end = useFollowedEnd(messages, last?.isStreaming ? last.id : null); // whoever asks wants to see the answer
 	const openNote = useCallback(
-		(noteId: number) =>
-			onOpenNote ? onOpenNote(noteId) : inBackground(logger, "Opening a note", bridge.agentOpenNote(noteId)),
+		(noteId: number, isSpoken?: boolean) =>
+			onOpenNote
+				? onOpenNote(noteId, isSpoken)
+				: inBackground(logger, "Opening a note", bridge.agentOpenNote(noteId, isSpoken)),
 		[onOpenNote],
 	);
 	return (

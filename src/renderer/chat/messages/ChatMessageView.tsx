@@ -1,5 +1,5 @@
 import { Check, Copy, FileText, TriangleAlert } from "lucide-react";
-import { memo, type ReactNode, useMemo } from "react";
+import { memo, type ReactNode, useCallback, useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import type { Message } from "#renderer/chat/agent/chatMessage.ts";
@@ -21,7 +21,7 @@ const COPIED_MS = 1500;
 
 interface ChatMessageViewProps {
 	message: Message;
-	onOpenNote: (noteId: number) => void;
+	onOpenNote: (noteId: number, isSpoken?: boolean) => void;
 	onCallTime?: (seconds: number) => void;
 }
 export const ChatMessageView = memo(function ChatMessageView(props: ChatMessageViewProps) {
@@ -50,6 +50,10 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 		const heard = isStreaming ? undefined : (message.callSources ?? []); // what has no source in the end gets no number
 		return linkSources({ content, citations, callSources: heard });
 	}, [content, citations, isStreaming, message.callSources]);
+	const openSource = useCallback(
+		(noteId: number) => onOpenNote(noteId, message.sources?.find(({ id }) => id === noteId)?.isSpoken),
+		[onOpenNote, message.sources],
+	);
 	const cards = isStreaming ? [] : collectNoteResultCards(toolCalls);
 	const isInVain = !isStreaming && !message.stopped && hasChangedNothing(toolCalls);
 	const hasSources = !isStreaming && sources.length + callSources.length > 0;
@@ -67,7 +71,7 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 				<MarkdownRenderer
 					content={linked}
 					className={classes(isStreaming && "is-growing")}
-					onNoteLink={onOpenNote}
+					onNoteLink={openSource}
 					onCallTimeLink={onCallTime}
 				/>
 			)}

@@ -4,7 +4,7 @@ import { LiveSourceIcon } from "#renderer/meetings/LiveSourceIcon.tsx";
 import { formatClock } from "#utils/lib/formatClock.ts";
 
 interface MessageSourcesProps extends Required<Pick<Message, "sources" | "callSources">> {
-	onOpenNote: (noteId: number) => void;
+	onOpenNote: (noteId: number, isSpoken?: boolean) => void;
 	/** Only while the call that they are from is there to be shown. */
 	onCallTime?: (seconds: number) => void;
 }
@@ -14,8 +14,8 @@ export function MessageSources({ sources, callSources, onOpenNote, onCallTime }:
 	return (
 		<div className="sources">
 			<h3>{t("chat.harness.sources")}</h3>
-			{sources.map(({ id, title }, place) => (
-				<button key={id} type="button" onClick={() => onOpenNote(id)}>
+			{sources.map(({ id, title, isSpoken }, place) => (
+				<button key={id} type="button" onClick={() => onOpenNote(id, isSpoken)}>
 					<span className="cite">{place + 1}</span>
 					<span className="truncate">{title || `#${id}`}</span>
 				</button>

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { useBrewRun } from "#renderer/brews/brews.ts";
+import { panel, usePanel } from "#renderer/panel/panelStore.ts";
 import type { NoteItem } from "#types/store.ts";
 import { firstTab, type NoteEditorTab, noteTabs, shownTab, type TabFacts } from "./noteTabs.ts";
 
@@ -54,6 +55,14 @@ export function useNoteTabs(note: NoteItem, facts: TabFacts) {
 			}),
 		[noteId],
 	);
+	const isSpokenWanted = usePanel(({ spokenNoteId }) => spokenNoteId === noteId);
+	const showSpoken = useEffectEvent(() => {
+		panel.showSpoken(null);
+		turnTo("recordings", true);
+	});
+	useEffect(() => {
+		if (isSpokenWanted) showSpoken();
+	}, [isSpokenWanted]);
 	/** For whoever begins to write: the page stays, whatever joins the tabs. */
 	const stay = () => setChosen({ chosen: tab, isByHand });
 	const choose = (next: NoteEditorTab) => turnTo(next, true);
