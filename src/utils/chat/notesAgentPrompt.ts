@@ -42,7 +42,7 @@ export function buildNotesAgentSystemPrompt(options: PromptOptions): string {
 		"Never add a fact, number, date, name or decision the notes do not contain. Keep figures and units exactly as written. If the notes do not answer the question, say so plainly and say what they do cover.",
 		"When notes disagree, or a later note changes an earlier one, say so and prefer the newer one. A transcript is the primary record; a brew is a summary of it.",
 		UNTRUSTED_NOTES_RULE,
-		"Answer in the language the user writes in. Use Markdown; keep it as short as the question allows.",
+		"Answer in the language the user writes in. Use Markdown without tables; keep it as short as the question allows.",
 	];
 	if (liveCall) rules.push(LIVE_CALL_RULE);
 	if (writeTools.length > 0) {

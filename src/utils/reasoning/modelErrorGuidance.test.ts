@@ -3,6 +3,7 @@ import { extractProviderDetail, getModelErrorGuidance, type ModelErrorInput } fr
 
 test.each<[ModelErrorInput, string | undefined]>([
 	[{ message: "No reasoning model selected" }, "noModel"],
+	[{ message: "Groq returned empty response" }, "noAnswer"],
 	[{ message: "Openai API key not configured" }, "missingKey"],
 	[{ message: 'Groq API error: 401 {"error":{"message":"Invalid API Key"}}' }, "invalidKey"],
 	[{ message: "llama-server request failed: connect ECONNREFUSED 127.0.0.1:8200" }, "localEngineFailed"],
@@ -17,6 +18,7 @@ test.each<[ModelErrorInput, string | undefined]>([
 	[{ message: "The model m does not exist" }, "modelNotFound"],
 	[{ message: "Request timed out after 30s" }, "timeout"],
 	[{ message: "getaddrinfo ENOTFOUND api.example" }, "network"],
+	[{ message: "Response stream ended without a finish reason." }, "network"],
 	[{ statusCode: 503 }, "overloaded"],
 	[{ status: 200, statusCode: 503 }, undefined],
 	[{ code: "NETWORK_ERROR", message: "fetch failed" }, undefined],

@@ -5,6 +5,7 @@ export type ModelErrorKind =
 	| "address.insecure"
 	| "address.ofProvider"
 	| "noModel"
+	| "noAnswer"
 	| "missingKey"
 	| "invalidKey"
 	| "quotaExceeded"
@@ -59,6 +60,7 @@ const KIND_OF_CODE: Record<string, ModelErrorKind> = {
 /** The first line that fits wins: providers send 429 for an empty account, and engines fail with words of the network. */
 const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pick<RegExp, "test">][] = [
 	["noModel", () => false, /no (?:ai |reasoning )?model (?:is )?(?:selected|configured|assigned)/i],
+	["noAnswer", () => false, /returned (?:an )?empty response|whole reply on reasoning/i],
 	[
 		"missingKey",
 		() => false,
@@ -107,7 +109,7 @@ const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pi
 	[
 		"network",
 		() => false,
-		/enotfound|econnrefused|econnreset|eai_again|fetch failed|failed to fetch|network (?:request failed|error)|socket hang up/i,
+		/enotfound|econnrefused|econnreset|eai_again|fetch failed|failed to fetch|network (?:request failed|error)|socket hang up|other side closed|failed to process successful response|response stream ended/i,
 	],
 ];
 const NOT_MENDED_BY_SETUP: readonly ModelErrorKind[] = ["overloaded", "timeout", "network"];
