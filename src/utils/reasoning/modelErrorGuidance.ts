@@ -60,7 +60,7 @@ const KIND_OF_CODE: Record<string, ModelErrorKind> = {
 /** The first line that fits wins: providers send 429 for an empty account, and engines fail with words of the network. */
 const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pick<RegExp, "test">][] = [
 	["noModel", () => false, /no (?:ai |reasoning )?model (?:is )?(?:selected|configured|assigned)/i],
-	["noAnswer", () => false, /returned (?:an )?empty response|whole reply on reasoning/i],
+	["noAnswer", () => false, /returned (?:an )?empty response/i],
 	[
 		"missingKey",
 		() => false,
