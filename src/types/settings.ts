@@ -31,6 +31,7 @@ export type SettingUpdate =
 	  }
 	| { key: "dictationTargetPinned" | "preferBuiltInMic" | "notifyRecordingStarted"; value: boolean }
 	| { key: "dictationDestination"; value: DictationDestination }
+	| { key: "activationMode"; value: ActivationMode }
 	| { key: "selectedMicDeviceId" | "dictationKey"; value: string };
 
 /** Which local engines are worth starting before they are asked for. */
