@@ -21,6 +21,7 @@ import {
 } from "./agentLoop.ts";
 import { CallGuards } from "./callGuards.ts";
 import { type PendingCall, readCall, runToolCalls } from "./runToolCalls.ts";
+import { untilAborted } from "./untilAborted.ts";
 
 const MAX_STEPS = 12;
 /** A model that only asks for what it has got already, or for what it can't get, has to answer after so many steps. */
@@ -149,7 +150,8 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 				signal,
 				maxOutputTokens: outputReserve,
 			};
-			await readStep(input.step(request), calls, withTools);
+			// A page that is left or reloaded has no time to wait for the server's end
+			await untilAborted(readStep(input.step(request), calls, withTools), signal);
 		} catch (error) {
 			if (isAbortError(error, signal)) return finish("cancelled");
 			if (hasRetried || !isContextOverflowError(errorMessage(error)))
