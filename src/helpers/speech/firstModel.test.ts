@@ -1,30 +1,48 @@
 import { expect, test, vi } from "vitest";
 import { DownloadError } from "#helpers/catalogue/downloads/downloadError.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { FirstModel } from "./firstModel.ts";
 import { onceOnline } from "./onceOnline.ts";
 import { DownloadStopped } from "./speechDownload.ts";
 
-const fetchFirst = async (download: () => Promise<never>, downloaded = false) => {
+/** Answers whether it was asked for, and why it doesn't come. */
+async function fetchFirst(
+	download: () => Promise<never>,
+	{ downloaded = false, settings = {}, hasCome = null as string | null } = {},
+) {
 	const models = [{ success: true as const, model: "small", downloaded }];
+	const downloadWhisperModel = vi.fn<() => Promise<never>>(download);
 	const first = new FirstModel({
-		listWhisperModels: async () => ({ success: true, models, cache_dir: "/models" }),
-		downloadWhisperModel: download,
+		whisperManager: {
+			listWhisperModels: async () => ({ success: true, models, cache_dir: "/models" }),
+			downloadWhisperModel,
+		},
+		databaseManager: {
+			getKeptSettings: () => ({ ...KEPT_SETTINGS, ...settings }),
+			getAppMeta: () => hasCome,
+			setAppMeta: () => {},
+		},
 	});
 	await first.fetch();
-	return first.trouble;
-};
+	return { isAsked: downloadWhisperModel.mock.calls.length > 0, trouble: first.trouble };
+}
 
 test.each([
 	["refused", new Error("HTTP 404"), { state: "failed", problem: "HTTP 404" }],
 	["paused by the user", new DownloadStopped("interrupted"), null],
 ])("a first model that is %s", async (_case, error, trouble) => {
-	expect(await fetchFirst(async () => Promise.reject(error))).toEqual(trouble);
+	expect(await fetchFirst(async () => Promise.reject(error))).toEqual({ isAsked: true, trouble });
 });
 
-test("whoever has another model gets none", async () => {
-	const download = vi.fn<() => Promise<never>>();
-	await fetchFirst(download, true);
-	expect(download).not.toHaveBeenCalled();
+test.each([
+	["has another one", { downloaded: true }],
+	["has removed it", { hasCome: "1" }],
+	["uses another engine", { settings: { localTranscriptionProvider: "nvidia" } }],
+	["is heard by a provider", { settings: { useLocalWhisper: false, transcriptionMode: "providers" } }],
+])("whoever %s gets none", async (_case, changes) => {
+	expect(await fetchFirst(async () => Promise.reject(new Error("no")), changes)).toMatchObject({
+		isAsked: false,
+	});
 });
 
 test("a network that is gone is waited for, anything else is not", async () => {

@@ -1,20 +1,32 @@
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { ModelDownload } from "#types/speechReadiness.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import { DownloadStopped } from "./speechDownload.ts";
 import type { WhisperManager } from "./whisperManager.ts";
 
 export const FIRST_MODEL = "base";
 
+/** In the store once there has been a speech model: whoever has removed it since wants none. */
+const HAS_COME = "first_speech_model_came";
+
+export interface FirstModelNeeds {
+	whisperManager: Pick<WhisperManager, "listWhisperModels" | "downloadWhisperModel">;
+	databaseManager: Pick<DatabaseManager, "getAppMeta" | "setAppMeta" | "getKeptSettings">;
+}
 /** After `npm start` from a fresh clone the speech model comes by itself. */
 export class FirstModel {
 	/** Why it doesn't come. */
 	trouble: ModelDownload | null = null;
 
-	constructor(private readonly whisper: Pick<WhisperManager, "listWhisperModels" | "downloadWhisperModel">) {}
+	constructor(private readonly needs: FirstModelNeeds) {}
 
 	async fetch(): Promise<void> {
-		const { models } = await this.whisper.listWhisperModels();
-		if (models.some(({ downloaded }) => downloaded)) return; // whoever has another one has chosen it
+		const { whisperManager, databaseManager } = this.needs;
+		const { models } = await whisperManager.listWhisperModels();
+		if (models.some(({ downloaded }) => downloaded)) return databaseManager.setAppMeta(HAS_COME, 1);
+		const { route, model } = whoHears({ ...databaseManager.getKeptSettings(), isSignedIn: false });
+		if (route !== "whisper" || model !== FIRST_MODEL || databaseManager.getAppMeta(HAS_COME)) return;
 		const onOffline = () => {
 			this.trouble = { state: "offline" };
 		};
@@ -22,7 +34,8 @@ export class FirstModel {
 			this.trouble = null;
 		};
 		try {
-			await this.whisper.downloadWhisperModel(FIRST_MODEL, onProgress, { onOffline });
+			await whisperManager.downloadWhisperModel(FIRST_MODEL, onProgress, { onOffline });
+			databaseManager.setAppMeta(HAS_COME, 1);
 		} catch (error) {
 			const isStopped = error instanceof DownloadStopped; // by the user, who can go on with it
 			this.trouble = isStopped ? null : { state: "failed", problem: errorMessage(error) };

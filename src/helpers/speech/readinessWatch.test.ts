@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
+import { openTestStore } from "#testing/openTestStore.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
@@ -36,6 +37,7 @@ function start() {
 			getModelPath: (model) => `/parakeet/${model}`,
 			startServer,
 		},
+		databaseManager: openTestStore().store,
 		modelManager: { isModelDownloaded: async () => found.hasLanguage, prewarmServer },
 		downloadRegistry: { list: () => jobs as DownloadJob[] },
 		ffmpeg: { getFFmpegPath: () => "/bin/ffmpeg" },

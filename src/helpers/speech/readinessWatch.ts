@@ -12,7 +12,7 @@ import type { ModelDownload, SpeechReadiness, SpeechSetup } from "#types/speechR
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { decideReadiness } from "#utils/speech/speechReadiness.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
-import { FIRST_MODEL, FirstModel } from "./firstModel.ts";
+import { FIRST_MODEL, FirstModel, type FirstModelNeeds } from "./firstModel.ts";
 import { DEFAULT_PARAKEET, type ParakeetManager } from "./parakeetManager.ts";
 import { parakeetProgram } from "./parakeetServer.ts";
 import type { SpeechSettings } from "./speechSettings.ts";
@@ -24,6 +24,7 @@ const isModelMissing = (readiness: SpeechReadiness | null): boolean =>
 const DEFAULT_MODELS = { whisper: FIRST_MODEL, parakeet: DEFAULT_PARAKEET };
 
 export interface ReadinessNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
+	databaseManager: FirstModelNeeds["databaseManager"];
 	app: Pick<ShellApp, "appPath" | "resourcesPath" | "dataPath">;
 	whisperManager: Pick<
 		WhisperManager,
@@ -74,7 +75,7 @@ export class ReadinessWatch {
 
 	constructor(private readonly needs: ReadinessNeeds) {
 		this.env = needs.env ?? process.env;
-		this.firstModel = new FirstModel(needs.whisperManager);
+		this.firstModel = new FirstModel(needs);
 		if (!this.env.CORVALEN_SETUP_STATE) return; // nothing comes by itself
 		this.watch();
 		inBackground(debugLogger, "Fetching the first speech model", this.firstModel.fetch());

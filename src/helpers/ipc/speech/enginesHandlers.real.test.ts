@@ -61,6 +61,7 @@ function setUp() {
 		whisperManager,
 		parakeetManager,
 		speechSettings,
+		databaseManager: store,
 		modelManager: { isModelDownloaded: async () => true, prewarmServer: async () => true },
 		downloadRegistry: shared.downloadRegistry,
 		broadcastToWindows: () => {},
