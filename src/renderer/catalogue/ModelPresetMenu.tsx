@@ -2,6 +2,7 @@ import "#renderer/ui/select.css";
 import { Check, ChevronDown, Download, KeyRound, Layers, Plus, Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { logger } from "#renderer/app/logger.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
@@ -18,7 +19,9 @@ import {
 	type PresetReadiness,
 	usesMakersCloud,
 } from "#utils/catalogue/presets/modelPresets.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { useLocalCatalogStore } from "./catalogueStores.ts";
+import { forgetWantedPreset, installPreset, usePresetInstall } from "./presetInstall.ts";
 import {
 	applyPresetSettings,
 	captureCurrentPreset,
@@ -28,18 +31,20 @@ import {
 	NO_MODELS,
 	saveUserPreset,
 } from "./presetSettings.ts";
+import { useDownloadJobs } from "./useDownloadJobs.ts";
 import { presetLabel, useModelPresets } from "./useModelPresets.ts";
+import { useTierInstall } from "./useTierInstall.ts";
 
 interface ModelPresetMenuProps {
 	/** While somebody speaks, the engines stay. */
 	captureInFlight?: boolean;
-	/** After each switch, the other two before it when the preset still needs something. */
-	onApplied?: (preset: ModelPreset) => void;
-	onNeedsDownload?: (preset: ModelPreset) => void;
-	onNeedsKey?: (preset: ModelPreset) => void;
+	/** After each switch. */
+	onApplied?: () => void;
+	/** Before it, when a key is missing. */
+	onNeedsKey?: () => void;
 	className?: string;
 }
-/** Switches both engines at once. */
+/** Switches both engines at once. Models that aren't here are fetched first, and those in use stay until then. */
 export function ModelPresetMenu({ captureInFlight = false, className, ...on }: ModelPresetMenuProps) {
 	const { t } = useTranslation();
 	const { presets, active } = useModelPresets();
@@ -51,10 +56,13 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 	const apply = (preset: ModelPreset) => {
 		const readiness = readinessOf(preset);
 		if (captureInFlight || readiness === "unavailable") return;
+		if (readiness === "needsDownload") {
+			return inBackground(logger, "Installing a preset", () => installPreset(preset));
+		}
+		forgetWantedPreset();
 		applyPresetSettings(preset);
-		if (readiness === "needsDownload") on.onNeedsDownload?.(preset);
-		if (readiness === "needsKey") on.onNeedsKey?.(preset);
-		on.onApplied?.(preset);
+		if (readiness === "needsKey") on.onNeedsKey?.();
+		on.onApplied?.();
 	};
 	const remove = ({ id }: ModelPreset) => {
 		findRow()?.focus(); // the button that has it goes
@@ -122,6 +130,7 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 					</List>
 				)}
 			</Popover>
+			<Coming />
 			<SavePreset taken={presets} />
 		</div>
 	);
@@ -129,8 +138,10 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 
 /** What is on this computer; another window may have changed it since the last look. */
 function useInstalled() {
-	const revision = useLocalCatalogStore((state) => state.revision);
-	const [found, setFound] = useState({ installed: NO_MODELS, revision: -1 });
+	const catalogue = useLocalCatalogStore((state) => state.revision);
+	const running = useDownloadJobs().map(({ id }) => id);
+	const revision = [catalogue, ...running].join();
+	const [found, setFound] = useState({ installed: NO_MODELS, revision: "" });
 	useEffect(() => {
 		let isOver = false;
 		void loadInstalledModels().then((installed) => {
@@ -158,6 +169,19 @@ function ReadinessMark({ readiness }: { readiness: PresetReadiness }) {
 		<span role="img" aria-label={words} title={words} className={needsKey ? "text-warning" : "text-muted"}>
 			<Icon of={needsKey ? KeyRound : Download} size="sm" />
 		</span>
+	);
+}
+
+/** The preset that is used once its models are here. */
+function Coming() {
+	const { t } = useTranslation();
+	const { preset, status } = usePresetInstall();
+	const { percent } = useTierInstall();
+	if (!preset || status !== "installing") return null;
+	return (
+		<p className="small text-muted" role="status">
+			{t("presets.coming", { preset: presetLabel(preset, t), percent })}
+		</p>
 	);
 }
 

@@ -3,10 +3,9 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { Outcome } from "#types/result.ts";
-import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
 import { createDownloadJobs } from "./downloadJobs.ts";
 import { createModelDownload } from "./modelDownload.ts";
-import { createTierInstall } from "./tierInstall.ts";
+import { createTierInstall, type InstallStep } from "./tierInstall.ts";
 
 /** A main process whose downloads end when a test says so. */
 function open() {
@@ -39,21 +38,17 @@ function open() {
 	};
 	return { main, downloads, receive, end, stopped };
 }
-const tier = (sttModelId: string) =>
-	({
-		sttKind: "whisper",
-		sttModelId,
-		stt: { sizeBytes: 40 },
-		llmModelId: "gemma",
-		llm: { sizeBytes: 60 },
-	}) as ResolvedModelTier;
+const pair = (speech: string): InstallStep[] => [
+	{ stage: "speech", type: "whisper", modelId: speech, sizeBytes: 40 },
+	{ stage: "language", type: "llm", modelId: "gemma", sizeBytes: 60 },
+];
 const interrupted = { success: false, error: "Download interrupted by user" };
 
-test("a tier's one bar runs over both files, and only its own downloads move it", async () => {
+test("a preset's one bar runs over both files, and only its own downloads move it", async () => {
 	const { main, downloads, receive, end } = open();
 	const { store, install } = createTierInstall(main, downloads);
 	const state = () => `${store.getState().stage} ${store.getState().percent}`;
-	const installed = install(tier("turbo"));
+	const installed = install(pair("turbo"));
 	receive("whisper:turbo", 50);
 	receive("whisper:base", 90);
 	expect(state()).toBe("speech 20");
@@ -67,13 +62,13 @@ test("a tier's one bar runs over both files, and only its own downloads move it"
 	expect(state()).toBe("done 100");
 });
 
-test("a tier that is cancelled doesn't disturb the next one", async () => {
+test("a preset that is cancelled doesn't disturb the next one", async () => {
 	const { main, downloads, end, stopped } = open();
 	const { store, install, cancel } = createTierInstall(main, downloads);
-	const first = install(tier("turbo"));
+	const first = install(pair("turbo"));
 	await cancel();
 	expect([store.getState().stage, stopped]).toEqual(["cancelled", ["whisper:turbo"]]);
-	const second = install(tier("medium"));
+	const second = install(pair("medium"));
 	await end("whisper:turbo", interrupted);
 	expect([await first, store.getState().stage]).toEqual([false, "speech"]);
 	await end("whisper:medium", { success: true });
@@ -81,7 +76,7 @@ test("a tier that is cancelled doesn't disturb the next one", async () => {
 	expect([await second, store.getState().stage]).toEqual([true, "done"]);
 });
 
-test("a tier ends with its first failure, and quietly when somebody stops it elsewhere", async () => {
+test("a preset ends with its first failure, and quietly when somebody stops it elsewhere", async () => {
 	const { main, downloads, end } = open();
 	const { store, install } = createTierInstall(main, downloads);
 	for (const [answer, stage, error] of [
@@ -89,7 +84,7 @@ test("a tier ends with its first failure, and quietly when somebody stops it els
 		[{ success: false }, "error", "speech-download-failed"],
 		[interrupted, "cancelled", null],
 	] as const) {
-		const installed = install(tier("turbo"));
+		const installed = install(pair("turbo"));
 		await end("whisper:turbo", answer);
 		expect(await installed).toBe(false);
 		expect(store.getState()).toMatchObject({ stage, error, percent: 0 });

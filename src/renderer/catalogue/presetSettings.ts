@@ -16,6 +16,7 @@ import {
 import { textChoiceOf } from "#utils/reasoning/whoReads.ts";
 import { assignSpeech } from "./assignSpeech.ts";
 import { assignTextAgent } from "./assignTextAgent.ts";
+import { useLocalCatalogStore } from "./catalogueStores.ts";
 import { syncModelsIncompleteFlag } from "./modelGate.ts";
 import { modelRegistry } from "./modelRegistry.ts";
 import { readModels } from "./useInstalledModels.ts";
@@ -67,8 +68,11 @@ export function describePresetReadiness(
 	config: ModelPresetConfig,
 	installed: InstalledModels,
 ): PresetReadiness {
+	const { tiers } = useLocalCatalogStore.getState(); // their models can be fetched, wherever they are listed
 	const known = {
-		whisper: (id: string) => Object.hasOwn(modelRegistry.getWhisperModels(), id),
+		whisper: (id: string) =>
+			Object.hasOwn(modelRegistry.getWhisperModels(), id) ||
+			tiers.some(({ sttModelId }) => sttModelId === id),
 		parakeet: (id: string) => Object.hasOwn(modelRegistry.getParakeetModels(), id),
 		llm: (id: string) => modelRegistry.getLocalModel(id) !== undefined,
 	};

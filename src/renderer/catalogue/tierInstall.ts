@@ -1,9 +1,8 @@
 import { createStore } from "zustand/vanilla";
-import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
 import { downloadFraction, isStoppedByUser } from "#utils/catalogue/downloadProgress.ts";
 import { settle } from "#utils/lib/settle.ts";
 import type { DownloadJobs } from "./downloadJobs.ts";
-import { downloadJobId, type ModelRequests, requestModel } from "./requestModel.ts";
+import { downloadJobId, type ModelRequests, type ModelType, requestModel } from "./requestModel.ts";
 
 export type TierInstallStage = "idle" | "speech" | "language" | "done" | "cancelled" | "error";
 
@@ -16,18 +15,16 @@ export interface TierInstallState {
 }
 const idle: TierInstallState = { stage: "idle", percent: 0, currentModelId: null, error: null };
 
-/** The speech model comes first: it is smaller, and with it one can dictate. */
-function stepsOf({ sttKind, sttModelId, stt, llmModelId, llm }: ResolvedModelTier) {
-	const speechBytes = stt.sizeBytes || 1;
-	const speechShare = speechBytes / (speechBytes + (llm.sizeBytes || 1));
-	return [
-		{ stage: "speech", type: sttKind, modelId: sttModelId, from: 0, share: speechShare },
-		{ stage: "language", type: "llm", modelId: llmModelId, from: speechShare, share: 1 - speechShare },
-	] as const;
+export interface InstallStep {
+	stage: "speech" | "language";
+	type: ModelType;
+	modelId: string;
+	/** 0: not known. */
+	sizeBytes: number;
 }
 const UNNAMED = { speech: "speech-download-failed", language: "model-download-failed" };
 
-/** Installs the two models of a ready-made set-up, one after the other, as one piece of work. */
+/** Installs the models that work together, one after the other, as one piece of work. */
 export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) {
 	const store = createStore<TierInstallState>(() => idle);
 	const { setState } = store;
@@ -38,12 +35,16 @@ export function createTierInstall(main: ModelRequests, downloads: DownloadJobs) 
 		setState({ ...idle, ...state });
 	};
 
-	/** True when both are there, false when it was cancelled or has failed. Tells when speech is. */
-	const install = async (tier: ResolvedModelTier, onSpeech = () => {}): Promise<boolean> => {
+	/** True when all are there, false when it was cancelled or has failed. Tells when speech is. */
+	const install = async (steps: readonly InstallStep[], onSpeech = () => {}): Promise<boolean> => {
 		downloads.follow();
 		const run = { jobId: "" };
 		current = run;
-		for (const { stage, type, modelId, from, share } of stepsOf(tier)) {
+		const weights = steps.map(({ sizeBytes }) => sizeBytes || 1);
+		const sum = (some: number[]) => some.reduce((total, weight) => total + weight, 0);
+		for (const [index, { stage, type, modelId }] of steps.entries()) {
+			const from = sum(weights.slice(0, index)) / sum(weights);
+			const share = (weights[index] ?? 0) / sum(weights);
 			run.jobId = downloadJobId(type, modelId);
 			const percentAt = (fraction: number) => Math.round((from + share * fraction) * 100);
 			setState({ stage, percent: percentAt(0), currentModelId: modelId, error: null });

@@ -4,7 +4,7 @@ import { createTierInstall } from "./tierInstall.ts";
 import { downloadJobs } from "./useDownloadJobs.ts";
 
 const { store, ...actions } = createTierInstall(bridge, downloadJobs);
-export const installTier = actions.install;
+export const installModels = actions.install;
 
 /** The window's one install: it goes on, and is seen again, when a screen has gone and come back. */
 export const useTierInstall = () => ({ ...useStore(store), ...actions });

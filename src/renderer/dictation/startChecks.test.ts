@@ -62,6 +62,17 @@ test.each([
 	expect(showModelWizard).not.toHaveBeenCalled();
 });
 
+test("a language model on its way brings no speech", async () => {
+	const showModelWizard = vi.fn<AppBridge["showModelWizard"]>(async () => ({ success: true }));
+	const bridge = standInBridge({
+		getSpeechReadiness: async () => noFile,
+		getDownloadJobs: async () => [{ kind: "language", status: "downloading" } as DownloadJob],
+		showModelWizard,
+	});
+	expect((await findMissingModel(bridge))?.title).toBe("Models required");
+	expect(showModelWizard).toHaveBeenCalledOnce();
+});
+
 test("while the first run asks for models, no second window does", async () => {
 	localStorage.removeItem("onboardingCompleted");
 	const showModelWizard = vi.fn<AppBridge["showModelWizard"]>(async () => ({ success: true }));

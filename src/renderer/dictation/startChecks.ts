@@ -26,10 +26,11 @@ async function readSpeech(bridge: Bridge): Promise<SpeechReadiness> {
 	}
 }
 
-/** The set-up was gone through, and its downloads are still running. */
-async function areModelsComing(bridge: Bridge): Promise<boolean> {
+/** The set-up was gone through, and its downloads are still running: speech first, then language. */
+async function areModelsComing(bridge: Bridge, lacksSpeech: boolean): Promise<boolean> {
 	const jobs = await bridge.getDownloadJobs().catch(() => []);
-	return jobs.some((job) => isDownloadActive(job) && ["speech", "language"].includes(job.kind));
+	const kinds = lacksSpeech ? ["speech"] : ["speech", "language"];
+	return jobs.some((job) => isDownloadActive(job) && kinds.includes(job.kind));
 }
 
 /**
@@ -51,7 +52,7 @@ export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | n
 	}
 	const lacksLanguage = isLanguageMissing();
 	if (!lacksSpeech && !lacksLanguage) return null;
-	if (await areModelsComing(bridge)) {
+	if (await areModelsComing(bridge, lacksSpeech)) {
 		if (!lacksSpeech) return null; // until then the words come as they were heard
 		const title = i18n.t("onboarding.download.heading");
 		return { title, description: i18n.t("onboarding.download.body"), duration: 6000 };

@@ -2,16 +2,16 @@ import { CircleAlert } from "lucide-react";
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { areRequiredModelsAssigned } from "#renderer/catalogue/modelGate.ts";
+import { usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { useDownloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Progress, Spinner } from "#renderer/ui/Marks.tsx";
 import { aggregateDownloadProgress, formatDownloadCounter } from "#utils/catalogue/downloadProgress.ts";
-import { useTierInstallStatus } from "./modelSetup/tierInstallStatus.ts";
 
 /** The models of the chosen set-up come while the user goes on. */
 export function OnboardingDownloadNotice() {
 	const { t, i18n } = useTranslation();
-	const { status } = useTierInstallStatus();
+	const { status } = usePresetInstall();
 	const jobs = useDownloadJobs();
 	const [latest] = jobs.toSorted((a, b) => b.startedAt - a.startedAt);
 	// Whoever has chosen other engines since then lacks nothing.

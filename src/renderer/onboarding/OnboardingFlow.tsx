@@ -6,6 +6,7 @@ import { useAuth } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
+import { takeUpPresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import {
 	FIRST_STEP,
 	ONBOARDING_STEPS,
@@ -22,7 +23,6 @@ import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { ActivationStep } from "./ActivationStep.tsx";
 import { ModelSetupFlow } from "./modelSetup/ModelSetupFlow.tsx";
-import { takeUpTierInstall } from "./modelSetup/tierInstallStatus.ts";
 import { OnboardingTitleBar } from "./OnboardingTitleBar.tsx";
 import { PermissionsStep } from "./PermissionsStep.tsx";
 import { ACCESSIBILITY_SKIPPED_KEY, isAccessibilitySkipped } from "./permissions/permissionRules.ts";
@@ -56,7 +56,7 @@ export default function OnboardingFlow({ onComplete }: OnboardingFlowProps) {
 		onComplete();
 	};
 	useEffect(() => {
-		takeUpTierInstall();
+		takeUpPresetInstall();
 		const tell = (isActive: boolean) =>
 			inBackground(logger, "Telling of the first run", bridge.syncOnboardingState(isActive));
 		tell(true);

@@ -4,12 +4,12 @@ import { useCloudMigration } from "#renderer/account/cloudMigration.ts";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { takeUpPresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { useRecordingErrors } from "#renderer/meetings/useRecordingErrors.tsx";
 import { useActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { WorkspaceSwitcher } from "#renderer/notes/workspaces/WorkspaceSwitcher.tsx";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
-import { takeUpTierInstall } from "#renderer/onboarding/modelSetup/tierInstallStatus.ts";
 import { MicLevelMeter } from "#renderer/panel/status/MicLevelMeter.ts";
 import { StatusBar } from "#renderer/panel/status/StatusBar.tsx";
 import { MeetingPill } from "#renderer/panel/title/MeetingPill.tsx";
@@ -65,7 +65,7 @@ function ControlPanel() {
 		if (!isAdmitted) panel.show("personal-notes");
 	}, [isAdmitted]);
 	useEffect(() => listenForRequests(bridge), []);
-	useEffect(takeUpTierInstall, []);
+	useEffect(takeUpPresetInstall, []);
 	usePanelShortcuts({ isLocked });
 	// What was asked for meanwhile doesn't pop up when the lock ends.
 	useLayoutEffect(() => {

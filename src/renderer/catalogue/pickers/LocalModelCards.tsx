@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from "react";
+import { type ReactNode, useEffect, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { i18n } from "#renderer/app/i18n.ts";
 import type { ModelType } from "#renderer/catalogue/requestModel.ts";
@@ -33,7 +33,7 @@ export interface LocalModelCardsProps {
 	modelType: ModelType;
 	/** "" for none. */
 	selectedModel: string;
-	/** Also called when a download has arrived, even if the screen has gone by then. */
+	/** Also when a download has arrived, even if the screen has gone by then, unless another one was chosen since. */
 	onModelSelect: (modelId: string) => void;
 	/** The chosen model isn't on disk. */
 	onMissing: (models: readonly InstalledModel[]) => void;
@@ -60,9 +60,11 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 
 	const graded = useMemo(() => {
 		const known = new Set(models.map(({ id }) => id));
-		// The main process may know of speech models that no window has heard of yet.
-		const unheard = modelType === "llm" ? [] : installed.models.filter(({ id }) => !known.has(id));
-		const others = unheard.map(({ id }): LocalPickerModel => ({ id, name: id, size: t("common.unknown") }));
+		// Speech models that are offered no longer, or that no window has heard of yet.
+		const unheard = installed.models.filter(({ id, isDownloaded }) => isDownloaded && !known.has(id));
+		const others = (modelType === "llm" ? [] : unheard).map(
+			({ id }): LocalPickerModel => ({ id, name: id, size: t("common.unknown") }),
+		);
 		return [...models, ...others]
 			.map((model) => ({ model, fit: fitModel(model, profile) }))
 			.toSorted((one, other) => compareByFit(one.fit.verdict, other.fit.verdict));
@@ -86,6 +88,15 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 			error: download.errorOf(model.id),
 		};
 	});
+	const selected = useRef(selectedModel);
+	useEffect(() => {
+		selected.current = selectedModel;
+	}, [selectedModel]);
+	const fetchModel = (modelId: string) => {
+		const before = selected.current;
+		const choose = () => selected.current === before && onModelSelect(modelId);
+		void download.downloadModel(modelId, choose);
+	};
 	const running = download.downloadingModel;
 	return (
 		<>
@@ -103,7 +114,7 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 				selectedModel={selectedModel}
 				onModelSelect={onModelSelect}
 				colorScheme={props.colorScheme}
-				onDownload={(modelId) => void download.downloadModel(modelId, onModelSelect)}
+				onDownload={fetchModel}
 				onDelete={(modelId) => void download.deleteModel(modelId, installed.read)}
 				onCancelDownload={(modelId) => void download.cancelDownload(modelId)}
 				isCancelling={download.isCancelling}

@@ -5,6 +5,7 @@ import { PROVIDERS } from "#config/providers.ts";
 import { useCloudCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { localSpeechModels } from "#renderer/catalogue/localSpeechModels.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
+import { useHasParakeet } from "#renderer/catalogue/useHasParakeet.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Segmented } from "#renderer/ui/Segmented.tsx";
 import type { LocalTranscriptionProvider } from "#types/inference.ts";
@@ -85,10 +86,11 @@ function LocalSpeech(props: TranscriptionModelPickerProps & { colorScheme: Color
 		setEngine(selectedLocalProvider);
 	}
 	const isWhisper = engine === "whisper";
+	const hasParakeet = useHasParakeet();
 	const { id, models } = localSpeechModels[isWhisper ? "whisper" : "parakeet"];
 	return (
 		<>
-			{!modelsOnly && (
+			{!modelsOnly && (hasParakeet || !isWhisper) && (
 				<ProviderTabs
 					providers={LOCAL_TABS}
 					selectedId={engine}

@@ -2,6 +2,7 @@ import { useTranslation } from "react-i18next";
 import { localSpeechModels } from "#renderer/catalogue/localSpeechModels.ts";
 import { GpuAcceleration } from "#renderer/catalogue/pickers/GpuAcceleration.tsx";
 import { LocalModelPicker } from "#renderer/catalogue/pickers/LocalModelPicker.tsx";
+import { useHasParakeet } from "#renderer/catalogue/useHasParakeet.ts";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Segmented } from "#renderer/ui/Segmented.tsx";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
@@ -15,20 +16,23 @@ export function LocalSpeechForm({ draft, onChange, role: _role, ...footer }: Eng
 	const { t } = useTranslation();
 	const engine = draft.localEngine === "parakeet" ? "parakeet" : "whisper";
 	const provider = localSpeechModels[engine];
+	const hasParakeet = useHasParakeet();
 	return (
 		<WizardFrame
 			title={t("modelWizard.localStt.title")}
 			description={t("modelWizard.localStt.description")}
 			{...footer}
 		>
-			<Segmented
-				label={t("studio.engine.stt")}
-				size="md"
-				className="justify-self-start"
-				segments={ENGINES}
-				value={engine}
-				onChange={(localEngine) => onChange((latest) => ({ ...latest, localEngine }))}
-			/>
+			{(hasParakeet || engine === "parakeet") && (
+				<Segmented
+					label={t("studio.engine.stt")}
+					size="md"
+					className="justify-self-start"
+					segments={ENGINES}
+					value={engine}
+					onChange={(localEngine) => onChange((latest) => ({ ...latest, localEngine }))}
+				/>
+			)}
 			{engine === "whisper" && <GpuAcceleration />}
 			<LocalModelPicker
 				key={engine}

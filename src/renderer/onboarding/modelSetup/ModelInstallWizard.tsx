@@ -5,6 +5,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { getCachedPlatform } from "#renderer/app/platform.ts";
 import { WindowControls } from "#renderer/app/WindowControls.tsx";
 import { useCloudCatalogStore, useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
+import { isPresetInstalling } from "#renderer/catalogue/presetInstall.ts";
 import { useProviderModelsStore } from "#renderer/catalogue/providerModelsStore.ts";
 import { onSettingsReady } from "#renderer/settings/neighbours.ts";
 import { classes } from "#renderer/ui/classes.ts";
@@ -12,7 +13,6 @@ import { Spinner } from "#renderer/ui/Marks.tsx";
 import type { ModelWizardOptions } from "#types/modelWizard.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { ModelSetupFlow } from "./ModelSetupFlow.tsx";
-import { isTierInstalling } from "./tierInstallStatus.ts";
 
 const given = (name: keyof ModelWizardOptions) => new URLSearchParams(location.search).get(name);
 const asked = { role: given("role") ?? "both", source: given("source") ?? "engine" } as ModelWizardOptions;
@@ -35,7 +35,7 @@ export default function ModelInstallWizard() {
 		onSettingsReady("The model set-up", () => setIsReady(true)); // its keys come from the main process
 		inBackground(logger, "Reading the catalogues", refreshCatalogues());
 		return bridge.onModelWizardOpened((options) => {
-			if (isTierInstalling() && !isLeft.current) return; // it was only out of sight
+			if (isPresetInstalling() && !isLeft.current) return; // it was only out of sight
 			isLeft.current = false;
 			setOpening(({ count, ...before }) => ({ ...before, ...options, count: count + 1 }));
 		});

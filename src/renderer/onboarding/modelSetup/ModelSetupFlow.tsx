@@ -3,6 +3,7 @@ import { useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { areRequiredModelsAssigned, syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
+import { isPresetInstalling, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { useMachineRecommendation } from "#renderer/catalogue/useMachineRecommendation.ts";
 import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -28,7 +29,6 @@ import { RouteSelectStep } from "./RouteSelectStep.tsx";
 import { SetupConfirmStep } from "./SetupConfirmStep.tsx";
 import type { StepFooter } from "./stepFooter.ts";
 import { TierSelectStep } from "./TierSelectStep.tsx";
-import { isTierInstalling, useTierInstallStatus } from "./tierInstallStatus.ts";
 
 interface ModelSetupFlowProps extends ModelWizardOptions {
 	/** Anything but "default": the host has buttons of its own. */
@@ -48,7 +48,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 	const { t } = useTranslation();
 	const recommendation = useMachineRecommendation();
 	const tiers = useLocalCatalogStore((catalogue) => catalogue.tiers);
-	const install = useTierInstallStatus();
+	const install = usePresetInstall();
 	const [installBefore] = useState(install);
 	const isInstalling = install.status === "installing";
 	/** While another page was shown, else the flow would be over. */
@@ -64,7 +64,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 	});
 	const [mode, setMode] = useState<WizardMode>(settings.modelWizardMode);
 	const [page, setPage] = useState<SetupPage>(() =>
-		isTierInstalling() ? { step: "tiers" } : firstPage(roles),
+		isPresetInstalling() ? { step: "tiers" } : firstPage(roles),
 	);
 	const [drafts, setDrafts] = useState<Record<EngineRole, EngineDraft>>(() => {
 		const llm = readDraft("llm");

@@ -5,6 +5,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { Card } from "#renderer/ui/Card.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { WorkProgress } from "#renderer/ui/WorkProgress.tsx";
+import { describeDownloadError } from "#utils/catalogue/describeDownloadError.ts";
 import { qualityLabelKey } from "#utils/catalogue/grading/qualityTier.ts";
 import { LOAD_IMPACT_METER } from "#utils/catalogue/grading/sustainedLoad.ts";
 import { FIT_METER } from "#utils/catalogue/modelFacts.ts";
@@ -25,7 +26,7 @@ interface TierCardProps {
 	/** It was chosen once, and would keep the machine busy. */
 	isWarning: boolean;
 	/** Of this one; null while nothing has happened to it. */
-	install: Pick<TierInstallState, "stage" | "percent"> | null;
+	install: Pick<TierInstallState, "stage" | "percent" | "error"> | null;
 	onChoose: () => void;
 	onCancel: () => void;
 }
@@ -128,7 +129,7 @@ export function TierCard(props: TierCardProps) {
 			{isSelected && stage === "error" && (
 				<p className="flex items-center gap-2 text-sm text-destructive" role="alert">
 					<Icon of={CircleAlert} size="sm" />
-					{t("modelWizard.tiers.installFailed")}
+					{t("modelWizard.tiers.installFailed")} {install?.error && describeDownloadError(t, install.error)}
 				</p>
 			)}
 			{isSelected && stage === "done" && (

@@ -1,6 +1,7 @@
 import { CloudOff, HardDrive } from "lucide-react";
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { installPreset, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { useHardwareProfile } from "#renderer/catalogue/useHardwareProfile.ts";
 import { useTierInstall } from "#renderer/catalogue/useTierInstall.ts";
 import { Button, LinkButton } from "#renderer/ui/Button.tsx";
@@ -9,15 +10,15 @@ import { Banner } from "#renderer/ui/Places.tsx";
 import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
 import { adviseCloudFallback } from "#utils/catalogue/grading/cloudFallbackAdvice.ts";
 import { needsPerformanceWarning } from "#utils/catalogue/grading/sustainedLoad.ts";
+import { tierToPreset } from "#utils/catalogue/presets/modelPresets.ts";
 import { type GradedTier, gradeTier } from "#utils/onboarding/gradeTier.ts";
 import type { StepFooter } from "./stepFooter.ts";
 import { TierCard } from "./TierCard.tsx";
-import { runTierInstall, useTierInstallStatus } from "./tierInstallStatus.ts";
 
 interface TierSelectStepProps extends StepFooter {
 	tiers: readonly ResolvedModelTier[];
 	/** Called while the list is shown: whoever has gone on is left in peace. */
-	onInstalled: (tier: ResolvedModelTier) => void;
+	onInstalled: () => void;
 	onUseCloud: () => void;
 }
 /** Ready-made set-ups: one press installs all that dictation needs. */
@@ -26,8 +27,8 @@ export function TierSelectStep({ tiers, onInstalled, onUseCloud, ...footer }: Ti
 	const machine = useHardwareProfile();
 	const graded = useMemo(() => tiers.map((tier) => gradeTier(tier, machine)), [tiers, machine]);
 	const advice = adviseCloudFallback(graded.map(({ fit }) => fit.verdict));
-	const { stage, percent, install, cancel } = useTierInstall();
-	const begun = useTierInstallStatus(({ tier }) => tier?.id);
+	const { stage, percent, error, cancel } = useTierInstall();
+	const begun = usePresetInstall(({ preset }) => preset?.id);
 	const [selected, setSelected] = useState(begun);
 	const [warned, setWarned] = useState<string>();
 	const list = useRef<HTMLDivElement>(null);
@@ -38,13 +39,13 @@ export function TierSelectStep({ tiers, onInstalled, onUseCloud, ...footer }: Ti
 		setSelected(tier.id);
 		if (needsPerformanceWarning(impact) && warned !== tier.id) return setWarned(tier.id);
 		setWarned(undefined);
-		await runTierInstall(tier, install);
+		await installPreset(tierToPreset(tier));
 	};
 	const tellInstalled = useEffectEvent(onInstalled);
 	useEffect(
 		() =>
-			useTierInstallStatus.subscribe(({ tier, isInForce }, before) => {
-				if (tier && isInForce && !before.isInForce) tellInstalled(tier);
+			usePresetInstall.subscribe(({ isInForce }, before) => {
+				if (isInForce && !before.isInForce) tellInstalled();
 			}),
 		[],
 	);
@@ -90,10 +91,10 @@ export function TierSelectStep({ tiers, onInstalled, onUseCloud, ...footer }: Ti
 						<TierCard
 							key={id}
 							graded={entry}
-							isSelected={selected === id}
+							isSelected={selected === id && !(isOwn && stage === "cancelled")}
 							isDisabled={isInstalling && !isOwn}
 							isWarning={warned === id}
-							install={isOwn ? { stage, percent } : null}
+							install={isOwn ? { stage, percent, error } : null}
 							onChoose={() => void choose(entry)}
 							onCancel={() => void cancel()}
 						/>

@@ -3,11 +3,12 @@ import { beforeEach, expect, test } from "vitest";
 import { builtInCatalogue } from "#models/builtInCatalogue.ts";
 import { assignSpeech, type SpeechChoice } from "#renderer/catalogue/assignSpeech.ts";
 import { assignTextAgent, type TextAgentChoice } from "#renderer/catalogue/assignTextAgent.ts";
+import { installPreset, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { resolveModelTiers } from "#utils/catalogue/merge/modelTierMerge.ts";
+import { tierToPreset } from "#utils/catalogue/presets/modelPresets.ts";
 import { readDraft, writeDraft } from "./drafts.ts";
-import { runTierInstall, useTierInstallStatus } from "./tierInstallStatus.ts";
 
 const initial = useSettingsStore.getState();
 beforeEach(() => {
@@ -57,7 +58,8 @@ test.each<[string, SpeechChoice, TextAgentChoice]>([
 	expect(inForce()).toEqual(before);
 });
 
-const [tier] = resolveModelTiers(builtInCatalogue.modelTiers, builtInCatalogue).tiers;
+const [low] = resolveModelTiers(builtInCatalogue.modelTiers, builtInCatalogue).tiers;
+const preset = tierToPreset(low!);
 test.each<[string, (tellSpeech: () => void) => boolean, object, string]>([
 	["it is in force", () => true, { status: "done", isInForce: true }, "medium"],
 	[
@@ -89,16 +91,16 @@ test.each<[string, (tellSpeech: () => void) => boolean, object, string]>([
 		"medium",
 	],
 ])("once a set-up's install has ended, %s", async (_case, install, status, whisperModel) => {
-	const ended = runTierInstall(tier!, async (_tier, tellSpeech = () => {}) => install(tellSpeech));
-	expect(useTierInstallStatus.getState()).toMatchObject({ tier, status: "installing" });
+	const ended = installPreset(preset, async (_steps, tellSpeech = () => {}) => install(tellSpeech));
+	expect(usePresetInstall.getState()).toMatchObject({ preset, status: "installing" });
 	await ended;
-	expect(useTierInstallStatus.getState()).toMatchObject(status);
+	expect(usePresetInstall.getState()).toMatchObject(status);
 	expect(getSettings().whisperModel).toBe(whisperModel);
 });
 
 test("engines that work together are only replaced by both new ones", async () => {
 	assignTextAgent({ route: "onDevice", provider: "local", model: "qwen3-8b" });
-	await runTierInstall(tier!, async (_tier, tellSpeech) => {
+	await installPreset(preset, async (_steps, tellSpeech) => {
 		tellSpeech?.();
 		return false;
 	});

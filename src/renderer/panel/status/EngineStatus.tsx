@@ -11,12 +11,11 @@ import { panel } from "#renderer/panel/panelStore.ts";
 import { isViewAdmitted } from "#renderer/panel/views.ts";
 import { openModelSetup } from "#renderer/reasoning/openModelSetup.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
-import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
-import type { ModelWizardOptions } from "#types/modelWizard.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
 import type { ReadinessWords } from "#utils/speech/speechReadiness.ts";
@@ -87,16 +86,28 @@ export function EngineStatus() {
 				<>
 					<div className="cluster justify-between px-1 pb-1">
 						<b>{t("studio.engine.activeModels")}</b>
-						<Button size="sm" icon={WandSparkles} onClick={() => openAfter(close, getMissingWizardRoles())}>
+						<Button
+							size="sm"
+							icon={WandSparkles}
+							className="ms-auto"
+							onClick={() => {
+								close();
+								openModelSetup(getMissingWizardRoles());
+							}}
+						>
 							{t("studio.engine.wizard")}
 						</Button>
+						<IconButton
+							icon={Settings}
+							label={t("studio.engine.modelSettings")}
+							onClick={() => openSettings(close, "modelSelection")}
+						/>
 					</div>
 					<ModelPresetMenu
 						className="border-border border-y px-1 py-2"
 						captureInFlight={isRecording}
 						onApplied={close}
-						onNeedsDownload={() => openModelSetup()}
-						onNeedsKey={() => openModelSetup(getMissingWizardRoles())}
+						onNeedsKey={() => openSettings(close, isSttAssigned(getSettings()) ? "llms" : "speechToText")}
 					/>
 					<Model
 						caption={t("studio.engine.stt")}
@@ -104,7 +115,7 @@ export function EngineStatus() {
 						place={engine.speechPlace}
 						waiting={speechWaiting}
 						settingsLabel={t("studio.engine.sttSettings")}
-						openSetup={() => openAfter(close, "stt")}
+						openSettings={() => openSettings(close, "speechToText")}
 					/>
 					<Model
 						caption={t("studio.engine.llm")}
@@ -112,7 +123,7 @@ export function EngineStatus() {
 						place={engine.languagePlace}
 						waiting={languageWaiting}
 						settingsLabel={t("studio.engine.llmSettings")}
-						openSetup={() => openAfter(close, "llm")}
+						openSettings={() => openSettings(close, "llms")}
 					/>
 					{hasHealthView && (
 						<Button
@@ -134,9 +145,9 @@ export function EngineStatus() {
 	);
 }
 
-const openAfter = (close: () => void, role: ModelWizardOptions["role"]): void => {
+const openSettings = (close: () => void, section: "modelSelection" | "speechToText" | "llms"): void => {
 	close();
-	openModelSetup(role);
+	panel.openSettings(section);
 };
 
 interface ModelProps {
@@ -145,9 +156,9 @@ interface ModelProps {
 	place: string;
 	waiting?: ReadinessWords | null;
 	settingsLabel: string;
-	openSetup: () => void;
+	openSettings: () => void;
 }
-const Model = ({ caption, name, place, waiting, settingsLabel, openSetup }: ModelProps) => (
+const Model = ({ caption, name, place, waiting, settingsLabel, openSettings }: ModelProps) => (
 	<div className="group flex items-center gap-2 px-1 py-1.5">
 		<div className="min-w-0 grow">
 			<div className="muted small">{caption}</div>
@@ -163,7 +174,7 @@ const Model = ({ caption, name, place, waiting, settingsLabel, openSetup }: Mode
 			icon={Settings}
 			label={settingsLabel}
 			className="opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
-			onClick={openSetup}
+			onClick={openSettings}
 		/>
 	</div>
 );

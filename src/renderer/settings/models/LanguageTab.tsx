@@ -71,7 +71,7 @@ export function LanguageTab({ remembered }: LanguageTabProps) {
 			customModelAlias={model}
 			onCustomModelAliasChange={chooseModel}
 			{...(isLocal
-				? localPanelProps([local], chooseModel)
+				? localPanelProps("text", [local], chooseModel)
 				: { modelOptions: (listed ?? []).map((one) => describeModel(one, t)) })}
 			advancedContent={<LanguageAdvanced />}
 		/>

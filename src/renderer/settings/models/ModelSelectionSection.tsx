@@ -6,9 +6,10 @@ import { logger } from "#renderer/app/logger.ts";
 import { ModelPresetMenu } from "#renderer/catalogue/ModelPresetMenu.tsx";
 import { useProviderModelsStore } from "#renderer/catalogue/providerModelsStore.ts";
 import { useDictationCaptureInFlight } from "#renderer/dictation/dictationCaptureStore.ts";
-import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { SectionHead } from "#renderer/ui/Rows.tsx";
 import { Tabs } from "#renderer/ui/Tabs.tsx";
+import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { selectLanguageChoice, selectSpeechChoice } from "./activeModels.ts";
 import { LanguageTab } from "./LanguageTab.tsx";
@@ -36,7 +37,7 @@ export default function ModelSelectionSection({ tab = "stt", onTabChange }: Mode
 	return (
 		<>
 			<SectionHead title={t(`${text}.title`)} description={t(`${text}.description`)} />
-			<ActiveModels />
+			<ActiveModels onTabChange={onTabChange} />
 			<Tabs
 				label={t(`${text}.title`)}
 				value={tab}
@@ -55,7 +56,7 @@ export default function ModelSelectionSection({ tab = "stt", onTabChange }: Mode
 	);
 }
 
-function ActiveModels() {
+function ActiveModels({ onTabChange }: Pick<ModelSelectionSectionProps, "onTabChange">) {
 	const { t } = useTranslation();
 	const speech = useSettingsStore(useShallow(selectSpeechChoice));
 	const language = useSettingsStore(useShallow(selectLanguageChoice));
@@ -79,7 +80,11 @@ function ActiveModels() {
 						</small>
 					))}
 				</div>
-				<ModelPresetMenu className="w-72" captureInFlight={useDictationCaptureInFlight()} />
+				<ModelPresetMenu
+					className="w-72"
+					captureInFlight={useDictationCaptureInFlight()}
+					onNeedsKey={() => onTabChange(isSttAssigned(getSettings()) ? "llm" : "stt")}
+				/>
 			</div>
 		</div>
 	);

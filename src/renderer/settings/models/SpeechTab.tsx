@@ -4,6 +4,7 @@ import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { useCloudCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
 import { ModelProviderPanel } from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
+import { useHasParakeet } from "#renderer/catalogue/useHasParakeet.ts";
 import { SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
@@ -24,6 +25,11 @@ export function SpeechTab() {
 	const { provider, model, server, isLocal, isWhisper } = useSettingsStore(useShallow(selectSpeechChoice));
 	const whisper = useLocalOptions("whisper", withIds(modelRegistry.getWhisperModels()));
 	const parakeet = useLocalOptions("parakeet", withIds(modelRegistry.getParakeetModels()));
+	const hasParakeet = useHasParakeet();
+	/** Without their engine, only those that take room here. */
+	const usable = parakeet.options.filter(
+		({ id, isDownloaded }) => hasParakeet || isDownloaded || id === model,
+	);
 	const providers = modelRegistry.getTranscriptionProviders();
 
 	const chooseLocal = (localModel: string) => {
@@ -62,7 +68,7 @@ export function SpeechTab() {
 				customModelAlias={model}
 				onCustomModelAliasChange={(name) => getSettings().setCloudTranscriptionModel(name)}
 				{...(isLocal
-					? localPanelProps([whisper, parakeet], chooseLocal)
+					? localPanelProps("speech", [whisper, { ...parakeet, options: usable }], chooseLocal)
 					: { modelOptions: listCatalogModels(providers, provider).map((one) => describeModel(one, t)) })}
 				advancedContent={<SpeechAdvanced hasVoiceDetection={isLocal && isWhisper} />}
 			/>

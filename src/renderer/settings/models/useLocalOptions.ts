@@ -6,6 +6,9 @@ import type {
 import type { ModelType } from "#renderer/catalogue/requestModel.ts";
 import { useInstalledModels } from "#renderer/catalogue/useInstalledModels.ts";
 import { useModelDownload } from "#renderer/catalogue/useModelDownload.ts";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import { type CatalogueModel, describeModel } from "./providerOptions.ts";
 
 type LocalOptions = ReturnType<typeof useLocalOptions>;
@@ -32,8 +35,24 @@ export function useLocalOptions(modelType: ModelType, models: readonly Catalogue
 	return { options, download, readInstalled: installed.read };
 }
 
-/** What the panel lists and does with the models of this computer; a download that has arrived is chosen. */
+/** Of each engine, the model that was asked for last. */
+const wanted: Partial<Record<"speech" | "text", string>> = {};
+/** For a model that is on its way: it is chosen when it arrives, unless something else was chosen or asked for since. */
+function whenStillWanted(of: "speech" | "text", model: string, choose: (id: string) => void) {
+	const inForce = () => {
+		const settings = getSettings();
+		return JSON.stringify(of === "speech" ? whoHears(settings) : selectTextReader(settings));
+	};
+	const before = inForce();
+	wanted[of] = model;
+	return () => {
+		if (wanted[of] === model && inForce() === before) choose(model);
+	};
+}
+
+/** What the panel lists and does with the models of this computer. */
 export function localPanelProps(
+	of: "speech" | "text",
 	kinds: readonly [LocalOptions, ...LocalOptions[]],
 	choose: (id: string) => void,
 ) {
@@ -46,7 +65,7 @@ export function localPanelProps(
 		downloadingModel: busy?.downloadingModel,
 		downloadProgress: busy?.downloadProgress,
 		isCancelling: kinds.some(({ download }) => download.isCancelling),
-		onDownload: (id) => void find(id).download.downloadModel(id, choose),
+		onDownload: (id) => void find(id).download.downloadModel(id, whenStillWanted(of, id, choose)),
 		onDelete: (id) => void find(id).download.deleteModel(id, find(id).readInstalled),
 		onCancelDownload: (id) => void find(id).download.cancelDownload(id),
 	} satisfies Partial<ModelProviderPanelProps>;

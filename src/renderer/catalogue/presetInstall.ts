@@ -1,0 +1,100 @@
+import { create } from "zustand";
+import { logger } from "#renderer/app/logger.ts";
+import { configsMatch, type ModelPreset } from "#utils/catalogue/presets/modelPresets.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
+import { assignSpeech } from "./assignSpeech.ts";
+import { useLocalCatalogStore } from "./catalogueStores.ts";
+import { areRequiredModelsAssigned, setModelsIncompleteFlag } from "./modelGate.ts";
+import { modelRegistry } from "./modelRegistry.ts";
+import { applyPresetSettings, captureCurrentPreset, listPresets } from "./presetSettings.ts";
+import type { InstallStep } from "./tierInstall.ts";
+import { installModels } from "./useTierInstall.ts";
+
+interface PresetInstall {
+	/** The last one whose install began. */
+	preset: ModelPreset | null;
+	status: "idle" | "installing" | "done" | "failed";
+	/** The engines are those of the preset. */
+	isInForce: boolean;
+}
+/** Of this window's install, which outlives the screen that began it. */
+export const usePresetInstall = create<PresetInstall>()(() => ({
+	preset: null,
+	status: "idle",
+	isInForce: false,
+}));
+export const isPresetInstalling = (): boolean => usePresetInstall.getState().status === "installing";
+
+/** The preset that is to be in force once its models are here. It stays behind when the application ends before. */
+const WANTED = "presetBeingInstalled";
+/** Held by every window that installs one, and given back when it goes, however it does. */
+const LOCK = "preset-install";
+/** An application that quits gives up its downloads first. Whoever has stopped one is still here after that. */
+const PARTING_MS = 5000;
+let latest = 0;
+
+/** Somebody who has chosen other engines by its end keeps them, and finds the models installed. */
+export function installPreset(preset: ModelPreset, install = installModels): Promise<void> {
+	const ended = run(preset, install);
+	void navigator.locks?.request(LOCK, { mode: "shared" }, () => ended);
+	return ended;
+}
+async function run(preset: ModelPreset, install: typeof installModels): Promise<void> {
+	const turn = ++latest;
+	let before = captureCurrentPreset();
+	const isUntouched = () =>
+		localStorage.getItem(WANTED) === preset.id && configsMatch(before, captureCurrentPreset());
+	/** Whoever has no working pair yet dictates with the first half while the second comes. */
+	const beginWithSpeech = () => {
+		if (areRequiredModelsAssigned() || !isUntouched()) return;
+		assignSpeech(preset.stt);
+		before = captureCurrentPreset();
+	};
+	localStorage.setItem(WANTED, preset.id);
+	usePresetInstall.setState({ preset, status: "installing", isInForce: false });
+	const isInstalled = await install(stepsOf(preset), beginWithSpeech).catch((error: unknown) => {
+		logger.warn("Installing a preset failed", { preset: preset.id, error: errorMessage(error) }, "models");
+		return false;
+	});
+	if (turn !== latest) return;
+	const isThere = configsMatch(preset, captureCurrentPreset()); // another window has asked for the same
+	const isInForce = isInstalled && (isThere || isUntouched());
+	const forget = () => turn === latest && localStorage.getItem(WANTED) === preset.id && forgetWantedPreset();
+	if (isInstalled) forget();
+	else setTimeout(forget, PARTING_MS);
+	if (isInForce) {
+		applyPresetSettings(preset);
+		setModelsIncompleteFlag(false);
+	}
+	usePresetInstall.setState({ status: isInstalled ? "done" : "failed", isInForce });
+}
+
+/** For whoever chooses something else, even if it is what they have. */
+export const forgetWantedPreset = (): void => localStorage.removeItem(WANTED);
+
+/** The speech model comes first: it is smaller, and with it one can dictate. */
+function stepsOf({ stt, llm }: ModelPreset): InstallStep[] {
+	const steps: InstallStep[] = [];
+	if (stt.route === "onDevice") {
+		const type = stt.localProvider === "nvidia" ? "parakeet" : "whisper";
+		const models = type === "whisper" ? modelRegistry.getWhisperModels() : modelRegistry.getParakeetModels();
+		const sizeBytes = (models[stt.localModel]?.sizeMb ?? 0) * 1_000_000;
+		steps.push({ stage: "speech", type, modelId: stt.localModel, sizeBytes });
+	}
+	if (llm.route === "onDevice") {
+		const sizeBytes = modelRegistry.getLocalModel(llm.model)?.sizeBytes ?? 0;
+		steps.push({ stage: "language", type: "llm", modelId: llm.model, sizeBytes });
+	}
+	return steps;
+}
+
+/** What was being installed when the application ended goes on, unless another window is at it. */
+export const takeUpPresetInstall = (): void =>
+	inBackground(logger, "Going on with a preset", async () => {
+		const wanted = localStorage.getItem(WANTED);
+		const preset = listPresets(useLocalCatalogStore.getState().tiers).find(({ id }) => id === wanted);
+		if (!preset) return;
+		const { held = [] } = await navigator.locks.query();
+		if (!held.some(({ name }) => name === LOCK) && !isPresetInstalling()) await installPreset(preset);
+	});
