@@ -89,7 +89,11 @@ test("Linux: the listener program watches the dictation key only while it is nee
 	const watched: string[] = [];
 	vi.spyOn(keyManager, "start").mockImplementation((key) => void watched.push(key ?? ""));
 	vi.spyOn(keyManager, "stop").mockImplementation(() => void watched.push("-"));
-	wireKeyListener({ ...needs, keyManager });
+	const tapAgain = () => {
+		mode.current = "tap";
+		told.push("tap again");
+	};
+	wireKeyListener({ ...needs, keyManager, tapAgain });
 	expect(watched).toEqual([]);
 	vi.advanceTimersByTime(3000);
 	expect(watched.splice(0)).toEqual(["F8"]);
@@ -106,11 +110,13 @@ test("Linux: the listener program watches the dictation key only while it is nee
 	expect(watched.splice(0)).toEqual(["-", "-", "RightControl"]);
 	keyManager.emit("key-down", "RightControl");
 	keyManager.emit("key-up", "RightControl");
-	expect(told).toEqual(["toggle"]);
+	expect(told.splice(0)).toEqual(["toggle"]);
 
+	mode.current = "push";
 	keyManager.emit("permission-denied");
 	keyManager.emit("error", new Error("ended with 1"));
 	keyManager.emit("unavailable", new Error("not there"));
+	expect(told).toEqual(["tap again"]);
 	const message = "Push-to-Talk native listener not available";
 	expect(needs.windows.mainWindow.page.sent).toEqual([
 		["linux-ptt-permission-denied"],

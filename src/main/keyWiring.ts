@@ -104,8 +104,16 @@ export function wireMacKeys(
 }
 
 /** Windows and Linux: a listener program watches the dictation key while that key needs one. */
-export function wireKeyListener(needs: WiringNeeds & { keyManager: KeyListenerManager }): void {
+export function wireKeyListener(
+	needs: WiringNeeds & {
+		keyManager: KeyListenerManager;
+		/** Goes back from holding the key to tapping it, for all windows. */
+		tapAgain: () => void;
+	},
+): void {
 	const { hotkeyManager, keyManager, windows, controls, activation, log = debugLogger } = needs;
+	/** A key that nobody watches would do nothing. */
+	const giveHoldingUp = () => controls.getActivationMode() === "push" && needs.tapAgain();
 
 	const watch = (hotkey: HotkeyString | null, mode: ActivationMode) => {
 		const isNeeded = needsNativeListener(hotkey, mode, hotkeyManager.isDictationHeldByDesktop());
@@ -132,11 +140,13 @@ export function wireKeyListener(needs: WiringNeeds & { keyManager: KeyListenerMa
 	keyManager.on("error", (error) => {
 		if (!isDenied) tellUnavailable("error", error.message);
 	});
-	keyManager.on("unavailable", () =>
-		tellUnavailable("binary_not_found", i18nMain.t("windows.pttUnavailable")),
-	);
+	keyManager.on("unavailable", () => {
+		giveHoldingUp();
+		tellUnavailable("binary_not_found", i18nMain.t("windows.pttUnavailable"));
+	});
 	keyManager.on("permission-denied", () => {
 		isDenied = true;
+		giveHoldingUp();
 		log.warn("The key listener may not read the keyboard", undefined, "ptt");
 		const { mainWindow, controlPanelWindow } = windows;
 		sendEvent(controlPanelWindow?.page, "linux-ptt-permission-denied");

@@ -11,6 +11,8 @@ import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sideca
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
 import { ensureYdotool } from "#helpers/insertion/ensureYdotool.ts";
+import { tellWindows } from "#helpers/ipc/app/settingFanoutHandlers.ts";
+import { changeActivationMode } from "#helpers/ipc/hotkeys/hotkeysHandlers.ts";
 import { openRecordings } from "#helpers/store/openRecordings.ts";
 import { askForRescue, tellRescued } from "#helpers/store/rescue/askForRescue.ts";
 import { DamagedStore } from "#helpers/store/rescue/damagedStore.ts";
@@ -153,5 +155,9 @@ function wireKeys({ shell, made }: Start): void {
 		return wireMacKeys({ ...needs, globeKeyManager, checkAccessibility: check });
 	}
 	const keyManager = shell.app.platform === "win32" ? windowsKeyManager : linuxKeyManager;
-	wireKeyListener({ ...needs, keyManager });
+	const tapAgain = () => {
+		changeActivationMode(made, "tap");
+		tellWindows(shell, [{ key: "activationMode", value: "tap" }]);
+	};
+	wireKeyListener({ ...needs, keyManager, tapAgain });
 }

@@ -26,7 +26,7 @@ async function plugIn(folder: string) {
 	};
 }
 
-test("a held hotkey dictates until it is let go; without rights the overlay says what to do", async () => {
+test("a held hotkey dictates until it is let go; without rights it is tapped, and the overlay says what to do", async () => {
 	const folder = join(desktop.env.HOME, "input");
 	const app = await startApp({ desktop, env: { START_MINIMIZED: "true", CORVALEN_INPUT_FOLDER: folder } });
 	await until(() => app.page("mainWindow", "document.querySelector('.mic') !== null"));
@@ -41,11 +41,15 @@ test("a held hotkey dictates until it is let go; without rights the overlay says
 	const toast = () => app.page<string>("mainWindow", "document.querySelector('.toasts').textContent");
 	await chooseHold();
 	expect(await until(toast)).toContain("sudo usermod -aG input $USER");
+	const told = () => app.page<string[]>("mainWindow", "told");
+	await desktop.run("xdotool", "key", "F8"); // is tapped again
+	await until(async () => (await told()).includes("toggle"));
+	await app.page("mainWindow", "told.length = 0");
+	expect(await app.page("mainWindow", "localStorage.getItem('activationMode')")).toBe("tap");
 
 	const turn = await plugIn(folder);
 	await chooseHold();
 	await desktop.run("xdotool", "key", "F8"); // the shortcut itself does nothing now
-	const told = () => app.page<string[]>("mainWindow", "told");
 	turn(true);
 	await until(async () => (await told()).length > 0);
 	turn(false);

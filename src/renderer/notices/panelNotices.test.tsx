@@ -60,15 +60,13 @@ test.each([
 	expect(openSettings.mock.calls.flat()).toEqual(sections);
 });
 
-test("where keys can't be held, the hotkey goes back to tapping", () => {
-	const setActivationMode = vi.spyOn(getSettings(), "setActivationMode");
+test("where keys can't be held, the command that changes it can be copied", () => {
 	const { shown } = open({
 		onLinuxPttPermissionDenied: (callback) => {
 			callback();
 			return () => {};
 		},
 	});
-	expect(setActivationMode).toHaveBeenCalledWith("tap");
 	expect(shown).toMatchObject([{ title: "Hold to Speak needs extra setup", variant: "destructive" }]);
 	expect(shown[0]?.description).toContain(shown[0]?.command); // which is cut out of it
 });

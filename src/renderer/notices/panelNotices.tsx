@@ -42,16 +42,15 @@ export function listenForNotices(main: NoticesBridge, panel: Panel): () => void 
 		main.onAccessibilityMissing(() =>
 			inBackground(logger, "Asking for accessibility", () => askForAccessibility(main, panel)),
 		),
-		main.onLinuxPttPermissionDenied(() => {
-			getSettings().setActivationMode("tap"); // else the hotkey would do nothing
+		main.onLinuxPttPermissionDenied(() =>
 			panel.show({
 				title: i18n.t("settingsPage.general.hotkey.linuxPttPermissionTitle"),
 				description: i18n.t("settingsPage.general.hotkey.linuxPttPermissionDescription"),
 				command: INPUT_GROUP_COMMAND,
 				variant: "destructive",
 				duration: 15_000,
-			});
-		}),
+			}),
+		),
 	]);
 }
 

@@ -27,7 +27,11 @@ interface SettingNeeds extends FanoutNeeds {
 }
 
 /** Receivers apply them one by one, so their order matters: a pin before its target, a preference before its device. */
-function tellWindows({ windows }: FanoutNeeds, updates: SettingUpdate[], sender?: ShellPage): void {
+export function tellWindows(
+	{ windows }: Pick<FanoutNeeds, "windows">,
+	updates: SettingUpdate[],
+	sender?: ShellPage,
+): void {
 	for (const { page } of windows.all()) {
 		if (page === sender) continue;
 		for (const update of updates) sendEvent(page, "setting-updated", update);

@@ -40,6 +40,16 @@ export interface HotkeysNeeds {
 	platform?: string;
 }
 
+/** In force at once, and at the next start. */
+export function changeActivationMode(
+	hub: Pick<HotkeysNeeds, "hotkeyManager" | "windowManager" | "environmentManager">,
+	mode: ActivationMode,
+): void {
+	hub.windowManager.setActivationModeCache(mode);
+	hub.environmentManager.saveActivationMode(mode);
+	hub.hotkeyManager.emit("activation-mode-changed", mode);
+}
+
 /** Global keys and how they are recorded. What else stands in this table belongs to tray, overlay and start at login. */
 export const hotkeysHandlers = (hub: HotkeysNeeds) => {
 	const { hotkeyManager, slotActions, windowManager, environmentManager, platform = process.platform } = hub;
@@ -77,12 +87,7 @@ export const hotkeysHandlers = (hub: HotkeysNeeds) => {
 		updateHotkey: (hotkey) => windowManager.updateHotkey(hotkey),
 		getHotkeyModeInfo: () => getHotkeyModeInfo(hub, platform),
 		notifyHotkeyChanged: (hotkey) => void hotkeyManager.emit("hotkey-changed", hotkey),
-		notifyActivationModeChanged: (wanted) => {
-			const mode = wanted === "push" ? "push" : "tap";
-			windowManager.setActivationModeCache(mode);
-			environmentManager.saveActivationMode(mode);
-			hotkeyManager.emit("activation-mode-changed", mode);
-		},
+		notifyActivationModeChanged: (wanted) => changeActivationMode(hub, wanted === "push" ? "push" : "tap"),
 
 		setHotkeyListeningMode: fromPage(async (page, isListening, newHotkey) => {
 			if (isListening === hotkeyManager.isInListeningMode()) return { success: true, skipped: true };
