@@ -5,6 +5,7 @@ import { RecordingRows } from "#helpers/meetings/capture/recordingRows.ts";
 import { KeptSessions } from "#helpers/meetings/capture/recoverSessions.ts";
 import { SystemAudioPlan } from "#helpers/meetings/capture/systemAudioPlan.ts";
 import { RecordingTranscription } from "#helpers/meetings/capture/transcribeRecording.ts";
+import type { WithoutEcho } from "#helpers/meetings/capture/withoutEcho.ts";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
 import { SpeechSettings } from "#helpers/speech/speechSettings.ts";
@@ -31,7 +32,11 @@ export const heard = (text: string): SpeechAnswer => ({
 });
 
 /** The application's own parts; a next start takes over store and files. */
-export function startRecordings({ store } = openTestStore(), dataPath = temporaryFolder()) {
+export function startRecordings(
+	{ store } = openTestStore(),
+	dataPath = temporaryFolder(),
+	{ withoutEcho = (async (_session, tracks) => [...tracks]) as WithoutEcho } = {},
+) {
 	const recognise = vi.fn<Recognise>();
 	const broadcasting = { broadcastToWindows() {}, broadcastNextTurn() {} };
 	const audioStorageManager = new AudioStorageManager(dataPath, silentLog);
@@ -55,7 +60,7 @@ export function startRecordings({ store } = openTestStore(), dataPath = temporar
 		queue,
 		files: batchRecordings.files,
 		rows: recordingRows,
-		withoutEcho: async (_session, tracks) => [...tracks],
+		withoutEcho,
 	});
 	const kept = new KeptSessions({ ...hub, queue, batchRecordings, recordingTranscription });
 	audioStorageManager.deleteSides = (which) => kept.delete(which);

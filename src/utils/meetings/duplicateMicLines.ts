@@ -19,6 +19,8 @@ export interface HeardLine {
 	source: CaptureSource;
 	/** When it was begun to be said. */
 	timestamp: number;
+	/** And when it was over, at the latest. */
+	endedAt: number;
 	/** Of the microphone's lines: what its sound says of them. */
 	suppression?: MicSegmentSuppression;
 }

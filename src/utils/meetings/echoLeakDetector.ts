@@ -1,4 +1,5 @@
 import { samplesOf } from "#utils/speech/pcmSamples.ts";
+import { MicStretches } from "./spokenOver.ts";
 
 const SAMPLES_PER_MS = 24;
 const MAX_SYSTEM_HISTORY_MS = 6000;
@@ -7,6 +8,8 @@ const MAX_MIC_HISTORY_MS = 90_000;
 /** Quieter sound of the microphone needs no look, quieter sound of the computer explains nothing. */
 const MIN_RMS = 0.006;
 const MIN_SYSTEM_RMS = 0.004;
+/** No room is quite silent. */
+const MIN_VOICE_RMS = 0.003;
 /** So late an echo may come, and how finely its delay is looked for. */
 const MAX_LAG_SAMPLES = 500 * SAMPLES_PER_MS;
 const LAG_STEP_SAMPLES = 120;
@@ -110,6 +113,8 @@ export class MeetingEchoLeakDetector {
 	/** Its pieces in which somebody speaks. */
 	private readonly systemSpeech: Pick<MicChunkAnalysis, "timestampMs" | "durationMs">[] = [];
 	private readonly micHistory: MicChunkAnalysis[] = [];
+	/** Of the whole conversation. */
+	readonly micStretches = new MicStretches();
 
 	constructor(private readonly now: () => number = Date.now) {}
 
@@ -150,6 +155,10 @@ export class MeetingEchoLeakDetector {
 				if (analysis.systemRms > 0) analysis.micToSystemRatio = analysis.rms / analysis.systemRms;
 				analysis.state = resolveState(analysis);
 			} else analysis.state = "awaiting_reference";
+		}
+		if (analysis.rms >= MIN_VOICE_RMS) {
+			const to = timestampMs + analysis.durationMs;
+			this.micStretches.add({ from: timestampMs, to }, this.isSystemSpeaking(timestampMs, to));
 		}
 		this.micHistory.push(analysis);
 		this._trimHistory(timestampMs);

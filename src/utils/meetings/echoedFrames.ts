@@ -1,5 +1,3 @@
-import { MIC_BLEED_LOOKBACK_MS } from "./micGate.ts";
-
 /** How loud each frame is, from 0 to 1. */
 export interface EchoLevels {
 	/** As recorded. */
@@ -15,7 +13,8 @@ export const FRAME_SECONDS = 0.02;
 const PAUSE_FRAMES = 0.3 / FRAME_SECONDS;
 /** In a noisy room no pause would ever part the user's words from an echo. */
 const LONGEST_STRETCH_FRAMES = 5 / FRAME_SECONDS;
-const LOOKBACK_FRAMES = MIC_BLEED_LOOKBACK_MS / 1000 / FRAME_SECONDS;
+/** How long the computer's sound is still heard in a room. */
+const LOOKBACK_FRAMES = 0.5 / FRAME_SECONDS;
 const QUIET_RMS = 0.003;
 const SPEAKING_RMS = 0.004;
 /** Of the microphone's energy. What is left of the user is nearly all, of an echo far less. */

@@ -5,8 +5,6 @@ const FULL_SCALE = 32_767;
 const SILENCE = { rms: 0.0015, peak: 0.05 };
 /** As quiet as loudspeakers sound in the microphone beside them. */
 const BLEED = { rms: 0.018, peak: 0.07 };
-/** How long the computer's sound is still heard in a room. */
-export const MIC_BLEED_LOOKBACK_MS = 500;
 
 interface Level {
 	rms: number;
@@ -27,6 +25,6 @@ export function levelOf(pcm: Uint8Array): Level {
 
 const isBelow = (level: Level, limit: Level) => level.rms < limit.rms && level.peak < limit.peak;
 
-/** Whether a piece of the microphone's sound is better replaced by silence. */
-export const isMicGated = (level: Level, hasSystemSpoken: boolean): boolean =>
-	isBelow(level, SILENCE) || (hasSystemSpoken && isBelow(level, BLEED));
+/** Whether a piece of the microphone's sound is better replaced by silence. A user who sits far away is as quiet as an echo. */
+export const isMicGated = (level: Level, isEcho: boolean): boolean =>
+	isBelow(level, SILENCE) || (isEcho && isBelow(level, BLEED));

@@ -222,12 +222,13 @@ export class RecordingTranscription {
 		const { noteId, startedAt, isStreamed } = session;
 		if (!isStreamed || noteId === null) return null;
 		const lines = this.needs.rows.findStreamed(noteId, spanOf(session), session.transcriptionId);
-		// After a crash the last line of each side is heard again, since nobody knows where it ended.
-		const sinceLast = (source: CaptureSource): MissingWords => {
-			const from = lines.findLast((line) => line.source === source)?.timestamp ?? startedAt;
-			return { source, from, to: Number.MAX_SAFE_INTEGER };
-		};
-		const missing = session.missing ?? [sinceLast("mic"), sinceLast("system")];
+		// After a crash nobody knows where the others' last line ended, nor what the user has said over their voices.
+		const last = lines.findLast(({ source }) => source === "system")?.timestamp ?? startedAt;
+		const afterCrash: MissingWords[] = [
+			{ source: "mic", from: 0, to: Number.MAX_SAFE_INTEGER },
+			{ source: "system", from: last, to: Number.MAX_SAFE_INTEGER },
+		];
+		const missing = joinMissing(session.missing ?? afterCrash);
 		const isMissing = ({ source, timestamp = 0 }: BatchSegment) =>
 			missing.some((part) => part.source === source && timestamp >= part.from && timestamp < part.to);
 		const byteAt = (time: number) =>
@@ -265,6 +266,17 @@ export class RecordingTranscription {
 		if (!isRowWanted && id !== undefined) rows.delete(id);
 		return note;
 	}
+}
+
+/** Each moment once: what is heard twice would stand there twice. */
+function joinMissing(missing: readonly MissingWords[]): MissingWords[] {
+	const joined: MissingWords[] = [];
+	for (const part of missing.toSorted((one, other) => one.from - other.from)) {
+		const before = joined.findLast(({ source, to }) => source === part.source && to >= part.from);
+		if (before) before.to = Math.max(before.to, part.to);
+		else joined.push({ ...part });
+	}
+	return joined;
 }
 
 /** By the clock, as lines have it. */

@@ -30,7 +30,8 @@ function hear(suppression: MicSegmentSuppression, { after = 5000 } = {}) {
 		log: silentLog,
 	});
 	vi.advanceTimersByTime(after);
-	const say = (source: "mic" | "system", text = WORDS) => finals.add({ source, text, timestamp: Date.now() });
+	const say = (source: "mic" | "system", text = WORDS) =>
+		finals.add({ source, text, timestamp: Date.now(), endedAt: Date.now() });
 	return { told, finals, say };
 }
 

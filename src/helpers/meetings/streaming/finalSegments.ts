@@ -26,7 +26,8 @@ interface FinalNeeds {
  * have said: such lines are left out, held back until that is clear, or taken back.
  */
 export class FinalSegments {
-	private lines: HeardLine[] = [];
+	/** Those that were told, and not taken back. */
+	lines: readonly HeardLine[] = [];
 	/** In the order in which they will be released. */
 	private held: { line: HeardLine; releaseAt: number }[] = [];
 	private timer: NodeJS.Timeout | undefined;
@@ -42,15 +43,14 @@ export class FinalSegments {
 		this.needs.tell({ type: "partial", source, text: isEcho ? "" : text });
 	}
 
-	/** `endedAt`: when the line was over, at the latest. */
-	add(line: HeardLine, endedAt = Date.now()): void {
+	add(line: HeardLine): void {
 		if (line.source === "system") {
 			const isOwn = ({ line: mine }: { line: HeardLine }) => !isSaidBySystem(mine, this.lines, line);
 			this.held = this.held.filter(isOwn);
 			for (const echo of findRacingMicLines(this.lines, line).reverse()) this.retract(echo);
 			return this.send(line);
 		}
-		const suppression = this.needs.detector.shouldSuppressMicSegment(line.timestamp, endedAt);
+		const suppression = this.needs.detector.shouldSuppressMicSegment(line.timestamp, line.endedAt);
 		line.suppression = suppression;
 		const isEcho = suppression.suppress || isDuplicateMicLine(line, this.lines);
 		if (!isEcho && !isRiskyMicLine(line, Date.now() - this.needs.startedAt)) return this.send(line);
@@ -94,7 +94,7 @@ export class FinalSegments {
 		if (next) this.timer = setTimeout(() => this.flush(), Math.max(0, next.releaseAt - Date.now()));
 	}
 	private send(line: HeardLine): void {
-		this.lines.push(line);
+		this.lines = [...this.lines, line];
 		const { text, source, timestamp } = line;
 		this.needs.tell({ type: "final", text, source, timestamp });
 	}

@@ -12,7 +12,7 @@ async function spansOf(speech: readonly (readonly [number, number])[], seconds: 
 	const spans: number[][] = [];
 	const ear = new LocalEar({
 		choice: { route: localRoute("whisper"), model: "base" },
-		detector: { isSystemSpeaking: () => false },
+		detector: { shouldSuppressMicSegment: () => ({ suppress: false, reason: "insufficient_signal" }) },
 		recognise: async () => ({ success: true, text: "Words" }),
 		speechSettings: { getSttNormalizeOptions: () => ({}) },
 		onPartial() {},

@@ -11,6 +11,7 @@ import { isMicGated, levelOf } from "#utils/meetings/micGate.ts";
 import { BYTES_PER_SECOND, missingSilence } from "#utils/meetings/missingSilence.ts";
 import { findQuietOffsetSeconds } from "#utils/meetings/quietMoment.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
+import { segmentsFromChunk } from "#utils/transcript/batchSegmentMerge.ts";
 import type { EarNews, SpeechEar } from "./speechEar.ts";
 
 const PASS_MS = 5000;
@@ -26,7 +27,7 @@ const MAX_WAITING_BYTES = 60 * BYTES_PER_SECOND;
 
 interface LocalNeeds extends EarNews, ChunkNeeds {
 	choice: SpeechChoice;
-	detector: Pick<MeetingEchoLeakDetector, "isSystemSpeaking">;
+	detector: Pick<MeetingEchoLeakDetector, "shouldSuppressMicSegment">;
 	passMs?: number;
 	log?: Pick<Log, "error">;
 }
@@ -152,14 +153,17 @@ export class LocalEar implements SpeechEar {
 		const { startedAt, endedAt } = clip;
 		const { detector, choice, onLine, onError } = this.needs;
 		const sound = Buffer.concat(clip.pieces);
-		const hasSystemSpoken = source === "mic" && detector.isSystemSpeaking(startedAt, endedAt);
-		const wav = isMicGated(levelOf(sound), hasSystemSpoken) ? null : await toSpeechWav(sound);
+		const isEcho =
+			source === "mic" && detector.shouldSuppressMicSegment(startedAt, endedAt).likelyRenderBleed === true;
+		const wav = isMicGated(levelOf(sound), isEcho) ? null : await toSpeechWav(sound);
 		if (!wav) return true;
 		const answer = await recogniseChunk(wav, choice, { context: "meeting" }, this.needs);
 		if (this.isOver) return true;
 		if (answer.success) {
 			this.hasFailed = false;
-			onLine({ id: `clip:${++this.count}`, source, text: answer.text.trim(), startedAt, endedAt });
+			const place = { source, startedAtMs: startedAt, chunkStartSeconds: 0 };
+			for (const { text, timestamp = startedAt, endTimestamp = endedAt } of segmentsFromChunk(answer, place))
+				onLine({ id: `clip:${++this.count}`, source, text, startedAt: timestamp, endedAt: endTimestamp });
 			return true;
 		}
 		if (answer.code === NO_SPEECH_CODE) return true;

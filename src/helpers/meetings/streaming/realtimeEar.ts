@@ -5,14 +5,14 @@ import type { CaptureSource } from "#types/transcript.ts";
 import { isSilentPcm16Buffer } from "#utils/dictation/localSpeechGate.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
-import { isMicGated, levelOf, MIC_BLEED_LOOKBACK_MS } from "#utils/meetings/micGate.ts";
+import { isMicGated, levelOf } from "#utils/meetings/micGate.ts";
 import { RealtimeStream } from "./realtimeStream.ts";
 import type { EarNews, SpeechEar } from "./speechEar.ts";
 
 interface RealtimeNeeds extends EarNews {
 	service: SpeechService;
 	options: ConnectOptions;
-	detector: Pick<MeetingEchoLeakDetector, "isSystemSpeaking">;
+	detector: Pick<MeetingEchoLeakDetector, "isMicProbablyRenderBleed">;
 	log?: Log;
 	takeWarm(source: CaptureSource): SpeechSocket | null;
 }
@@ -39,8 +39,7 @@ export class RealtimeEar implements SpeechEar {
 		(this.streams[source] ?? this.open(source)).hear(sound);
 	}
 	private isNoise(pcm: Uint8Array): boolean {
-		const now = Date.now();
-		return isMicGated(levelOf(pcm), this.needs.detector.isSystemSpeaking(now - MIC_BLEED_LOOKBACK_MS, now));
+		return isMicGated(levelOf(pcm), this.needs.detector.isMicProbablyRenderBleed());
 	}
 
 	async finish(): Promise<void> {

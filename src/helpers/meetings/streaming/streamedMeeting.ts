@@ -7,6 +7,7 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { HeardLine } from "#utils/meetings/duplicateMicLines.ts";
 import { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
+import { findUntold } from "#utils/meetings/spokenOver.ts";
 import { FinalSegments } from "./finalSegments.ts";
 import type { EarSurroundings } from "./meetingEars.ts";
 import { type Canceller, MicPath } from "./micPath.ts";
@@ -79,13 +80,13 @@ export class StreamedMeeting implements RunningTranscript {
 		this.ending ??= this.ear.finish();
 		return this.ending;
 	}
-	private hearLine({ id, source, text, startedAt, endedAt }: HeardTurn): void {
+	private hearLine({ id, source, text, startedAt, endedAt = Date.now() }: HeardTurn): void {
 		const before = this.heard.get(id);
 		if (before?.text === text) return;
 		if (before) this.finals.retract(before);
-		const line = { source, text, timestamp: before?.timestamp ?? startedAt };
+		const line = { source, text, timestamp: before?.timestamp ?? startedAt, endedAt };
 		this.heard.set(id, line);
-		if (text) this.finals.add(line, endedAt);
+		if (text) this.finals.add(line);
 	}
 	private tell(event: MeetingSegmentEvent): void {
 		if (this.isOver) return;
@@ -101,11 +102,17 @@ export class StreamedMeeting implements RunningTranscript {
 			this.finals.flush({ force: true });
 			const { leftAt } = this;
 			const unheard = leftAt === null ? [] : EVERYTHING.map((part) => ({ ...part, from: leftAt }));
-			const missing = [...this.ear.missing, ...unheard];
+			const missing = [...this.ear.missing, ...this.findUntold(), ...unheard];
 			return { segments: [...lines.lines], missing: lines.write() ? missing : EVERYTHING };
 		} finally {
 			this.end();
 		}
+	}
+	/** With the others' voices in the room, not even a line that is an echo tells whether the user spoke, too. */
+	private findUntold(): MissingWords[] {
+		const told = this.finals.lines.filter(({ source }) => source === "mic");
+		const spans = told.map(({ timestamp: from, endedAt: to }) => ({ from, to }));
+		return findUntold(this.detector.micStretches.list, spans).map((span) => ({ source: "mic", ...span }));
 	}
 	discard(): void {
 		this.needs.lines.discard();
