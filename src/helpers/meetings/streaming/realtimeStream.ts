@@ -22,6 +22,7 @@ interface Piece {
 	at: number;
 	isQuiet: boolean;
 }
+const NOTHING = new Uint8Array();
 const durationOf = ({ pcm }: Piece) => (pcm.length / BYTES_PER_SECOND) * 1000;
 
 interface StreamNeeds {
@@ -46,6 +47,8 @@ export class RealtimeStream {
 	readonly missing: { from: number; to: number }[] = [];
 	private socket: SpeechSocket;
 	private unanswered: Piece[] = [];
+	/** Taken for noise, since the service has said nothing of it so far. */
+	private passedOver: Piece[] = [];
 	private readonly answered = new Set<string>();
 	/** When the answered turns were begun. */
 	private readonly starts: number[] = [];
@@ -113,6 +116,7 @@ export class RealtimeStream {
 	}
 	private reopen(): void {
 		this.socket = this.open();
+		for (const piece of this.passedOver.splice(0)) this.lose(piece); // nobody may have heard it
 		this.resentUntil = Date.now();
 		for (const { pcm } of this.unanswered) this.socket.sendAudio(pcm);
 	}
@@ -121,6 +125,7 @@ export class RealtimeStream {
 		if (this.answered.has(turn)) return this.needs.onTurn(turn, text, startedAt);
 		this.answered.add(turn);
 		this.pauseMs = FIRST_PAUSE_MS; // a service may also take a line only to close it
+		this.passedOver = [];
 		const first = this.unanswered.find(({ isQuiet }) => !isQuiet);
 		const isResent = first !== undefined && first.at < this.resentUntil;
 		this.unanswered.splice(0, this.findPause(isResent));
@@ -156,7 +161,7 @@ export class RealtimeStream {
 		else this.missing.push({ from, to });
 	}
 	private hasUnheardSpeech(): boolean {
-		return this.unanswered.some(({ isQuiet }) => !isQuiet);
+		return [...this.passedOver, ...this.unanswered].some(({ isQuiet }) => !isQuiet);
 	}
 	private forgetOld(now: number): void {
 		const { isReady, isClosed } = this.socket;
@@ -165,6 +170,7 @@ export class RealtimeStream {
 		while (this.unanswered[0] && this.unanswered[0].at < since) {
 			const old = this.unanswered.shift()!;
 			if (!isHeard) this.lose(old);
+			else if (!old.isQuiet) this.passedOver.push({ ...old, pcm: NOTHING });
 		}
 	}
 }

@@ -38,7 +38,6 @@ export const assemblyAi: SpeechService = {
 	modelOf: ({ model = "" }) => model,
 	connectMs: 30_000,
 	endMs: 5000,
-	keepAlive: { everyMs: 15_000 },
 	warm: { isReopened: true },
 	open(_options, heard) {
 		let held: Uint8Array[] = [];

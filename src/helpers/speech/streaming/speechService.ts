@@ -44,8 +44,8 @@ export interface SpeechService {
 	connectMs: number;
 	/** How long its last words may take. */
 	endMs: number;
-	/** Until the first sound of a session; without a frame, a ping will do. */
-	keepAlive?: { everyMs: number; frame?: Frame };
+	/** Until the first sound of a session, where a ping won't do. */
+	keepAlive?: { everyMs: number; frame: Frame };
 	/** It always answers sound within this time: who doesn't is dead. */
 	answersWithinMs?: number;
 	/** For how long a token opens sessions; missing: each opens one. */

@@ -33,6 +33,8 @@ export interface SpeechCallbacks {
 }
 
 const NORMAL_CLOSURES = [1000, 1005];
+/** After a change of network a line may take sound for a quarter of an hour without anybody at its end. */
+const PING_MS = 10_000;
 
 /**
  * One connection to a service, from the first attempt to its end. It takes sound from the first moment and sends it as
@@ -58,6 +60,7 @@ export class SpeechSocket {
 	private waiting: Frame[] = [];
 	private readonly limit: NodeJS.Timeout;
 	private keepAlive: NodeJS.Timeout | undefined;
+	private pings: NodeJS.Timeout | undefined;
 	private onReady = () => {};
 	private onFailed = (_error: Error) => {};
 	private onClosed = () => {};
@@ -129,14 +132,27 @@ export class SpeechSocket {
 		if (this.isReady || this.isClosed) return;
 		this.isReady = true;
 		clearTimeout(this.limit);
+		this.watchLine();
 		const { keepAlive } = this.service;
 		if (keepAlive && this.audioBytesSent === 0) {
-			const show = () => (keepAlive.frame ? this.write(keepAlive.frame) : this.socket?.ping());
-			if (keepAlive.frame) show();
+			const show = () => this.write(keepAlive.frame);
+			show();
 			this.keepAlive = setInterval(show, keepAlive.everyMs);
 		}
 		this.send(this.waiting.splice(0));
 		this.onReady();
+	}
+
+	private watchLine(): void {
+		let isAlive = true;
+		this.socket?.on("pong", () => {
+			isAlive = true;
+		});
+		this.pings = setInterval(() => {
+			if (!isAlive) return this.lose(new Error("Connection lost (no answer)"));
+			isAlive = false;
+			this.socket?.ping();
+		}, PING_MS);
 	}
 
 	private read(message: string): void {
@@ -223,6 +239,7 @@ export class SpeechSocket {
 		this.isClosed = true;
 		clearTimeout(this.limit);
 		clearInterval(this.keepAlive);
+		clearInterval(this.pings);
 		this.socket?.close();
 		this.onFailed(reason); // says nothing once it was ready
 		this.onClosed();

@@ -92,6 +92,23 @@ describe.each<Dialect>(["openai-realtime", "assemblyai-realtime", "deepgram-real
 		expect(await client.disconnect()).toEqual({ text: "Buy two chai", isCut: true });
 	});
 
+	test("a line without anybody at its end is given up", async () => {
+		vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+		const { client, told } = listen(serviceOf(dialect));
+		await client.connect(own);
+		client.sendAudio(frame(1000));
+		const session = await vi.waitUntil(() => stand.sessions[0]);
+		vi.advanceTimersByTime(10_000);
+		await new Promise((resolve) => session.socket.once("ping", resolve));
+		await new Promise((resolve) => setTimeout(resolve, 50)); // its answer
+		session.socket.pause();
+		vi.advanceTimersByTime(10_000);
+		expect(told).toEqual([]);
+		vi.advanceTimersByTime(10_000);
+		expect(told).toEqual(["! Connection lost (no answer)"]);
+		vi.useRealTimers();
+	});
+
 	test("a service that doesn't answer the end is waited for so long, then what it said counts", async () => {
 		const { client } = listen(serviceOf(dialect, { endMs: 60 }));
 		await client.connect(own);

@@ -1,0 +1,42 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { STREAMING_SERVICES } from "#helpers/speech/streaming/dictationStreams.ts";
+import { silentLog } from "#testing/silentLog.ts";
+import { startStandInStreaming } from "#testing/standInStreaming.ts";
+import { second } from "#testing/startRecordings.ts";
+import { RealtimeStream } from "./realtimeStream.ts";
+
+let stand: Awaited<ReturnType<typeof startStandInStreaming>>;
+afterEach(() => {
+	vi.useRealTimers();
+	stand.end();
+});
+
+test.each([
+	["that breaks at last, has all of it heard again", false, [[-300, 0]]],
+	["whose service answers later, has only taken noise", true, []],
+])("a line without an answer for more than a minute, %s", async (_case, isAnswered, missing) => {
+	vi.useFakeTimers({ toFake: ["Date"], now: 1_000_000 });
+	stand = await startStandInStreaming("openai-realtime");
+	const turns: string[] = [];
+	const stream = new RealtimeStream({
+		service: { ...STREAMING_SERVICES["openai-realtime"], url: stand.url },
+		options: { getToken: () => "secret" },
+		onPartial() {},
+		onTurn: (_turn, text) => turns.push(text),
+		onError() {},
+		log: silentLog,
+	});
+	await stream.ready;
+	stream.hear(second(900));
+	vi.advanceTimersByTime(70_000);
+	stream.hear(second(0));
+	const [line] = stand.sessions;
+	if (isAnswered) line!.final(1, "Yes.");
+	await vi.waitUntil(() => turns.length === Number(isAnswered));
+	line!.socket.terminate();
+	await vi.waitUntil(() => stream["socket"].isClosed);
+	vi.advanceTimersByTime(2000);
+	stream.hear(second(0));
+	expect(stream.missing.map(({ from, to }) => [from - 1_000_000, to - 1_000_000])).toEqual(missing);
+	stream.end();
+});
