@@ -35,6 +35,7 @@ beforeAll(async () => {
 	desk = await startDictationDesk();
 	await desk.choose({
 		dictationDestination: "paste",
+		textAgentMode: "providers",
 		textAgentProvider: "custom",
 		textAgentModel: "tidy-1",
 		textAgentCloudBaseUrl: `http://127.0.0.1:${port}`,
@@ -74,15 +75,32 @@ test("an instruction to the agent brings its answer", async () => {
 	expect(asked.at(-1)?.messages[0]?.content).not.toBe(asked[0]?.messages[0]?.content);
 });
 
-test("words that can't be tidied up stay on their row, and the notice leads to the mend", async () => {
+const readToasts = () =>
+	desk.app.page<string>("mainWindow", `document.querySelector(".toasts")?.textContent`);
+
+test("words that can't be tidied up arrive as they were heard, and the notice leads to the mend", async () => {
 	answer = [401, { error: { message: "Unknown key" } }];
-	await desk.dictate(SENTENCE);
-	const notice = await until(() =>
-		desk.app.page<string>("mainWindow", `document.querySelector(".toasts")?.textContent`),
-	);
-	for (const text of ["tidied up", "rejected your API key", "Unknown key", "Open model setup", "Retry"]) {
+	const before = desk.text.read();
+	await desk.dictate("the weather is very nice today");
+	const notice = await until(readToasts);
+	for (const text of [
+		"tidied up",
+		"rejected your API key",
+		"Unknown key",
+		"as you said",
+		"Open model setup",
+	]) {
 		expect(notice).toContain(text);
 	}
+	expect(desk.text.read()).toMatch(new RegExp(`^${before}.+`));
+	expect(await lastRow()).toMatchObject({ status: "completed", has_audio: 1 });
+});
+
+test("a question that the agent can't answer stays on its row, and is asked again", async () => {
+	await desk.dictate(SENTENCE);
+	const notice = await until(async () => (await readToasts())?.includes("agent") && readToasts());
+	for (const text of ["The agent could not answer", SENTENCE, "Copy", "Retry"])
+		expect(notice).toContain(text);
 	expect(await lastRow()).toMatchObject({ status: "failed", raw_text: SENTENCE, has_audio: 1 });
 
 	say("New chairs, please.");
@@ -90,6 +108,6 @@ test("words that can't be tidied up stay on their row, and the notice leads to t
 		"mainWindow",
 		`[...document.querySelectorAll(".toast button")].find(({ textContent }) => textContent === "Retry").click()`,
 	);
-	await until(async () => (await lastRow())?.text === "New chairs, please.", "tidy words on the row");
+	await until(async () => (await lastRow())?.text === "New chairs, please.", "an answer on the row");
 	expect(await lastRow()).toMatchObject({ status: "completed", raw_text: SENTENCE });
 });
