@@ -271,6 +271,8 @@ export interface MessageBoxOptions {
 	buttons?: string[];
 	defaultId?: number;
 	cancelId?: number;
+	/** It comes by itself: whoever types elsewhere goes on, and answers nothing by it. */
+	isUnasked?: boolean;
 }
 export interface ShellDialogs {
 	/** Works before any window exists. Resolves once the user has closed it. */
