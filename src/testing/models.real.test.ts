@@ -1,6 +1,8 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { randomBytes } from "node:crypto";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
+import { startFileServer } from "./fileServer.ts";
 import { until } from "./testDesktop.ts";
 
 const SENTENCE = "we need to buy new chairs for the office";
@@ -101,7 +103,29 @@ test("a preset brings its provider back, and the server chosen meanwhile hears n
 	expect(await desk.app.page("mainWindow", "asked")).toEqual(["api.openai.com"]);
 });
 
-test("by keyboard: a preset whose models aren't here opens the set-up, and one's own is deleted", async () => {
+test("by keyboard: a preset is used once its models are here, and one's own is deleted", async () => {
+	const body = randomBytes(2_000_000);
+	let finishFirst = () => {};
+	const server = await startFileServer(
+		(response) => {
+			response.writeHead(200, { "content-length": body.length });
+			finishFirst = () => response.end(body);
+		},
+		{ body },
+	);
+	onTestFinished(() => server.close());
+	await desk.app.main(
+		({ made }, address, sizeBytes) => {
+			const speech = made.localModelCatalog.getWhisperModels().large!;
+			Object.assign(speech, { downloadUrl: address, expectedSizeBytes: sizeBytes, sha256: null });
+			for (const provider of made.localModelCatalog.getLocalProviders()) {
+				Object.assign(provider, { baseUrl: address });
+				for (const model of provider.models) Object.assign(model, { sizeBytes, sha256: null });
+			}
+		},
+		server.address,
+		body.length,
+	);
 	const keys = (...names: string[]) => desk.app.desktop.run("xdotool", "key", "--delay", "80", ...names);
 	const focused = () => inPanel<string>("document.activeElement.ariaLabel");
 	const openList = async () => {
@@ -114,13 +138,14 @@ test("by keyboard: a preset whose models aren't here opens the set-up, and one's
 	await openList();
 	await until(async () => (await focused()) === "Office", "the one in force");
 	await keys("Up", "Return");
-	await until(() => desk.app.main(({ made }) => made.windowManager.isModelWizardVisible()), "the set-up");
-	expect(await inPanel("[localStorage.whisperModel, localStorage.cleanupModel]")).toEqual([
-		"large",
-		"gemma-3-12b-it-q4_k_m",
-	]);
-
-	await desk.app.main(({ made }) => made.windowManager.hideModelWizardWindow());
+	const chosen = () => inPanel("[localStorage.whisperModel, localStorage.cleanupModel]");
+	await until(
+		() => inPanel("document.body.textContent.includes('High is being downloaded')"),
+		"the way to it",
+	);
+	expect(await chosen()).toEqual(["base", "gpt-5-mini"]);
+	finishFirst();
+	await until(async () => String(await chosen()) === "large,gemma-3-12b-it-q4_k_m", "both models in use");
 	await openList();
 	await until(async () => (await focused()) === "High", "the new one");
 	await keys("Down", "Tab");
