@@ -1,6 +1,7 @@
 import type { NoteItem } from "#types/store.ts";
 import type { StoredSegment } from "#types/transcript.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
+import { elapsedSeconds, type RecordedSound } from "./elapsed.ts";
 import { parseParticipants } from "./participants.ts";
 import { isOwnerSpeaker } from "./speakerIdentity.ts";
 
@@ -10,10 +11,12 @@ export interface SpeakerLabels {
 	names: ReadonlyMap<string, string>;
 	/** "Speaker 3" in the language of the interface. */
 	numbered(number: number): string;
+	/** Times are told as their players tell them. */
+	recordings?: readonly RecordedSound[];
 }
 
 interface ExportLine {
-	/** Since the transcript began; of the last piece that was joined. */
+	/** Since its recording began; of the last piece that was joined. */
 	seconds: number;
 	speaker?: string;
 	label: string | null;
@@ -23,16 +26,14 @@ interface ExportLine {
 const JOIN_SECONDS = 2;
 
 function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels): ExportLine[] {
-	const origin = segments.find(({ timestamp }) => timestamp)?.timestamp ?? 0;
+	const elapsed = elapsedSeconds(segments, labels.recordings ?? []);
 	const lines: ExportLine[] = [];
-	for (const segment of segments) {
+	for (const [index, segment] of segments.entries()) {
 		const text = (segment.text ?? "").trim();
 		if (!text) continue;
 		const last = lines.at(-1);
 		// What was dictated into the note later may have no time.
-		const seconds = segment.timestamp
-			? Math.max(0, (segment.timestamp - origin) / 1000)
-			: (last?.seconds ?? 0);
+		const seconds = elapsed[index] ?? last?.seconds ?? 0;
 		const pause = seconds - (last?.seconds ?? 0);
 		const label = labelOf(segment, labels);
 		// Lines without a speaker may be of different people, so they never join.

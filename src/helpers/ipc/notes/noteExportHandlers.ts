@@ -23,7 +23,10 @@ const NOTE_FILTERS = filtersOf("md", "txt");
 const TRANSCRIPT_FILTERS = filtersOf("txt", "srt", "json", "md");
 
 export interface NoteExportNeeds {
-	databaseManager: Pick<DatabaseManager, "getNote" | "getBrewsForNote" | "getSpeakerMappings">;
+	databaseManager: Pick<
+		DatabaseManager,
+		"getNote" | "getBrewsForNote" | "getSpeakerMappings" | "getRecordingTimes"
+	>;
 	dialogs: Pick<ShellDialogs, "save">;
 }
 

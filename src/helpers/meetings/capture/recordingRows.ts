@@ -68,7 +68,7 @@ export class RecordingRows {
 	constructor(private readonly needs: RowsNeeds) {}
 
 	/** Before any engine is asked. */
-	create(noteId: number | null, timestamp?: string): TranscriptionItem {
+	create(noteId: number | null, timestamp: string): TranscriptionItem {
 		const { databaseManager: store, recordingChanges } = this.needs;
 		const { transcription } = store.saveTranscription("", null, { status: "processing", noteId, timestamp });
 		recordingChanges.added(transcription);

@@ -5,7 +5,6 @@ import { attempt } from "#utils/lib/attempt.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
-import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
 import { captureSettings } from "#utils/transcript/captureSettings.ts";
 import type { BatchRecordingManager } from "./batchRecordingManager.ts";
 import type { StoredSession } from "./sessionFiles.ts";
@@ -61,7 +60,7 @@ export class KeptSessions {
 		const isOver = known !== undefined && (!row || row.deleted_at !== null || isExpired);
 		if (isOver || tracksOf(session).length === 0) return batchRecordings.files.remove(session);
 		if (known !== undefined && store.listTranscriptionJobs({ transcriptionId: known }).length > 0) return;
-		await recordingTranscription.register(session, formatStoreTime(new Date(startedAt)));
+		await recordingTranscription.register(session);
 		const { transcriptionId = null, transcriptionOptions } = session;
 		if (transcriptionId === null) return; // the store can't take it now
 		queue.enqueue({

@@ -26,6 +26,7 @@ import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { insertByTime } from "#utils/meetings/recordingSegments.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
+import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
 import { captureSettings } from "#utils/transcript/captureSettings.ts";
 import type { RecordingRows } from "./recordingRows.ts";
 import { MAX_WHISPER_CHUNK_SECONDS } from "./sessionChunks.ts";
@@ -162,10 +163,11 @@ export class RecordingTranscription {
 	}
 
 	/** Row and sound, for whoever may have to go on. The row counts as soon as it is there. */
-	async register(session: StoredSession, timestamp?: string): Promise<void> {
+	async register(session: StoredSession): Promise<void> {
 		const { rows, files } = this.needs;
 		await attempt(this.log, { failure: "Failed to register a recording", scope }, async () => {
-			session.transcriptionId ??= rows.create(session.noteId, timestamp).id;
+			const endedAt = formatStoreTime(new Date(session.startedAt + lengthOf(session)));
+			session.transcriptionId ??= rows.create(session.noteId, endedAt).id;
 			attempt(this.log, "Failed to note a recording's row", () => files.write(session));
 			await rows.storeSound(
 				session.transcriptionId,
@@ -281,9 +283,12 @@ function joinMissing(missing: readonly MissingWords[]): MissingWords[] {
 
 /** By the clock, as lines have it. */
 function spanOf(session: StoredSession): { from: number; to: number } {
+	return { from: session.startedAt - 1000, to: session.startedAt + lengthOf(session) + 1000 };
+}
+/** Of its longer side, in milliseconds. */
+function lengthOf(session: StoredSession): number {
 	const bytes = Math.max(0, ...tracksOf(session).map((track) => track.bytes));
-	const lengthMs = (bytes / BYTES_PER_SECOND) * 1000;
-	return { from: session.startedAt - 1000, to: session.startedAt + lengthMs + 1000 };
+	return (bytes / BYTES_PER_SECOND) * 1000;
 }
 
 /** What there is of both sides, the microphone's first. */

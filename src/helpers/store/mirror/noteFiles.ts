@@ -26,6 +26,7 @@ interface NoteFilesNeeds {
 		| "getNotesAfter"
 		| "getNoteTimes"
 		| "getSpeakerMappings"
+		| "getRecordingTimes"
 	>;
 	dataPath: string;
 	log?: Log;

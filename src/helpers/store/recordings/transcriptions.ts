@@ -261,8 +261,8 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		/** The same without their words, which may be as long as a book. */
 		getRecordingTimes: ctx.attempt("Error getting transcriptions for note", "database", (noteId: number) =>
 			ctx
-				.sql<Pick<TranscriptionItem, "id" | "timestamp">>(
-					`SELECT id, timestamp FROM transcriptions WHERE note_id = ? AND deleted_at IS NULL
+				.sql<Pick<TranscriptionItem, "id" | "timestamp" | "audio_duration_ms">>(
+					`SELECT id, timestamp, audio_duration_ms FROM transcriptions WHERE note_id = ? AND deleted_at IS NULL
 					ORDER BY timestamp DESC, id DESC`,
 				)
 				.all(noteId),

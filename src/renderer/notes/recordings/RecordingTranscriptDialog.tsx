@@ -76,6 +76,7 @@ function Content({ noteId, note, recording, lines, title, onClose }: ContentProp
 					noteId={noteId}
 					note={note}
 					shown={lines}
+					recordings={recording ? [recording] : undefined}
 					onSeekToElapsed={canPlay ? (seconds) => player.current?.seek(seconds) : undefined}
 					end={summaries}
 					className="grow"

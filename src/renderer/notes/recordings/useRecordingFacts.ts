@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import type { TranscriptionItem } from "#types/store.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
+import { beginningOf } from "#utils/transcript/elapsed.ts";
 
 /** Empty for what has no length; minutes go on beyond the hour. */
 export function formatRecordingDuration(ms: number | null): string {
@@ -11,13 +12,13 @@ export function formatRecordingDuration(ms: number | null): string {
 }
 
 /** How a time of the store is shown; empty for what is none. */
-export function useRecordingTime(): (time: string) => string {
+export function useRecordingTime(): (time: string | number) => string {
 	const { language } = useTranslation().i18n;
 	return useMemo(() => {
 		const style = { month: "short", day: "numeric", hour: "numeric", minute: "2-digit" } as const;
 		const format = new Intl.DateTimeFormat(language, style);
 		return (time) => {
-			const date = parseStoreTime(time);
+			const date = typeof time === "number" ? new Date(time) : parseStoreTime(time);
 			return Number.isNaN(date.getTime()) ? "" : format.format(date);
 		};
 	}, [language]);
@@ -26,9 +27,9 @@ export function useRecordingTime(): (time: string) => string {
 /** When it was made, how long it is and what has transcribed it, as far as that is known. */
 export function useRecordingFacts() {
 	const timeOf = useRecordingTime();
-	return ({ timestamp, audio_duration_ms, provider, model }: TranscriptionItem) => ({
-		time: timeOf(timestamp),
-		length: formatRecordingDuration(audio_duration_ms),
-		engine: [provider, model].filter(Boolean).join(" · "),
+	return (recording: TranscriptionItem) => ({
+		time: timeOf(beginningOf(recording)),
+		length: formatRecordingDuration(recording.audio_duration_ms),
+		engine: [recording.provider, recording.model].filter(Boolean).join(" · "),
 	});
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useMemo } from "react";
+import { type KeyboardEvent, useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
 import { useTranscriptSpeakerActions } from "#renderer/notes/useTranscriptSpeakerActions.ts";
@@ -8,21 +8,23 @@ import type { TranscriptSegment } from "#types/transcript.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Person } from "#utils/transcript/findNames.ts";
 import { SpeakerSelectionBar } from "./SpeakerSelectionBar.tsx";
-import { TranscriptConversationView } from "./TranscriptConversationView.tsx";
+import {
+	TranscriptConversationView,
+	type TranscriptConversationViewProps,
+} from "./TranscriptConversationView.tsx";
 import type { NoteLines } from "./useNoteLines.ts";
 
-interface EditableTranscriptProps {
+type ViewProps = Pick<
+	TranscriptConversationViewProps,
+	"live" | "recordings" | "runningSince" | "onSeekToElapsed" | "followsEnd" | "startsAtEnd" | "end"
+>;
+interface EditableTranscriptProps extends ViewProps {
 	noteId: number;
 	/** All lines of the note: what is written replaces the transcript. */
 	note: NoteLines;
 	/** Those to be seen. */
 	shown: readonly TranscriptSegment[];
-	/** Behind them, what is being said. */
-	live?: readonly TranscriptSegment[];
 	attendees?: readonly Person[];
-	onSeekToElapsed?: (seconds: number) => void;
-	followsEnd?: boolean;
-	end?: ReactNode;
 	className?: string;
 	/** The room around the lines, which scrolls along. On their left it is at least 1.5 rem wide, for what selects them. */
 	listClassName: string;
@@ -31,18 +33,7 @@ const nobody: readonly Person[] = [];
 
 /** Lines whose speakers can be named, and that can be deleted. It needs a height of its own. */
 export function EditableTranscript(props: EditableTranscriptProps) {
-	const {
-		noteId,
-		note,
-		shown,
-		live,
-		attendees = nobody,
-		onSeekToElapsed,
-		followsEnd,
-		end,
-		className,
-		listClassName,
-	} = props;
+	const { noteId, note, shown, attendees = nobody, className, listClassName, ...view } = props;
 	const { t } = useTranslation();
 	const { toast } = useToast();
 	const speakers = useTranscriptSpeakerActions({ noteId, segments: note.lines, persistSegments: note.save });
@@ -69,8 +60,8 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 		// biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of what stands in it
 		<div className={classes("flex min-h-0 flex-col", className)} onKeyDown={clearByEscape}>
 			<TranscriptConversationView
+				{...view}
 				segments={shown}
-				live={live}
 				people={people}
 				speakerMappings={speakers.speakerMappings}
 				selectedSegmentIds={selectedSegmentIds}
@@ -78,9 +69,6 @@ export function EditableTranscript(props: EditableTranscriptProps) {
 				onMapSpeaker={(speaker, name) => void save(speakers.handleMapSpeaker(speaker, name))}
 				onConfirmSuggestion={(speaker, name) => void save(speakers.handleConfirmSuggestion(speaker, name))}
 				onDismissSuggestion={(speaker) => void save(speakers.handleDismissSuggestion(speaker))}
-				onSeekToElapsed={onSeekToElapsed}
-				followsEnd={followsEnd}
-				end={end}
 				className={classes("min-h-0 grow", listClassName)}
 			/>
 			{selectedSegmentIds.size > 0 && (

@@ -7,12 +7,13 @@ import { classes } from "#renderer/ui/classes.ts";
 import { WindowedList } from "#renderer/ui/WindowedList.tsx";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { formatClock } from "#utils/lib/formatClock.ts";
+import { elapsedSeconds, type RecordedSound } from "#utils/transcript/elapsed.ts";
 import { isOwnerSpeaker } from "#utils/transcript/speakerIdentity.ts";
 import { givenName, hasOwnName, speakerColors, speakerGroupKey } from "#utils/transcript/speakerLooks.ts";
 import { type SpeakerEdits, SpeakerLabel } from "./SpeakerLabel.tsx";
 
 const LINE_PX = 40;
-const nothing: readonly TranscriptSegment[] = [];
+const nothing: readonly never[] = [];
 
 export interface TranscriptConversationViewProps extends SpeakerEdits {
 	segments: readonly TranscriptSegment[];
@@ -22,10 +23,15 @@ export interface TranscriptConversationViewProps extends SpeakerEdits {
 	speakerMappings: Readonly<Record<string, string>>;
 	selectedSegmentIds: ReadonlySet<string>;
 	onToggleSelect: (segmentId: string) => void;
-	/** In seconds since the first line. Without sound, times are only shown. */
+	/** Whose sound it is. */
+	recordings?: readonly RecordedSound[];
+	/** When the recording began that goes on. */
+	runningSince?: number;
+	/** In seconds since the recording began. Without sound, times are only shown. */
 	onSeekToElapsed?: (seconds: number) => void;
 	/** While more is being said. */
 	followsEnd?: boolean;
+	startsAtEnd?: boolean;
 	/** Scrolls along, below the last line. */
 	end?: ReactNode;
 	className?: string;
@@ -39,6 +45,8 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 		selectedSegmentIds,
 		onToggleSelect,
 		onSeekToElapsed,
+		recordings = nothing,
+		runningSince,
 	} = props;
 	const { t } = useTranslation();
 	const you = t("notes.speaker.you");
@@ -47,9 +55,9 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 		() => speakerColors(segments, speakerMappings, you),
 		[segments, speakerMappings, you],
 	);
-	const start = useMemo(
-		() => segments.find(({ timestamp }) => timestamp !== undefined)?.timestamp,
-		[segments],
+	const elapsed = useMemo(
+		() => elapsedSeconds(segments, recordings, runningSince),
+		[segments, recordings, runningSince],
 	);
 	return (
 		<WindowedList
@@ -58,6 +66,7 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 			keyOf={({ id }) => id}
 			rowHeight={LINE_PX}
 			followsEnd={props.followsEnd}
+			startsAtEnd={props.startsAtEnd}
 			end={props.end}
 			className={classes("transcript", props.className)}
 		>
@@ -69,10 +78,6 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 				const tabIndex = isStop ? 0 : -1;
 				const isSelected = selectedSegmentIds.has(line.id);
 				const isStored = index < stored.length;
-				const elapsed =
-					line.timestamp === undefined || start === undefined
-						? null
-						: Math.max(0, (line.timestamp - start) / 1000);
 				return (
 					<div
 						className={classes("line", isTurn && "turn", !before && "top", isSelected && "is-selected")}
@@ -87,7 +92,7 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 								tabIndex={tabIndex}
 							/>
 						)}
-						<Elapsed seconds={elapsed} seek={onSeekToElapsed} tabIndex={tabIndex} />
+						<Elapsed seconds={elapsed[index] ?? null} seek={onSeekToElapsed} tabIndex={tabIndex} />
 						<div className="said">
 							{isTurn && (
 								<div className="who">
@@ -133,7 +138,7 @@ interface ElapsedProps {
 function Elapsed({ seconds, seek, tabIndex }: ElapsedProps) {
 	const { t } = useTranslation();
 	if (seconds === null) return <span />;
-	const shown = formatClock(Math.round(seconds));
+	const shown = formatClock(seconds);
 	if (!seek) return <span className="time">{shown}</span>;
 	const label = t("notes.playback.playFromHere");
 	return (

@@ -4,6 +4,7 @@ import { useLiveWords } from "#renderer/meetings/liveWords.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { type LiveCall, useNoteLiveTranscript } from "#renderer/meetings/useLiveCall.ts";
 import { useLiveCallStatusLine } from "#renderer/meetings/useLiveCallStatusLine.ts";
+import { useNoteRecordings } from "#renderer/notes/recordings/useNoteRecordings.ts";
 import { useNow } from "#renderer/ui/useNow.ts";
 import type { LiveCallMeta } from "#types/liveCall.ts";
 import type { NoteItem } from "#types/store.ts";
@@ -27,6 +28,10 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 	const words = useLiveWords(note.id);
 	const live = call?.meta.mode === "interval" ? unstored(call, lines.lines) : words;
 	const startedAt = useMeetingRecordingStore((state) => state.startedAt);
+	const isRecording = useMeetingRecordingStore(
+		(state) => state.isRecording && state.recordingNoteId === note.id,
+	);
+	const recordings = useNoteRecordings(note.id) ?? undefined;
 	const { participants } = note;
 	const attendees = useMemo(
 		() => parseParticipants(participants).map(({ displayName, email }) => ({ name: displayName, email })),
@@ -45,7 +50,10 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 					shown={lines.lines}
 					live={live}
 					attendees={attendees}
+					recordings={recordings}
+					runningSince={call?.meta.startedAt ?? (isRecording ? startedAt : undefined)}
 					followsEnd
+					startsAtEnd={isRecording}
 					className="grow pb-20"
 					listClassName="px-(--gutter) py-3"
 				/>
