@@ -16,14 +16,14 @@ export function LocalSpeechForm({ draft, onChange, role: _role, ...footer }: Eng
 	const { t } = useTranslation();
 	const engine = draft.localEngine === "parakeet" ? "parakeet" : "whisper";
 	const provider = localSpeechModels[engine];
-	const hasParakeet = useHasParakeet();
+	const hasChoice = useHasParakeet() || engine === "parakeet";
 	return (
 		<WizardFrame
 			title={t("modelWizard.localStt.title")}
-			description={t("modelWizard.localStt.description")}
+			description={t(hasChoice ? "modelWizard.localStt.description" : "modelWizard.pickSpeechModel")}
 			{...footer}
 		>
-			{(hasParakeet || engine === "parakeet") && (
+			{hasChoice && (
 				<Segmented
 					label={t("studio.engine.stt")}
 					size="md"
