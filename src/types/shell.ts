@@ -220,6 +220,8 @@ export interface ShellPage {
 	readonly url: string;
 	readonly isLoadingMainFrame: boolean;
 	readonly isCrashed: boolean;
+	/** Its window closes as soon as it has saved what it has to. */
+	readonly isLeaving: boolean;
 	readonly isDestroyed: boolean;
 	/** Completes when the main frame has loaded, rejects when it can't. */
 	load(url: string): Promise<void>;
