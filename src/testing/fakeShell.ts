@@ -61,6 +61,7 @@ export class FakePage implements ShellPage {
 	readonly loads: string[] = [];
 	isLoadingMainFrame = false;
 	isCrashed = false;
+	isLeaving = false;
 	isDestroyed = false;
 
 	constructor(

@@ -20,7 +20,8 @@ export class KeptWindow {
 	) {}
 
 	get live(): ShellWindow | null {
-		return this.ctx.manager[this.field];
+		const window = this.ctx.manager[this.field];
+		return window?.page.isLeaving ? null : window;
 	}
 
 	/**

@@ -32,6 +32,17 @@ test("words that come while the preview is still loading reach it in their order
 	expect(preview().bounds).toEqual({ x: 442, y: 560, width: 460, height: 132 });
 });
 
+test("a window that is closing is replaced by a new one", async () => {
+	const { manager } = opened;
+	await manager.showTranscriptionPreview("");
+	const first = preview();
+	first.page.isLeaving = true;
+	await manager.showTranscriptionPreview("");
+	first.destroy();
+	expect(preview()).not.toBe(first);
+	expect(preview().isVisible).toBe(true);
+});
+
 test("the preview stays above the overlay when that grows or moves", async () => {
 	const { manager } = opened;
 	const overlay = manager.mainWindow as FakeWindow;
