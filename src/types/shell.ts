@@ -220,7 +220,7 @@ export interface ShellPage {
 	readonly url: string;
 	readonly isLoadingMainFrame: boolean;
 	readonly isCrashed: boolean;
-	/** Its window closes as soon as it has saved what it has to. */
+	/** For another page, or because its window closes: it may still have to save something. */
 	readonly isLeaving: boolean;
 	readonly isDestroyed: boolean;
 	/** Completes when the main frame has loaded, rejects when it can't. */
