@@ -21,7 +21,8 @@ export class KeptWindow {
 
 	get live(): ShellWindow | null {
 		const window = this.ctx.manager[this.field];
-		return window?.page.isLeaving ? null : window;
+		const isClosing = window?.page.isLeaving && !window.page.isLoadingMainFrame;
+		return isClosing ? null : window;
 	}
 
 	/**
