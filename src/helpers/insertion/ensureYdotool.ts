@@ -119,6 +119,7 @@ export async function ensureYdotool(
 		title: i18nMain.t("dialog.waylandPaste.title"),
 		message: i18nMain.t("dialog.waylandPaste.message"),
 		detail: i18nMain.t("dialog.waylandPaste.detail", { issues: list }),
+		isUnasked: true,
 	});
 	inBackground(debugLogger, "The notice of ydotool", box);
 }

@@ -7,6 +7,7 @@ export interface AskPage {
 	size: Size;
 	/** A menu opens at a place of the screen, and a click anywhere else closes it. */
 	popupAt?: Point;
+	isUnasked?: boolean;
 }
 /** Null when the window was closed without an answer; rejects when no window can be shown. */
 export type AskInWindow = (page: AskPage) => Promise<string | null>;
@@ -32,7 +33,7 @@ async function chosenTheme([window]: ShellWindow[]): Promise<string> {
 
 export const createAsker =
 	(openWindow: (options: WindowOptions) => ShellWindow, appWindows: () => ShellWindow[]): AskInWindow =>
-	async ({ title, html, size, popupAt }) => {
+	async ({ title, html, size, popupAt, isUnasked }) => {
 		const theme = await chosenTheme(appWindows());
 		const window = openWindow({
 			...size,
@@ -51,7 +52,8 @@ export const createAsker =
 			await window.page.load(
 				`data:text/html;charset=utf-8,${encodeURIComponent(`<!doctype html><html class="${theme}">${ANSWER}${html}`)}`,
 			);
-			window.show();
+			if (isUnasked) window.showWithoutFocus();
+			else window.show();
 			return await Promise.race([closed, fetchAnswer(window)]);
 		} finally {
 			window.destroy();

@@ -79,6 +79,7 @@ export function messagePage({
 	detail,
 	buttons = ["OK"],
 	defaultId = 0,
+	isUnasked,
 }: MessageBoxOptions): AskPage {
 	const height = FRAME_HEIGHT + 22 * linesOf(message, 44) + (detail ? 6 + 18 * linesOf(detail, 56) : 0);
 	const button = (label: string, index: number) => {
@@ -93,7 +94,12 @@ export function messagePage({
 			detail ? `<p class="detail">${escapeHtml(detail)}</p>` : ""
 		}</header><footer>${ordered.join("")}</footer></main>`,
 	);
-	return { title: title ?? message, html, size: { width: WIDTH, height: Math.min(height, MAX_HEIGHT) } };
+	return {
+		title: title ?? message,
+		html,
+		size: { width: WIDTH, height: Math.min(height, MAX_HEIGHT) },
+		isUnasked,
+	};
 }
 
 const PATH_SIZE: Size = { width: 520, height: 176 };

@@ -37,6 +37,26 @@ test("a message box opens before any other window and answers the button", async
 	expect(running.shell.windows.all()).toEqual([]);
 });
 
+test("a question that comes by itself leaves the keyboard where it is", async () => {
+	const { dialogs, windows } = running.shell;
+	const window = windows.create({ width: 500, height: 300, title: "Letter" });
+	await window.page.loadApp();
+	window.show();
+	await focused("Letter");
+	const options = { title: "Allow?", message: "Sound", buttons: ["Allow", "Not now"], defaultId: 1 };
+	const answer = dialogs.message({ ...options, isUnasked: true });
+	const [id] = (
+		await running.desktop.run("xdotool", "search", "--sync", "--onlyvisible", "--name", "^Allow\\?$")
+	).split("\n");
+	await window.page.run("field.focus()");
+	await keys("space", "a");
+	await vi.waitFor(async () => expect(await window.page.run("field.value")).toContain("a"));
+	expect(await running.desktop.run("xdotool", "getwindowfocus", "getwindowname")).toBe("Letter");
+	await running.desktop.run("xdotool", "windowactivate", "--sync", id!, "key", "space");
+	expect(await answer).toBe(1);
+	window.destroy();
+});
+
 test("the application menu works by keys and from its button, on the window that has the focus", async () => {
 	const { menus, windows } = running.shell;
 	const chosen: string[] = [];

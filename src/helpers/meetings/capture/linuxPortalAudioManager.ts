@@ -107,23 +107,24 @@ export class LinuxPortalAudioManager {
 	}
 
 	/** The user's own wish: a "no" of earlier is asked again. Answers whether sound may be captured. */
-	async requestAccess(): Promise<boolean> {
+	async requestAccess({ isUnasked = false } = {}): Promise<boolean> {
 		const { available, supportsPersistentGrant } = await this.getCapability();
 		if (!available || !supportsPersistentGrant) return false;
-		this.asking ??= this._ask().finally(() => {
+		this.asking ??= this._ask(isUnasked).finally(() => {
 			this.asking = null;
 		});
 		return this.asking;
 	}
-	private async _ask(): Promise<boolean> {
+	private async _ask(isUnasked: boolean): Promise<boolean> {
 		if (!this.hasStoredRestoreToken()) {
 			const answer = await this.needs.dialogs.message({
 				type: "question",
 				title: i18nMain.t("onboarding.permissions.systemAudioTitle"),
 				message: i18nMain.t("upcoming.systemAudioRequired"),
 				buttons: [i18nMain.t("notes.onboarding.systemAudio.grant"), i18nMain.t("chat.live.banner.notNow")],
-				defaultId: 0,
+				defaultId: isUnasked ? 1 : 0,
 				cancelId: 1,
+				isUnasked,
 			});
 			this.hasDeclined = answer !== 0;
 			if (this.hasDeclined) return false;
@@ -137,7 +138,8 @@ export class LinuxPortalAudioManager {
 	/** Answers false where there is no helper, or the user said no: then nobody is asked again until the next start. */
 	async start(sinks: CaptureSinks, isWanted: () => boolean): Promise<boolean> {
 		if (!(await this.getCapability()).supportsPersistentGrant) return false;
-		if (!this.hasStoredRestoreToken() && (this.hasDeclined || !(await this.requestAccess()))) return false;
+		const ask = () => this.requestAccess({ isUnasked: true });
+		if (!this.hasStoredRestoreToken() && (this.hasDeclined || !(await ask()))) return false;
 		if (!isWanted()) return false;
 		const token = this.getStoredRestoreToken();
 		await this.capture.start(
