@@ -254,17 +254,18 @@ export function ChatView(props: ChatViewProps) {
 
 const isNoCall = ({ part }: ChatAttachment) => part !== "live";
 
-/** Also while typing. What is prevented here doesn't reach the menu, where the same key makes a note. */
+/** Also while typing. The same key makes a note in the rest of the panel, and in the menu: neither hears it. */
 function useNewChatKey(begin: () => void): void {
 	const onPress = useEffectEvent((event: KeyboardEvent) => {
 		const isMeta = getCachedCapabilities().ui.primaryModifier === "meta";
 		if (event.key !== "n" || event.altKey || !(isMeta ? event.metaKey : event.ctrlKey)) return;
 		event.preventDefault();
+		event.stopPropagation();
 		begin();
 	});
 	useEffect(() => {
 		const press = (event: KeyboardEvent) => onPress(event);
-		addEventListener("keydown", press);
-		return () => removeEventListener("keydown", press);
+		addEventListener("keydown", press, true);
+		return () => removeEventListener("keydown", press, true);
 	}, []);
 }

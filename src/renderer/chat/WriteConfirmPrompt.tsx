@@ -1,5 +1,5 @@
 import { ArrowRight, FilePlus2, FileText, Folder, SquarePen } from "lucide-react";
-import { type MouseEvent, useEffect, useId, useRef, useState } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button } from "#renderer/ui/Button.tsx";
@@ -30,9 +30,8 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	useEffect(() => {
 		if (!document.activeElement?.closest("[role=dialog]")) cancel.current?.focus();
 	}, []);
-	const isTooEarly = useFirstMoment();
-	const answer = (isAllowed: boolean) => (press: MouseEvent) => {
-		if (isTooEarly(press)) return;
+	const firstMoment = useFirstMoment({ withKeys: true });
+	const answer = (isAllowed: boolean) => {
 		focusChatInput(); // before the buttons go
 		onAnswer(isAllowed);
 	};
@@ -46,15 +45,15 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	const hasFacts = folder || (isChange && (present || title));
 	return (
 		<div className="confirm" role="alertdialog" aria-labelledby={`${id}-question`} aria-describedby={id}>
-			<div className="cluster gap-2.5">
+			<div className="cluster gap-2.5" {...firstMoment}>
 				<Icon of={isNew ? FilePlus2 : SquarePen} />
 				<span className="grow text-pretty" id={`${id}-question`}>
 					{question()}
 				</span>
-				<Button ref={cancel} size="sm" look="quiet" onClick={answer(false)}>
+				<Button ref={cancel} size="sm" look="quiet" onClick={() => answer(false)}>
 					{t("chat.harness.confirm.cancel")}
 				</Button>
-				<Button size="sm" look="primary" onClick={answer(true)}>
+				<Button size="sm" look="primary" onClick={() => answer(true)}>
 					{t(isNew || isChange ? "chat.harness.confirm.save" : "chat.harness.confirm.allow")}
 				</Button>
 			</div>

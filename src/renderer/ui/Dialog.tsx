@@ -6,6 +6,7 @@ import { useTranslation } from "react-i18next";
 import { Button } from "./Button.tsx";
 import { classes } from "./classes.ts";
 import type { AlertDialogState, ConfirmDialogState } from "./useDialogs.ts";
+import { useFirstMoment } from "./useFirstMoment.ts";
 
 /** A hotkey that is being recorded hears Escape before the dialog does. */
 const HAS_ESCAPE = '[role="dialog"] [data-capturing]';
@@ -107,6 +108,11 @@ export function AlertDialog(props: AlertDialogState & Closable) {
 	);
 }
 
+/** The second half of a double click on what has opened the question doesn't answer it. */
+function Answers({ children }: { children: ReactNode }) {
+	return <footer {...useFirstMoment()}>{children}</footer>;
+}
+
 interface AlertProps extends AlertDialogState, Closable {
 	/** Gets the focus; else the first button does. */
 	first?: RefObject<HTMLElement | null>;
@@ -122,7 +128,7 @@ function Alert({ open, title, description, onClose, first, children }: AlertProp
 						<BaseAlert.Title>{title}</BaseAlert.Title>
 						{description && <BaseAlert.Description>{description}</BaseAlert.Description>}
 					</header>
-					<footer>{children}</footer>
+					<Answers>{children}</Answers>
 				</BaseAlert.Popup>
 			</BaseAlert.Portal>
 		</BaseAlert.Root>

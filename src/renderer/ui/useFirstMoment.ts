@@ -1,13 +1,22 @@
-import { useEffect, useRef } from "react";
+import { type MouseEvent, useEffect, useRef } from "react";
 
 /** A double click is over by then, and so is a press that was on its way. */
 const MOMENT_MS = 500;
 
-/** Whether a press was too early to be meant for what has just appeared: it was for whatever stood there before. */
-export function useFirstMoment(): (press: { timeStamp: number }) => boolean {
+/**
+ * For whatever holds the answers of a question that has just appeared: a press was meant for what stood there before.
+ * `withKeys`: the question has taken the keyboard from something else.
+ */
+export function useFirstMoment({ withKeys = false } = {}) {
 	const shownAt = useRef(Number.POSITIVE_INFINITY);
 	useEffect(() => {
 		shownAt.current = performance.now();
 	}, []);
-	return ({ timeStamp }) => timeStamp - shownAt.current < MOMENT_MS;
+	const refuse = (press: MouseEvent) => {
+		const isByKey = press.detail === 0;
+		if (press.timeStamp - shownAt.current >= MOMENT_MS || (isByKey && !withKeys)) return;
+		press.preventDefault(); // it would move the focus to the answer
+		press.stopPropagation();
+	};
+	return { onMouseDownCapture: refuse, onClickCapture: refuse };
 }
