@@ -24,7 +24,7 @@ export const batchRecordingHandlers = (hub: BatchRecordingNeeds) => {
 	/** Whoever looks at notes wants to know where the words went. */
 	const tellDictated = (noteId: number) => {
 		const note = hub.databaseManager.getNote(noteId);
-		if (!note) return;
+		if (!note || note.deleted_at) return; // the overlay offers them for another one
 		const { title: noteTitle, transcript } = note;
 		hub.broadcastToWindows("dictation-speaker-complete", {
 			noteId,
