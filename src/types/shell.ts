@@ -388,6 +388,8 @@ export interface ShellClipboard {
 		selection?: ClipboardSelection;
 		maxBytes?: number;
 		timeoutMs?: number;
+		/** The next read gets this as well, unless something else is copied before it. */
+		isAhead?: boolean;
 	}): Promise<ClipboardFormat[]>;
 	write(
 		formats: ClipboardFormat[],
