@@ -8,6 +8,7 @@ import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
+import { serverName } from "#utils/catalogue/ownServer.ts";
 import { isSmallLocalModel } from "#utils/chat/agentModels.ts";
 import { chooseModel } from "./chooseModel.ts";
 import { useStoredValue } from "./live/useStoredValue.ts";
@@ -35,7 +36,7 @@ export function SmallModelNotice() {
 			</b>
 			<p>
 				{address
-					? t("chat.harness.smallModel.serverBody", { server: new URL(address).host })
+					? t("chat.harness.smallModel.serverBody", { server: serverName(address) })
 					: t("chat.harness.smallModel.body")}
 			</p>
 			<Button size="sm" onClick={() => chooseModel("llm")}>

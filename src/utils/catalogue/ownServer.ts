@@ -7,6 +7,10 @@ export const hasOwnAddress = (address: string | undefined): boolean => {
 	return named !== "" && named !== API_ENDPOINTS.OPENAI_BASE;
 };
 
+/** For people. Other versions may have stored anything under an address. */
+export const serverName = (address: string): string =>
+	(URL.canParse(address) && new URL(address).host) || address;
+
 /** Whether the key typed for one address is meant for the other. */
 export const isSameServer = (one: string, other: string): boolean => originOf(one) === originOf(other);
 const originOf = (address: string): string => {

@@ -1,10 +1,9 @@
-import type { TFunction } from "i18next";
 import { Activity, Settings, WandSparkles } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
-import { findProvider } from "#config/providers.ts";
 import { ModelPresetMenu } from "#renderer/catalogue/ModelPresetMenu.tsx";
 import { getMissingWizardRoles, isLanguageModelMissing } from "#renderer/catalogue/modelGate.ts";
+import { placeOf } from "#renderer/catalogue/placeOf.ts";
 import { presetLabel, useModelPresets } from "#renderer/catalogue/useModelPresets.ts";
 import { useDictationCaptureInFlight } from "#renderer/dictation/dictationCaptureStore.ts";
 import { panel } from "#renderer/panel/panelStore.ts";
@@ -19,21 +18,11 @@ import { Popover } from "#renderer/ui/Popover.tsx";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
 import type { ReadinessWords } from "#utils/speech/speechReadiness.ts";
-import { type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import { useLanguageReadiness, useSpeechReadiness } from "./useSpeechReadiness.ts";
 
 /** The part behind the last "/", unless that is empty. */
 const shortName = (name: string): string => name.split("/").at(-1) || name;
-/** A server of the user's own by its name, a service by its own, and "local" for this computer. */
-const placeOf = (
-	{ provider, address }: Pick<SpeechHearer, "address"> & { provider: string },
-	t: TFunction,
-): string =>
-	provider === "local"
-		? t("studio.engine.local")
-		: address
-			? new URL(address).host
-			: (findProvider(provider)?.label ?? provider);
 
 /** Whether speech can be recognised, and by what. */
 export function EngineStatus() {

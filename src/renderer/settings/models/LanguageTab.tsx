@@ -1,16 +1,18 @@
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
-import { findProvider } from "#config/providers.ts";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { useCloudCatalogStore, useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
 import { GpuDeviceSelect } from "#renderer/catalogue/pickers/GpuDeviceSelect.tsx";
 import { ModelProviderPanel } from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
+import { placeOf } from "#renderer/catalogue/placeOf.ts";
 import { SettingSwitch } from "#renderer/settings/rows/SettingRows.tsx";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { SectionHead } from "#renderer/ui/Rows.tsx";
 import { Textarea } from "#renderer/ui/Textarea.tsx";
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
+import { canRead } from "#utils/reasoning/whoReads.ts";
 import { selectLanguageChoice } from "./activeModels.ts";
 import { describeModel, listProviderOptions, useProviderKey } from "./providerOptions.ts";
 import { localPanelProps, useLocalOptions } from "./useLocalOptions.ts";
@@ -27,8 +29,8 @@ export function LanguageTab({ remembered }: LanguageTabProps) {
 	const { provider, model, server } = useSettingsStore(useShallow(selectLanguageChoice));
 	const isOn = useSettingsStore((settings) => settings.useCleanupModel);
 	const isLocal = provider === "local";
-	const place = server ? new URL(server).host : (findProvider(provider)?.label ?? provider);
-	const readsNotes = model || server ? [model, place].filter(Boolean).join(" · ") : "";
+	const reader = useSettingsStore(useShallow(selectTextReader));
+	const readsNotes = canRead(reader) && [reader.model, placeOf(reader, t)].filter(Boolean).join(" · ");
 	const local = useLocalOptions("llm", modelRegistry.getAllModels());
 	const providers = modelRegistry.getCloudProviders();
 	const listed = [providers, modelRegistry.getEnterpriseProviders()]
