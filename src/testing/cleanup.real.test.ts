@@ -3,6 +3,7 @@ import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
 import { until } from "./testDesktop.ts";
+import { openTextWindow } from "./textWindow.ts";
 
 const SENTENCE = "we need to buy new chairs for the office";
 
@@ -14,6 +15,7 @@ interface Asked {
 }
 const asked: Asked[] = [];
 let answer: [status: number, body: object];
+let thinking = Promise.resolve();
 const server = createServer((request, response) => void receive(request, response));
 async function receive(request: IncomingMessage, response: ServerResponse): Promise<void> {
 	const { url, method, headers } = request;
@@ -21,6 +23,7 @@ async function receive(request: IncomingMessage, response: ServerResponse): Prom
 	const isChat = method === "POST" && url === "/v1/chat/completions";
 	if (isChat)
 		asked.push({ url, key: headers.authorization, ...(JSON.parse(text) as Pick<Asked, "messages">) });
+	if (isChat) await thinking;
 	const [status, body] = isChat ? answer : [404, {}];
 	response.writeHead(status, { "Content-Type": "application/json" }).end(JSON.stringify(body));
 }
@@ -52,6 +55,9 @@ afterAll(async () => {
 	await desk.end();
 	server.close();
 });
+const readToasts = () =>
+	desk.app.page<string>("mainWindow", `document.querySelector(".toasts")?.textContent`);
+
 const lastRow = async () => (await desk.app.main(({ made }) => made.databaseManager.getTranscriptions()))[0];
 
 test("spoken words arrive tidied up, and only the chosen server has heard them", async () => {
@@ -66,6 +72,21 @@ test("spoken words arrive tidied up, and only the chosen server has heard them",
 	expect(await lastRow()).toMatchObject({ raw_text: SENTENCE });
 });
 
+test("words of a slow model go into no other window: a notice has them", async () => {
+	let think = () => {};
+	thinking = new Promise((resolve) => {
+		think = resolve;
+	});
+	const [before, requests] = [desk.text.read(), asked.length];
+	await desk.dictate(SENTENCE);
+	await until(() => asked.length > requests, "the model's work");
+	const other = await openTextWindow(desk.app.desktop, "Chat");
+	think();
+	expect(await until(readToasts)).toContain("another window is in front");
+	expect([desk.text.read(), other.read()]).toEqual([before, ""]);
+	await desk.app.desktop.run("xdotool", "search", "--name", "^Letter$", "windowactivate", "--sync");
+});
+
 test("an instruction to the agent brings its answer", async () => {
 	await desk.app.page("mainWindow", `localStorage.setItem("agentName", "Office")`);
 	say(" Dear Sir or Madam,");
@@ -75,14 +96,11 @@ test("an instruction to the agent brings its answer", async () => {
 	expect(asked.at(-1)?.messages[0]?.content).not.toBe(asked[0]?.messages[0]?.content);
 });
 
-const readToasts = () =>
-	desk.app.page<string>("mainWindow", `document.querySelector(".toasts")?.textContent`);
-
 test("words that can't be tidied up arrive as they were heard, and the notice leads to the mend", async () => {
 	answer = [401, { error: { message: "Unknown key" } }];
 	const before = desk.text.read();
 	await desk.dictate("the weather is very nice today");
-	const notice = await until(readToasts);
+	const notice = await until(async () => (await readToasts())?.includes("tidied up") && readToasts());
 	for (const text of [
 		"tidied up",
 		"rejected your API key",

@@ -10,6 +10,7 @@ import { toPlatform } from "#utils/app/staticCapabilities.ts";
 import { getLinuxSessionInfo } from "#utils/insertion/linuxSession.ts";
 import { partTexts } from "#utils/insertion/partTexts.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { BorrowedSelection } from "./borrowedSelection.ts";
 import { type DesktopClipboard, SystemClipboard, WaylandClipboard } from "./desktopClipboard.ts";
@@ -102,6 +103,14 @@ export class ClipboardManager {
 		});
 		this.returned = pasting.catch(() => {});
 		return pasting;
+	}
+
+	/**
+	 * Somebody has begun to speak: what they had copied is fetched meanwhile. Large pictures and spreadsheets take seconds, and
+	 * what isn't here when the text comes is lost.
+	 */
+	prepare(): void {
+		inBackground(this.log, "Reading the clipboard ahead", () => this.clipboard.read("clipboard", true));
 	}
 
 	readClipboard(): Promise<string> {

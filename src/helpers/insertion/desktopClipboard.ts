@@ -10,7 +10,8 @@ import type {
 } from "#types/shell.ts";
 
 /** A large or slow clipboard must not hold up what the user has just said. */
-const READ_LIMITS = { maxBytes: 64 * 1024 * 1024, timeoutMs: 3000 };
+const MAX_BYTES = 64 * 1024 * 1024;
+const limitsOf = (isAhead: boolean) => ({ maxBytes: MAX_BYTES, timeoutMs: isAhead ? 30_000 : 3000, isAhead });
 const TEXT = "text/plain;charset=utf-8";
 const WRITE_LIMIT_MS = 50;
 const PASTE_LIMIT_MS = 200;
@@ -23,7 +24,8 @@ export interface CopiedText {
 	fetched(timeoutMs: number, byWindowId?: number): Promise<boolean>;
 }
 export interface DesktopClipboard {
-	read(selection: ClipboardSelection): Promise<ClipboardFormat[]>;
+	/** `isAhead`: while nobody waits for it yet. */
+	read(selection: ClipboardSelection, isAhead?: boolean): Promise<ClipboardFormat[]>;
 	readText(): Promise<string>;
 	/** Rejects when the text is nowhere to be pasted from. */
 	writeText(text: string, selection: ClipboardSelection, page?: ShellPage): Promise<CopiedText>;
@@ -35,8 +37,8 @@ type ClipboardShell = Pick<Shell, "clipboard">;
 export class SystemClipboard implements DesktopClipboard {
 	constructor(private readonly shell: ClipboardShell) {}
 
-	read(selection: ClipboardSelection): Promise<ClipboardFormat[]> {
-		return this.shell.clipboard.read({ selection, ...READ_LIMITS });
+	read(selection: ClipboardSelection, isAhead = false): Promise<ClipboardFormat[]> {
+		return this.shell.clipboard.read({ selection, ...limitsOf(isAhead) });
 	}
 	readText(): Promise<string> {
 		return this.shell.clipboard.readText();
@@ -66,10 +68,11 @@ export class WaylandClipboard implements DesktopClipboard {
 		private readonly isKde: boolean,
 	) {}
 
-	async read(selection: ClipboardSelection): Promise<ClipboardFormat[]> {
+	async read(selection: ClipboardSelection, isAhead = false): Promise<ClipboardFormat[]> {
 		const { clipboard } = this.shell;
-		const formats = clipboard.isAvailable() ? await clipboard.read({ selection, ...READ_LIMITS }) : [];
-		if (formats.length > 0) return formats;
+		const limits = limitsOf(isAhead);
+		const formats = clipboard.isAvailable() ? await clipboard.read({ selection, ...limits }) : [];
+		if (formats.length > 0 || isAhead) return formats;
 		const text = await this._paste(selection);
 		return text ? [{ type: TEXT, bytes: Buffer.from(text) }] : [];
 	}

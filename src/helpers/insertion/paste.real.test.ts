@@ -133,6 +133,25 @@ test("a text that nobody takes stays on the clipboard, and holds up the next one
 	deaf.kill();
 });
 
+test("what was copied from a program that is busy by now comes back all the same", async () => {
+	const script = newFile();
+	writeFileSync(script, "clipboard clear; clipboard append wichtig; focus -force .");
+	const source = machine.start("wish", script, "-name", "source");
+	await waitForFocus("source");
+	const manager = createManager();
+	manager.prepare();
+	await sleep(300); // somebody speaks
+	source.kill("SIGSTOP");
+	const field = await openTextWindow();
+	await manager.pasteText("eins");
+	expect([field.read(), await user.clipboard.readText()]).toEqual(["eins", "wichtig"]);
+	manager.prepare();
+	await user.clipboard.write(OLD_CLIPBOARD); // newer than what was read ahead
+	await manager.pasteText("zwei");
+	expect(await user.clipboard.readText()).toBe("alt");
+	source.kill("SIGKILL");
+});
+
 test("a text for one window goes into no other, and leaves the clipboard alone", async () => {
 	await openTextWindow();
 	const manager = createManager();

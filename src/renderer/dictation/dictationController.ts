@@ -153,7 +153,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			return false;
 		}
 		capture.target = target;
-		tell("The paste target is unknown", bridge.capturePasteTarget());
+		if (target.destination === "paste") tell("Nothing is ready to paste", bridge.capturePasteTarget());
 		return true;
 	};
 

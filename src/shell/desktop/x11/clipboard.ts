@@ -1,4 +1,5 @@
-import type { Done, XEvent } from "x11";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Done, Extensions, XEvent } from "x11";
 import type {
 	ClipboardFormat,
 	ClipboardOwnership,
@@ -13,6 +14,10 @@ import { TEXT_TYPE } from "./selectionTargets.ts";
 const MAX_BYTES = 64 * 1024 * 1024;
 const READ_LIMIT_MS = 2000;
 const HAND_OVER_LIMIT_MS = 1500;
+/** Longer than most people speak; what somebody has copied doesn't stay in memory for ever. */
+const AHEAD_MS = 300_000;
+/** Another owner, or the same one with something else. */
+const ANY_CHANGE = 1 | 2 | 4;
 const ATOMS = { clipboard: "CLIPBOARD", primary: "PRIMARY" } as const;
 
 /** The selections of the X server. What we write is kept here and handed to each program that asks. */
@@ -20,6 +25,8 @@ export class X11Clipboard implements ShellClipboard {
 	private readonly owner: number;
 	private readonly owned = new Map<number, OwnedSelection>();
 	private clock = 0;
+	/** Of the clipboard, as far as it has come. */
+	private ahead: { formats: ClipboardFormat[]; isRead: Promise<unknown>; drop: NodeJS.Timeout } | null = null;
 	private onHandedOver = () => {};
 
 	constructor(private readonly connection: XConnection) {
@@ -27,6 +34,10 @@ export class X11Clipboard implements ShellClipboard {
 		connection.x.CreateWindow(this.owner, connection.root, -10, -10, 1, 1, 0, 0, 0, 0, {});
 		connection.select(this.owner, EventMask.propertyChange);
 		connection.onEvent((event) => this._onEvent(event));
+	}
+
+	start(fixes: Extensions["fixes"]): void {
+		fixes.SelectSelectionInput(this.owner, this.connection.atom("CLIPBOARD"), ANY_CHANGE);
 	}
 
 	isAvailable(): boolean {
@@ -37,13 +48,31 @@ export class X11Clipboard implements ShellClipboard {
 		selection = "clipboard",
 		maxBytes = MAX_BYTES,
 		timeoutMs = READ_LIMIT_MS,
+		isAhead = false,
 	}: {
 		selection?: ClipboardSelection;
 		maxBytes?: number;
 		timeoutMs?: number;
+		isAhead?: boolean;
 	} = {}): Promise<ClipboardFormat[]> {
 		const atom = this.connection.atom(ATOMS[selection]);
-		return this.owned.get(atom)?.formats ?? readSelection(this.connection, atom, { maxBytes, timeoutMs });
+		const owned = this.owned.get(atom);
+		if (owned) return owned.formats;
+		const { ahead } = this;
+		if (ahead && selection === "clipboard") {
+			if (!isAhead) this._forgetAhead();
+			await Promise.race([ahead.isRead, sleep(timeoutMs, null, { ref: false })]);
+			return [...ahead.formats];
+		}
+		const formats: ClipboardFormat[] = [];
+		const isRead = readSelection(this.connection, atom, { maxBytes, timeoutMs }, formats);
+		if (isAhead)
+			this.ahead = { formats, isRead, drop: setTimeout(() => this._forgetAhead(), AHEAD_MS).unref() };
+		return isRead;
+	}
+	private _forgetAhead(): void {
+		clearTimeout(this.ahead?.drop);
+		this.ahead = null;
 	}
 
 	async write(
@@ -121,6 +150,9 @@ export class X11Clipboard implements ShellClipboard {
 			const content = this.owned.get(event.selection);
 			if (content) this.connection.inBackground("Handing out the clipboard", content.answer(event));
 			else answerRequest(this.connection, event, 0);
-		} else if (event.name === "SelectionNotify" && event.requestor === this.owner) this.onHandedOver();
+		} else if (event.name === "SelectionNotify") {
+			if (event.requestor === this.owner) this.onHandedOver();
+			else if (event.window === this.owner) this._forgetAhead(); // something else was copied
+		}
 	}
 }

@@ -43,6 +43,7 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 	const shortcuts = new X11Shortcuts(connection, options.log);
 	const painted = new PaintedWindows(connection, shape);
 	const clipboard = new X11Clipboard(connection);
+	clipboard.start(fixes);
 	await Promise.all([pointer.start(), screen.start(), shortcuts.start(), painted.start(fixes)]);
 	let icon: Buffer | null | undefined;
 	const readIcon = () => {

@@ -6,11 +6,15 @@ import { receivedBytes, wantedTargets } from "./selectionTargets.ts";
 const INPUT_ONLY = 2;
 const NEW_VALUE = 0;
 
-/** Fetches what another program holds in a selection. What is too large or comes too late is left out. */
+/**
+ * Fetches what another program holds in a selection. What is too large or comes too late is left out; `formats` has what is
+ * there so far.
+ */
 export async function readSelection(
 	connection: XConnection,
 	selection: number,
 	limits: { maxBytes: number; timeoutMs: number; isWanted?: (type: string) => boolean },
+	formats: ClipboardFormat[] = [],
 ): Promise<ClipboardFormat[]> {
 	const owner = await connection.ask((done: Done<number>) => connection.x.GetSelectionOwner(selection, done));
 	if (owner === 0) return [];
@@ -23,7 +27,6 @@ export async function readSelection(
 		names.push(
 			await connection.ask((done: Done<string>) => connection.x.GetAtomName(targets.readUInt32LE(at), done)),
 		);
-	const formats: ClipboardFormat[] = [];
 	let left = limits.maxBytes;
 	for (const { target, type } of wantedTargets(names)) {
 		if (limits.isWanted?.(type) === false) continue;

@@ -55,7 +55,16 @@ declare module "x11" {
 				property: number;
 				time: number;
 		  }
-		| { name: "SelectionNotify"; requestor: number; selection: number; target: number; property: number }
+		| {
+				name: "SelectionNotify";
+				requestor: number;
+				selection: number;
+				target: number;
+				property: number;
+				window?: never;
+		  }
+		/** Of the extension: another program has taken the selection. */
+		| { name: "SelectionNotify"; requestor?: never; property?: never; window: number; selection: number }
 		| { name: "ShapeNotify"; window: number; kind: number }
 		| { name: "MappingNotify" }
 		| { name: "RRScreenChangeNotify" }
