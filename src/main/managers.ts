@@ -147,10 +147,11 @@ export const managers = new Recipe()
 	.add("runningRecordings", (_, { shell }) => new RunningRecordings(shell.windows))
 	.add(
 		"windowManager",
-		({ hotkeyManager }, { shell, links }) =>
+		({ hotkeyManager, runningRecordings }, { shell, links }) =>
 			new WindowManager({
 				shell,
 				hotkeyManager,
+				runningRecordings,
 				installAppMenu: ({ windowManager }) => installAppMenu({ shell, windowManager }),
 				flushPendingSupabaseCallback: () => links.flushPendingSupabaseCallback(),
 			}),
@@ -447,15 +448,20 @@ export const managers = new Recipe()
 	.add("linuxKeyManager", (_, { shell, running }) =>
 		running.own(new LinuxKeyManager(shell.app), { stop: (keys) => keys.stop() }),
 	)
-	.add("slotActions", ({ hotkeyManager, windowManager, meetingDetectionEngine }) =>
-		createSlotActions(hotkeyManager, () => windowManager.isForceUpdateLocked(), {
+	.add("slotActions", ({ hotkeyManager, windowManager, meetingDetectionEngine, runningRecordings }) => {
+		const isStop = (slot: string) => slot === "record" && runningRecordings.findConversation() !== undefined;
+		const isLocked = (slot: string) => windowManager.isForceUpdateLocked() && !isStop(slot);
+		return createSlotActions(hotkeyManager, isLocked, {
 			agent: () => inBackground(debugLogger, "The chat pop-out", windowManager.toggleChatPopout()),
 			meeting: () =>
 				inBackground(debugLogger, "The meeting hotkey", meetingDetectionEngine.startManualMeeting()),
-			record: () =>
-				inBackground(debugLogger, "The recording hotkey", windowManager.queueNoteRecordingToggle()),
-		}),
-	)
+			record: () => {
+				const running = runningRecordings.findConversation();
+				if (running) runningRecordings.stop(running.id);
+				else inBackground(debugLogger, "The recording hotkey", windowManager.queueNoteRecordingToggle());
+			},
+		});
+	})
 	.add("bundleMigration", (_, { shell }) => new BundleMigration(shell.app.dataPath))
 
 	.add("mcpServerKey", ({ integrationCredentials }) => new McpServerKey(integrationCredentials))

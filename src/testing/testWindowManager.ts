@@ -1,4 +1,5 @@
 import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
+import { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import { WindowManager } from "#helpers/windows/windowManager.ts";
 import { fakeShell } from "./fakeShell.ts";
 
@@ -25,9 +26,11 @@ export function testWindowManager({
 		env: {},
 		log,
 	});
+	const runningRecordings = new RunningRecordings(shell.windows);
 	const manager = new WindowManager({
 		shell,
 		hotkeyManager,
+		runningRecordings,
 		installAppMenu() {},
 		flushPendingSupabaseCallback() {},
 		platform,
@@ -36,5 +39,5 @@ export function testWindowManager({
 		log,
 		now: () => clock.now,
 	});
-	return { shell, manager, clock, complaints };
+	return { shell, manager, runningRecordings, clock, complaints };
 }

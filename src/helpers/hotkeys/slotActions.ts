@@ -8,14 +8,14 @@ import type { HotkeyManager } from "./hotkeyManager.ts";
 type ActionSlot = Extract<HotkeySlot, "agent" | "meeting" | "record">;
 export type SlotActions = Record<ActionSlot, () => void>;
 
-/** What the keys beside dictation do. Not while a hotkey is recorded, nor while an update is required. */
+/** What the keys beside dictation do. Not while a hotkey is recorded, nor what an update is required for. */
 export function createSlotActions(
 	hotkeys: Pick<HotkeyManager, "isInListeningMode">,
-	isForceUpdateLocked: () => boolean,
+	isLocked: (slot: ActionSlot) => boolean,
 	actions: SlotActions,
 ): SlotActions {
 	const guarded = (slot: ActionSlot) => () => {
-		if (hotkeys.isInListeningMode() || isForceUpdateLocked()) return;
+		if (hotkeys.isInListeningMode() || isLocked(slot)) return;
 		debugLogger.info("Hotkey triggered", { slot }, "hotkey");
 		actions[slot]();
 	};

@@ -4,6 +4,7 @@ import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { createDictationActivation } from "#helpers/hotkeys/createDictationActivation.ts";
 import { isWayland } from "#helpers/hotkeys/desktopSession.ts";
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
+import type { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import type { HotkeyString, HotkeyUpdateResult } from "#types/hotkeys.ts";
 import type { NotificationPreferences } from "#types/notices.ts";
 import type { ActivationMode } from "#types/settings.ts";
@@ -32,6 +33,7 @@ import {
 interface WindowManagerParts {
 	shell: WindowsShell;
 	hotkeyManager: HotkeyManager;
+	runningRecordings: Pick<RunningRecordings, "findConversation" | "afterConversation">;
 	installAppMenu(menu: { windowManager: WindowManager }): void;
 	/** Hands a sign-in that came back from the browser to the control panel, once it can take it. */
 	flushPendingSupabaseCallback(window: ShellWindow): void;
@@ -115,7 +117,7 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 			refreshAppMenu,
 			now,
 		});
-		const commands = dictationCommands(ctx, pill, hotkeyManager);
+		const commands = dictationCommands(ctx, pill, hotkeyManager, parts.runningRecordings);
 		const panel = controlPanel(ctx, content, {
 			flushPendingSupabaseCallback: parts.flushPendingSupabaseCallback,
 			refreshAppMenu,
@@ -190,7 +192,7 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 		this.chatPopoutWindow?.setTitle(i18nMain.t("window.chatPopoutTitle"));
 	}
 
-	/** While a required update is missing, only the control panel remains, which offers it. */
+	/** While a required update is missing, nothing new begins, and only the control panel remains, which offers it. */
 	isForceUpdateLocked(): boolean {
 		return this.isLocked;
 	}
@@ -199,8 +201,14 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 		if (isLocked === this.isLocked) return;
 		this.isLocked = isLocked;
 		if (!isLocked) return;
-		this.hideDictationPanel();
-		this.hideChatPopout();
-		if (this.isDictationActive()) this.sendStopDictation({ force: true });
+		const { runningRecordings } = this.parts;
+		const isDictating = this.isDictationActive() && runningRecordings.findConversation()?.by !== "overlay";
+		if (isDictating) this.sendStopDictation({ force: true });
+		// Whoever is recorded has to be able to end that.
+		runningRecordings.afterConversation(() => {
+			if (!this.isLocked) return;
+			this.hideDictationPanel();
+			this.hideChatPopout();
+		});
 	}
 }

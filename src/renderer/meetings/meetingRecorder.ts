@@ -1,30 +1,44 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { bridge } from "#renderer/app/bridge.ts";
+import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getWorkletBlobUrl } from "#renderer/dictation/capture/captureWorklets.ts";
 import { Microphone } from "#renderer/dictation/capture/microphone.ts";
 import { tell } from "#renderer/dictation/tell.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
+import type { RunningRecording } from "#types/meetings.ts";
+import { INTERRUPTED_CODE, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { captureError, startError } from "#utils/meetings/captureErrors.ts";
 import { LiveWords } from "./liveWords.ts";
 import { transcribeBatchSession } from "./meetingRecordingBatch.ts";
-import { useMeetingRecordingStore } from "./meetingRecordingStore.ts";
+import { type MeetingRecordingState, useMeetingRecordingStore } from "./meetingRecordingStore.ts";
 import { type RecordedNote, Recording } from "./recording.ts";
+import { useRunningRecordings } from "./runningRecordings.ts";
 import { SessionCapture } from "./sessionCapture.ts";
 import { announceRecordingAloud, getVoicesReady } from "./spokenNotice.ts";
 import { resolveMeetingStreamingOptions, shouldUseBatchMode } from "./streamingOptions.ts";
 
 /** Outlives the page, when that crashes or loads again in the middle of a recording. */
 const RUNNING_KEY = "isConversationRecorded";
+const idle = { isAnnouncing: false, isRecording: false, isTranscribing: false };
 const showError = (error: RecordingError) => useMeetingRecordingStore.setState({ error });
 
-/** Records conversations into notes. At most one is recorded; those before it may still be transcribed. */
+/** What the overlay records, as this window shows it. */
+interface OtherRecording {
+	id: number;
+	state: Partial<MeetingRecordingState>;
+}
+
+/**
+ * Records conversations into notes. At most one is recorded; those before it may still be transcribed. A call that the
+ * overlay records is shown and stopped here like one of our own.
+ */
 export class MeetingRecorder {
 	private latest: { recording: Recording; capture: SessionCapture } | null = null;
+	private call: OtherRecording | null = null;
 
 	constructor(
 		private readonly main: AppBridge,
@@ -40,15 +54,39 @@ export class MeetingRecorder {
 		getWorkletBlobUrl();
 		inBackground(logger, "Looking for voices", getVoicesReady);
 	}
+	/** Until the answer is called. */
+	followCalls(): () => void {
+		const follow = (recordings: readonly RunningRecording[]) =>
+			inBackground(logger, "Showing a call", this.showCall(recordings));
+		follow(useRunningRecordings.getState());
+		return useRunningRecordings.subscribe(follow);
+	}
+	private async showCall(recordings: readonly RunningRecording[]): Promise<void> {
+		const running = recordings.find(({ by, isConversation }) => by === "overlay" && isConversation);
+		if (running?.id === this.call?.id) return;
+		const before = this.call;
+		this.call = null;
+		if (running) {
+			const { id, noteId: recordingNoteId, startedAt } = running;
+			const call: OtherRecording = { id, state: { isRecording: true, startedAt, recordingNoteId } };
+			this.call = call;
+			const note = recordingNoteId === null ? null : await this.main.getNote(recordingNoteId);
+			Object.assign(call.state, { recordingNoteTitle: note?.title, recordingFolderId: note?.folder_id });
+		}
+		if (before || running) this.show();
+	}
+
 	/** Of the running recording's microphone. */
 	getMeetingMicAnalyser(): AnalyserNode | null {
 		return this.latest?.capture.getMicAnalyser() ?? null;
 	}
 
-	/** Does nothing while another one runs. Resolves once it records, or doesn't. */
+	/** Only tells the user while another one runs. Resolves once it records, or doesn't. */
 	async startRecording(note: RecordedNote): Promise<void> {
-		if (this.latest?.recording.isStoppable) return;
-		const recording = new Recording(note, (changed) => this.show(changed));
+		if (this.latest?.recording.isStoppable || this.call) return this.refuse(note);
+		const recording = new Recording(note, (changed) => {
+			if (changed === this.latest?.recording) this.show();
+		});
 		let words: LiveWords | undefined;
 		const capture = new SessionCapture(this.main, recording, new Microphone(this.settings), {
 			onStreaming: (attendee) => words?.expect(attendee),
@@ -56,7 +94,7 @@ export class MeetingRecorder {
 			onError: showError,
 		});
 		this.latest = { recording, capture };
-		this.show(recording);
+		this.show();
 		logger.info("Meeting transcription starting...", undefined, "meeting");
 		// Also when it never began: a planned meeting counts as being recorded until then.
 		recording.hold(() =>
@@ -91,6 +129,13 @@ export class MeetingRecorder {
 		}
 	}
 
+	private refuse({ noteId }: RecordedNote): void {
+		const { recordingNoteId, recordingNoteTitle } = useMeetingRecordingStore.getState();
+		if (recordingNoteId === noteId) return; // it is what was asked for
+		const values = { title: recordingNoteTitle || i18n.t("notes.list.untitledNote") };
+		showError({ ...captureError("notes.capture.otherRecording"), code: INTERRUPTED_CODE, values });
+	}
+
 	private async followWords(recording: Recording): Promise<LiveWords> {
 		const { noteId } = recording.note;
 		const note = await this.main.getNote(noteId);
@@ -107,6 +152,7 @@ export class MeetingRecorder {
 
 	/** Resolves when nothing is recorded any more; the words follow. */
 	async stopRecording(): Promise<void> {
+		if (this.call && !this.latest?.recording.isStoppable) return this.main.stopRunningRecording(this.call.id);
 		if (!this.latest) return;
 		const { recording, capture } = this.latest;
 		if (!recording.advance("stop")) return recording.phase === "stopping" ? recording.released : undefined;
@@ -135,8 +181,11 @@ export class MeetingRecorder {
 		tell("The recording notice could not be shown", this.main.notifyRecordingStarted(notice));
 	}
 
-	private show(recording: Recording): void {
-		if (recording !== this.latest?.recording) return;
+	private show(): void {
+		const recording = this.latest?.recording;
+		if (!recording?.isStoppable && this.call)
+			return useMeetingRecordingStore.setState({ ...idle, ...this.call.state });
+		if (!recording) return useMeetingRecordingStore.setState(idle);
 		const { phase, note, progress, startedAt } = recording;
 		useMeetingRecordingStore.setState({
 			isAnnouncing: phase === "announcing" || phase === "opening",

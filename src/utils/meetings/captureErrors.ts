@@ -3,6 +3,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 type Texts =
 	| "notes.capture.startFailed"
+	| "notes.capture.otherRecording"
 	| "notes.capture.interrupted"
 	| "notes.capture.microphoneLost"
 	| "notes.capture.systemAudioLost"

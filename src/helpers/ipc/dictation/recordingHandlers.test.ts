@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import type { FakePage } from "#testing/fakeShell.ts";
 import { silentLog } from "#testing/silentLog.ts";
@@ -8,7 +7,7 @@ import type { RunningRecording } from "#types/meetings.ts";
 import { recordingHandlers } from "./recordingHandlers.ts";
 
 async function openDesk() {
-	const { shell, manager: windowManager } = testWindowManager();
+	const { manager: windowManager, runningRecordings } = testWindowManager();
 	const recorders = new Set<unknown>();
 	windowManager.meetingDetectionEngine = {
 		setUserRecording(isOn, recorder) {
@@ -20,7 +19,7 @@ async function openDesk() {
 	};
 	const notifications = { isSupported: async () => false, show: async () => ({ close() {} }) };
 	const handlers = recordingHandlers({
-		runningRecordings: new RunningRecordings(shell.windows),
+		runningRecordings,
 		windowManager,
 		appNotifier: new AppNotifier({ windowManager, notifications, log: silentLog }),
 		databaseManager: { getNote: (id) => (id === 7 ? ({ title: "Offsite" } as never) : null) },
@@ -74,6 +73,16 @@ test("every window knows what is recorded into which note, also after a crash, a
 	expect(told().slice(2)).toEqual([[note], []]);
 	await start(overlay); // a new one
 	expect(handlers.getRunningRecordings()).toMatchObject([{ isConversation: false }]);
+});
+
+test("a required update waits until a call is no longer recorded", async () => {
+	const { windowManager, overlay, start, stop } = await openDesk();
+	windowManager.showDictationPanel();
+	await start(overlay, true);
+	windowManager.setForceUpdateLock(true);
+	expect([windowManager.isDictationPanelVisible(), overlay.sentOn("stop-dictation")]).toEqual([true, []]);
+	await stop(overlay);
+	expect(windowManager.isDictationPanelVisible()).toBe(false);
 });
 
 test("a dictation's end leaves the notice of a note's recording, which goes with a crash of its window", async () => {

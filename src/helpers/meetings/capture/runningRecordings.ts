@@ -12,6 +12,8 @@ interface Begun {
 export class RunningRecordings {
 	private readonly begun = new Map<ShellPage, Begun>();
 	private latestId = 0;
+	/** For the end of what is recorded. */
+	private waiting: (() => void)[] = [];
 
 	constructor(private readonly windows: Pick<ShellWindows, "broadcast">) {}
 
@@ -19,6 +21,15 @@ export class RunningRecordings {
 		return [...this.begun.values()].map(({ recording }) => recording);
 	}
 
+	/** The latest, whichever window records it. */
+	findConversation(): RunningRecording | undefined {
+		return this.list().findLast(({ isConversation }) => isConversation);
+	}
+	/** At once, when no conversation is recorded. */
+	afterConversation(run: () => void): void {
+		if (this.findConversation()) this.waiting.push(run);
+		else run();
+	}
 	isRecording(page: ShellPage): boolean {
 		return this.begun.has(page);
 	}
@@ -37,6 +48,7 @@ export class RunningRecordings {
 		ended.unwatch();
 		this.begun.delete(page);
 		this.tell();
+		if (!this.findConversation()) for (const run of this.waiting.splice(0)) run();
 		return ended.recording;
 	}
 	/** Its window ends it, as if its own "Stop" had been pressed. */

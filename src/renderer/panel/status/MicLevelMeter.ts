@@ -7,7 +7,10 @@ const FIRST_SAMPLES = 256;
 /** Measures the recording's microphone on every frame; draws nothing. */
 export function MicLevelMeter() {
 	const isRecording = useMeetingRecordingStore((state) => state.isRecording);
-	useEffect(() => meetingRecorder.prepareMeetingCapture(), []);
+	useEffect(() => {
+		meetingRecorder.prepareMeetingCapture();
+		return meetingRecorder.followCalls();
+	}, []);
 	useEffect(() => (isRecording ? measure() : undefined), [isRecording]);
 	return null;
 }
