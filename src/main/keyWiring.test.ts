@@ -17,7 +17,7 @@ async function start(platform: string, hotkey: string, firstMode: ActivationMode
 	const windows = new FakeWindows();
 	const overlay = windows.create({ width: 1, height: 1 });
 	const told: string[] = [];
-	const tell = (what: string) => () => void told.push(what);
+	const tell = (what: string) => () => Boolean(told.push(what));
 	const mode = { current: firstMode };
 	const controls = {
 		getActivationMode: () => mode.current,

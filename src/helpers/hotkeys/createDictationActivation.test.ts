@@ -8,9 +8,9 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /** What the overlay was told, in its order. */
-function start(platform: string, mode: ActivationMode, hotkey = "F8") {
+function start(platform: string, mode: ActivationMode, hotkey = "F8", isPanelHidden = true) {
 	const told: string[] = [];
-	const tell = (what: string) => () => void told.push(what);
+	const tell = (what: string) => () => Boolean(told.push(what));
 	const hotkeys = Object.assign(new EventEmitter(), {
 		isInListeningMode: () => false,
 		getCurrentHotkey: () => hotkey,
@@ -22,7 +22,7 @@ function start(platform: string, mode: ActivationMode, hotkey = "F8") {
 		controls: {
 			getActivationMode: () => mode,
 			captureTargetPid: tell("target"),
-			showDictationPanel: tell("show"),
+			showDictationPanel: () => tell("show")() && isPanelHidden,
 			hideDictationPanel: tell("hide"),
 			sendToggleDictation: tell("toggle"),
 			sendStartDictation: tell("start"),
@@ -82,6 +82,13 @@ test("of two presses in short order only the second can start a dictation", () =
 	expect(told).toEqual(["show", "hide", "show"]);
 	vi.advanceTimersByTime(1);
 	expect(told.at(-1)).toBe("start");
+});
+
+test("a press that is too short leaves a panel that was there before", () => {
+	const { told, activation } = start("linux", "push", "F8", false);
+	activation.startWindowsPushToTalk();
+	activation.handleWindowsPushKeyUp();
+	expect(told).toEqual(["show"]);
 });
 
 test("recording a new hotkey ends a hold, since its release won't be heard", () => {

@@ -3,7 +3,10 @@ import type { DictationControls } from "#helpers/windows/overlay/dictationContro
 /** A shorter press records nothing. */
 const MIN_HOLD_DURATION_MS = 150;
 
-type HoldState = { phase: "idle" } | { phase: "held"; start: NodeJS.Timeout } | { phase: "recording" };
+type HoldState =
+	| { phase: "idle" }
+	| { phase: "held"; start: NodeJS.Timeout; hasShownPanel: boolean }
+	| { phase: "recording" };
 type HoldControls = Pick<
 	DictationControls,
 	"showDictationPanel" | "hideDictationPanel" | "sendStartDictation" | "sendStopDictation"
@@ -21,12 +24,12 @@ export class KeyHold {
 	/** The overlay shows at once, dictation starts when the key is still down a little later. */
 	press(): void {
 		if (this.isActive) return; // the keyboard repeats a held key
-		this.controls.showDictationPanel();
+		const hasShownPanel = this.controls.showDictationPanel();
 		const start = setTimeout(() => {
 			this.state = { phase: "recording" };
 			this.controls.sendStartDictation();
 		}, MIN_HOLD_DURATION_MS);
-		this.state = { phase: "held", start };
+		this.state = { phase: "held", start, hasShownPanel };
 	}
 	release({ force = false, keepsPanel = false } = {}): void {
 		const { state } = this;
@@ -34,6 +37,6 @@ export class KeyHold {
 		if (state.phase === "recording") this.controls.sendStopDictation({ force });
 		if (state.phase !== "held") return;
 		clearTimeout(state.start);
-		if (!keepsPanel) this.controls.hideDictationPanel();
+		if (state.hasShownPanel && !keepsPanel) this.controls.hideDictationPanel();
 	}
 }

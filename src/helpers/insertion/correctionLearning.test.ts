@@ -16,7 +16,7 @@ function startLearning() {
 	const learning = new CorrectionLearning({
 		textEditMonitor: monitor,
 		databaseManager: store,
-		windowManager: { showDictationPanel: () => told.push("overlay shown") },
+		windowManager: { showDictationPanel: () => Boolean(told.push("overlay shown")) },
 		broadcastToWindows: (channel, ...values) => told.push([channel, ...values]),
 	});
 	const edit = (newFieldValue: string) =>

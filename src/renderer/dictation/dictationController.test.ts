@@ -153,6 +153,38 @@ test("an accepted call goes into its own note, wherever dictations go", async ()
 	expect(useSettingsStore.getState().dictationTargetNoteId).toBe(NOTE);
 });
 
+test("no key for a sentence ends a call, and the next dictation doesn't wait for the call's words", async () => {
+	const keys: Record<string, (noteId: number | null) => void> = {};
+	const follow = (name: string) => (hear: (noteId: never) => void) => {
+		keys[name] = hear as never;
+		return () => {};
+	};
+	const opened = open({
+		onStartDictation: follow("hold"),
+		onStopDictation: follow("release"),
+		onToggleDictation: follow("tap"),
+	});
+	await settled();
+	opened.calls.length = 0;
+	keys.hold!(12);
+	await settled();
+	for (const name of ["tap", "hold", "release"]) keys[name]!(null);
+	await settled();
+	expect(opened.state().isRecording).toBe(true);
+	expect(opened.toasts.map(({ title }) => title)).toEqual(Array(2).fill("A conversation is being recorded"));
+	expect(opened.calls).not.toContain("take cancel key");
+	opened.dictation.toggleListening(); // its own button
+	await settled();
+	expect(opened.state().isProcessing).toBe(false);
+	await dictate(opened);
+	await opened.hear("We agree", 0);
+	await opened.hear("A sentence", 1);
+	expect(opened.rows).toMatchObject([
+		{ noteId: 12, text: "We agree" },
+		{ noteId: NOTE, text: "A sentence" },
+	]);
+});
+
 test("a key released before the microphone is open leaves it closed", async () => {
 	let answer = (_note: unknown) => {};
 	const { dictation, calls, toasts, state } = open({

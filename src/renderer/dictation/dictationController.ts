@@ -16,6 +16,7 @@ import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { setDictationCaptureInFlight } from "./dictationCaptureStore.ts";
 import {
 	busyNotice,
+	conversationNotice,
 	errorNotice,
 	lateNotice,
 	noAudioNotice,
@@ -66,7 +67,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		}
 		if (capture.phase === "abandoned") {
 			hidePreview(); // it would wait for the text for ever
-			if (!capture.isCancelled) show(lateNotice());
+			if (!capture.isCancelled && !capture.isConversation) show(lateNotice());
 		}
 		if (isBusyPhase(capture.phase)) return;
 		warmUp(); // also for an account that has signed in since the last time
@@ -157,19 +158,27 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		return true;
 	};
 
-	const startRecording = async (noteId: number | null = null): Promise<boolean> => {
-		const phase = audio.current?.phase;
-		if (phase === "processing") {
-			show(busyNotice()); // whoever holds the key to talk would speak to nobody
+	/** Whoever holds the key to talk would speak to nobody. Answers whether something else runs. */
+	const isRefused = (): boolean => {
+		const { current } = audio;
+		if (!current || !isBusyPhase(current.phase)) return false;
+		if (current.isConversation) show(conversationNotice());
+		else if (current.phase === "processing") {
+			show(busyNotice());
 			closeNotice();
 		}
-		if (isBusyPhase(phase)) return false;
+		return true;
+	};
+	const startRecording = async (noteId: number | null = null): Promise<boolean> => {
+		if (isRefused()) return false;
 		const capture = audio.begin();
 		capture.isConversation = noteId !== null;
 		capture.hold(closeNotice); // the main process takes the hotkey for a dictation until it hears otherwise
 		// The overlay says "recording" from now on, and whoever changes their mind doesn't wait for the microphone.
-		setCancelKey(() => bridge.registerCancelHotkey(resolveCancelHotkey(getSettings().cancelKey)));
-		capture.hold(freeCancelKey);
+		if (!capture.isConversation) {
+			setCancelKey(() => bridge.registerCancelHotkey(resolveCancelHotkey(getSettings().cancelKey)));
+			capture.hold(freeCancelKey);
+		}
 		try {
 			if (!(await prepare(capture, noteId)) || !(await audio.startRecording(capture))) return false;
 			onRecording(capture);
@@ -196,6 +205,21 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			audio.cancelProcessing();
 			closeNotice();
 		} else stopRecording();
+	};
+
+	// The keys are meant for a single sentence: a conversation that runs goes on, and so does what they haven't begun.
+	let isHeldInVain = false;
+	const pressKey = () => {
+		if (audio.current?.isConversation && isBusyPhase(audio.current.phase)) isRefused();
+		else toggleListening();
+	};
+	const holdKey = (noteId: number | null) => {
+		isHeldInVain = isBusyPhase(audio.current?.phase);
+		start(noteId);
+	};
+	const releaseKey = () => {
+		if (!isHeldInVain && !audio.current?.isConversation) stopRecording();
+		isHeldInVain = false;
 	};
 
 	return {
@@ -225,9 +249,9 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 					onCommand();
 				};
 			const stops = [
-				bridge.onToggleDictation(follow(toggleListening)),
-				bridge.onStartDictation(follow(start)),
-				bridge.onStopDictation(follow(stopRecording)),
+				bridge.onToggleDictation(follow(pressKey)),
+				bridge.onStartDictation(follow(holdKey)),
+				bridge.onStopDictation(follow(releaseKey)),
 				bridge.onStopRecording(follow(stopRecording)),
 				bridge.onNoAudioDetected(() => show(noAudioNotice())),
 				bridge.onNoteDeleted(({ id }) => forgetTarget(id)),

@@ -45,6 +45,10 @@ export const busyNotice = (): ToastOptions => ({
 	title: i18n.t("dictation.busy.title"),
 	description: i18n.t("dictation.busy.description"),
 });
+export const conversationNotice = (): ToastOptions => ({
+	title: i18n.t("dictation.conversation.title"),
+	description: i18n.t("dictation.conversation.description"),
+});
 /** Nobody has to wait for them any longer. */
 export const lateNotice = (): ToastOptions => ({ title: i18n.t("dictation.busy.title") });
 /** The disk's name, when it is full. */

@@ -42,7 +42,7 @@ export const windowsHandlers = (hub: WindowsNeeds) => {
 			windowManager.hideDictationPanel();
 			if (platform === "darwin") app.showDock();
 		},
-		showDictationPanel: () => windowManager.showDictationPanel(),
+		showDictationPanel: () => void windowManager.showDictationPanel(),
 		setMainWindowInteractivity: (interactive, focusable) => {
 			windowManager.setMainWindowInteractivity(Boolean(interactive));
 			if (typeof focusable === "boolean") windowManager.setMainWindowFocusable(focusable);

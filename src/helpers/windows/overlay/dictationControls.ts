@@ -6,7 +6,8 @@ export interface DictationControls {
 	getActivationMode(): ActivationMode;
 	/** Before the overlay can take the focus. */
 	captureTargetPid(): void;
-	showDictationPanel(options?: { focus?: boolean }): void;
+	/** Answers whether it was hidden before. */
+	showDictationPanel(options?: { focus?: boolean }): boolean;
 	hideDictationPanel(): void;
 	sendToggleDictation(): void;
 	sendStartDictation(): void;

@@ -81,13 +81,16 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		else window.setBounds(getMainWindowPosition(wanted.workArea, window.bounds, anchor));
 	};
 
-	const showDictationPanel = ({ focus = false }: { focus?: boolean } = {}) => {
+	/** Answers whether it was hidden before. */
+	const showDictationPanel = ({ focus = false }: { focus?: boolean } = {}): boolean => {
 		const window = manager.mainWindow;
-		if (!window || ctx.isForceUpdateLocked()) return;
-		if (!window.isVisible || window.isMinimized) moveToCursorDisplay(window);
+		if (!window || ctx.isForceUpdateLocked()) return false;
+		const wasHidden = !window.isVisible || window.isMinimized;
+		if (wasHidden) moveToCursorDisplay(window);
 		if (window.isMinimized) window.restore();
 		if (!window.isVisible) window.showWithoutFocus();
 		if (focus) window.focus();
+		return wasHidden;
 	};
 
 	const setMainWindowInteractivity = (shouldCapture: boolean) => {

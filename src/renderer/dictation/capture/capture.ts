@@ -72,8 +72,12 @@ export interface CaptureRow {
 	isClosed: boolean;
 }
 
-/** Recognition may hang; the next dictation must not wait for it. */
+/** Recognition may hang, and of a conversation it takes long; the next dictation must not wait for it. */
 export async function withinLimit(capture: Capture, work: () => Promise<void>): Promise<void> {
+	if (capture.isConversation) {
+		capture.advance("overdue");
+		return work();
+	}
 	const limit = setTimeout(() => {
 		logger.warn("Dictation processing watchdog reset overlay state", {}, "audio");
 		capture.advance("overdue");

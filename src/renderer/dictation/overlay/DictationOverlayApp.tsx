@@ -17,6 +17,7 @@ import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { DictationCommandMenu } from "./DictationCommandMenu.tsx";
 import { DictationPill } from "./DictationPill.tsx";
 import { describeMic, resolveMicState } from "./micTip.ts";
+import { useCancelKey } from "./useCancelKey.ts";
 import { useOverlayToasts } from "./useOverlayToasts.tsx";
 import { useOverlayWindow } from "./useOverlayWindow.ts";
 import { useWindowDrag } from "./useWindowDrag.ts";
@@ -44,6 +45,7 @@ export default function DictationOverlayApp() {
 	const titleOfTarget = useNoteTitle(target.destination === "note" ? target.noteId : null);
 	const { hotkey } = useHotkey();
 	useOverlayToasts(toast, dismiss);
+	const isDiscardAsked = useCancelKey(dictation, cancelRecording);
 	useAutoHide(settings.floatingIconAutoHide, isBusy || toastCount > 0);
 
 	useEffect(() => {
@@ -57,17 +59,13 @@ export default function DictationOverlayApp() {
 		const pressOutside = (event: PointerEvent) => {
 			if (event.target instanceof Element && !event.target.closest(".dictation-overlay")) closeMenu();
 		};
-		const stopCancelKey = bridge.onCancelHotkeyPressed(() => {
-			if (isStarting || isRecording) cancelRecording();
-		});
 		window.addEventListener("keydown", press);
 		window.addEventListener("pointerdown", pressOutside);
 		return () => {
-			stopCancelKey?.();
 			window.removeEventListener("keydown", press);
 			window.removeEventListener("pointerdown", pressOutside);
 		};
-	}, [isMenuOpen, isBusy, isStarting, isRecording, closeMenu, cancelRecording, cancelProcessing]);
+	}, [isMenuOpen, isBusy, closeMenu, cancelProcessing]);
 
 	const state = resolveMicState(dictation, overlay.isHovered);
 	const micTip = describeMic({
@@ -90,6 +88,7 @@ export default function DictationOverlayApp() {
 				isRecording={isRecording}
 				isExpanded={overlay.isHovered || isDragging}
 				isDragging={isDragging}
+				isDiscardAsked={isDiscardAsked}
 				hasLiveTranscript={hasLiveTranscript}
 				menu={
 					isMenuOpen && (

@@ -11,7 +11,8 @@ import { OverlayTooltip } from "./OverlayTooltip.tsx";
 
 const CLICK_DEBOUNCE_MS = 200;
 const DRAG_THRESHOLD_PX = 6;
-const CONFIRM_MS = 3000;
+/** So long a second press discards what was said. */
+export const CONFIRM_MS = 3000;
 
 export interface DictationPillProps {
 	ref?: Ref<HTMLDivElement>;
@@ -23,6 +24,8 @@ export interface DictationPillProps {
 	/** The pointer is on the controls, or holds them. */
 	isExpanded: boolean;
 	isDragging: boolean;
+	/** By the cancel key, wherever the pointer is. */
+	isDiscardAsked?: boolean;
 	hasLiveTranscript: boolean;
 	/** Given while it is open; it takes the place of the side buttons. */
 	menu?: ReactNode;
@@ -37,6 +40,7 @@ export interface DictationPillProps {
 /** The column of controls: what a click, a press or a drag means. */
 export function DictationPill(props: DictationPillProps) {
 	const { anchor, size, state, isRecording, isExpanded, isDragging, menu, actions, onCloseMenu } = props;
+	const { isDiscardAsked = false } = props;
 	const { t } = useTranslation();
 	const press = useRef<{ x: number; y: number } | null>(null);
 	const hasMoved = useRef(false);
@@ -99,8 +103,10 @@ export function DictationPill(props: DictationPillProps) {
 			data-dragging={isDragging || undefined}
 		>
 			{menu}
-			{!menu && isBusy && isExpanded && (
+			{!menu && isBusy && (isExpanded || isDiscardAsked) && (
 				<DiscardButton
+					key={String(isDiscardAsked)} // the question is open from its beginning
+					isAsked={isDiscardAsked}
 					anchor={anchor}
 					label={t(isRecording ? "app.buttons.cancelRecording" : "app.buttons.cancelProcessing")}
 					onDiscard={isRecording ? actions.cancelRecording : actions.cancelProcessing}
@@ -133,12 +139,13 @@ export function DictationPill(props: DictationPillProps) {
 interface DiscardButtonProps {
 	anchor: PanelStartPosition;
 	label: string;
+	isAsked: boolean;
 	onDiscard: () => void;
 }
 /** What was said is gone with the second press. The question goes away by itself, or with the pointer. */
-function DiscardButton({ anchor, label, onDiscard }: DiscardButtonProps) {
+function DiscardButton({ anchor, label, isAsked, onDiscard }: DiscardButtonProps) {
 	const { t } = useTranslation();
-	const [isAsking, setIsAsking] = useState(false);
+	const [isAsking, setIsAsking] = useState(isAsked);
 	useEffect(() => {
 		if (!isAsking) return;
 		const timer = setTimeout(() => setIsAsking(false), CONFIRM_MS);
