@@ -73,6 +73,8 @@ export interface BatchOpenOptions {
 	noteId?: number | null;
 	/** For whoever transcribes it after a crash. The request at its end may choose others. */
 	transcriptionOptions: BatchTranscriptionOptions;
+	/** Its words are for one place: if that note is gone, the window offers them. Those of a conversation get a new note. */
+	isDictation?: boolean;
 	/** With it the recording has a live transcript, too. */
 	live?: {
 		transcriptionOptions: BatchTranscriptionOptions;

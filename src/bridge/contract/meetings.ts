@@ -62,20 +62,6 @@ export const meetings = domain({
 	onMeetingSpeakersMerged: event("meeting-speakers-merged", as<SpeakerMerge[]>()),
 	onMeetingTranscriptionError: event("meeting-transcription-error", as<string>()),
 
-	batchRecordingConfigureRoots: request(
-		"batch-recording-configure-roots",
-		as<
-			(options: {
-				noteFilesEnabled?: boolean;
-				noteFilesPath?: string;
-			}) => Result<{ roots: { notes: string; meetings: string } }>
-		>(),
-	),
-	/** null: not configured yet. */
-	batchRecordingGetRoots: request(
-		"batch-recording-get-roots",
-		as<() => { success: true; roots: { notes: string | null; meetings: string | null } }>(),
-	),
 	/** The token names the session from then on. */
 	batchRecordingOpen: request(
 		"batch-recording-open",
@@ -108,6 +94,8 @@ export const meetings = domain({
 				chunkErrors?: string[];
 				diarizationSessionId: null;
 				transcriptionId: number | null;
+				/** The note that has the lines; null while none has. */
+				noteId: number | null;
 			}>
 		>(),
 	),
