@@ -1,4 +1,5 @@
 import type { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
+import type { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { Overlay } from "./overlay.ts";
@@ -12,6 +13,7 @@ export const dictationCommands = (
 	ctx: WindowsContext,
 	{ showDictationPanel }: Pick<Overlay, "showDictationPanel">,
 	hotkeys: Pick<HotkeyManager, "isInListeningMode">,
+	recordings: Pick<RunningRecordings, "findConversation">,
 ) => {
 	const { manager } = ctx;
 	/** As far as known here. The overlay also ends dictations by itself and reports it. */
@@ -30,6 +32,9 @@ export const dictationCommands = (
 		tellDetection(isDictating);
 	};
 
+	/** The overlay records a call: no key for dictations ends that. */
+	const isOnCall = () => recordings.findConversation()?.by === "overlay";
+
 	return {
 		isDictationActive: (): boolean => isDictating,
 		setDictationActive,
@@ -38,7 +43,7 @@ export const dictationCommands = (
 			if (refusal()) return;
 			showDictationPanel();
 			sendEvent(manager.mainWindow?.page, "toggle-dictation");
-			setDictationActive(!isDictating);
+			if (!isOnCall()) setDictationActive(!isDictating);
 		},
 		/** Counts as running once the overlay has confirmed it. Into a note of its own, or where dictations go. */
 		sendStartDictation({ noteId = null }: { noteId?: number | null } = {}): DictationRefusal | null {
@@ -52,7 +57,7 @@ export const dictationCommands = (
 		sendStopDictation({ force = false }: { force?: boolean } = {}): void {
 			if (!manager.mainWindow || (hotkeys.isInListeningMode() && !force)) return;
 			sendEvent(manager.mainWindow.page, "stop-dictation");
-			setDictationActive(false);
+			if (!isOnCall()) setDictationActive(false);
 		},
 	};
 };
