@@ -363,6 +363,8 @@ export interface ShellShortcuts {
 	unregisterAll(): Promise<void>;
 	/** Held by this application. */
 	isRegistered(accelerator: string): boolean;
+	/** The same with the name that its key has on an American keyboard, for those who know keys by their place. */
+	byPlace?(accelerator: string): string;
 }
 
 export interface ClipboardFormat {
