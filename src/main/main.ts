@@ -1,4 +1,5 @@
-import { readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { readBuildSettings } from "#helpers/app/configuration/buildSettings.ts";
@@ -135,6 +136,10 @@ async function run(): Promise<void> {
 		const { i18nMain } = await import("#helpers/app/i18nMain.ts");
 		const row = isFolderFailure(error) ? "startup.error.folder" : "startup.error.message";
 		const message = i18nMain.t(row, { error: errorMessage(error), folder: shell.app.dataPath });
+		// The browser that shows it may be in the same need.
+		await shell.app.whenReady().catch(() => {
+			shell.app.dataPath = mkdtempSync(join(process.env.XDG_RUNTIME_DIR || tmpdir(), "corvalen-"));
+		});
 		await shell.dialogs.errorBox(i18nMain.t("startup.error.title"), message);
 		shell.app.exit(1);
 	}

@@ -81,7 +81,10 @@ export class App implements ShellApp {
 		return this.openingDesktop;
 	}
 	whenReady(): Promise<void> {
-		this.starting ??= this.start();
+		this.starting ??= this.start().catch((error: unknown) => {
+			this.starting = null; // there may be room by now, or another folder
+			throw error;
+		});
 		return this.starting;
 	}
 	private async start(): Promise<void> {

@@ -1,8 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { accessSync, constants, mkdirSync } from "node:fs";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
-import { errorCode } from "#utils/lib/errorMessage.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { PipeClient, type ProtocolListener } from "./pipeClient.ts";
 
 /** The oldest browser whose pages turn bytes into text by themselves. */
@@ -13,6 +14,8 @@ const START_LIMIT_MS = 180_000;
 const PROFILE_TRIES = 60;
 const PROFILE_PAUSE_MS = 300;
 const END_LIMIT_MS = 3000;
+/** More than it writes before it has opened the storage of our pages. */
+const ROOM_BYTES = 4 * 1024 * 1024;
 
 const FLAGS = [
 	"--no-first-run",
@@ -81,13 +84,7 @@ export async function startBrowser(
 	programs: readonly string[],
 	options: BrowserOptions,
 ): Promise<RunningBrowser> {
-	try {
-		mkdirSync(options.profile, { recursive: true });
-		accessSync(options.profile, constants.W_OK);
-	} catch (error) {
-		const code = errorCode(error);
-		throw Object.assign(new Error(`The folder ${options.profile} can't be written.`), { code });
-	}
+	claimProfile(options.profile);
 	let failure = new Error("No Chromium browser was found. Install one, or name it in CORVALEN_BROWSER.");
 	for (const program of programs) {
 		for (let attempt = 1; attempt <= PROFILE_TRIES; attempt++) {
@@ -99,6 +96,20 @@ export async function startBrowser(
 		}
 	}
 	throw failure;
+}
+
+/** On a full disk the browser can't open the storage of our pages and begins a new one: all settings would be gone. */
+function claimProfile(profile: string): void {
+	const trial = join(profile, "room");
+	try {
+		mkdirSync(profile, { recursive: true });
+		writeFileSync(trial, Buffer.alloc(ROOM_BYTES)); // quotas don't show in any other way
+	} catch (error) {
+		const message = `The folder ${profile} can't be written: ${errorMessage(error)}`;
+		throw Object.assign(new Error(message), { code: errorCode(error) });
+	} finally {
+		rmSync(trial, { force: true });
+	}
 }
 
 async function tryProgram(
