@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import {
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	statSync,
+	symlinkSync,
+	writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { openTestStore } from "#testing/openTestStore.ts";
@@ -134,6 +143,22 @@ test("files that others put there are seen", () => {
 	mirror.writeNote({ ...note, id: 13 }, "Work"); // its own change must not hide the other one
 	write();
 	expect(files()).toEqual(["Work/12-plan.md", "Work/13-plan.md"]);
+});
+
+test("links and pipes in a shared folder do no harm", () => {
+	const elsewhere = temporaryFolder();
+	symlinkSync(elsewhere, join(base, "Work"));
+	writeFileSync(join(elsewhere, "letter"), "the user's own");
+	symlinkSync("letter", join(elsewhere, "12-plan.md.part"));
+	execFileSync("mkfifo", [join(elsewhere, "12-new.md")]);
+	write();
+	write({ title: "New" });
+	expect(readdirSync(elsewhere).filter((name) => !name.endsWith(".bak"))).toEqual([
+		"12-new.md",
+		"12-plan.md.part",
+		"letter",
+	]);
+	expect(readFileSync(join(elsewhere, "letter"), "utf8")).toBe("the user's own");
 });
 
 test("no name leads out of the base", () => {

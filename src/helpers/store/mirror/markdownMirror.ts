@@ -19,7 +19,7 @@ export class MarkdownMirror {
 	init(base: string): void {
 		this.base = resolve(base);
 		this.files = new MirrorFiles(this.base);
-		mkdirSync(this.base, { recursive: true });
+		mkdirSync(this.base, { recursive: true, mode: 0o700 }); // who else may read in a folder of the user's own is up to them
 	}
 	getBasePath(): string | null {
 		return this.base;

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import {
 	closeSync,
 	type Dirent,
@@ -7,6 +8,7 @@ import {
 	readSync,
 	renameSync,
 	rmSync,
+	type Stats,
 	statSync,
 	writeFileSync,
 } from "node:fs";
@@ -42,9 +44,10 @@ export class MirrorFiles {
 	/** In any folder. */
 	of(noteIds: readonly number[]): string[] {
 		return readable(this.base)
-			.filter((entry) => entry.isDirectory())
-			.flatMap(({ name }) => {
-				const folder = join(this.base, name);
+			.filter((entry) => entry.isDirectory() || entry.isSymbolicLink())
+			.map(({ name }) => join(this.base, name))
+			.filter((path) => statOf(path)?.isDirectory())
+			.flatMap((folder) => {
 				const names = this.list(folder);
 				return noteIds.flatMap((id) => [...(names.get(id) ?? [])].map((file) => join(folder, file)));
 			})
@@ -61,11 +64,11 @@ export class MirrorFiles {
 	write(file: string, text: string): void {
 		// Listed before: what others changed would pass for our own change afterwards.
 		this.list(dirname(file));
-		const part = `${file}.part`;
+		const part = `${file}.${randomUUID()}.part`;
 		try {
 			// By chance the user has a file of that very name.
 			if (existsSync(file) && !isWrittenByMirror(file)) renameSync(file, `${file}.${Date.now()}.bak`);
-			writeFileSync(part, text);
+			writeFileSync(part, text, { flag: "wx" });
 			renameSync(part, file);
 		} finally {
 			rmSync(part, { force: true });
@@ -103,7 +106,15 @@ export class MirrorFiles {
 	}
 }
 
-const changedMs = (path: string): number => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+/** A link counts as what it leads to. */
+function statOf(path: string): Stats | null {
+	try {
+		return statSync(path);
+	} catch {
+		return null; // gone, or it leads nowhere
+	}
+}
+const changedMs = (path: string): number => statOf(path)?.mtimeMs ?? 0;
 
 const addTo = (names: NamesByNote, id: number, name: string): void => {
 	names.set(id, (names.get(id) ?? new Set()).add(name));
@@ -130,6 +141,7 @@ export function isWrittenByMirror(file: string): boolean {
 }
 
 function startOf(file: string): string {
+	if (!statOf(file)?.isFile()) return ""; // a pipe would keep us waiting for a writer
 	try {
 		const descriptor = openSync(file, "r");
 		try {
