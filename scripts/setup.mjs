@@ -2,7 +2,16 @@
 // Node built-ins only, since this runs before the packages are there.
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	renameSync,
+	rmSync,
+	statSync,
+	utimesSync,
+	writeFileSync,
+} from "node:fs";
 import { platform } from "node:os";
 import { dirname, join } from "node:path";
 import { writeNotices } from "./notices.mjs";
@@ -126,12 +135,21 @@ async function build() {
 	writeFileSync(buildMark, state);
 }
 
-/** An application that is running fetches parts of its page later, so that those of earlier builds stay for a day. */
-function replacePage(next, page) {
+/**
+ * An application that is running fetches parts of its page later, so that those of an earlier build stay for a day after
+ * they were replaced.
+ */
+export function replacePage(next, page) {
 	const assets = join(page, "assets");
 	mkdirSync(assets, { recursive: true });
-	for (const name of readdirSync(join(next, "assets")))
-		renameSync(join(next, "assets", name), join(assets, name));
+	const list = join(page, "assets.json");
+	const there = readdirSync(assets);
+	const replaced = existsSync(list) ? JSON.parse(read(list)) : there;
+	const now = new Date();
+	for (const name of there) if (replaced.includes(name)) utimesSync(join(assets, name), now, now);
+	const built = readdirSync(join(next, "assets"));
+	for (const name of built) renameSync(join(next, "assets", name), join(assets, name));
+	writeFileSync(list, JSON.stringify(built));
 	rmSync(join(next, "assets"), { recursive: true });
 	for (const name of readdirSync(next)) renameSync(join(next, name), join(page, name));
 	rmSync(next, { recursive: true });

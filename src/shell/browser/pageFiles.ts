@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { readFile, realpath } from "node:fs/promises";
 import { extname, join, sep } from "node:path";
 
@@ -31,21 +32,29 @@ const TYPES: Record<string, string> = {
 };
 const NOT_FOUND: PageResponse = { status: 404, headers: {}, body: Buffer.from("Not found") };
 
-/** Serves the built page. A link or `..` that leads out of its folder finds nothing. */
-export const servePageFiles =
-	(folder: string): ServePage =>
-	async ({ url }) => {
+/**
+ * Serves the built page. A link or `..` that leads out of its folder finds nothing. The window's document is that of the
+ * start: a newer build's would ask this process for what it doesn't know.
+ */
+export function servePageFiles(folder: string): ServePage {
+	const document = readFileSync(join(folder, "index.html"));
+	return async ({ url }) => {
 		try {
 			const path = decodeURIComponent(new URL(url).pathname);
+			if (path === "/") return found(".html", document);
 			const root = await realpath(folder);
-			const file = await realpath(join(root, path === "/" ? "index.html" : path));
-			if (!file.startsWith(root + sep)) return NOT_FOUND;
-			const type = TYPES[extname(file)] ?? "application/octet-stream";
-			return { status: 200, headers: { "Content-Type": type }, body: await readFile(file) };
+			const file = await realpath(join(root, path));
+			return file.startsWith(root + sep) ? found(extname(file), await readFile(file)) : NOT_FOUND;
 		} catch {
 			return NOT_FOUND;
 		}
 	};
+}
+const found = (ending: string, body: Buffer): PageResponse => ({
+	status: 200,
+	headers: { "Content-Type": TYPES[ending] ?? "application/octet-stream" },
+	body,
+});
 
 /** Passes requests on to the development server, which then looks to the page like the built one. */
 export const serveFromServer =
