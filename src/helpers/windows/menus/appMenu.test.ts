@@ -3,8 +3,14 @@ import { testWindowManager } from "#testing/testWindowManager.ts";
 import type { MenuItem } from "#types/shell.ts";
 import { installAppMenu } from "./appMenu.ts";
 
-async function open({ platform = "linux", hotkeys = [] }: { platform?: string; hotkeys?: string[] } = {}) {
+interface Desktop {
+	platform?: string;
+	hotkeys?: string[];
+	hasTrayIcon?: boolean;
+}
+async function open({ platform = "linux", hotkeys = [], hasTrayIcon = true }: Desktop = {}) {
 	const { manager } = testWindowManager({ platform });
+	manager.hasTrayIcon = () => hasTrayIcon;
 	await manager.createMainWindow();
 	const menu: MenuItem[] = [];
 	const setApplicationMenu = (items: MenuItem[] | null) => void menu.splice(0, menu.length, ...(items ?? []));
@@ -42,6 +48,11 @@ test.each([
 	const { menu } = await open({ platform });
 	expect(drawn(menu)).toEqual(menus);
 	expect(drawn(menu.find(({ label }) => label === "File")?.submenu)).toEqual(file);
+});
+
+test("where no tray icon offers it, one can quit from the menu", async () => {
+	const { menu } = await open({ hasTrayIcon: false });
+	expect(drawn(menu[0]?.submenu).slice(-3)).toEqual(["Close Window", "separator", "Quit Corvalen"]);
 });
 
 test("an entry whose keys are a hotkey loses them, not its work", async () => {

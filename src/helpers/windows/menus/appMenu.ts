@@ -84,6 +84,8 @@ export function buildTemplate(parts: AppMenuParts): MenuItem[] {
 			SEPARATOR,
 			...when(!isMac, inPanel(t("appMenu.file.settings"), "CmdOrCtrl+,", "open-settings")),
 			standard("close", t("appMenu.file.closeWindow")),
+			// Otherwise the tray icon's menu has it.
+			...when(!isMac && !windowManager.hasTrayIcon(), SEPARATOR, standard("quit", t("menu.quit"))),
 		],
 	};
 	const edit: MenuItem = {

@@ -122,12 +122,17 @@ test("a dragged overlay stays where it is until the user works on another displa
 	expect(overlay.bounds).toMatchObject({ x: 2732, y: 752 });
 });
 
-test("the overlay comes along when its display shrinks or goes", async () => {
+test.each([
+	["that its user chose, as far as there is room", { x: 2700, y: 700 }, { x: 1776, y: 700 }],
+	["of its own", {}, { x: 1772, y: 1052 }],
+])("when displays change, the overlay keeps the place %s", async (_case, chosen, expected) => {
 	const { shell, overlay } = await openOverlay({ displays: [display(), display({ x: 1440 })] });
-	overlay.setBounds({ x: 2700, y: 700 });
+	overlay.setBounds(chosen);
 	shell.screen.change(display({ width: 1024, height: 768 }));
-	const { x, y, width, height } = overlay.bounds;
-	expect([x + width, y + height]).toEqual([1024, 768]);
+	vi.advanceTimersByTime(100);
+	shell.screen.change(display({ width: 1920, height: 1200 }));
+	vi.advanceTimersByTime(300);
+	expect(overlay.bounds).toMatchObject(expected);
 });
 
 test("the overlay follows the pointer while it is dragged, and stays inside the work area", async () => {

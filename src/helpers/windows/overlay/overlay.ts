@@ -5,7 +5,7 @@ import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import { MAIN_WINDOW_SIZE_LIMITS, WINDOW_SIZES } from "#helpers/windows/windowConfig.ts";
 import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
 import type { OverlayHitRect, OverlaySize, PanelStartPosition } from "#types/settings.ts";
-import type { Rect, ShellWindow, Size } from "#types/shell.ts";
+import type { Display, Rect, Remover, ShellWindow, Size } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { hitRectOnScreen } from "#utils/windows/overlayPointer.ts";
 import { getOverlaySizeScale, isOverlaySize } from "#utils/windows/overlaySize.ts";
@@ -24,6 +24,8 @@ import { PointerWatch } from "./pointerWatch.ts";
 const SHOW_FALLBACK_MS = 10_000;
 const DEV_RELOAD_PAUSE_MS = 2000;
 const OVERLAY_ACTIVATION_GRACE_MS = 1000;
+/** Displays that are connected or rearranged get their final work areas in several steps. */
+const DISPLAYS_SETTLE_MS = 300;
 const NO_WINDOW = { success: false, message: "Window not available" };
 
 type Resized = WindowOutcome & { bounds?: Rect };
@@ -74,6 +76,30 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		if (!isSameRect(inside, bounds)) window.setBounds(inside);
 	};
 
+	/** Where it stood by itself, it does so on the displays of now, too. */
+	const followDisplays = (window: ShellWindow): Remover => {
+		const isAtHome = ({ workArea }: Display) =>
+			isSameRect(getMainWindowPosition(workArea, window.bounds, anchor), window.bounds);
+		let displays = shell.screen.displays();
+		let change: { wasAtHome: boolean; timer?: NodeJS.Timeout } | null = null;
+		const settle = () => {
+			const { workArea } = shell.screen.nearest(centreOf(window.bounds));
+			if (change?.wasAtHome) window.setBounds(getMainWindowPosition(workArea, window.bounds, anchor));
+			else keepOnScreen(window);
+			displays = shell.screen.displays();
+			change = null;
+		};
+		const stop = shell.screen.onChange(() => {
+			change ??= { wasAtHome: displays.some(isAtHome) };
+			clearTimeout(change.timer);
+			change.timer = setTimeout(settle, DISPLAYS_SETTLE_MS);
+		});
+		return () => {
+			stop();
+			clearTimeout(change?.timer);
+		};
+	};
+
 	/** On the display where the user is. A place on it that the user has dragged the overlay to is kept. */
 	const moveToCursorDisplay = (window: ShellWindow) => {
 		const wanted = shell.screen.nearest(shell.screen.cursor());
@@ -89,6 +115,7 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		if (wasHidden) moveToCursorDisplay(window);
 		if (window.isMinimized) window.restore();
 		if (!window.isVisible) window.showWithoutFocus();
+		else enforceMainWindowOnTop(); // a window manager that was started anew has put it below the others
 		if (focus) window.focus();
 		return wasHidden;
 	};
@@ -126,7 +153,7 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		});
 		window.on("show", enforceMainWindowOnTop);
 		window.on("focus", enforceMainWindowOnTop);
-		const stopFollowing = shell.screen.onChange(() => keepOnScreen(window));
+		const stopFollowing = followDisplays(window);
 		window.on("closed", () => {
 			stopFollowing();
 			clearTimeout(fallback);
