@@ -64,7 +64,7 @@ async function ask(
 }
 
 /** A network that asks to sign in first answers everything with its own page. What has arrived before is worth more. */
-const isPage = ({ headers }: Response, { expectedSize }: AttemptNeeds): boolean => {
+const isPage = ({ headers }: Response, expectedSize: number): boolean => {
 	const length = Number(headers.get("content-length"));
 	const isFarTooSmall = length > 0 && length < expectedSize / 2;
 	return isFarTooSmall || headers.get("content-type")?.startsWith("text/html") === true;
@@ -88,7 +88,7 @@ async function store(
 	const encoding = response.headers.get("content-encoding") ?? "identity";
 	if (encoding !== "identity") throw new DownloadError(`The server packs the file on its way (${encoding})`);
 
-	if (meaning === "startsOver" && isPage(response, needs)) {
+	if (meaning === "startsOver" && isPage(response, size > 0 ? needs.expectedSize : 0)) {
 		throw new DownloadError("The network sent a page in place of the file", { code: "ENOTFOUND" });
 	}
 	if (meaning === "startsOver" && size > 0) await startOver(file, needs);
