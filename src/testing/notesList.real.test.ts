@@ -114,6 +114,24 @@ test("workspaces and notes are made, nested, found, exported, moved and deleted 
 	await until(async () => !(await folders()).includes("Garden"));
 });
 
+test("what is typed at once after Ctrl+N, a double click or a search belongs to the note that they open", async () => {
+	const contents = () =>
+		app.main(({ made }) => made.databaseManager.getNotes().map(({ content }) => content));
+	const typeOn = (words: string) => ["type", "--delay", "20", "--", words];
+	await app.desktop.run("xdotool", "key", "ctrl+n", ...typeOn("Milk\n- eggs"));
+	await until(async () => (await contents())[0] === "Milk\n\n- eggs");
+	const button = await panel<string[]>(`(() => {
+		const { x, y } = document.querySelector(".side-tools .btn").getBoundingClientRect();
+		return [x + screenX + 9, y + screenY + 9].map((place) => String(Math.round(place)));
+	})()`);
+	const count = (await contents()).length;
+	await app.desktop.run("xdotool", "mousemove", ...button, "click", "--repeat", "2", "1", ...typeOn("Once"));
+	await until(async () => (await contents())[0] === "Once");
+	expect(await contents()).toHaveLength(count + 1);
+	await app.desktop.run("xdotool", "key", "ctrl+k", ...typeOn("milk\nham"));
+	await until(async () => (await contents())[0] === "Milk\n\n- eggs\n\nham");
+});
+
 test("the list follows what other windows do to notes", async () => {
 	const elsewhere = <T>(expression: string) => app.page<T>("mainWindow", expression);
 	const id = await elsewhere<number>("appBridge.saveNote('Elsewhere', 'words').then(({ note }) => note.id)");

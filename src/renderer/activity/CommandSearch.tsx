@@ -8,6 +8,7 @@ import { previewOf } from "#renderer/chat/conversationList.ts";
 import { createNoteSearch } from "#renderer/notes/noteSearch.ts";
 import { useRelativeAge } from "#renderer/notes/relativeAge.ts";
 import { CommandList } from "#renderer/ui/CommandList.tsx";
+import { keepKeys } from "#renderer/ui/keptKeys.ts";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
 import type { ConversationPreview } from "#types/chat.ts";
 import type { ListedNote, NoteType, WorkspaceItem } from "#types/store.ts";
@@ -31,7 +32,7 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 	const [store] = useState(() =>
 		createNoteSearch({ find: (text) => bridge.searchNotes(text), pauseMs: PAUSE_MS }),
 	);
-	const { query, found, search } = useStore(store);
+	const { query, found, search, isBehind, hurry } = useStore(store);
 	const [latest, setLatest] = useState<ListedNote[]>([]);
 	const [workspaces, setWorkspaces] = useState<WorkspaceItem[]>([]);
 	useEffect(() => {
@@ -51,7 +52,10 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 					icon: icons[note.note_type] ?? FileText,
 					detail: toNotePreviewText(note.content).slice(0, PREVIEW_LENGTH),
 					end: ageOf(note.updated_at),
-					onChoose: () => onNoteSelect(note.id, note.folder_id),
+					onChoose: (typedOn: string) => {
+						keepKeys(typedOn); // it belongs to the note
+						onNoteSelect(note.id, note.folder_id);
+					},
 				})),
 			})),
 		[found, latest, workspaces, t, ageOf, onNoteSelect],
@@ -64,6 +68,8 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 			placeholder={t("commandSearch.placeholder")}
 			query={query}
 			onQuery={search}
+			isBehind={isBehind}
+			onHurry={hurry}
 			groups={groups}
 			message={query.trim() ? undefined : t("commandSearch.emptyState")}
 			footer={<SearchKeys />}
@@ -85,7 +91,7 @@ export function ConversationSearch({ onClose, onConversationSelect }: Conversati
 			pauseMs: PAUSE_MS,
 		}),
 	);
-	const { query, found, search } = useStore(store);
+	const { query, found, search, isBehind, hurry } = useStore(store);
 	const [latest, setLatest] = useState<ConversationPreview[]>([]);
 	useEffect(() => {
 		inBackground(logger, "Reading the latest chats", async () =>
@@ -108,6 +114,8 @@ export function ConversationSearch({ onClose, onConversationSelect }: Conversati
 			placeholder={t("chat.search")}
 			query={query}
 			onQuery={search}
+			isBehind={isBehind}
+			onHurry={hurry}
 			groups={items.length > 0 ? [{ title: t("sidebar.chat"), items }] : []}
 			message={query.trim() ? undefined : t("chat.noConversations")}
 			footer={<SearchKeys />}

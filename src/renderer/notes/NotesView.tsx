@@ -1,6 +1,6 @@
 import "#renderer/panel/frame.css";
 import { Plus } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -13,6 +13,7 @@ import { panel, usePanel, useViewRequest } from "#renderer/panel/panelStore.ts";
 import { GpuBanner } from "#renderer/panel/status/GpuBanner.tsx";
 import { useSpeechReadiness } from "#renderer/panel/status/useSpeechReadiness.ts";
 import { Button } from "#renderer/ui/Button.tsx";
+import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
@@ -36,6 +37,8 @@ import { useDictationNotices } from "./page/useDictationNotices.ts";
 import { NewWorkspaceDialog } from "./workspaces/NewWorkspaceDialog.tsx";
 import { workspaces } from "./workspaces/workspaceStore.ts";
 
+const DOUBLE_CLICK_MS = 500;
+
 const loadNotes = () =>
 	inBackground(logger, "Loading the notes", async () => {
 		const known = await workspaces.loadWorkspaces();
@@ -54,12 +57,27 @@ export default function NotesView() {
 	const { isFolded } = useListFolds();
 	const isToBeWritten = useIsToBeWritten();
 	const [needsWorkspace, setNeedsWorkspace] = useState(false);
-	const openNewNote = () =>
+	const lastMade = useRef<{ at: number; note: ReturnType<typeof makeNote> }>(null);
+	const makeNote = async () => {
+		const hasWorkspace = (await bridge.getFolders()).length > 0;
+		setNeedsWorkspace(!hasWorkspace);
+		return hasWorkspace ? createNote(bridge) : null;
+	};
+	const openNewNote = () => {
+		keepKeys();
+		const now = performance.now();
+		const isDoubleClick = lastMade.current && now - lastMade.current.at < DOUBLE_CLICK_MS;
+		if (!isDoubleClick) lastMade.current = { at: now, note: makeNote() };
 		inBackground(logger, "A new note", async () => {
-			if ((await bridge.getFolders()).length === 0) return setNeedsWorkspace(true);
-			const created = await createNote(bridge);
-			if (created) setActiveNoteId(created.id, { isToBeWritten: true });
+			let note: NoteItem | null = null;
+			try {
+				note = (await lastMade.current?.note) ?? null;
+			} finally {
+				if (!note) takeKeptKeys(); // there is nothing to write into
+			}
+			if (note) setActiveNoteId(note.id, { isToBeWritten: true });
 		});
+	};
 	useEffect(loadNotes, []);
 	useUnreadBrewCountSync();
 	useViewRequest("new-note", openNewNote);

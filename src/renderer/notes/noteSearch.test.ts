@@ -37,6 +37,10 @@ test("only the last of quick queries is sent; late and failed answers change not
 	vi.advanceTimersByTime(200);
 	await answer("plane", null);
 	expect(found()).toEqual([2]);
+	expect(store.getState()).toMatchObject({ isSearching: false, isBehind: true });
+	store.getState().hurry();
+	await answer("plane", [3]);
+	expect(store.getState()).toMatchObject({ found: [{ id: 3 }], isBehind: false });
 	search(" ");
 	expect(store.getState()).toMatchObject({ found: null, isSearching: false });
 });

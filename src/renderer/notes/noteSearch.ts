@@ -7,7 +7,11 @@ interface SearchState<T> {
 	found: T[] | null;
 	/** The answer to this query hasn't come yet. */
 	isSearching: boolean;
+	/** What was found belongs to an earlier query. */
+	isBehind: boolean;
 	search(query: string): void;
+	/** Somebody waits for the answer. */
+	hurry(): void;
 	/** What may have been found is another now; null when it is gone. */
 	follow(id: number, item: T | null): void;
 }
@@ -26,11 +30,16 @@ export function createNoteSearch<T extends { id: number } = ListedNote>({
 		query: "",
 		found: null,
 		isSearching: false,
+		isBehind: false,
 		search: (query) => {
 			clearTimeout(timer);
-			if (!query.trim()) return set({ query, found: null, isSearching: false });
-			set({ query, isSearching: true });
+			if (!query.trim()) return set({ query, found: null, isSearching: false, isBehind: false });
+			set({ query, isSearching: true, isBehind: true });
 			timer = setTimeout(() => void send(query), pauseMs);
+		},
+		hurry: () => {
+			clearTimeout(timer);
+			void send(store.getState().query);
 		},
 		follow: (id, changed) => {
 			const { found } = store.getState();
@@ -39,9 +48,10 @@ export function createNoteSearch<T extends { id: number } = ListedNote>({
 		},
 	}));
 	const send = async (query: string) => {
-		const found = await find(query).catch(() => store.getState().found);
+		const found = await find(query).catch(() => null);
 		// a slow old answer must not replace a newer one
-		if (query === store.getState().query) store.setState({ found, isSearching: false });
+		if (query !== store.getState().query) return;
+		store.setState(found ? { found, isSearching: false, isBehind: false } : { isSearching: false });
 	};
 	return store;
 }

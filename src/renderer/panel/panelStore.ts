@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
+import { keepKeys } from "#renderer/ui/keptKeys.ts";
 import type { MeetingEvent, RecordingKind } from "#types/meetings.ts";
 import type { AppMenuAction } from "#types/notices.ts";
 import type { ControlPanelView } from "./views.ts";
@@ -43,7 +44,10 @@ export const usePanel = <T>(select: (state: PanelState) => T): T => useStore(sto
 export const panel = {
 	currentView: (): ControlPanelView => store.getState().view,
 	show: (view: ControlPanelView) => store.setState({ view }),
-	openSearch: () => store.setState({ isSearchOpen: true }),
+	openSearch: () => {
+		if (!store.getState().isSearchOpen) keepKeys(); // its field comes a moment later
+		store.setState({ isSearchOpen: true });
+	},
 	closeSearch: () => store.setState({ isSearchOpen: false }),
 	openSettings: (settingsSection?: string) => store.setState({ isSettingsOpen: true, settingsSection }),
 	closeSettings: () => store.setState({ isSettingsOpen: false, settingsSection: undefined }),

@@ -3,10 +3,14 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedCapabilities } from "#renderer/app/platform.ts";
 import { getActiveNoteIdValue } from "#renderer/notes/notesStore.ts";
+import { keepKeys } from "#renderer/ui/keptKeys.ts";
 import type { AppMenuAction } from "#types/notices.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { panel } from "./panelStore.ts";
 import { showNoteList } from "./showNoteList.ts";
+
+/** Also keys of the application menu. The way through the main process takes longer than the next letter. */
+const KEYS: Partial<Record<string, AppMenuAction>> = { k: "search", ",": "open-settings", n: "new-note" };
 
 const act = (action: AppMenuAction) => {
 	if (action === "import-audio") return;
@@ -15,6 +19,7 @@ const act = (action: AppMenuAction) => {
 	const isExport = action === "export-note" || action === "export-transcript";
 	if (isExport && getActiveNoteIdValue() === null) return; // there is nothing to export
 	panel.show("personal-notes");
+	if (action === "new-note") keepKeys(); // the view may have to be loaded first
 	if (action !== "new-folder") return panel.ask(action);
 	inBackground(logger, "Showing the workspaces", async () => {
 		await showNoteList(); // beside a note in a narrow window there is no room for them
@@ -28,9 +33,12 @@ export function usePanelShortcuts({ isLocked }: { isLocked: boolean }): void {
 		if (isLocked) return;
 		const press = (event: KeyboardEvent) => {
 			const isMeta = getCachedCapabilities().ui.primaryModifier === "meta";
-			if (!(isMeta ? event.metaKey : event.ctrlKey) || (event.key !== "k" && event.key !== ",")) return;
+			// Other scripts have other letters on the same keys.
+			const isLatin = event.key.charCodeAt(0) < 128;
+			const action = KEYS[isLatin ? event.key : event.code.replace("Key", "").toLowerCase()];
+			if (!(isMeta ? event.metaKey : event.ctrlKey) || event.altKey || !action) return;
 			event.preventDefault();
-			act(event.key === "k" ? "search" : "open-settings");
+			if (!event.repeat) act(action);
 		};
 		addEventListener("keydown", press);
 		const stop = bridge.onAppMenuAction(({ action }) => act(action));

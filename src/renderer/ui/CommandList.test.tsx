@@ -6,6 +6,24 @@ import { CommandList } from "./CommandList.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
+test("Enter before the list has followed the text opens the first row of the right list", async () => {
+	const root = createRoot(document.body.appendChild(document.createElement("div")));
+	const chosen: string[] = [];
+	const none = () => {};
+	const show = (query: string, title: string, isBehind: boolean) => {
+		const groups = [{ title: "", items: [{ id: title, title, onChoose: () => chosen.push(title) }] }];
+		const list = { isOpen: true, onClose: none, label: "", onQuery: none, onHurry: none };
+		return act(async () => root.render(<CommandList {...list} {...{ query, groups, isBehind }} />));
+	};
+	await show("garden", "Latest note", true);
+	const press = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+	await act(async () => document.querySelector("input")?.dispatchEvent(press));
+	expect(chosen).toEqual([]);
+	await show("garden", "Garden shed", false);
+	expect(chosen).toEqual(["Garden shed"]);
+	await act(async () => root.unmount());
+});
+
 test("groups of the same title leave nothing behind", async () => {
 	const root = createRoot(document.body.appendChild(document.createElement("div")));
 	const show = (...titles: string[]) => {

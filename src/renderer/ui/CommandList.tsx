@@ -2,11 +2,12 @@ import "./close.css";
 import "./menu.css";
 import { Autocomplete as Base } from "@base-ui/react/autocomplete";
 import { type LucideIcon, Search, X } from "lucide-react";
-import type { ReactNode } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { classes } from "./classes.ts";
 import { FrameDialog } from "./Dialog.tsx";
 import { Icon } from "./Icon.tsx";
+import { takeKeptKeys } from "./keptKeys.ts";
 
 export interface Command {
 	id: string;
@@ -17,7 +18,8 @@ export interface Command {
 	detail?: string;
 	/** An age or a key. */
 	end?: ReactNode;
-	onChoose: () => void;
+	/** With what was typed after Enter, while the list was still being looked up. */
+	onChoose: (typedOn: string) => void;
 }
 export interface CommandGroup {
 	/** Several may have the same. */
@@ -35,6 +37,9 @@ interface CommandListProps {
 	onQuery: (query: string) => void;
 	/** What fits the query: the caller finds it. */
 	groups: readonly CommandGroup[];
+	/** The list still belongs to an earlier query; Enter hurries the caller, and waits for the right one. */
+	isBehind?: boolean;
+	onHurry?: () => void;
 	/** In place of the list, while something is looked up or nothing was found. */
 	message?: ReactNode;
 	footer?: ReactNode;
@@ -42,10 +47,40 @@ interface CommandListProps {
 /** One field over everything: arrows choose, Enter acts, Escape leaves. The focus stays where people type. */
 export function CommandList(props: CommandListProps) {
 	const { isOpen, onClose, label, placeholder = label, query, onQuery, groups, message, footer } = props;
+	const { isBehind = false, onHurry } = props;
 	const { t } = useTranslation();
+	const [isAwaited, setIsAwaited] = useState(false);
+	const typedOn = useRef("");
 	const choose = (command: Command) => {
 		onClose();
-		command.onChoose();
+		command.onChoose(typedOn.current);
+	};
+	const chooseFirst = useEffectEvent(() => {
+		setIsAwaited(false);
+		const first = groups[0]?.items[0];
+		if (first) choose(first);
+		else if (typedOn.current) onQuery(query + typedOn.current);
+		typedOn.current = "";
+	});
+	useEffect(() => {
+		if (isAwaited && !isBehind) chooseFirst();
+	}, [isAwaited, isBehind]);
+	const waitForList = () => {
+		setIsAwaited(true);
+		onHurry?.();
+	};
+	const press = (event: KeyboardEvent) => {
+		if (event.key !== "Enter" || event.nativeEvent.isComposing || !isBehind) return;
+		event.stopPropagation(); // the list would choose from what it shows
+		event.preventDefault();
+		waitForList();
+	};
+	const takeKeys = () => {
+		const [typed = "", ...entered] = takeKeptKeys().split("\n");
+		if (typed) onQuery(query + typed);
+		if (!typed || entered.length === 0) return;
+		typedOn.current = entered.join("\n");
+		waitForList();
 	};
 	return (
 		<FrameDialog
@@ -59,18 +94,26 @@ export function CommandList(props: CommandListProps) {
 				inline
 				items={groups}
 				value={query}
-				onValueChange={(text, { reason }) => reason !== "item-press" && onQuery(text)}
+				onValueChange={(text, { reason }) => {
+					if (reason === "item-press") return;
+					if (isAwaited && text.startsWith(query)) typedOn.current += text.slice(query.length);
+					else onQuery(text);
+				}}
 				itemToStringValue={(command: Command) => command.title}
 				mode="none"
 				autoHighlight="always"
 				loopFocus={false}
 				keepHighlight
 			>
-				<div className="flex shrink-0 items-center gap-3 border-b border-border px-4">
+				<div
+					className="flex shrink-0 items-center gap-3 border-b border-border px-4"
+					onKeyDownCapture={press}
+				>
 					<Icon of={Search} />
 					<Base.Input
 						aria-label={label}
 						placeholder={placeholder}
+						onFocus={takeKeys}
 						className="h-13 min-w-0 flex-1 text-lg outline-0"
 					/>
 					<Base.Clear className="chip-x" aria-label={t("settingsPage.modelCardList.clearSearch")}>

@@ -20,10 +20,12 @@ import { useIntegrations } from "#renderer/integrations/useIntegrations.ts";
 import { EditorToolbar } from "#renderer/notes/editor/EditorToolbar.tsx";
 import { RichTextEditor } from "#renderer/notes/editor/RichTextEditor.tsx";
 import { useNoteSaveStatus } from "#renderer/notes/noteSaveStatusStore.ts";
+import { focusTaken } from "#renderer/notes/notesStore.ts";
 import { onContentChange, onTitleChange } from "#renderer/notes/openNote.ts";
 import { RecordingsTab } from "#renderer/notes/recordings/RecordingsTab.tsx";
 import { useNoteRecordings } from "#renderer/notes/recordings/useNoteRecordings.ts";
 import { TranscriptTab } from "#renderer/notes/transcript/TranscriptTab.tsx";
+import { typeKeptKeys } from "#renderer/notes/typeKeptKeys.ts";
 import { useViewRequest } from "#renderer/panel/panelStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
@@ -84,7 +86,9 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	const isAtRest = !capture.isRecording && !capture.isProcessing;
 	const { onAddToNotes, subnote } = useBrewActions(note);
 	useEffect(() => {
-		if (takesFocus) editor?.commands.focus("end");
+		if (!takesFocus || !editor) return;
+		typeKeptKeys(editor);
+		focusTaken();
 	}, [editor, takesFocus]);
 	useEffect(() => {
 		editor?.view.setProps({ scrollThreshold: CLEAR_OF_BAR, scrollMargin: CLEAR_OF_BAR });

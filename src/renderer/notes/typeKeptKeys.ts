@@ -1,0 +1,26 @@
+import type { Editor } from "@tiptap/react";
+import { afterComposing, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
+
+/** Gives the focus to the end of a text, and types there what was typed while it opened. */
+export function typeKeptKeys(editor: Editor): void {
+	afterComposing(() => {
+		const isSeen = editor.view.dom.offsetParent !== null; // the page may show its recordings
+		editor.commands.focus("end");
+		editor.view.focus(); // the command waits for the next frame, and loses a letter
+		const text = takeKeptKeys();
+		if (isSeen) for (const letter of text) typeLetter(editor, letter);
+	});
+}
+
+/** As its key does: "- " begins a list. */
+function typeLetter({ view }: Editor, letter: string): void {
+	if (letter === "\n") {
+		const press = new KeyboardEvent("keydown", { key: "Enter" });
+		view.someProp("handleKeyDown", (handle) => handle(view, press));
+		return;
+	}
+	const { from, to } = view.state.selection;
+	const insert = () => view.state.tr.insertText(letter, from, to);
+	if (!view.someProp("handleTextInput", (handle) => handle(view, from, to, letter, insert)))
+		view.dispatch(insert());
+}

@@ -1,0 +1,40 @@
+/** Whoever waits longer than this has noticed, and the keys go on working elsewhere. */
+const LONGEST_MS = 10_000;
+
+/** A field that nobody sees: input methods and Backspace work in it as they do anywhere. */
+let field: HTMLTextAreaElement | null = null;
+let isComposing = false;
+
+/** From now on until the field or text that was asked for has the focus, what is typed is meant for that, not for the last one. */
+export function keepKeys(typedBefore = ""): void {
+	if (field) return;
+	const kept = document.createElement("textarea");
+	kept.value = typedBefore;
+	kept.className = "visually-hidden";
+	kept.addEventListener("compositionstart", () => (isComposing = true));
+	kept.addEventListener("compositionend", () => (isComposing = false));
+	// A dialog that closes gives the focus back to where it came from, a second click takes it. A dialog that stays keeps it.
+	let returns = 0;
+	kept.addEventListener("blur", () =>
+		queueMicrotask(() => kept.isConnected && document.hasFocus() && returns++ < 3 && kept.focus()),
+	);
+	field = kept;
+	isComposing = false;
+	document.body.append(kept);
+	kept.focus({ preventScroll: true });
+	setTimeout(() => field === kept && takeKeptKeys(), LONGEST_MS);
+}
+
+/** For whoever has the focus now. Enter is a line break. */
+export function takeKeptKeys(): string {
+	const text = field?.value ?? "";
+	field?.remove();
+	field = null;
+	return text;
+}
+
+/** Not in the middle of a word that an input method is still making. */
+export function afterComposing(run: () => void): void {
+	if (field && isComposing) field.addEventListener("compositionend", () => setTimeout(run), { once: true });
+	else run();
+}
