@@ -2,7 +2,7 @@ import "./close.css";
 import "./menu.css";
 import { Autocomplete as Base } from "@base-ui/react/autocomplete";
 import { type LucideIcon, Search, X } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { classes } from "./classes.ts";
 import { FrameDialog } from "./Dialog.tsx";
@@ -49,24 +49,24 @@ export function CommandList(props: CommandListProps) {
 	const { isOpen, onClose, label, placeholder = label, query, onQuery, groups, message, footer } = props;
 	const { isBehind = false, onHurry } = props;
 	const { t } = useTranslation();
-	const [isAwaited, setIsAwaited] = useState(false);
+	const isAwaited = useRef(false);
 	const typedOn = useRef("");
 	const choose = (command: Command) => {
 		onClose();
 		command.onChoose(typedOn.current);
 	};
 	const chooseFirst = useEffectEvent(() => {
-		setIsAwaited(false);
+		isAwaited.current = false;
 		const first = groups[0]?.items[0];
 		if (first) choose(first);
 		else if (typedOn.current) onQuery(query + typedOn.current);
 		typedOn.current = "";
 	});
 	useEffect(() => {
-		if (isAwaited && !isBehind) chooseFirst();
-	}, [isAwaited, isBehind]);
+		if (isAwaited.current && !isBehind) chooseFirst();
+	}, [isBehind]);
 	const waitForList = () => {
-		setIsAwaited(true);
+		isAwaited.current = true;
 		onHurry?.();
 	};
 	const press = (event: KeyboardEvent) => {
@@ -96,7 +96,7 @@ export function CommandList(props: CommandListProps) {
 				value={query}
 				onValueChange={(text, { reason }) => {
 					if (reason === "item-press") return;
-					if (isAwaited && text.startsWith(query)) typedOn.current += text.slice(query.length);
+					if (isAwaited.current && text.startsWith(query)) typedOn.current += text.slice(query.length);
 					else onQuery(text);
 				}}
 				itemToStringValue={(command: Command) => command.title}
