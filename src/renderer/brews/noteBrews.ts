@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { deliverEdits } from "#renderer/notes/editor/editorSession.ts";
 import { NoteDraft } from "#renderer/notes/noteDraft.ts";
 import { markNoteSaveFailed, setNoteSaving } from "#renderer/notes/noteSaveStatusStore.ts";
@@ -17,7 +18,7 @@ export async function flushBrewEdits(): Promise<void> {
 	deliverEdits();
 	await Promise.all(Array.from(drafts.values(), (draft) => draft.save()));
 }
-window.addEventListener("pagehide", () => void flushBrewEdits());
+onPageLeft(() => void flushBrewEdits());
 
 function draftOf(brew: NoteBrew): NoteDraft<BrewRow> {
 	const known = drafts.get(brew.id);

@@ -3,6 +3,7 @@ import { createStore } from "zustand/vanilla";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import type { NoteItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { deliverEdits } from "./editor/editorSession.ts";
@@ -156,7 +157,7 @@ onNoteOpened(follow);
 follow(getActiveNoteIdValue());
 inBackground(logger, "Saving what a crash has left", opened.resumeNotes);
 // What is sent now leaves before the page is gone.
-window.addEventListener("pagehide", () => void opened.flushPendingSaves());
+onPageLeft(() => void opened.flushPendingSaves());
 
 /** With title and body as they are being typed; null while none is open. */
 export const useOpenNote = (): NoteItem | null => useStore(opened.store, ({ note }) => note);

@@ -1,5 +1,6 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { neighbours } from "./neighbours.ts";
@@ -98,7 +99,7 @@ export async function flushPendingSecrets(): Promise<void> {
 }
 
 // A window that closes right after a change still hands it over: the messages leave before the page is gone.
-window.addEventListener("pagehide", () => {
+onPageLeft(() => {
 	void flushPendingSecrets();
 	if (envTimer !== undefined) void saveEnv();
 });

@@ -1,4 +1,5 @@
 import { type Dispatch, type SetStateAction, useEffect, useMemo, useState } from "react";
+import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import type { ChatScope, MessageToolCall } from "#types/chat.ts";
 import type { AnswerExtras, Message } from "./chatMessage.ts";
 import { type AgentState, type ChatTurn, type PendingToolConfirm, runChatTurn } from "./chatTurn.ts";
@@ -63,9 +64,9 @@ export function useNotesAgent(options: NotesAgentOptions) {
 
 	useEffect(() => {
 		const leave = () => void cancelStream();
-		addEventListener("pagehide", leave); // a window that is closed unmounts nothing
+		const stop = onPageLeft(leave); // which unmounts nothing
 		return () => {
-			removeEventListener("pagehide", leave);
+			stop();
 			leave();
 		};
 	}, [cancelStream]);
