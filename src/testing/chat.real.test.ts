@@ -212,6 +212,15 @@ test("a chat moves into its own window and back, with what was asked there", asy
 	await until(async () => (await stored())[0]?.at(-1) === "Half an answer", "what was written");
 });
 
+test("a reload keeps what was written", async () => {
+	answer = () => ({ text: ["Half an answer"], hangs: true });
+	await ask("Reloaded meanwhile");
+	await says("Half an answer");
+	await panel("void setTimeout(() => location.reload())");
+	await until(async () => (await stored())[0]?.at(-1) === "Half an answer", "what was written");
+	await until(() => panel("document.querySelector('.statusbar') !== null"), "the control panel");
+});
+
 test("a chat that moves hides nothing that the agent asks", async () => {
 	const create = { name: "create_note", args: { title: "Moved", content: "Words" } };
 	answer = ({ heard }) => (heard.includes("tool_call_id") ? { text: ["Done."] } : { calls: [create] });

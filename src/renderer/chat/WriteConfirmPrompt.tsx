@@ -1,13 +1,15 @@
-import { ArrowRight, FilePlus2, FileText, Folder, SquarePen } from "lucide-react";
+import { ArrowRight, FilePlus2, FileText, Folder, type LucideIcon, SquarePen } from "lucide-react";
 import { useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { useFirstMoment } from "#renderer/ui/useFirstMoment.ts";
-import { textOf } from "#utils/chat/loose.ts";
+import { oneLine, textOf } from "#utils/chat/loose.ts";
 import type { PendingToolConfirm } from "./agent/chatTurn.ts";
 import { focusChatInput } from "./composer/focusChatInput.ts";
+
+const MAX_TITLE_CHARS = 200;
 
 interface WriteConfirmPromptProps {
 	pending: PendingToolConfirm;
@@ -60,24 +62,9 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 			<div id={id} className="grid gap-1.5 empty:hidden">
 				{hasFacts && (
 					<div className="cluster small muted flex-wrap">
-						{isChange && present && (
-							<>
-								<Icon of={FileText} size="sm" />
-								<span className="truncate">{present}</span>
-							</>
-						)}
-						{isChange && title && (
-							<>
-								<Icon of={ArrowRight} size="sm" />
-								<span className="truncate text-foreground">{title}</span>
-							</>
-						)}
-						{folder && (
-							<>
-								<Icon of={Folder} size="sm" />
-								<span className="truncate text-foreground">{folder}</span>
-							</>
-						)}
+						{isChange && present && <Fact icon={FileText}>{present}</Fact>}
+						{isChange && title && <Fact icon={ArrowRight}>{title}</Fact>}
+						{folder && <Fact icon={Folder}>{folder}</Fact>}
 					</div>
 				)}
 				{text && (
@@ -91,13 +78,21 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	);
 }
 
+/** Whole: what is cut off could be what matters. */
+const Fact = ({ icon, children }: { icon: LucideIcon; children: string }) => (
+	<span className="cluster min-w-0 text-foreground">
+		<Icon of={icon} size="sm" />
+		<span className="min-w-0 wrap-anywhere">{children}</span>
+	</span>
+);
+
 function usePresentTitle(noteId: number | null): string {
 	const [title, setTitle] = useState("");
 	useEffect(() => {
 		if (!noteId) return;
 		let isGone = false;
 		bridge.getNote(noteId).then(
-			(note) => !isGone && setTitle(note?.title ?? ""),
+			(note) => !isGone && setTitle(oneLine(note?.title ?? "", MAX_TITLE_CHARS)),
 			() => {}, // the number says which note it is
 		);
 		return () => {
