@@ -61,7 +61,7 @@ export function useNoteTabs(note: NoteItem, facts: TabFacts) {
 		turnTo("recordings", true);
 	});
 	useEffect(() => {
-		if (isSpokenWanted) showSpoken();
+		if (isSpokenWanted) showSpoken(); // oxlint-disable-line react/set-state-in-effect -- asked for from outside
 	}, [isSpokenWanted]);
 	/** For whoever begins to write: the page stays, whatever joins the tabs. */
 	const stay = () => setChosen({ chosen: tab, isByHand });
