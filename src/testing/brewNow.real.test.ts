@@ -21,10 +21,10 @@ beforeAll(async () => {
 	await app.main(({ made }) => made.windowManager.createControlPanelWindow());
 	await until(() => panel("document.querySelector('.statusbar') !== null"));
 	const settings = {
-		noteFormattingProvider: "custom",
-		noteFormattingModel: "stand-in",
-		noteFormattingCloudBaseUrl: models.url,
-		cleanupProvider: "openai",
+		textAgentMode: "providers",
+		textAgentProvider: "custom",
+		textAgentModel: "stand-in",
+		textAgentCloudBaseUrl: models.url,
 	};
 	await panel(`(() => {
 		for (const [key, newValue] of Object.entries(${JSON.stringify(settings)})) {
@@ -105,9 +105,17 @@ test("a summary's own words stay, whatever else is summarized", async () => {
 	expect((await read(id)).enhanced_content).toContain("in sage");
 	await click("Brew now");
 	await asked(2);
+	await panel("document.querySelector('.summaries .prose').focus()");
+	await press("ctrl+End");
+	await type(" and thy");
 	answer("- Another");
-	await until(async () => (await read(id)).brews.length === 2, "second summary");
-	expect((await read(id)).brews).toEqual(["- Another", expect.stringContaining("in sage")]);
+	await until(
+		() => panel("document.querySelectorAll('.summaries nav .item').length === 2"),
+		"second summary",
+	);
+	await type("me");
+	await until(async () => (await read(id)).brews[1]?.includes("in sage and thyme"), "last letters");
+	expect((await read(id)).brews[0]).toBe("- Another");
 });
 
 test("one that is cancelled leaves nothing", async () => {

@@ -33,14 +33,16 @@ interface BrewsPanelProps {
 	/** Stands below the chosen summary. */
 	children?: ReactNode;
 }
-/** A note's summaries, the newest first; that one can be edited. */
+/** A note's summaries, the newest first; that one can be edited. What is being read or edited stays when the next one comes. */
 export function BrewsPanel({ note, summaries, isStale, recordings, children }: BrewsPanelProps) {
 	const { t } = useTranslation();
 	const timeOf = useRecordingTime();
 	const [chosenId, choose] = useState<number>();
+	const [editedId, setEditedId] = useState<number>();
 	const { brews, edit, forget } = summaries;
 	const [newest] = brews;
 	const brew = brews.find(({ id }) => id === chosenId) ?? newest;
+	if (brew && brew.id !== chosenId) choose(brew.id);
 	if (!brew) {
 		return (
 			<EmptyState icon={Coffee} title={t("notes.brews.empty")} description={t("notes.brews.emptyHint")} />
@@ -90,11 +92,11 @@ export function BrewsPanel({ note, summaries, isStale, recordings, children }: B
 					</p>
 				)}
 				<div className="card summary">
-					<div>
+					<div onFocus={() => brew === newest && setEditedId(brew.id)}>
 						<RichTextEditor
 							key={brew.id}
 							value={brew.content}
-							disabled={brew !== newest}
+							disabled={brew !== newest && brew.id !== editedId}
 							enableBrewChips={false}
 							ariaLabel={t("notes.editor.brewBody")}
 							onChange={(content) => edit(brew, content)}
