@@ -53,7 +53,7 @@ const NOTHING = { failure: null, token: null, told: [], frames: [], isMicrophone
 
 test("a recording brings the microphone into its session, to the last sample", async () => {
 	const { frames, ...session } = (await record({})) as { frames: number[] };
-	expect(session).toEqual({ ...SESSION, told: ["system audio"], calls: "roots open arm microphone" });
+	expect(session).toEqual({ ...SESSION, told: ["system audio"], calls: "open arm microphone" });
 	expect(new Set(frames.slice(0, -1))).toEqual(new Set([1600]));
 });
 
@@ -65,7 +65,7 @@ test("the microphone is enough, and so is the computer's sound, but nothing is n
 		told: ["system audio", "notes.capture.microphoneLost.title"],
 	});
 	const { failure, calls } = (await record({ answers: { arm, microphone } })) as Record<string, string>;
-	expect([failure, calls]).toEqual(["Error: No microphone", "roots open arm microphone close"]);
+	expect([failure, calls]).toEqual(["Error: No microphone", "open arm microphone close"]);
 });
 
 test("a microphone that is pulled out is missed, and the next one goes on in its place", async () => {
@@ -74,15 +74,14 @@ test("a microphone that is pulled out is missed, and the next one goes on in its
 });
 
 test.each([
-	["roots", "roots open close"],
-	["open", "roots open close"],
-	["arm", "roots open arm close microphone"],
-	["microphone", "roots open arm microphone close"],
+	["open", "open close"],
+	["arm", "open arm close microphone"],
+	["microphone", "open arm microphone close"],
 ])("a stop at the start's step %s leaves nothing open", async (stopAt, calls) => {
 	expect(await record({ stopAt })).toEqual({ ...NOTHING, calls });
 });
 
 test("why no session could be opened is said", async () => {
 	const answers = { open: { success: false, error: "disk full" } };
-	expect(await record({ answers })).toEqual({ ...NOTHING, failure: "Error: disk full", calls: "roots open" });
+	expect(await record({ answers })).toEqual({ ...NOTHING, failure: "Error: disk full", calls: "open" });
 });

@@ -61,6 +61,7 @@ export function startRecordings(
 		files: batchRecordings.files,
 		rows: recordingRows,
 		withoutEcho,
+		againMs: 20,
 	});
 	const kept = new KeptSessions({ ...hub, queue, batchRecordings, recordingTranscription });
 	audioStorageManager.deleteSides = (which) => kept.delete(which);
@@ -83,8 +84,8 @@ export function startRecordings(
 	const { page } = fakeShell().windows.create({ width: 1, height: 1 });
 
 	const newNote = () => store.saveNote("Talk", "").note.id;
-	const open = (noteId: number, options = local) => {
-		const opened = recordings.open(page, { kind: "note", noteId, transcriptionOptions: options });
+	const open = (noteId: number, transcriptionOptions = local, more: { isDictation?: boolean } = {}) => {
+		const opened = recordings.open(page, { kind: "note", noteId, transcriptionOptions, ...more });
 		if (!opened.success) throw new Error(opened.error);
 		now = 0;
 		return opened;

@@ -23,7 +23,6 @@ const shows = (text: string) =>
 	);
 
 test("words of a conversation are read while they are spoken, and the last ones stand in the note", async () => {
-	await desk.choose({ meetingCloudTranscriptionMode: "byok" });
 	const noteId = await meeting.openNote("Office");
 	await meeting.pressBar();
 	await meeting.isRecording();
@@ -51,7 +50,7 @@ test("words of a conversation are read while they are spoken, and the last ones 
 }, 60_000);
 
 test("an engine on this computer writes along, too", async () => {
-	await desk.choose({ meetingUseLocalWhisper: true });
+	await desk.choose({ useLocalWhisper: true });
 	const noteId = await meeting.openNote("Home");
 	await meeting.pressBar();
 	await meeting.isRecording();

@@ -11,7 +11,7 @@ import type { RunningRecording } from "#types/meetings.ts";
 import { INTERRUPTED_CODE, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { captureError, startError } from "#utils/meetings/captureErrors.ts";
+import { captureError, movedError, startError } from "#utils/meetings/captureErrors.ts";
 import { LiveWords } from "./liveWords.ts";
 import { transcribeBatchSession } from "./meetingRecordingBatch.ts";
 import { type MeetingRecordingState, useMeetingRecordingStore } from "./meetingRecordingStore.ts";
@@ -124,7 +124,7 @@ export class MeetingRecorder {
 		} catch (error) {
 			if (!recording.advance("failed")) return;
 			logger.error("Meeting transcription setup failed", { error: errorMessage(error) }, "meeting");
-			showError(startError(error));
+			showError(startError(error, await this.main.getFullDisk().catch(() => null)));
 			await capture.discard();
 		}
 	}
@@ -163,13 +163,14 @@ export class MeetingRecorder {
 	}
 
 	private async transcribe(recording: Recording, token: string): Promise<void> {
-		const { error } = await transcribeBatchSession(this.main, {
+		const { error, noteId } = await transcribeBatchSession(this.main, {
 			token,
 			kind: recording.note.recordingKind,
 			settings: this.settings(),
 			onProgress: (completed, total) => recording.onProgress(completed, total),
 		});
 		recording.advance("transcribed");
+		if (noteId !== null && noteId !== recording.note.noteId) showError(movedError());
 		if (error) showError(error);
 	}
 

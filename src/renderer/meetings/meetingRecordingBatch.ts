@@ -7,7 +7,7 @@ import type { BatchTranscriptionOptions, RecordingKind } from "#types/meetings.t
 import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
 import { noSpeechError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { incompleteError } from "#utils/meetings/captureErrors.ts";
+import { incompleteError, NOT_STORED_CODE, waitingError } from "#utils/meetings/captureErrors.ts";
 import { segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
 import { speechProvider } from "#utils/speech/speechTarget.ts";
 import { buildSttDictionaryPrompt } from "#utils/speech/sttDictionaryPrompt.ts";
@@ -45,36 +45,45 @@ interface BatchSession {
 	settings: SettingsValues;
 	onProgress?: (completed: number, total: number) => void;
 }
-/**
- * Ends the session. Its note has the lines before this answers, which may take as long as a meeting. `error` says which
- * words are missing.
- */
+export interface HeardSession {
+	text: string;
+	/** Where the words are: the session's note may have been deleted. */
+	noteId: number | null;
+	/** Which words are missing. */
+	error: RecordingError | null;
+}
+type TranscribingBridge = Pick<
+	AppBridge,
+	"onBatchRecordingProgress" | "batchRecordingTranscribe" | "getFullDisk"
+>;
+/** Ends the session. Its note has the lines before this answers, which may take as long as a meeting. */
 export async function transcribeBatchSession(
-	bridge: Pick<AppBridge, "onBatchRecordingProgress" | "batchRecordingTranscribe">,
+	bridge: TranscribingBridge,
 	{ token, kind, settings, onProgress }: BatchSession,
-): Promise<{ text: string; error: RecordingError | null }> {
+): Promise<HeardSession> {
 	const stop = bridge.onBatchRecordingProgress((progress) => {
 		if (progress.token === token) onProgress?.(progress.completed, progress.total);
 	});
-	try {
-		const heard = await settle(
-			bridge.batchRecordingTranscribe({
-				token,
-				chunkSeconds: settings.batchTranscriptionChunkSeconds,
-				vadScope: kind === "meeting" ? "meeting" : "noteRecording",
-				transcriptionOptions: getBatchTranscriptionOptions(settings),
-			}),
-		);
-		if (!heard.success) {
-			logger.error("Batch transcription failed", { error: heard.error }, "meeting");
-			return { text: "", error: { title: "dictation.failed", rawMessage: heard.error, role: "stt" } };
-		}
-		const { segments, chunkErrors: [rawMessage] = [], transcriptionId } = heard;
-		const text = segmentsToTranscript(segments);
-		if (text) return { text, error: rawMessage ? incompleteError(rawMessage, transcriptionId) : null };
-		const failed = { title: "dictation.failed", rawMessage, transcriptionId, role: "stt" } as const;
-		return { text, error: rawMessage ? failed : noSpeechError(transcriptionId) };
-	} finally {
-		stop();
+	const answer = await settle(
+		bridge.batchRecordingTranscribe({
+			token,
+			chunkSeconds: settings.batchTranscriptionChunkSeconds,
+			vadScope: kind === "meeting" ? "meeting" : "noteRecording",
+			transcriptionOptions: getBatchTranscriptionOptions(settings),
+		}),
+	);
+	stop();
+	if (!answer.success) {
+		logger.error("Batch transcription failed", { error: answer.error }, "meeting");
+		const isWaiting = answer.code === NOT_STORED_CODE;
+		const error: RecordingError = isWaiting
+			? waitingError(await bridge.getFullDisk().catch(() => null), answer.error)
+			: { title: "dictation.failed", rawMessage: answer.error, role: "stt" };
+		return { text: "", noteId: null, error };
 	}
+	const { segments, chunkErrors: [rawMessage] = [], transcriptionId, noteId } = answer;
+	const text = segmentsToTranscript(segments);
+	if (text) return { text, noteId, error: rawMessage ? incompleteError(rawMessage, transcriptionId) : null };
+	const failed = { title: "dictation.failed", rawMessage, transcriptionId, role: "stt" } as const;
+	return { text, noteId, error: rawMessage ? failed : noSpeechError(transcriptionId) };
 }

@@ -25,7 +25,6 @@ const FLUSH_LIMIT_MS = 2000;
 
 type SessionBridge = Pick<
 	AppBridge,
-	| "batchRecordingConfigureRoots"
 	| "batchRecordingOpen"
 	| "batchRecordingStartSystemCapture"
 	| "batchRecordingWrite"
@@ -122,8 +121,6 @@ export class SessionCapture {
 
 	private async openSession(options: SessionOptions): Promise<string> {
 		const { kind, noteId, settings, isDictation, streaming } = options;
-		const { noteFilesEnabled, noteFilesPath } = settings;
-		await this.bridge.batchRecordingConfigureRoots({ noteFilesEnabled, noteFilesPath });
 		const transcriptionOptions = getBatchTranscriptionOptions(settings);
 		const vadScope = kind === "meeting" ? "meeting" : "noteRecording";
 		const live = { transcriptionOptions, vadScope, onlyIfIdle: isDictation } as const;
@@ -131,6 +128,7 @@ export class SessionCapture {
 			kind,
 			noteId,
 			transcriptionOptions,
+			isDictation,
 			...(LIVE_CALL_CHAT_ENABLED && !streaming && { live }),
 		});
 		if (!opened.success) throw new Error(opened.error || "Failed to open batch recording session");

@@ -27,7 +27,7 @@ async function dictate(rms?: number) {
 		return { success: true, text: "Heard." };
 	};
 	const settings = () => ({ ...getSettings(), dataRetentionEnabled: false }); // there is no store here
-	const audio = new AudioManager({ transcribeLocalWhisper }, settings);
+	const audio = new AudioManager({ transcribeLocalWhisper, capturePasteTarget: async () => null }, settings);
 	const ended = new Promise<string>((resolve) => {
 		audio.setCallbacks({
 			onError: ({ code, title }) => resolve(code ?? title),
@@ -69,7 +69,6 @@ async function recordSession({
 		};
 	};
 	const bridge = standInBridge({
-		batchRecordingConfigureRoots: answer("roots"),
 		batchRecordingOpen: answer("open", { token: "batch-1" }),
 		batchRecordingStartSystemCapture: answer("arm", { systemAudioArmed: true }),
 		batchRecordingWrite: ({ buffer }) => void frames.push(buffer.length),

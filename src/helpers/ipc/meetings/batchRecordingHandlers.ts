@@ -2,24 +2,20 @@ import type { meetings } from "#bridge/contract/meetings.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
-import type { BatchRecordingManager } from "#helpers/meetings/capture/batchRecordingManager.ts";
 import type { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
-import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 
 interface BatchRecordingNeeds extends Pick<Broadcasting, "broadcastToWindows"> {
 	databaseManager: Pick<DatabaseManager, "getNote">;
 	windowManager: Pick<WindowManager, "mainWindow">;
-	batchRecordings: Pick<BatchRecordingManager, "ensureRootsConfigured" | "getRoots">;
 	pageRecordings: PageRecordings;
-	noteFiles: Pick<NoteFiles, "checkPath">;
 }
 
 /** Conversations that are transcribed at their end. */
 export const batchRecordingHandlers = (hub: BatchRecordingNeeds) => {
-	const { batchRecordings, pageRecordings } = hub;
+	const { pageRecordings } = hub;
 	const scope = "batch-recording";
 	/** Whoever looks at notes wants to know where the words went. */
 	const tellDictated = (noteId: number) => {
@@ -33,15 +29,6 @@ export const batchRecordingHandlers = (hub: BatchRecordingNeeds) => {
 		});
 	};
 	return {
-		batchRecordingConfigureRoots: ({ noteFilesEnabled, noteFilesPath }) =>
-			attempt(debugLogger, { failure: "Failed to configure batch recording roots", scope }, () => ({
-				success: true as const,
-				roots: batchRecordings.ensureRootsConfigured(
-					noteFilesEnabled,
-					noteFilesEnabled && noteFilesPath ? hub.noteFiles.checkPath(noteFilesPath) : undefined,
-				),
-			})),
-		batchRecordingGetRoots: () => ({ success: true, roots: batchRecordings.getRoots() }),
 		batchRecordingOpen: fromPage((page, options) =>
 			attempt(debugLogger, { failure: "Failed to open batch recording session", scope }, () =>
 				pageRecordings.open(page, options),
@@ -58,10 +45,9 @@ export const batchRecordingHandlers = (hub: BatchRecordingNeeds) => {
 			return { success: true };
 		},
 		batchRecordingTranscribe: fromPage(async (page, asked) => {
-			const noteId = pageRecordings.noteOf(asked.token);
 			const heard = await pageRecordings.transcribe(asked);
 			const isDictated = page === hub.windowManager.mainWindow?.page;
-			if (isDictated && noteId !== null && heard.success && heard.segments.length > 0) tellDictated(noteId);
+			if (isDictated && heard.success && heard.noteId !== null) tellDictated(heard.noteId);
 			return { diarizationSessionId: null, ...heard };
 		}),
 	} satisfies Partial<HandlersOf<typeof meetings>>;

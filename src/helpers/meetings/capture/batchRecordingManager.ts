@@ -1,29 +1,22 @@
 import { randomBytes } from "node:crypto";
-import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type {
-	BatchSessionFiles,
-	BatchTranscriptionOptions,
-	ClosedBatchSession,
-	RecordingKind,
-} from "#types/meetings.ts";
+import type { BatchSessionFiles, ClosedBatchSession, RecordingKind } from "#types/meetings.ts";
 import type { Failure, Result } from "#types/result.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import type { KeptSettings } from "#utils/settings/keptSettings.ts";
-import { SessionFiles, type StoredSession, trackPath } from "./sessionFiles.ts";
+import { SessionFiles, type SessionRecord, type StoredSession, trackPath } from "./sessionFiles.ts";
 import { SessionTrack } from "./sessionTrack.ts";
 
 const scope = "batch-recording";
 const INVALID_TOKEN: Failure = { success: false, error: "Invalid session token" };
 
-export interface RecordingRoots {
-	notes: string;
-	meetings: string;
-}
+/** Nobody tidies up there. */
+const ROOTS: Record<RecordingKind, string> = { note: "note-audio", meeting: "meeting-audio" };
+
 interface OpenSession {
 	stored: StoredSession;
 	tracks: Record<CaptureSource, SessionTrack>;
@@ -43,7 +36,6 @@ export class BatchRecordingManager {
 	private readonly sessions = new Map<string, OpenSession>();
 	private readonly log: Pick<Log, "info" | "error">;
 	private readonly now: () => number;
-	private roots: RecordingRoots | null = null;
 
 	constructor(private readonly needs: ManagerNeeds) {
 		this.files = new SessionFiles(needs.dataPath);
@@ -51,45 +43,23 @@ export class BatchRecordingManager {
 		this.now = needs.now ?? (() => performance.now());
 	}
 
-	resolveDefaultRoots(noteFilesEnabled = false, noteFilesPath = ""): RecordingRoots {
-		const { dataPath } = this.needs;
-		return noteFilesEnabled && noteFilesPath
-			? { notes: join(noteFilesPath, "audio-notes"), meetings: join(noteFilesPath, "audio-meetings") }
-			: { notes: join(dataPath, "note-audio"), meetings: join(dataPath, "meeting-audio") };
-	}
-	/** Whoever asks first decides until the application ends. */
-	ensureRootsConfigured(noteFilesEnabled?: boolean, noteFilesPath?: string): RecordingRoots {
-		if (this.roots) return this.roots;
-		const roots = this.resolveDefaultRoots(noteFilesEnabled, noteFilesPath);
-		for (const root of Object.values(roots)) mkdirSync(root, { recursive: true });
-		this.roots = roots;
-		return roots;
-	}
-	getRoots(): { notes: string | null; meetings: string | null } {
-		return { notes: null, meetings: null, ...this.roots };
-	}
-
-	/** Wherever this application may have recorded. */
+	/** Wherever this application may have recorded: earlier versions did it among the note files. */
 	possibleRoots({ noteFilesEnabled, noteFilesPath }: KeptSettings): string[] {
-		const roots = [
-			this.roots,
-			this.resolveDefaultRoots(),
-			this.resolveDefaultRoots(noteFilesEnabled, noteFilesPath),
-		];
-		return roots.flatMap((found) => Object.values(found ?? {}));
+		const { dataPath } = this.needs;
+		const own = [join(dataPath, ROOTS.note), join(dataPath, ROOTS.meeting)];
+		return noteFilesEnabled && noteFilesPath
+			? [...own, join(noteFilesPath, "audio-notes"), join(noteFilesPath, "audio-meetings")]
+			: own;
 	}
 	isOpen(folder: string): boolean {
 		return [...this.sessions.values()].some(({ stored }) => stored.folder === folder);
 	}
 
 	openSession(
-		kind: RecordingKind,
-		noteId: number | null,
-		transcriptionOptions: BatchTranscriptionOptions,
+		record: Omit<SessionRecord, "startedAt">,
 	): BatchSessionFiles & { success: true; token: string } {
-		const roots = this.ensureRootsConfigured();
-		const record = { kind, noteId, startedAt: Date.now(), transcriptionOptions };
-		const stored = this.files.create(kind === "meeting" ? roots.meetings : roots.notes, record);
+		const root = join(this.needs.dataPath, ROOTS[record.kind]);
+		const stored = this.files.create(root, { ...record, startedAt: Date.now() });
 		const { startedAt } = stored;
 		const [micPath, systemPath] = [trackPath(stored, "mic"), trackPath(stored, "system")];
 		const tracks = { mic: new SessionTrack(micPath), system: new SessionTrack(systemPath) };

@@ -19,14 +19,14 @@ import type { ShellPage } from "#types/shell.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { Disposables } from "#utils/lib/disposables.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { BatchRecordingManager } from "./batchRecordingManager.ts";
 import type { MissingWords } from "./sessionFiles.ts";
 import type { SystemAudio } from "./systemAudio.ts";
 import type { SystemAudioPlan } from "./systemAudioPlan.ts";
-import type { RecordingTranscription, TranscribedRecording } from "./transcribeRecording.ts";
+import { type RecordingTranscription, type TranscribedRecording, tracksOf } from "./transcribeRecording.ts";
 
 /** The note's last lines and names come in this time; then its summary is written. */
 const RECORDING_END_BREW_NET_DELAY_MS = 15_000;
@@ -53,6 +53,8 @@ interface PageRecording {
 	capture: Disposables;
 	running?: RunningTranscript;
 	hasFailed: boolean;
+	/** If its note is gone, the window brings the words elsewhere. */
+	isOffered: boolean;
 	/** The user doesn't wait for its words any more. */
 	dropped: AbortController;
 	transcribed?: Promise<Transcribed>;
@@ -88,24 +90,27 @@ export class PageRecordings {
 	}
 
 	open(page: ShellPage, options: BatchOpenOptions): Result<Opened> {
-		const { kind, transcriptionOptions } = options;
+		const { kind, transcriptionOptions, isDictation = false } = options;
 		if (kind !== "note" && kind !== "meeting") return { success: false, error: "Invalid recording kind" };
 		const noteId = Number.isInteger(options.noteId) ? Number(options.noteId) || null : null;
-		const opened = this.needs.batchRecordings.openSession(kind, noteId, transcriptionOptions);
+		const opened = this.needs.batchRecordings.openSession({ kind, noteId, transcriptionOptions });
 		const { token } = opened;
 		const capture = new Disposables();
-		this.recordings.set(token, {
+		const recording: PageRecording = {
 			page,
 			noteId,
 			options: transcriptionOptions,
 			capture,
 			hasFailed: false,
+			isOffered: isDictation,
 			dropped: new AbortController(),
-		});
+		};
+		this.recordings.set(token, recording);
 		if (noteId !== null) this.activeNoteIds.add(noteId);
 		capture.add(() => this.needs.systemAudio.leave(token));
 		capture.add(
 			onPageGone(page, () => {
+				recording.isOffered = false;
 				if (!this.isEnding)
 					inBackground(this.log, "Transcribing a recording without its window", this.transcribe({ token }));
 			}),
@@ -178,10 +183,6 @@ export class PageRecordings {
 		return this.needs.systemAudio.leave(token);
 	}
 
-	noteOf(token: string): number | null {
-		return this.recordings.get(token)?.noteId ?? null;
-	}
-
 	/** The user doesn't want it. One that is transcribed already only loses its words: it can be tried again. */
 	async discard(token: string): Promise<Result<ClosedBatchSession>> {
 		const recording = this.recordings.get(token);
@@ -219,11 +220,19 @@ export class PageRecordings {
 			const streamed = await running?.finish();
 			if (streamed?.missing.length === 0) {
 				await batchRecordings.discardSession(token);
-				return { success: true, segments: streamed.segments, chunkErrors: [], transcriptionId: null };
+				return {
+					success: true,
+					segments: streamed.segments,
+					chunkErrors: [],
+					transcriptionId: null,
+					noteId: recording.noteId,
+				};
 			}
-			await batchRecordings.closeSession(token);
+			const closed = await batchRecordings.closeSession(token);
 			const session = batchRecordings.takeSession(token);
-			if (!session) return INVALID_TOKEN;
+			if (!session || !closed.success) return INVALID_TOKEN;
+			if (closed.micBytes + closed.systemBytes > 0 && tracksOf(session).length === 0)
+				throw new Error(`The recording is no longer in ${session.folder}`);
 			if (streamed) session.missing = streamed.missing;
 			const onProgress = (completed: number, total: number) =>
 				sendEvent(recording.page, "batch-recording-progress", { token, completed, total });
@@ -231,10 +240,11 @@ export class PageRecordings {
 				chunkSeconds,
 				onProgress,
 				signal: recording.dropped.signal,
+				isOffered: recording.isOffered,
 			});
 			return { success: true, ...heard };
 		} catch (error) {
-			return { success: false, error: errorMessage(error) };
+			return { success: false, error: errorMessage(error), code: errorCode(error) };
 		} finally {
 			this.finish(token, recording);
 		}

@@ -25,6 +25,7 @@ export interface RowsNeeds {
 		| "getTranscriptionById"
 		| "finalizeTranscription"
 		| "updateTranscriptionAudio"
+		| "linkTranscriptionToNote"
 		| "getNote"
 		| "saveNote"
 		| "updateNote"
@@ -165,13 +166,18 @@ export class RecordingRows {
 		return updated;
 	}
 
-	/** For words whose note was deleted meanwhile, and that stand nowhere else. */
-	addToNewNote(deletedId: number, segments: readonly BatchSegment[]): NoteItem | null {
+	/** For a conversation whose note was deleted meanwhile. */
+	addToNewNote(
+		deletedId: number,
+		segments: readonly BatchSegment[],
+		transcriptionId?: number,
+	): NoteItem | null {
 		const { databaseManager: store, noteChanges } = this.needs;
 		const { title = "", note_type } = store.getNote(deletedId) ?? {};
 		const { note } = store.saveNote(title, "", note_type);
 		noteChanges.added(note);
-		return this.addToNote(note.id, segments);
+		if (transcriptionId !== undefined) store.linkTranscriptionToNote(transcriptionId, note.id);
+		return this.addToNote(note.id, segments, transcriptionId);
 	}
 
 	private tell(id: number): void {

@@ -77,38 +77,55 @@ test("a recording that begins while the last one is transcribed stays out of its
 	expect(notes.map(app.lines)).toEqual([["you: first"], ["you: second"]]);
 });
 
-test("words of a deleted note stay in their recording; of a deleted recording nothing stays", async () => {
+test.each([
+	["of a conversation get a new one, with their recording", { isDictation: false }, true, [["Talk", 1]]],
+	["where no recordings are kept, get a new one", { isDictation: false }, false, [["Talk", 0]]],
+	["of a dictation are left to whoever dictates", { isDictation: true }, true, []],
+])("words for a note that was deleted meanwhile, %s", async (_case, more, persistRecording, notes) => {
 	const app = startRecordings();
 	const noteId = app.newNote();
-	const { token } = app.open(noteId);
+	const { token } = app.open(noteId, { ...local, persistRecording }, more);
 	app.say(token, "mic", 900);
 	app.store.deleteNote(noteId);
 	app.recognise.mockResolvedValueOnce(heard("words"));
-	expect(await app.recordings.transcribe({ token })).toMatchObject({ success: true });
-	expect([app.rows(noteId)[0]?.text, app.lines(noteId)]).toEqual(["words", []]);
-
-	const other = app.newNote();
-	const { token: unwanted, sessionDir } = app.open(other);
-	app.say(unwanted, "mic", 900);
-	app.recognise.mockImplementationOnce(async () => {
-		app.store.deleteTranscription(app.rows(other)[0]!.id);
-		return heard("words");
-	});
-	expect(await app.recordings.transcribe({ token: unwanted })).toMatchObject({ error: "Cancelled" });
-	expect([app.lines(other), existsSync(sessionDir)]).toEqual([[], false]);
+	const result = await app.recordings.transcribe({ token });
+	const found = app.store.getNotes();
+	expect(result).toMatchObject({ success: true, noteId: found[0]?.id ?? null });
+	expect(found.map(({ id, title }) => [title, app.rows(id).length])).toEqual(notes);
+	expect(found.map(({ id }) => app.lines(id))).toEqual(found.map(() => ["you: words"]));
+	expect(app.rows(noteId).map(({ text }) => text)).toEqual(found.length > 0 ? [] : ["words"]);
 });
 
-test("where no recordings are kept, words of a deleted note get a new one", async () => {
+test("of a deleted recording nothing stays", async () => {
 	const app = startRecordings();
 	const noteId = app.newNote();
-	const transcriptionOptions = { ...local, persistRecording: false };
-	const { token, sessionDir } = app.open(noteId, transcriptionOptions);
+	const { token, sessionDir } = app.open(noteId);
 	app.say(token, "mic", 900);
-	app.store.deleteNote(noteId);
+	app.recognise.mockImplementationOnce(async () => {
+		app.store.deleteTranscription(app.rows(noteId)[0]!.id);
+		return heard("words");
+	});
+	expect(await app.recordings.transcribe({ token })).toMatchObject({ error: "Cancelled" });
+	expect([app.lines(noteId), existsSync(sessionDir)]).toEqual([[], false]);
+});
+
+test("words that the store can't take come into the note as soon as it can", async () => {
+	const app = startRecordings();
+	const noteId = app.newNote();
+	const { token, sessionDir } = app.open(noteId);
+	app.say(token, "mic", 900);
 	app.recognise.mockResolvedValueOnce(heard("words"));
-	await app.recordings.transcribe({ token, transcriptionOptions });
-	const [note] = app.store.getNotes();
-	expect([note?.title, app.lines(note!.id), existsSync(sessionDir)]).toEqual(["Talk", ["you: words"], false]);
+	const refuse = () => {
+		throw new Error("database or disk is full");
+	};
+	const refusals = [vi.spyOn(app.store, "saveTranscription"), vi.spyOn(app.store, "updateNote")];
+	for (const refusal of refusals) refusal.mockImplementation(refuse);
+	expect(await app.recordings.transcribe({ token })).toMatchObject({ success: false, code: "NOT_STORED" });
+	await new Promise((resolve) => setTimeout(resolve, 50));
+	expect([app.lines(noteId), existsSync(sessionDir)]).toEqual([[], true]);
+	for (const refusal of refusals) refusal.mockRestore();
+	await settled(() => !existsSync(sessionDir));
+	expect([app.lines(noteId), app.rows(noteId)]).toMatchObject([["you: words"], [{ status: "completed" }]]);
 });
 
 test("a discarded recording leaves nothing", async () => {

@@ -20,8 +20,10 @@ import type { NoteItem, TranscriptionJob } from "#types/store.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { NOT_STORED_CODE } from "#utils/meetings/captureErrors.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { insertByTime } from "#utils/meetings/recordingSegments.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
@@ -46,6 +48,8 @@ import {
 import type { WithoutEcho } from "./withoutEcho.ts";
 
 const DEFAULT_CHUNK_SECONDS = 90;
+/** A disk is full for a while. */
+const AGAIN_MS = 10_000;
 const scope = "batch-recording";
 
 interface TranscriptionNeeds extends ChunkNeeds {
@@ -58,6 +62,7 @@ interface TranscriptionNeeds extends ChunkNeeds {
 	>;
 	/** Takes what loudspeakers played out of the microphone's side. */
 	withoutEcho: WithoutEcho;
+	againMs?: number;
 	log?: Log;
 }
 type Hearing = Pick<SessionWork, "onProgress" | "signal"> & {
@@ -66,8 +71,16 @@ type Hearing = Pick<SessionWork, "onProgress" | "signal"> & {
 	settings: JobSettings;
 	ask(wav: Uint8Array, context: SpeechContext): Promise<ChunkAnswer>;
 };
+interface TranscribeOptions {
+	chunkSeconds?: number;
+	signal?: AbortSignal;
+	/** Somebody brings the words elsewhere if their note is gone. Otherwise they get a new one. */
+	isOffered?: boolean;
+}
 export interface TranscribedRecording extends SessionTranscript {
 	transcriptionId: number | null;
+	/** The one that has the lines. */
+	noteId: number | null;
 }
 
 /** From the two tracks of a recording to its row and to the lines in its note: at its end, and when it is tried again. */
@@ -89,7 +102,8 @@ export class RecordingTranscription {
 			chunkSeconds,
 			onProgress,
 			signal,
-		}: Pick<SessionWork, "onProgress"> & { chunkSeconds?: number; signal?: AbortSignal } = {},
+			isOffered = false,
+		}: Pick<SessionWork, "onProgress"> & TranscribeOptions = {},
 	): Promise<TranscribedRecording> {
 		const { rows, queue, files } = this.needs;
 		const settings = captureSettings(options);
@@ -102,29 +116,51 @@ export class RecordingTranscription {
 			id === undefined
 				? null
 				: queue._beginCaptureTranscriptionJob({ transcriptionId: id, noteId: session.noteId }, options);
-		try {
-			const heard = await this.hear(session, {
-				chunkSeconds,
-				settings,
-				signal,
-				ask: (wav, context) => transcribeBatchChunk(wav, options, { context, signal }, this.needs),
-				onProgress: (completed, total) => {
-					if (job !== null) queue.reportProgress(job, completed, total);
-					onProgress?.(completed, total);
-				},
-			});
-			if (heard.chunkErrors.length > 0 && id === undefined) await this.register(session); // so that it can be tried again
-			await this.settle(session, heard);
-			queue._endCaptureTranscriptionJob(job, true);
-			return { ...heard, transcriptionId: session.transcriptionId ?? null };
-		} catch (error) {
+		const onFailure = (error: unknown) => {
 			const message = errorMessage(error);
 			this.log.error("Batch recording transcription failed", { error: message }, scope);
 			if (id !== undefined)
 				attempt(this.log, "Failed to mark a recording as failed", () => rows.fail(id, message));
 			queue._endCaptureTranscriptionJob(job, false, message);
 			throw error;
+		};
+		const heard = await this.hear(session, {
+			chunkSeconds,
+			settings,
+			signal,
+			ask: (wav, context) => transcribeBatchChunk(wav, options, { context, signal }, this.needs),
+			onProgress: (completed, total) => {
+				if (job !== null) queue.reportProgress(job, completed, total);
+				onProgress?.(completed, total);
+			},
+		}).catch(onFailure);
+		const isRowWanted = options.persistRecording !== false && session.noteId !== null;
+		const store = async () => {
+			// So that it can be tried again. There may have been no room for it before.
+			if (isRowWanted || heard.chunkErrors.length > 0) await this.createRow(session);
+			const note = await this.settle(session, heard, { isOffered });
+			queue._endCaptureTranscriptionJob(job, true);
+			return note;
+		};
+		try {
+			const note = await store();
+			return { ...heard, transcriptionId: session.transcriptionId ?? null, noteId: note?.id ?? null };
+		} catch (error) {
+			this.log.error("The words of a recording can't be stored yet", { error: errorMessage(error) }, scope);
+			inBackground(this.log, "Storing a recording's words later", this.storeLater(session, store));
+			throw Object.assign(new Error(errorMessage(error)), { code: NOT_STORED_CODE });
 		}
+	}
+	private async storeLater({ folder }: StoredSession, store: () => Promise<unknown>): Promise<void> {
+		this.busy.add(folder);
+		for (let isStored = false; !isStored && !this.isEnding; ) {
+			await new Promise((resolve) => setTimeout(resolve, this.needs.againMs ?? AGAIN_MS).unref());
+			isStored = await store().then(
+				() => true,
+				() => false,
+			);
+		}
+		this.busy.delete(folder);
 	}
 
 	/** A job of the queue: after a crash, or because the user asks again. */
@@ -152,7 +188,7 @@ export class RecordingTranscription {
 			// Half of the words don't replace those that are there.
 			const isWorse = heard.chunkErrors.length > 0 && before?.text;
 			if (heard.segments.length === 0 || isWorse) throw new Error(error);
-			const note = (await this.settle(session, heard, settings)) ?? undefined;
+			const note = (await this.settle(session, heard, { settings })) ?? undefined;
 			if (note) noteChanges.brewRewritten(note);
 			const notice = heard.chunkErrors.length > 0 ? INCOMPLETE_NOTICE : undefined;
 			return { success: true, transcription: rows.find(id) ?? before, note, notice };
@@ -162,19 +198,21 @@ export class RecordingTranscription {
 		}
 	}
 
-	/** Row and sound, for whoever may have to go on. The row counts as soon as it is there. */
+	/** For whoever may have to go on. */
 	async register(session: StoredSession): Promise<void> {
+		await attempt(this.log, { failure: "Failed to register a recording", scope }, () =>
+			this.createRow(session),
+		);
+	}
+	/** Once, with its sound. The row counts as soon as it is there. */
+	private async createRow(session: StoredSession): Promise<void> {
+		if (session.transcriptionId !== undefined) return;
 		const { rows, files } = this.needs;
-		await attempt(this.log, { failure: "Failed to register a recording", scope }, async () => {
-			const endedAt = formatStoreTime(new Date(session.startedAt + lengthOf(session)));
-			session.transcriptionId ??= rows.create(session.noteId, endedAt).id;
-			attempt(this.log, "Failed to note a recording's row", () => files.write(session));
-			await rows.storeSound(
-				session.transcriptionId,
-				tracksOf(session),
-				captureSettings(session.transcriptionOptions),
-			);
-		});
+		const endedAt = formatStoreTime(new Date(session.startedAt + lengthOf(session)));
+		const { id } = rows.create(session.noteId, endedAt);
+		session.transcriptionId = id;
+		attempt(this.log, "Failed to note a recording's row", () => files.write(session));
+		await rows.storeSound(id, tracksOf(session), captureSettings(session.transcriptionOptions));
 	}
 
 	isBusy(session: StoredSession): boolean {
@@ -250,7 +288,7 @@ export class RecordingTranscription {
 	private async settle(
 		session: StoredSession,
 		{ segments, chunkErrors }: SessionTranscript,
-		settings?: JobSettings,
+		{ settings, isOffered = false }: Pick<TranscribeOptions, "isOffered"> & { settings?: JobSettings },
 	): Promise<NoteItem | null> {
 		const { rows, files } = this.needs;
 		const { noteId, transcriptionId: id, transcriptionOptions } = session;
@@ -259,10 +297,12 @@ export class RecordingTranscription {
 		const isBetter = hasWords && !(streamed && chunkErrors.length > 0);
 		const isRowWanted = noteId !== null && transcriptionOptions.persistRecording !== false;
 		let note = isBetter && noteId !== null ? rows.addToNote(noteId, segments, id, streamed) : null;
+		const isPlaceless = isBetter && noteId !== null && !note && !isOffered;
+		if (isPlaceless) note = rows.addToNewNote(noteId, segments, id);
+		if (note) session.noteId = note.id;
 		if (id !== undefined) rows.finish(id, { segments, chunkErrors }, settings);
 		if (chunkErrors.length > 0) return note;
 
-		if (hasWords && noteId !== null && !note && !isRowWanted) note = rows.addToNewNote(noteId, segments);
 		const isStored = hasWords && id !== undefined && rows.find(id)?.has_audio === 1;
 		if (!isRowWanted || isStored || tracksOf(session).length === 0) await files.remove(session);
 		if (!isRowWanted && id !== undefined) rows.delete(id);

@@ -7,7 +7,7 @@ import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { interruptedError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { canSpeakerDictationLabel } from "#utils/dictation/speakerDictationSupport.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { startError } from "#utils/meetings/captureErrors.ts";
+import { movedError, startError } from "#utils/meetings/captureErrors.ts";
 import { type Capture, withinLimit } from "./capture.ts";
 import type { Microphone } from "./microphone.ts";
 
@@ -51,7 +51,7 @@ export async function startSpeakerDictation(
 	});
 	const { noteId } = capture.target;
 	try {
-		await session.start({ kind: "note", noteId, settings: settings(), isDictation: true });
+		await session.start({ kind: "note", noteId, settings: settings(), isDictation: !capture.isConversation });
 	} catch (error) {
 		if (capture.advance("failed")) onError(startError(error), capture);
 		return false;
@@ -72,14 +72,15 @@ async function finish(
 	if (!token || capture.isCancelled || !capture.advance("closed")) return;
 	capture.dropWords = () => bridge.batchRecordingClose({ token });
 	await withinLimit(capture, async () => {
-		const { text, error } = await transcribeBatchSession(bridge, {
+		const { text, error, noteId } = await transcribeBatchSession(bridge, {
 			token,
 			kind: "note",
 			settings: settings(),
 		});
 		if (capture.isCancelled) return needs.onError(interruptedError("dictation.stopped", null), capture);
 		capture.advance(error ? "failed" : "recognised");
-		if (text) needs.onAdded(text);
+		if (noteId !== null && noteId !== capture.target.noteId) needs.onError(movedError(), capture);
+		else if (text) needs.onAdded(text);
 		if (error) needs.onError(error, capture);
 		capture.advance("delivered");
 	});
