@@ -93,7 +93,7 @@ test("Linux: the listener program watches the dictation key only while it is nee
 		mode.current = "tap";
 		told.push("tap again");
 	};
-	wireKeyListener({ ...needs, keyManager, tapAgain });
+	wireKeyListener({ ...needs, keyManager, tapAgain, byPlace: (hotkey) => hotkey });
 	expect(watched).toEqual([]);
 	vi.advanceTimersByTime(3000);
 	expect(watched.splice(0)).toEqual(["F8"]);

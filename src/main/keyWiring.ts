@@ -109,6 +109,8 @@ export function wireKeyListener(
 		keyManager: KeyListenerManager;
 		/** Goes back from holding the key to tapping it, for all windows. */
 		tapAgain: () => void;
+		/** The listener knows keys by their place. */
+		byPlace: (hotkey: HotkeyString) => HotkeyString;
 	},
 ): void {
 	const { hotkeyManager, keyManager, windows, controls, activation, log = debugLogger } = needs;
@@ -117,7 +119,7 @@ export function wireKeyListener(
 
 	const watch = (hotkey: HotkeyString | null, mode: ActivationMode) => {
 		const isNeeded = needsNativeListener(hotkey, mode, hotkeyManager.isDictationHeldByDesktop());
-		if (hotkey && isNeeded) keyManager.start(hotkey);
+		if (hotkey && isNeeded) keyManager.start(needs.byPlace(hotkey));
 		else keyManager.stop();
 	};
 	const watchCurrent = () => watch(hotkeyManager.getCurrentHotkey(), controls.getActivationMode());

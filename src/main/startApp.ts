@@ -159,5 +159,6 @@ function wireKeys({ shell, made }: Start): void {
 		changeActivationMode(made, "tap");
 		tellWindows(shell, [{ key: "activationMode", value: "tap" }]);
 	};
-	wireKeyListener({ ...needs, keyManager, tapAgain });
+	const byPlace = (hotkey: string) => shell.shortcuts.byPlace?.(hotkey) ?? hotkey;
+	wireKeyListener({ ...needs, keyManager, tapAgain, byPlace });
 }

@@ -14,7 +14,7 @@ import { isGlobeLikeHotkey } from "#utils/hotkeys/hotkeyForms.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { formatHotkeyLabel } from "./formatHotkeyLabel.ts";
-import { KeyCapture } from "./keyCapture.ts";
+import { KeyCapture, readKeyLabels } from "./keyCapture.ts";
 import { Refusal } from "./Refusal.tsx";
 
 const MESSAGE_MS = 4000;
@@ -66,7 +66,8 @@ export function HotkeyInput(props: HotkeyInputProps) {
 
 	const submit = (hotkey: HotkeyString | null) => {
 		if (hotkey) {
-			const refusal = validate?.(hotkey);
+			// Desktops know no others by name.
+			const refusal = /[^ -~]/.test(hotkey) ? t("hotkeyInput.otherSign") : validate?.(hotkey);
 			setMessage(refusal ? { text: refusal } : null);
 			capture.reset();
 			if (!refusal) {
@@ -97,6 +98,9 @@ export function HotkeyInput(props: HotkeyInputProps) {
 		setMessage(null);
 		setIsCapturing(true);
 		setListening(true, null);
+		inBackground(logger, "What stands on the keys", async () => {
+			capture.keyLabels = await readKeyLabels();
+		});
 	};
 	const end = () => {
 		capture.reset();
@@ -113,6 +117,8 @@ export function HotkeyInput(props: HotkeyInputProps) {
 			return;
 		event.preventDefault();
 		event.stopPropagation();
+		const isAlone = !event.shiftKey && !event.ctrlKey && !event.altKey && !event.metaKey;
+		if (event.code === "Escape" && isAlone) return button.current?.blur();
 		const isFirst = !hasHeard.current;
 		hasHeard.current = true;
 		// It listens already, which whoever presses a button by its keys can't know.

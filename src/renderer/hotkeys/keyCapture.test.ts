@@ -30,6 +30,18 @@ function play(platform: Platform, keys: string): (string | null)[] {
 		.filter(Boolean);
 }
 
+test.each([
+	["German", { KeyQ: "q", KeyY: "z", Semicolon: "ö", Digit1: "1" }, ["Z", "Ö", "1"]],
+	["French", { KeyQ: "a", KeyY: "y", Semicolon: "m", Digit1: "&" }, ["Y", "M", "1"]],
+	["Russian", { KeyQ: "й", KeyY: "н", Semicolon: "ж", Digit1: "1" }, ["Y", ";", "1"]],
+])("a %s keyboard", (_case, labels, names) => {
+	const capture = new KeyCapture("linux");
+	capture.keyLabels = new Map(Object.entries(labels));
+	const press = (code: string) =>
+		capture.keyDown({ code, ctrlKey: false, metaKey: false, altKey: false, shiftKey: false });
+	expect(["KeyY", "Semicolon", "Digit1"].map(press)).toEqual(names);
+});
+
 test.each<[string, Platform, string, string[]]>([
 	["two modifiers, held", "linux", "+ControlLeft +AltLeft 200 -AltLeft", ["Control+Alt"]],
 	["two modifiers, touched", "linux", "+ControlLeft +AltLeft 199 -AltLeft -ControlLeft", []],
@@ -42,7 +54,7 @@ test.each<[string, Platform, string, string[]]>([
 	[
 		"keys by their own names",
 		"linux",
-		"+Escape -Escape +ScrollLock -ScrollLock +Slash",
+		"+Escape -Escape +ScrollLock -ScrollLock +Slash +NumpadEnter",
 		["Esc", "Scrolllock", "/"],
 	],
 	["a key without a name", "linux", "+LaunchApp2 -LaunchApp2", []],

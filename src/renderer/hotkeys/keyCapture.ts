@@ -32,14 +32,23 @@ const KEYS: Record<string, string> = {
 	NumpadMultiply: "nummult",
 	NumpadDivide: "numdiv",
 	NumpadDecimal: "numdec",
-	NumpadEnter: "Enter",
 	MediaTrackNext: "MediaNextTrack",
 	MediaTrackPrevious: "MediaPreviousTrack",
 };
 const SAME_NAME =
 	/^(F([1-9]|1\d|2[0-4])|Space|Tab|Enter|Backspace|Insert|Delete|Home|End|PageUp|PageDown|Pause|PrintScreen|MediaPlayPause|MediaStop)$/;
 
-function keyName(code: string): string | null {
+/** What stands on the keys, by their codes. */
+type KeyLabels = ReadonlyMap<string, string>;
+export const readKeyLabels = async (): Promise<KeyLabels | undefined> => {
+	const { keyboard } = navigator as { keyboard?: { getLayoutMap(): Promise<KeyLabels> } };
+	return keyboard?.getLayoutMap();
+};
+
+function keyName(code: string, labels: KeyLabels | undefined): string | null {
+	// Letters and signs are where their codes say on American keyboards only. Without Latin letters the place has to do.
+	const label = /^[a-z]$/.test(labels?.get("KeyQ") ?? "") && labels?.get(code);
+	if (label && !/^(Digit|Numpad)/.test(code)) return label.toUpperCase();
 	const letter = /^(?:Key([A-Z])|Digit(\d))$/.exec(code);
 	if (letter) return letter[1] ?? letter[2] ?? null;
 	if (/^Numpad\d$/.test(code)) return code.replace("Numpad", "num");
@@ -81,6 +90,8 @@ export class KeyCapture {
 	/** Which key of a pair went down last. */
 	private readonly sides = new Map<string, string>();
 	private startedAt: number | null = null;
+	/** Known a moment after the first key can be pressed. */
+	keyLabels: KeyLabels | undefined;
 	private globe: "up" | "down" | "combined" = "up";
 
 	constructor(
@@ -111,7 +122,7 @@ export class KeyCapture {
 		const modifier = this._modifierOf(key.code);
 		if (modifier) this.sides.set(modifier.code, key.code);
 		this.startedAt ??= this.now();
-		const name = keyName(key.code);
+		const name = keyName(key.code, this.keyLabels);
 		if (!name) return null;
 		this.startedAt = null;
 		return this._complete([...this.held.map((held) => held.name), name]);

@@ -36,9 +36,8 @@ test("on GNOME a hotkey is chosen with the keyboard alone, and leaves the deskto
 		return shown(".settings .hotkey[data-capturing]");
 	});
 	await press("Escape"); // out of habit
-	expect(await until(() => shown(".settings [role=alert]"))).toBe(
-		'"Esc" may be reserved by your desktop environment.',
-	);
+	await until(() => shown(".settings .hotkey:not([data-capturing])"), "the end of listening");
+	await panel("document.querySelector('.settings .hotkey').focus()");
 	await press("ctrl+alt+k");
 	await until(async () => (await binding()) === "'<Control><Alt>k'");
 	await until(async () => (await shown(".settings .hotkey")).startsWith("Ctrl+Alt+K"));

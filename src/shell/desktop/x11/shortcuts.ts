@@ -13,6 +13,9 @@ interface Shortcut extends XAccelerator {
 const RELEASE_CHECK_MS = 20;
 const CAPS_LOCK = 2;
 const NUM_LOCK_KEY = 0xff7f;
+/** The signs of an American keyboard from the key of Q on. A line end stands for a key in between. */
+const PLACES = "qwertyuiop[]\n\nasdfghjkl;'`\n\\zxcvbnm,./";
+const FIRST_PLACE = 24;
 const OUR_MODIFIERS = Modifier.shift | Modifier.control | Modifier.alt | Modifier.super;
 
 /** Keys that act wherever the focus is. The X server frees them when this process ends. */
@@ -70,6 +73,12 @@ export class X11Shortcuts implements ShellShortcuts {
 		return this._find(text) !== undefined;
 	}
 
+	byPlace(text: string): string {
+		const accelerator = parseXAccelerator(text);
+		const sign = accelerator && PLACES[this._keycode(accelerator.keysyms) - FIRST_PLACE]?.trim();
+		return sign ? text.replace(/[^+]+$/, sign.toUpperCase()) : text;
+	}
+
 	/** "Ctrl+R" and "Control+R" are the same. */
 	private _find(text: string): Shortcut | undefined {
 		const accelerator = parseXAccelerator(text);
@@ -100,14 +109,18 @@ export class X11Shortcuts implements ShellShortcuts {
 		this.locks = [...new Set([0, CAPS_LOCK, numLock, CAPS_LOCK | numLock])];
 	}
 
-	/** Plain symbols count before shifted ones and those of a second layout. */
+	/**
+	 * Plain symbols count before shifted ones and those of a second layout. Where no key has a sign, as on a keyboard with
+	 * Cyrillic letters alone, its place counts.
+	 */
 	private _keycode(keysyms: number[]): number {
 		for (const keysym of keysyms)
 			for (let column = 0; column < (this.keyboard[0]?.length ?? 0); column++) {
 				const index = this.keyboard.findIndex((symbols) => symbols[column] === keysym);
 				if (index >= 0) return index + this.connection.display.min_keycode;
 			}
-		return 0;
+		const place = PLACES.indexOf(String.fromCharCode(keysyms[0] ?? 0));
+		return place < 0 ? 0 : place + FIRST_PLACE;
 	}
 
 	private async _grab(shortcut: Shortcut): Promise<boolean> {
