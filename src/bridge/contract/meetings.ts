@@ -108,9 +108,9 @@ export const meetings = domain({
 		"batch-recording-segment",
 		as<BatchSegment & { token: string; type?: string }>(),
 	),
-	/** The recording goes on. */
+	/** The recording goes on. Null: what was lost is there again. */
 	onBatchRecordingError: event(
 		"batch-recording-error",
-		as<{ token: string; lost: "storage" | "systemAudio"; error: string }>(),
+		as<{ token: string; lost: "storage" | "systemAudio"; error: string | null }>(),
 	),
 });
