@@ -2,6 +2,8 @@ import { defineConfig } from "vitest/config";
 
 const globalSetup = "src/testing/temporaryFolders.ts";
 const exclude = ["**/*.real.test.ts"];
+/** Since Node 25 it has an empty `localStorage` of its own, which stands before that of the pages in tests. */
+const execArgv = "localStorage" in globalThis ? ["--no-experimental-webstorage"] : [];
 
 export default defineConfig({
 	test: {
@@ -27,6 +29,7 @@ export default defineConfig({
 					name: "fast-page",
 					globalSetup,
 					pool: "threads",
+					execArgv,
 					testTimeout: 30_000,
 					include: ["src/{renderer,testing}/**/*.test.{ts,tsx}"],
 					exclude,

@@ -1,6 +1,6 @@
 // What every command needs before it can run: packages, programs, a browser, a build, a screen.
 // Node built-ins only, since this runs before the packages are there.
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import {
 	existsSync,
@@ -30,10 +30,11 @@ export async function prepare() {
 
 function ensureNode() {
 	const [major, minor] = process.versions.node.split(".").map(Number);
-	if (major !== 20 || minor < 20) {
+	const isSupported = major === 20 ? minor >= 19 : major === 22 ? minor >= 12 : major > 22;
+	if (!isSupported) {
 		stop(
-			`Corvalen runs on Node 20.20 or a later 20; this is Node ${process.versions.node}.`,
-			"Install the newest Node 20 and start again.",
+			`Corvalen needs Node 20.19, 22.12 or newer; this is Node ${process.versions.node}.`,
+			"Install the one that https://nodejs.org/en/download offers, and start again.",
 		);
 	}
 }
@@ -56,7 +57,10 @@ function arePackagesThere() {
 	const isThere = ([name, { integrity, optional }]) =>
 		!name || optional || installed[name]?.integrity === integrity;
 	const driver = join(root, "node_modules/better-sqlite3/build/Release/better_sqlite3.node");
-	if (!existsSync(driver) || !wanted.every(isThere)) return false;
+	// Compiled for another version of Node, it doesn't load; a process that has tried can't load the right one either.
+	const doesLoad = () =>
+		spawnSync(process.execPath, ["-e", `require(${JSON.stringify(driver)})`]).status === 0;
+	if (!wanted.every(isThere) || !doesLoad()) return false;
 	writeFileSync(packageMark, packageState());
 	return true;
 }
@@ -67,7 +71,7 @@ function installNodePackages() {
 	// What was installed together with Node needn't be downloaded to compile against it.
 	const nodeFolder = dirname(dirname(process.execPath));
 	const hasHeaders = existsSync(join(nodeFolder, "include", "node", "node.h"));
-	const env = { ...(hasHeaders && { npm_config_nodedir: nodeFolder }), ...process.env };
+	const env = { ...process.env, ...(hasHeaders && { npm_config_nodedir: nodeFolder }) };
 	const npm = (...args) =>
 		run("npm", [...args, "--no-audit", "--no-fund", "--loglevel=error"], { env }).catch((error) =>
 			stop(`The packages could not be installed:\n${error.message}`, "npm ci"),

@@ -29,6 +29,7 @@ export function openRecordings(audio: Pick<AudioStorageManager, "getAudioPath" |
 			read: async (start, end) => {
 				const known = head.subarray(start, end);
 				const rest = Buffer.alloc(end - start - known.length);
+				if (rest.length === 0) return known;
 				const file = await open(path);
 				try {
 					await file.read(rest, 0, rest.length, from + start + known.length - head.length);
