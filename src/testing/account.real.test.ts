@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { ADA, startAccounts } from "./standInAccounts.ts";
+import { startKeyring } from "./startKeyring.ts";
 import { startApp, type TestApp } from "./testApp.ts";
 import { startDesktop, type TestDesktop, until } from "./testDesktop.ts";
 
@@ -12,10 +13,7 @@ let app: TestApp;
 beforeAll(async () => {
 	accounts = await startAccounts();
 	desktop = await startDesktop();
-	const keyring = "gnome-keyring-daemon --foreground --unlock --components=secrets";
-	desktop.start("sh", "-c", `printf test | exec ${keyring}`);
-	const ping = ["--dest=org.freedesktop.secrets", "/", "org.freedesktop.DBus.Peer.Ping"];
-	await until(() => desktop.run("dbus-send", "--print-reply", ...ping), "the keyring");
+	await startKeyring(desktop);
 	await open();
 }, 60_000);
 afterAll(async () => {

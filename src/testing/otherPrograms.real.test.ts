@@ -3,22 +3,13 @@ import { join } from "node:path";
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
 import { expect, test } from "vitest";
+import { startKeyring } from "./startKeyring.ts";
 import { startApp, type TestApp } from "./testApp.ts";
 import { startDesktop, until } from "./testDesktop.ts";
 
 test("a client that was set up once reads notes whenever the application runs", async () => {
 	const desktop = await startDesktop();
-	const daemon = "gnome-keyring-daemon --foreground --unlock --components=secrets";
-	desktop.start("sh", "-c", `printf test | exec ${daemon}`);
-	await until(() =>
-		desktop.run(
-			"dbus-send",
-			"--print-reply",
-			"--dest=org.freedesktop.secrets",
-			"/",
-			"org.freedesktop.DBus.Peer.Ping",
-		),
-	);
+	await startKeyring(desktop);
 	const first = await startApp({ desktop });
 	const ask = <T>(app: TestApp, call: string) => app.page<T>("controlPanelWindow", `appBridge.${call}`);
 	await ask(first, "saveNote('Turbine', 'It stands still')");
