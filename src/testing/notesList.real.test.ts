@@ -43,8 +43,7 @@ async function makeNote(title: string): Promise<void> {
 	await press("ctrl+n");
 	await until(() => panel("document.querySelector('.note-title')?.textContent === 'Untitled Note'"));
 	await isFocused(".ProseMirror");
-	await panel("document.querySelector('.note-title').focus()");
-	await press("ctrl+a");
+	await panel("document.querySelector('.note-title').focus()"); // the default title gives way
 	await type(title);
 	await press("Return");
 	await until(

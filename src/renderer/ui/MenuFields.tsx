@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
 import { Input, SearchField, type SearchFieldProps } from "./Field.tsx";
 
 // Fields between the entries of a `Menu` with `hasFields`. A menu reads letters as the beginning of an entry's name, so
@@ -23,7 +23,7 @@ interface MenuNameFieldProps {
 	icon?: ReactNode;
 	/** Called once: with the trimmed text after Enter, with null after Escape. */
 	onDone: (name: string | null) => void;
-	/** When something else gets the focus; without it nothing happens then. */
+	/** When something else gets the focus or the menu closes; without it nothing happens then. */
 	onLeave?: (name: string) => void;
 }
 /** An entry that has turned into a field for a name. */
@@ -34,6 +34,14 @@ export function MenuNameField({ label, initial = "", icon, onDone, onLeave }: Me
 		isDone.current = true;
 		act();
 	};
+	const field = useRef<HTMLInputElement>(null);
+	const leave = useEffectEvent((name: string) => onLeave && end(() => onLeave(name.trim())));
+	useEffect(() => {
+		const input = field.current;
+		return () => {
+			if (input && !input.isConnected) leave(input.value); // a field that vanishes tells of no blur
+		};
+	}, []);
 	const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
 		event.stopPropagation();
 		if (event.nativeEvent.isComposing || !["Enter", "Escape"].includes(event.key)) return;
@@ -47,6 +55,7 @@ export function MenuNameField({ label, initial = "", icon, onDone, onLeave }: Me
 	return (
 		<div className="p-1">
 			<Input
+				ref={field}
 				size="sm"
 				before={icon}
 				aria-label={label}
@@ -56,7 +65,7 @@ export function MenuNameField({ label, initial = "", icon, onDone, onLeave }: Me
 				autoFocus
 				onFocus={(event) => event.currentTarget.select()}
 				onKeyDown={onKeyDown}
-				onBlur={(event) => onLeave && end(() => onLeave(event.target.value.trim()))}
+				onBlur={(event) => leave(event.target.value)}
 			/>
 		</div>
 	);

@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { SUPPORTED_UI_LANGUAGES } from "#locales/uiLanguages.ts";
 import { buildMeetingNoteTitle } from "./buildMeetingNoteTitle.ts";
+import { fileTitle } from "./fileTitle.ts";
 import { generateTitle } from "./generateTitle.ts";
 import { isPlaceholderNoteTitle } from "./isPlaceholderNoteTitle.ts";
 
@@ -36,6 +37,15 @@ test.each([
 });
 test("a language that doesn't exist still gets a date", () => {
 	expect(buildMeetingNoteTitle("Sync", start, { locale: "not a tag" })).toMatch(/^Sync — .*30/);
+});
+
+test.each([
+	["a/b: c?", "a-b- c-"],
+	["会".repeat(95), "会".repeat(66)],
+	["👩‍👩‍👧".repeat(20), "👩‍👩‍👧".repeat(11)],
+	[null, "Untitled"],
+])("a file for the note %j", (title, name) => {
+	expect(fileTitle(title)).toBe(name);
 });
 
 test.each([

@@ -42,6 +42,15 @@ const putOwn = (name: string) => {
 	writeFileSync(join(base, "Work", name), "the user's own");
 };
 
+test("workspaces whose names are too long for a directory have one each", () => {
+	const name = "会".repeat(90);
+	write({}, `${name}一`);
+	write({ id: 13 }, `${name}二`);
+	expect(files()).toHaveLength(2);
+	mirror.deleteFolder(`${name}一`, [12]);
+	expect(readdirSync(base)).toEqual([expect.stringMatching(/^会+-[0-9a-f]{8}$/)]);
+});
+
 test("the note's file begins with its facts, which a title can't forge", () => {
 	const title = 'Q3: "a\\b"\nid: 99';
 	const times = { created_at: "2025-01-01 00:00:00", updated_at: "2025-01-02 00:00:00" };

@@ -1,11 +1,15 @@
+import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, renameSync, rmdirSync, statSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import type { NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
+import { cutFileName } from "#utils/notes/fileTitle.ts";
 import type { SpeakerLabels } from "#utils/transcript/transcriptFormatter.ts";
 import { isWrittenByMirror, MirrorFiles } from "./mirrorFiles.ts";
 import { assertPathUnderBase } from "./noteFilesPath.ts";
 import { noteFileName, noteFileText, transcriptFileName, transcriptFileText } from "./noteFileText.ts";
+
+const MAX_NAME_BYTES = 255;
 
 /**
  * The notes as Markdown files, one directory for each folder, for other programs to read. Nothing is read back. The base
@@ -97,10 +101,17 @@ export class MarkdownMirror {
 
 	/** Always a directory right below the base, never the base itself. */
 	private folderPath(name: string): string {
-		const folder = assertPathUnderBase(this.base, name === "." ? "_" : name);
+		const folder = assertPathUnderBase(this.base, name === "." ? "_" : directoryName(name));
 		if (dirname(folder) !== this.base) throw new Error("Path escapes note-files base directory");
 		return folder;
 	}
+}
+
+/** Two long names may begin alike. */
+function directoryName(name: string): string {
+	if (Buffer.byteLength(name) <= MAX_NAME_BYTES) return name;
+	const mark = createHash("sha256").update(name).digest("hex").slice(0, 8);
+	return `${cutFileName(name, MAX_NAME_BYTES - mark.length - 1)}-${mark}`;
 }
 
 /** Some systems take "Work" and "work", or two spellings of "é", for the same file. */

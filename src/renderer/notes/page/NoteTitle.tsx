@@ -1,5 +1,6 @@
 import { type ClipboardEvent, type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
+import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
 
 interface NoteTitleProps {
 	title: string;
@@ -13,10 +14,23 @@ const oneLine = (text: string) => text.replace(/\r?\n/g, " ");
 export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps) {
 	const { t } = useTranslation();
 	const field = useRef<HTMLHeadingElement>(null);
-	// The page doesn't draw the text: that would move the caret with each letter.
-	useLayoutEffect(() => {
+	const isComposing = useRef(false);
+	/** The page doesn't draw the text: that would move the caret with each letter. */
+	const draw = () => {
 		if (field.current && field.current.textContent !== title) replaceText(field.current, title);
+	};
+	useLayoutEffect(() => {
+		if (!isComposing.current) draw(); // an input method would add its word to both titles
 	}, [title]);
+	const focus = () => {
+		onFocus();
+		const selectDefault = () => {
+			if (field.current && isPlaceholderNoteTitle(field.current.textContent))
+				getSelection()?.selectAllChildren(field.current);
+		};
+		selectDefault();
+		requestAnimationFrame(selectDefault); // a press puts the caret somewhere after the focus
+	};
 	const press = (event: KeyboardEvent) => {
 		// An input method ends its word with Enter.
 		if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
@@ -40,7 +54,14 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 			className="note-title"
 			spellCheck={false}
 			onInput={(event) => onChange(oneLine(event.currentTarget.textContent ?? ""))}
-			onFocus={onFocus}
+			onFocus={focus}
+			onCompositionStart={() => {
+				isComposing.current = true;
+			}}
+			onCompositionEnd={() => {
+				isComposing.current = false;
+				draw();
+			}}
 			onKeyDown={press}
 			onPaste={paste}
 		/>
