@@ -59,7 +59,10 @@ test("a recording brings the microphone into its session, to the last sample", a
 
 test("the microphone is enough, and so is the computer's sound, but nothing is not", async () => {
 	const [arm, microphone] = [{ success: false }, {}];
-	expect(await record({ answers: { arm } })).toMatchObject({ ...SESSION, told: [] });
+	expect(await record({ answers: { arm } })).toMatchObject({
+		...SESSION,
+		told: ["notes.capture.systemAudioLost.title"],
+	});
 	expect(await record({ answers: { microphone } })).toMatchObject({
 		...SESSION,
 		told: ["system audio", "notes.capture.microphoneLost.title"],

@@ -91,8 +91,16 @@ export class MeetingRecorder {
 		const capture = new SessionCapture(this.main, recording, new Microphone(this.settings), {
 			onStreaming: (attendee) => words?.expect(attendee),
 			onSystemAudio: () => this.announce(recording),
-			onError: showError,
+			onError: (trouble) => {
+				useMeetingRecordingStore.setState({ trouble });
+				showError(trouble);
+			},
+			onRecovered: (title) =>
+				useMeetingRecordingStore.setState(({ trouble }) =>
+					trouble?.title === title ? { trouble: null } : {},
+				),
 		});
+		recording.hold(() => useMeetingRecordingStore.setState({ trouble: null }));
 		this.latest = { recording, capture };
 		this.show();
 		logger.info("Meeting transcription starting...", undefined, "meeting");

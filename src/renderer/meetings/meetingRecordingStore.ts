@@ -19,6 +19,8 @@ export interface MeetingRecordingState {
 	currentMicLevel: number;
 	/** The last one; each is an object of its own. */
 	error: RecordingError | null;
+	/** One of them, as long as words are lost because of it. */
+	trouble: RecordingError | null;
 }
 
 /** The latest recording of a meeting or into a note, as every view of this window sees it. */
@@ -34,4 +36,5 @@ export const useMeetingRecordingStore = create<MeetingRecordingState>(() => ({
 	batchTotalChunks: 0,
 	currentMicLevel: 0,
 	error: null,
+	trouble: null,
 }));

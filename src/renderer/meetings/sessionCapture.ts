@@ -48,6 +48,8 @@ interface SessionEvents {
 	onSystemAudio(): void;
 	/** The recording goes on all the same. */
 	onError(error: RecordingError): void;
+	/** What was told by this title is over. */
+	onRecovered?(title: string): void;
 }
 
 /**
@@ -80,12 +82,13 @@ export class SessionCapture {
 		const listening = options.streaming && this.stream(token, options.noteId, options.streaming);
 		listening?.catch(() => {}); // the microphone may fail first
 		// It may have to ask first, and what is said meanwhile counts.
-		const isComputerHeard = this.hearComputer(token);
+		const computer = this.hearComputer(token);
 		this.owner.hold(onDeviceChange(() => this.followMicrophone(token)));
 		try {
 			await this.hearMicrophone(token);
+			if (!options.isDictation) void computer.then(({ failure }) => this.tellOf(failure));
 		} catch (error) {
-			if (!(await isComputerHeard)) throw error;
+			if (!(await computer).isHeard) throw error;
 			this.onMicrophoneLost(error);
 		}
 		await listening;
@@ -140,7 +143,10 @@ export class SessionCapture {
 
 	private onFailure({ token, lost, error }: BridgeEvents["batch-recording-error"]): void {
 		const texts = lost === "storage" ? "notes.capture.notStored" : "notes.capture.systemAudioLost";
-		if (token === this.token) this.events.onError(captureError(texts, error));
+		if (token !== this.token) return;
+		const failure = captureError(texts, error ?? undefined);
+		if (error === null) this.events.onRecovered?.(failure.title);
+		else this.events.onError(failure);
 	}
 
 	private async hearMicrophone(token: string): Promise<void> {
@@ -176,6 +182,7 @@ export class SessionCapture {
 		if (this.owner.isReleased) return;
 		try {
 			await this.hearMicrophone(token);
+			this.events.onRecovered?.(captureError("notes.capture.microphoneLost").title);
 		} catch (error) {
 			if (wasOpen) this.onMicrophoneLost(error);
 		}
@@ -188,9 +195,9 @@ export class SessionCapture {
 	}
 
 	/** Without it the microphone's words are still worth having. */
-	private async hearComputer(token: string): Promise<boolean> {
+	private async hearComputer(token: string): Promise<{ isHeard: boolean; failure?: string }> {
 		const answer = await settle(this.bridge.batchRecordingStartSystemCapture({ token }));
-		if (this.owner.isReleased) return false;
+		if (this.owner.isReleased) return { isHeard: false };
 		const strategy = answer.success ? answer.systemAudioStrategy : undefined;
 		const isHeard =
 			(answer.success && answer.systemAudioArmed) ||
@@ -200,7 +207,11 @@ export class SessionCapture {
 			this.owner.isSystemAudioHeard = true;
 			this.events.onSystemAudio();
 		}
-		return isHeard;
+		return { isHeard, ...(!answer.success && { failure: answer.error }) };
+	}
+	private tellOf(failure?: string): void {
+		if (failure === undefined || this.owner.isReleased) return;
+		this.events.onError(captureError("notes.capture.systemAudioLost", failure));
 	}
 	/** Where only a window can. */
 	private async hearDisplay(token: string): Promise<boolean> {

@@ -18,7 +18,9 @@ export function useRecordingErrors(): void {
 			return true;
 		};
 		const notice = errorNotice(shown, bridge, toast, retry);
-		toast({ ...notice, detail: notice.detail ?? rawMessage });
+		// Whoever is in a call looks elsewhere.
+		const isLasting = shown === useMeetingRecordingStore.getState().trouble;
+		toast({ ...notice, detail: notice.detail ?? rawMessage, ...(isLasting && { duration: 0 }) });
 	});
 	useEffect(() => {
 		if (error) show(error);

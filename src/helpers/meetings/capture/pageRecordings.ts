@@ -30,6 +30,8 @@ import { type RecordingTranscription, type TranscribedRecording, tracksOf } from
 
 /** The note's last lines and names come in this time; then its summary is written. */
 const RECORDING_END_BREW_NET_DELAY_MS = 15_000;
+/** A piece may also wait a moment before it is written. */
+const STORED_AGAIN_MS = 2000;
 const scope = "batch-recording";
 const INVALID_TOKEN: Failure = { success: false, error: "Invalid session token" };
 
@@ -52,7 +54,9 @@ interface PageRecording {
 	/** What ends with the recording itself, before its words are there. */
 	capture: Disposables;
 	running?: RunningTranscript;
-	hasFailed: boolean;
+	/** Sides that find no room at the moment, with the last time they found none. */
+	refused: Map<CaptureSource, number>;
+	lostAt: { source: CaptureSource; timestamp: number }[];
 	/** If its note is gone, the window brings the words elsewhere. */
 	isOffered: boolean;
 	/** The user doesn't wait for its words any more. */
@@ -101,7 +105,8 @@ export class PageRecordings {
 			noteId,
 			options: transcriptionOptions,
 			capture,
-			hasFailed: false,
+			refused: new Map(),
+			lostAt: [],
 			isOffered: isDictation,
 			dropped: new AbortController(),
 		};
@@ -144,15 +149,25 @@ export class PageRecordings {
 		const written = this.needs.batchRecordings.writeChunk(token, source, buffer);
 		const recording = this.recordings.get(token);
 		recording?.running?.hear(source, buffer);
-		if (!written.success && recording && !recording.transcribed)
-			this.tellFailure(token, recording, written.error);
+		if (recording && !recording.transcribed)
+			this.followLoss(token, recording, source, written.success ? null : written.error);
 	}
-	/** Once: the next piece would say the same. */
-	private tellFailure(token: string, recording: PageRecording, error: string): void {
-		if (recording.hasFailed) return;
-		recording.hasFailed = true;
-		this.log.error("A part of a recording is lost", { error }, scope);
-		sendEvent(recording.page, "batch-recording-error", { token, lost: "storage", error });
+	/** Tells of its beginning and its end: each piece between them would say the same. */
+	private followLoss(
+		token: string,
+		{ page, refused, lostAt }: PageRecording,
+		source: CaptureSource,
+		error: string | null,
+	): void {
+		const wasLosing = refused.size > 0;
+		const timestamp = Date.now();
+		if (error !== null) {
+			if (!refused.has(source)) lostAt.push({ source, timestamp });
+			refused.set(source, timestamp);
+		} else if (timestamp - (refused.get(source) ?? timestamp) > STORED_AGAIN_MS) refused.delete(source);
+		if (wasLosing === refused.size > 0) return;
+		if (error !== null) this.log.error("A part of a recording is lost", { error }, scope);
+		sendEvent(page, "batch-recording-error", { token, lost: "storage", error });
 	}
 
 	async startSystemCapture(token: string): Promise<Result<SystemCapture>> {
@@ -218,7 +233,7 @@ export class PageRecordings {
 		try {
 			await this.stopCapture(recording);
 			const streamed = await running?.finish();
-			if (streamed?.missing.length === 0) {
+			if (streamed?.missing.length === 0 && recording.lostAt.length === 0) {
 				await batchRecordings.discardSession(token);
 				return {
 					success: true,
@@ -234,6 +249,7 @@ export class PageRecordings {
 			if (closed.micBytes + closed.systemBytes > 0 && tracksOf(session).length === 0)
 				throw new Error(`The recording is no longer in ${session.folder}`);
 			if (streamed) session.missing = streamed.missing;
+			if (recording.lostAt.length > 0) session.lostAt = recording.lostAt;
 			const onProgress = (completed: number, total: number) =>
 				sendEvent(recording.page, "batch-recording-progress", { token, completed, total });
 			const heard = await recordingTranscription.transcribe(session, transcriptionOptions, {

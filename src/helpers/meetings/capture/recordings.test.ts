@@ -2,7 +2,9 @@ import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { SpeechAnswer } from "#helpers/speech/recognise.ts";
+import type { FakePage } from "#testing/fakeShell.ts";
 import { heard, local, startRecordings } from "#testing/startRecordings.ts";
+import { SessionTrack } from "./sessionTrack.ts";
 
 const settled = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy(), { timeout: 5000 });
 
@@ -107,6 +109,26 @@ test("of a deleted recording nothing stays", async () => {
 	});
 	expect(await app.recordings.transcribe({ token })).toMatchObject({ error: "Cancelled" });
 	expect([app.lines(noteId), existsSync(sessionDir)]).toEqual([[], false]);
+});
+
+test("a disk that is full for a while is told once, and leaves a line where words are missing", async () => {
+	const app = startRecordings();
+	const noteId = app.newNote();
+	const { token } = app.open(noteId);
+	app.say(token, "mic", 900);
+	const track = vi.spyOn(SessionTrack.prototype, "add").mockImplementation(() => {
+		throw new Error("no room");
+	});
+	app.say(token, "mic", 900, 900);
+	track.mockRestore();
+	vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3000 });
+	app.say(token, "mic", 900);
+	vi.useRealTimers();
+	const told = (app.page as FakePage).sentOn("batch-recording-error");
+	expect(told).toMatchObject([{ error: "no room" }, { error: null }]);
+	app.recognise.mockResolvedValueOnce(heard("words"));
+	await app.recordings.transcribe({ token });
+	expect(app.lines(noteId).toSorted()).toEqual(["you: [audio not transcribed]", "you: words"]);
 });
 
 test("words that the store can't take come into the note as soon as it can", async () => {

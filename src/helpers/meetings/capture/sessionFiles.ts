@@ -38,6 +38,8 @@ export interface SessionRecord {
 	isStreamed?: boolean;
 	/** What wasn't heard then; unknown after a crash. */
 	missing?: readonly MissingWords[];
+	/** From then on, for a while, the disk had no room for what was said. */
+	lostAt?: readonly { source: CaptureSource; timestamp: number }[];
 }
 export interface StoredSession extends SessionRecord {
 	folder: string;

@@ -78,6 +78,14 @@ test.each([
 	await vi.waitFor(() => expect(helper.isActive()).toBe(false));
 });
 
+test("a sound server that was busy for a moment doesn't leave out the others", async () => {
+	const flag = join(temporaryFolder(), "ready");
+	const helper = helperOf(`[ -e ${flag} ] || { touch ${flag}; exit 1; }; ${RUN}`);
+	const { audio, listen } = listenTo(helper);
+	expect(await listen()).toEqual({ armed: true });
+	await audio.end();
+});
+
 test("a helper that dies again and again is started three times more, then its listeners hear of it once", async () => {
 	const helper = helperOf(`${START}; sleep 0.05; exit 1`);
 	const { lost, listen } = listenTo(helper);

@@ -38,12 +38,15 @@ interface Listener {
 
 const RESTART_PAUSES_MS = [250, 1000, 2000]; // sound servers need a moment when they begin anew
 const STEADY_MS = 60_000;
+/** A start that fails later than that has waited for an answer: another one would only wait again. */
+const QUICK_MS = 5000;
 
 export class SharedSystemAudio implements SystemAudio {
 	private readonly listeners = new Map<string, Listener>();
 	private running: Promise<boolean> | null = null;
 	private restarts = 0;
 	private startedAt = 0;
+	private begun = 0;
 
 	constructor(
 		/** Null where a window must capture it. */
@@ -58,7 +61,7 @@ export class SharedSystemAudio implements SystemAudio {
 		this.listeners.set(token, listener);
 		const isThere = () => this.listeners.get(token) === listener && !listener.isLeaving;
 		try {
-			this.running ??= this._start(this.helper);
+			this.running ??= this._begin(this.helper);
 			const armed = (await this.running) && isThere();
 			if (!armed && isThere()) await this.leave(token);
 			return { armed };
@@ -86,6 +89,21 @@ export class SharedSystemAudio implements SystemAudio {
 
 	private readonly _isWanted = () => [...this.listeners.values()].some(({ isLeaving }) => !isLeaving);
 
+	private async _begin(helper: SystemAudioHelper): Promise<boolean> {
+		const id = ++this.begun;
+		const askedAt = performance.now();
+		for (const waitMs of this.restartPausesMs) {
+			try {
+				return await this._start(helper);
+			} catch (error) {
+				if (performance.now() - askedAt > QUICK_MS) throw error;
+				this.log.warn("System audio is asked for again", { error: errorMessage(error) }, "meeting");
+				await pause(waitMs);
+				if (id !== this.begun || !this._isWanted()) throw error;
+			}
+		}
+		return this._start(helper);
+	}
 	private async _start(helper: SystemAudioHelper): Promise<boolean> {
 		const hear = (pcm: Buffer) => {
 			for (const { onChunk } of this.listeners.values()) onChunk(pcm);

@@ -40,6 +40,7 @@ import {
 	trackPath,
 } from "./sessionFiles.ts";
 import {
+	gapLine,
 	type RecordedTrack,
 	type SessionTranscript,
 	type SessionWork,
@@ -248,7 +249,8 @@ export class RecordingTranscription {
 				},
 				log: this.log,
 			});
-			if (!isCancelled()) return { ...heard, segments: insertByTime(streamed?.lines ?? [], heard.segments) };
+			const known = insertByTime(streamed?.lines ?? [], (session.lostAt ?? []).map(gapLine));
+			if (!isCancelled()) return { ...heard, segments: insertByTime(known, heard.segments) };
 			if (isDeleted()) await this.needs.files.remove(session);
 			throw new Error(CANCELLED_MESSAGE);
 		} finally {

@@ -98,9 +98,13 @@ export async function transcribeSession(
 const gapsOf = (lost: readonly Chunk[], startedAt: number): BatchSegment[] =>
 	lost
 		.filter(({ source, start }) => !lost.some((other) => other.source === source && other.end === start))
-		.map(({ source, start }) => ({
-			text: i18nMain.t("transcript.gap.notTranscribed"),
-			source,
-			timestamp: Math.round(startedAt + (start / BYTES_PER_SECOND) * 1000),
-			approximate: true,
-		}));
+		.map(({ source, start }) =>
+			gapLine({ source, timestamp: Math.round(startedAt + (start / BYTES_PER_SECOND) * 1000) }),
+		);
+/** Stands for words that nobody will ever read. */
+export const gapLine = ({ source, timestamp }: Pick<BatchSegment, "source" | "timestamp">): BatchSegment => ({
+	text: i18nMain.t("transcript.gap.notTranscribed"),
+	source,
+	timestamp,
+	approximate: true,
+});

@@ -12,6 +12,8 @@ interface CaptureBarProps {
 	/** The room hears that it will be recorded, or the microphone opens. */
 	isStarting: boolean;
 	isRecording: boolean;
+	/** Why what is said now is lost. */
+	trouble?: string;
 	/** Since when. */
 	startedAt: number;
 	isProcessing: boolean;
@@ -28,6 +30,7 @@ export function CaptureBar(props: CaptureBarProps) {
 		noteTitle,
 		isStarting,
 		isRecording,
+		trouble,
 		isProcessing,
 		startedAt,
 		processingLabel,
@@ -69,7 +72,7 @@ export function CaptureBar(props: CaptureBarProps) {
 					<span className="disc">
 						<LevelBars />
 					</span>
-					{words(t("notes.capture.recording"), title)}
+					{words(trouble ?? t("notes.capture.recording"), title)}
 					<Elapsed since={startedAt} />
 					{stop}
 				</div>

@@ -10,19 +10,21 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 /** What is being recorded into a note, and how to start and stop that. */
 export function useNoteCapture({ id, folder_id }: Pick<NoteItem, "id" | "folder_id">) {
 	const { t } = useTranslation();
-	const { isStarting, isRecording, isProcessing, startedAt, completed, total } = useMeetingRecordingStore(
-		useShallow((state) => {
-			const isOurs = state.recordingNoteId === id;
-			return {
-				isStarting: isOurs && state.isAnnouncing,
-				isRecording: isOurs && state.isRecording,
-				isProcessing: isOurs && state.isTranscribing,
-				startedAt: state.startedAt,
-				completed: state.batchCompletedChunks,
-				total: state.batchTotalChunks,
-			};
-		}),
-	);
+	const { isStarting, isRecording, isProcessing, trouble, startedAt, completed, total } =
+		useMeetingRecordingStore(
+			useShallow((state) => {
+				const isOurs = state.recordingNoteId === id;
+				return {
+					isStarting: isOurs && state.isAnnouncing,
+					isRecording: isOurs && state.isRecording,
+					isProcessing: isOurs && state.isTranscribing,
+					trouble: isOurs ? state.trouble : null,
+					startedAt: state.startedAt,
+					completed: state.batchCompletedChunks,
+					total: state.batchTotalChunks,
+				};
+			}),
+		);
 	const progress =
 		total > 0
 			? t("notes.editor.batchTranscribing", { completed, total })
@@ -32,6 +34,7 @@ export function useNoteCapture({ id, folder_id }: Pick<NoteItem, "id" | "folder_
 		isRecording,
 		isProcessing,
 		startedAt,
+		trouble: trouble ? t(trouble.title as "notes.capture.notStored.title") : undefined,
 		processingLabel: isProcessing ? progress : undefined,
 		onStartRecording: () =>
 			panel.requestRecording({ noteId: id, folderId: folder_id ?? 0, kind: "note", event: null }),

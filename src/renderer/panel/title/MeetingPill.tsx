@@ -19,6 +19,7 @@ import { levelBars, shortenTitle } from "#utils/meetings/meetingPill.ts";
 
 /** Keeps a recording in sight while the user works elsewhere; its own note shows it itself. */
 export function MeetingPill() {
+	const { t } = useTranslation();
 	const recording = useMeetingRecordingStore(
 		useShallow((state) => ({
 			isStarting: state.isAnnouncing,
@@ -27,6 +28,7 @@ export function MeetingPill() {
 			noteId: state.recordingNoteId,
 			folderId: state.recordingFolderId,
 			title: shortenTitle(state.recordingNoteTitle ?? ""),
+			trouble: state.trouble?.title,
 		})),
 	);
 	const isInNotes = usePanel((state) => state.view === "personal-notes");
@@ -46,7 +48,13 @@ export function MeetingPill() {
 			{recording.isTranscribing ? (
 				<Transcribing title={recording.title} goBack={goBack} />
 			) : (
-				<Recording title={recording.title} goBack={goBack} isStarting={recording.isStarting} />
+				<Recording
+					title={
+						recording.trouble ? t(recording.trouble as "notes.capture.notStored.title") : recording.title
+					}
+					goBack={goBack}
+					isStarting={recording.isStarting}
+				/>
 			)}
 		</div>
 	);
