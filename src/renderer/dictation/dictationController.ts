@@ -25,7 +25,7 @@ import {
 	type ShowToast,
 } from "./dictationNotices.tsx";
 import { confirmLines, deliverDictation } from "./dictationOutcomes.ts";
-import { findMissingModel, findTarget, forgetTarget } from "./startChecks.ts";
+import { findMissingModel, findTarget } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
 export interface DictationActions {
@@ -254,7 +254,6 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 				bridge.onStopDictation(follow(releaseKey)),
 				bridge.onStopRecording(follow(stopRecording)),
 				bridge.onNoAudioDetected(() => show(noAudioNotice())),
-				bridge.onNoteDeleted(({ id }) => forgetTarget(id)),
 				useSettingsStore.subscribe((now, before) => {
 					if (audio.streaming.isOn(now) && !audio.streaming.isOn(before)) warmUp();
 				}),
