@@ -41,6 +41,8 @@ export const engines = domain({
 		"transcribe-local-whisper",
 		as<(audio: Uint8Array, options?: LocalTranscriptionOptions) => WhisperTranscriptionResult>(),
 	),
+	/** Of the dictation that this window has sent last: the next one needn't wait for it. */
+	cancelLocalTranscription: request("cancel-local-transcription", as<() => void>()),
 	checkWhisperInstallation: request("check-whisper-installation", as<() => WhisperCheckResult>()),
 	downloadWhisperModel: request(
 		"download-whisper-model",
