@@ -58,7 +58,7 @@ test("a recording brings the microphone into its session, to the last sample", a
 });
 
 test("the microphone is enough, and so is the computer's sound, but nothing is not", async () => {
-	const [arm, microphone] = [{ success: false }, {}];
+	const [arm, microphone] = [{ success: false, error: "busy" }, {}];
 	expect(await record({ answers: { arm } })).toMatchObject({
 		...SESSION,
 		told: ["notes.capture.systemAudioLost.title"],
