@@ -31,6 +31,9 @@ export const meetings = domain({
 	stopRunningRecording: request("stop-running-recording", as<(id: number) => void>()),
 	/** To the window that records. */
 	onStopRecording: signal("stop-recording"),
+	/** A conversation was cut off by a crash. Asking takes it: it is told once, however late a window can. */
+	takeInterruptedRecording: request("take-interrupted-recording", as<() => boolean>()),
+	onRecordingInterrupted: signal("recording-interrupted"),
 
 	meetingTranscriptionPrepare: request(
 		"meeting-transcription-prepare",
