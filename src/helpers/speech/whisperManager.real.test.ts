@@ -26,10 +26,10 @@ afterEach(async () => {
 	engine.remove();
 });
 
-const createManager = (dataPath = engine.app.dataPath) =>
+const createManager = (dataPath = engine.app.dataPath, modelsDir = engine.modelsDir) =>
 	new WhisperManager({
 		app: engine.app,
-		modelsDir: engine.modelsDir,
+		modelsDir,
 		ffmpeg: new FFmpegUtils(engine.app, silentLog),
 		pidFile: new SidecarPidFile(dataPath),
 		downloadRegistry: new DownloadRegistry(() => {}),
@@ -63,6 +63,12 @@ test("a dictation uses the server that was started for it", async () => {
 	await manager.transcribeLocalWhisper(speak(SENTENCE), changed);
 	expect(engine.starts()[1]?.start?.join(" ")).toContain("--vad-threshold 0.95");
 	expect(isAlive(started?.pid ?? 0)).toBe(false);
+});
+
+test("until the wanted model is here, another one hears", async () => {
+	expect(await manager.transcribeLocalWhisper(speak(SENTENCE), { model: "turbo" })).toMatchObject({
+		text: SENTENCE,
+	});
 });
 
 test("a phone's recording, whose index stands at its end", async () => {
@@ -193,7 +199,8 @@ test.each([
 	["no model", "tiny", 'Whisper model "tiny" not downloaded. Please download it from Settings.'],
 	["a name that isn't in the catalogue", "../x", "Invalid model name: ../x. Valid models: tiny, base"],
 ])("refused at once: %s", async (_case, model, message) => {
-	await expect(manager.transcribeLocalWhisper(tone(2), { model })).rejects.toThrow(message);
+	const empty = createManager(undefined, join(engine.modelsDir, "empty"));
+	await expect(empty.transcribeLocalWhisper(tone(2), { model })).rejects.toThrow(message);
 	await expect(manager.transcribeLocalWhisper(new Uint8Array())).rejects.toThrow("Audio buffer is empty");
 	expect(engine.starts()).toEqual([]);
 });

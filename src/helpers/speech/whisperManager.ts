@@ -111,10 +111,10 @@ export class WhisperManager {
 		if (!this.serverManager.isAvailable()) {
 			throw new Error(`${BINARY_NOT_FOUND}. Please ensure the app is installed correctly.`);
 		}
-		const model = options.model || "base";
-		const modelPath = this.getModelPath(model);
-		if (!existsSync(modelPath)) {
-			throw new Error(`Whisper model "${model}" not downloaded. Please download it from Settings.`);
+		const wanted = options.model || "base";
+		const model = this._findUsable(wanted);
+		if (!model) {
+			throw new Error(`Whisper model "${wanted}" not downloaded. Please download it from Settings.`);
 		}
 		return this.transcribeViaServer(audio, model, options);
 	}
@@ -284,6 +284,11 @@ export class WhisperManager {
 	getModelPath(model: string): string {
 		this.validateModelName(model);
 		return join(this.modelsDir, this.getWhisperModels()[model]?.fileName ?? "");
+	}
+	/** While the wanted one is on its way or gone, the largest of the others hears the user. */
+	private _findUsable(wanted: string): string | undefined {
+		const isThere = (model: string) => existsSync(this.getModelPath(model));
+		return isThere(wanted) ? wanted : Object.keys(this.getWhisperModels()).findLast(isThere);
 	}
 	getVadModelPath(): string | null {
 		return resolveBinaryPath(VAD_MODEL, this.needs.app);

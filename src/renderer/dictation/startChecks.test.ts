@@ -19,6 +19,13 @@ beforeEach(() => {
 
 const noFile: SpeechReadiness = { state: "missing", what: "model", reason: "absent", detail: "/m" };
 const chosen = { textAgentModel: "gemma" };
+const listModels = (isOtherThere: boolean): Pick<AppBridge, "listWhisperModels"> => ({
+	listWhisperModels: async () => ({
+		success: true,
+		models: [{ success: true, model: "small", downloaded: isOtherThere }],
+		cache_dir: "/m",
+	}),
+});
 
 test.each<
 	[string, Partial<SettingsValues>, SpeechReadiness["state"] | "noFile", ModelWizardOptions["role"] | null]
@@ -34,6 +41,7 @@ test.each<
 	useSettingsStore.setState(settings);
 	const asked: unknown[] = [];
 	const bridge = standInBridge({
+		...listModels(false),
 		getSpeechReadiness: async () => (speech === "noFile" ? noFile : ({ state: speech } as SpeechReadiness)),
 		showModelWizard: async (options) => {
 			asked.push(options);
@@ -54,6 +62,7 @@ test.each([
 ])("while the chosen models are coming, nobody is asked for them again: %s", async (_case, speech, title) => {
 	const showModelWizard = vi.fn<AppBridge["showModelWizard"]>();
 	const bridge = standInBridge({
+		...listModels(false),
 		getSpeechReadiness: async () => (speech === "noFile" ? noFile : { state: "ready" }),
 		getDownloadJobs: async () => [{ kind: "speech", status: "downloading" } as DownloadJob],
 		showModelWizard,
@@ -62,9 +71,16 @@ test.each([
 	expect(showModelWizard).not.toHaveBeenCalled();
 });
 
+test("until the chosen speech model is here, another one does its work", async () => {
+	useSettingsStore.setState({ ...chosen, whisperModel: "large" });
+	const bridge = standInBridge({ ...listModels(true), getSpeechReadiness: async () => noFile });
+	expect(await findMissingModel(bridge)).toBeNull();
+});
+
 test("a language model on its way brings no speech", async () => {
 	const showModelWizard = vi.fn<AppBridge["showModelWizard"]>(async () => ({ success: true }));
 	const bridge = standInBridge({
+		...listModels(false),
 		getSpeechReadiness: async () => noFile,
 		getDownloadJobs: async () => [{ kind: "language", status: "downloading" } as DownloadJob],
 		showModelWizard,

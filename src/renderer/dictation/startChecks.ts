@@ -12,14 +12,23 @@ import { isDownloadActive } from "#utils/catalogue/downloadProgress.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { describeReadiness } from "#utils/speech/speechReadiness.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import { tell } from "./tell.ts";
 
 type Bridge = AppBridge;
 
-/** What speech on this computer waits for. Nobody is stopped by a look that fails: recognition will tell. */
+/**
+ * What speech on this computer waits for. Nobody is stopped by a look that fails: recognition will tell. Until the chosen
+ * model is here, another one does its work.
+ */
 async function readSpeech(bridge: Bridge): Promise<SpeechReadiness> {
 	try {
-		return await bridge.getSpeechReadiness();
+		const readiness = await bridge.getSpeechReadiness();
+		const isModelAway =
+			readiness.state === "fetching" || (readiness.state === "missing" && readiness.what === "model");
+		if (!isModelAway || whoHears(getSettings()).route !== "whisper") return readiness;
+		const { models } = await bridge.listWhisperModels();
+		return models.some(({ downloaded }) => downloaded) ? { state: "ready" } : readiness;
 	} catch (error) {
 		logger.warn("Could not look whether speech is ready", { error: errorMessage(error) }, "audio");
 		return { state: "ready" };

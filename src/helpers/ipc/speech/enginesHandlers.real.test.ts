@@ -100,6 +100,21 @@ test("a changed setting counts from the next dictation and for the next start", 
 	expect(new SpeechSettings(store).getWhisperVadSettings().threshold).toBe(0.95);
 });
 
+test("a cancelled dictation lets the next one in, also when the engine hangs over it", async () => {
+	const { engine, page, handlers } = setUp();
+	const dictate = () => handlers.transcribeLocalWhisper.fromPage(page, speak(SENTENCE), undefined);
+	engine.script({ answers: [{ hangs: true }] });
+	const first = dictate().then(
+		() => "answered",
+		() => "cancelled",
+	);
+	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1), 10_000);
+	engine.script({});
+	handlers.cancelLocalTranscription.fromPage(page);
+	expect(await first).toBe("cancelled");
+	expect(await dictate()).toMatchObject({ text: SENTENCE });
+});
+
 test("the window that asked hears of silence", async () => {
 	const { page, handlers } = setUp();
 	const silence = pcm16ToWav(new Uint8Array(64_000));
@@ -123,9 +138,11 @@ test("what is missing is named", async () => {
 	const { engine, page, handlers } = setUp();
 	const ask = (model: string) => handlers.transcribeLocalWhisper.fromPage(page, speak("hello"), { model });
 	const file = join(engine.modelsDir, "ggml-tiny.bin");
-	const message = `The speech model is missing. Put it here: ${file}`;
-	expect(await ask("tiny")).toMatchObject({ error: "model_not_found", message });
-	expect(await handlers.getSpeechReadiness()).toEqual({ state: "ready" }); // for the chosen one
+	expect(await handlers.getSpeechReadiness()).toEqual({ state: "ready" });
+	await handlers.deleteAllWhisperModels();
+	const missing = { error: "model_not_found", message: expect.stringContaining(file) };
+	expect(await ask("tiny")).toMatchObject(missing);
+	expect(await handlers.getSpeechReadiness()).toMatchObject({ what: "model" });
 	expect(await handlers.transcribeLocalParakeet.fromPage(page, speak("hello"), undefined)).toMatchObject({
 		error: "parakeet_not_found",
 	});
