@@ -1,7 +1,7 @@
 import { CloudOff, HardDrive } from "lucide-react";
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { installPreset, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
+import { forgetWantedPreset, installPreset, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { useHardwareProfile } from "#renderer/catalogue/useHardwareProfile.ts";
 import { useTierInstall } from "#renderer/catalogue/useTierInstall.ts";
 import { Button, LinkButton } from "#renderer/ui/Button.tsx";
@@ -96,7 +96,10 @@ export function TierSelectStep({ tiers, onInstalled, onUseCloud, ...footer }: Ti
 							isWarning={warned === id}
 							install={isOwn ? { stage, percent, error } : null}
 							onChoose={() => void choose(entry)}
-							onCancel={() => void cancel()}
+							onCancel={() => {
+								forgetWantedPreset(); // else the next window that opens would go on with it
+								void cancel();
+							}}
 						/>
 					);
 				})}

@@ -1,0 +1,22 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest";
+import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
+import { localPanelProps } from "./useLocalOptions.ts";
+
+const remote = { route: "ownProvider", provider: "openai", model: "gpt-5-mini" } as const;
+
+test.each([
+	["nothing else was chosen", () => {}, ["gemma"]],
+	["somebody else was chosen", () => assignTextAgent(remote), []],
+	["another one was asked for", (ask: (id: string) => void) => ask("qwen"), ["qwen"]],
+])("a model that arrives is used if %s meanwhile", (_case, meanwhile, used) => {
+	assignTextAgent({ route: "onDevice", provider: "local", model: "" });
+	const arrivals: (() => void)[] = [];
+	const download = { downloadModel: (_id: string, onArrived: () => void) => void arrivals.push(onArrived) };
+	const choose = vi.fn<(id: string) => void>();
+	const { onDownload } = localPanelProps("text", [{ options: [], download } as never], choose);
+	onDownload("gemma");
+	meanwhile(onDownload);
+	for (const arrive of arrivals) arrive();
+	expect(choose.mock.calls.flat()).toEqual(used);
+});
