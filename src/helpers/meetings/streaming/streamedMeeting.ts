@@ -84,7 +84,8 @@ export class StreamedMeeting implements RunningTranscript {
 		const before = this.heard.get(id);
 		if (before?.text === text) return;
 		if (before) this.finals.retract(before);
-		const line = { source, text, timestamp: before?.timestamp ?? startedAt, endedAt };
+		const leftAt = this.leftAt ?? Number.POSITIVE_INFINITY; // nobody has heard what began after that
+		const line = { source, text, timestamp: before?.timestamp ?? Math.min(startedAt, leftAt), endedAt };
 		this.heard.set(id, line);
 		if (text) this.finals.add(line);
 	}
@@ -101,7 +102,7 @@ export class StreamedMeeting implements RunningTranscript {
 			await this.finishEar();
 			this.finals.flush({ force: true });
 			const { leftAt } = this;
-			const unheard = leftAt === null ? [] : EVERYTHING.map((part) => ({ ...part, from: leftAt }));
+			const unheard = leftAt === null ? [] : EVERYTHING.map((part) => ({ ...part, from: leftAt + 1 }));
 			const missing = [...this.ear.missing, ...this.findUntold(), ...unheard];
 			return { segments: [...lines.lines], missing: lines.write() ? missing : EVERYTHING };
 		} finally {
