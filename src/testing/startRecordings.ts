@@ -63,7 +63,14 @@ export function startRecordings(
 		withoutEcho,
 		againMs: 20,
 	});
-	const kept = new KeptSessions({ ...hub, queue, batchRecordings, recordingTranscription });
+	const interrupt = vi.fn<() => void>();
+	const kept = new KeptSessions({
+		...hub,
+		queue,
+		batchRecordings,
+		recordingTranscription,
+		runningRecordings: { interrupt },
+	});
 	audioStorageManager.deleteSides = (which) => kept.delete(which);
 	retranscription.transcribeSides = (job, settings, signal) => {
 		const session = kept.find(job.transcription_id);
@@ -114,6 +121,7 @@ export function startRecordings(
 		recordings,
 		page,
 		request,
+		interrupt,
 		left,
 		newNote,
 		open,

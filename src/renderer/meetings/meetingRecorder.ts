@@ -11,6 +11,7 @@ import type { RunningRecording } from "#types/meetings.ts";
 import { INTERRUPTED_CODE, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { joinStops } from "#utils/lib/joinStops.ts";
 import { captureError, movedError, startError } from "#utils/meetings/captureErrors.ts";
 import { LiveWords } from "./liveWords.ts";
 import { transcribeBatchSession } from "./meetingRecordingBatch.ts";
@@ -21,8 +22,6 @@ import { SessionCapture } from "./sessionCapture.ts";
 import { announceRecordingAloud, getVoicesReady } from "./spokenNotice.ts";
 import { resolveMeetingStreamingOptions, shouldUseBatchMode } from "./streamingOptions.ts";
 
-/** Outlives the page, when that crashes or loads again in the middle of a recording. */
-const RUNNING_KEY = "isConversationRecorded";
 const idle = { isAnnouncing: false, isRecording: false, isTranscribing: false };
 const showError = (error: RecordingError) => useMeetingRecordingStore.setState({ error });
 
@@ -45,21 +44,25 @@ export class MeetingRecorder {
 		private readonly settings: () => SettingsValues,
 	) {}
 
-	/** Loads what a recording needs, so that it starts at once. Whoever speaks on must know that one has ended. */
+	/** Loads what a recording needs, so that it starts at once. */
 	prepareMeetingCapture(): void {
-		if (!this.latest && sessionStorage.getItem(RUNNING_KEY)) {
-			sessionStorage.removeItem(RUNNING_KEY);
-			showError(captureError("notes.capture.interrupted"));
-		}
 		getWorkletBlobUrl();
 		inBackground(logger, "Looking for voices", getVoicesReady);
 	}
-	/** Until the answer is called. */
-	followCalls(): () => void {
+	/** What happens to recordings elsewhere, until the answer is called. */
+	followOthers(): () => void {
 		const follow = (recordings: readonly RunningRecording[]) =>
 			inBackground(logger, "Showing a call", this.showCall(recordings));
+		const tellInterrupted = () =>
+			inBackground(logger, "Whether a recording was interrupted", async () => {
+				if (await this.main.takeInterruptedRecording()) showError(captureError("notes.capture.interrupted"));
+			});
 		follow(useRunningRecordings.getState());
-		return useRunningRecordings.subscribe(follow);
+		tellInterrupted();
+		return joinStops([
+			useRunningRecordings.subscribe(follow),
+			this.main.onRecordingInterrupted(tellInterrupted),
+		]);
 	}
 	private async showCall(recordings: readonly RunningRecording[]): Promise<void> {
 		const running = recordings.find(({ by, isConversation }) => by === "overlay" && isConversation);
@@ -127,8 +130,6 @@ export class MeetingRecorder {
 			await capture.start({ kind, noteId, settings, streaming });
 			if (!recording.advance("opened")) return;
 			this.announce(recording);
-			sessionStorage.setItem(RUNNING_KEY, "true");
-			recording.hold(() => sessionStorage.removeItem(RUNNING_KEY));
 		} catch (error) {
 			if (!recording.advance("failed")) return;
 			logger.error("Meeting transcription setup failed", { error: errorMessage(error) }, "meeting");

@@ -62,6 +62,7 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 	return {
 		getRunningRecordings: () => runningRecordings.list(),
 		stopRunningRecording: (id) => runningRecordings.stop(id),
+		takeInterruptedRecording: () => runningRecordings.takeInterrupted(),
 		notifyRecordingStarted: fromPage((page, { noteId = null, systemAudioActive, isConversation = false }) => {
 			started(page, noteId, isConversation);
 			return settle(announce(page, noteId, systemAudioActive === true));

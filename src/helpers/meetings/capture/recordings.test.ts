@@ -259,6 +259,7 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	next.recognise.mockImplementation(async (_wav, { route }) => heard(route));
 	next.retranscription.queue.start();
 	await next.kept.recover();
+	expect(next.interrupt).toHaveBeenCalledTimes(1); // the other one had been stopped
 	await settled(() => next.lines(spoken).length + next.lines(halfDone).length === 2);
 	expect([next.lines(spoken), next.lines(halfDone)]).toEqual([["?: ownKey"], ["you: whisper"]]);
 	expect(next.rows(spoken)).toMatchObject([{ status: "completed", provider: "groq", has_audio: 1 }]);

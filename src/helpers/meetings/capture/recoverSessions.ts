@@ -7,6 +7,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { clampAudioRetentionDays } from "#utils/store/clampAudioRetentionDays.ts";
 import { captureSettings } from "#utils/transcript/captureSettings.ts";
 import type { BatchRecordingManager } from "./batchRecordingManager.ts";
+import type { RunningRecordings } from "./runningRecordings.ts";
 import type { StoredSession } from "./sessionFiles.ts";
 import { type RecordingTranscription, tracksOf } from "./transcribeRecording.ts";
 
@@ -20,6 +21,7 @@ interface KeptNeeds {
 		"audioRetentionDays" | "getKeptSettings" | "getTranscriptionById" | "listTranscriptionJobs"
 	>;
 	queue: Pick<TranscriptionJobQueue, "enqueue">;
+	runningRecordings: Pick<RunningRecordings, "interrupt">;
 	log?: Pick<Log, "info" | "error">;
 }
 
@@ -63,6 +65,7 @@ export class KeptSessions {
 		await recordingTranscription.register(session);
 		const { transcriptionId = null, transcriptionOptions } = session;
 		if (transcriptionId === null) return; // the store can't take it now
+		if (known === undefined) this.needs.runningRecordings.interrupt(); // nobody has stopped it
 		queue.enqueue({
 			transcriptionId,
 			noteId,

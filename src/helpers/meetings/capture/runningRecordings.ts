@@ -12,6 +12,7 @@ interface Begun {
 export class RunningRecordings {
 	private readonly begun = new Map<ShellPage, Begun>();
 	private latestId = 0;
+	private isInterrupted = false;
 	/** For the end of what is recorded. */
 	private waiting: (() => void)[] = [];
 
@@ -38,7 +39,11 @@ export class RunningRecordings {
 	begin(page: ShellPage, about: Omit<RunningRecording, "id" | "startedAt">, onGone: () => void): void {
 		if (this.begun.has(page)) return;
 		const recording = { ...about, id: ++this.latestId, startedAt: Date.now() };
-		this.begun.set(page, { recording, unwatch: onPageGone(page, onGone) });
+		const unwatch = onPageGone(page, () => {
+			onGone();
+			if (about.isConversation) this.interrupt();
+		});
+		this.begun.set(page, { recording, unwatch });
 		this.tell();
 	}
 	/** Answers what has ended. */
@@ -56,6 +61,17 @@ export class RunningRecordings {
 		for (const [page, { recording }] of this.begun) {
 			if (recording.id === id) sendEvent(page, "stop-recording");
 		}
+	}
+
+	/** By a crash, now or in the last run. Whoever speaks on has to know. */
+	interrupt(): void {
+		this.isInterrupted = true;
+		this.windows.broadcast("recording-interrupted");
+	}
+	takeInterrupted(): boolean {
+		const { isInterrupted } = this;
+		this.isInterrupted = false;
+		return isInterrupted;
 	}
 
 	private tell(): void {

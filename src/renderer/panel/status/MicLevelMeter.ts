@@ -9,7 +9,7 @@ export function MicLevelMeter() {
 	const isRecording = useMeetingRecordingStore((state) => state.isRecording);
 	useEffect(() => {
 		meetingRecorder.prepareMeetingCapture();
-		return meetingRecorder.followCalls();
+		return meetingRecorder.followOthers();
 	}, []);
 	useEffect(() => (isRecording ? measure() : undefined), [isRecording]);
 	return null;
