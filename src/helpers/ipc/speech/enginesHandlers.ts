@@ -85,10 +85,15 @@ export const enginesHandlers = ({
 	dialogs,
 	environmentManager,
 }: EnginesNeeds) => {
+	/** The latest of each page. */
+	const running = new WeakMap<ShellPage, AbortController>();
 	const dictated = (route: "whisper" | "parakeet") =>
-		fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) =>
-			answer(page, recognise(audio, { route, ...chosen(options) }, { context: "dictation" })),
-		);
+		fromPage((page, audio: Uint8Array, options?: LocalTranscriptionOptions) => {
+			const handle = new AbortController();
+			running.set(page, handle);
+			const { signal } = handle;
+			return answer(page, recognise(audio, { route, ...chosen(options) }, { context: "dictation", signal }));
+		});
 	/** It may have been the one in use. */
 	const removed = <T>(work: Promise<T>) => work.finally(() => speechReadiness.watch());
 	return {
@@ -96,6 +101,7 @@ export const enginesHandlers = ({
 		getLanguageReadiness: () => speechReadiness.lookForLanguage(),
 
 		transcribeLocalWhisper: dictated("whisper"),
+		cancelLocalTranscription: fromPage((page) => running.get(page)?.abort()),
 		checkWhisperInstallation: () => whisperManager.checkWhisperInstallation(),
 		downloadWhisperModel: downloaded("whisper-download-progress", (...task) =>
 			whisperManager.downloadWhisperModel(...task),

@@ -17,6 +17,7 @@ import {
 import { type LocalRouteNeeds, transcribeLocally } from "#renderer/dictation/routes/localRoutes.ts";
 import { transcribeWithOwnKey } from "#renderer/dictation/routes/ownKeyRoute.ts";
 import { TranscriptionRows } from "#renderer/dictation/routes/transcriptionRows.ts";
+import { tell } from "#renderer/dictation/tell.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
 import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
@@ -181,12 +182,13 @@ export class AudioManager implements LocalRouteNeeds {
 		return capture !== null && capture.phase !== "processing" && capture.advance("cancel");
 	}
 
-	/** The request in flight runs on and its text is dropped. The recording stays and can be tried again. */
+	/** Its text is dropped, and an engine here stops for the next one. The recording stays and can be tried again. */
 	cancelProcessing(): boolean {
 		const { current } = this;
 		if (current?.phase !== "processing") return this.cancelRecording();
 		current.isCancelled = true;
 		current.advance("cancel");
+		tell("The engine goes on with dropped words", this.bridge.cancelLocalTranscription());
 		if (current.dropWords) {
 			inBackground(logger, "Dropping the words of a dictation", current.dropWords);
 			return true;
