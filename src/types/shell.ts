@@ -434,6 +434,8 @@ export interface ShellInput {
 	activate(windowId: number): Promise<boolean>;
 	/** Names of the modifier keys that are down: "Shift", "Control", "Alt", "Super". */
 	heldModifiers(): Promise<string[]>;
+	/** Tells that a key or button was pressed anywhere, not which. Modifiers and the wheel don't count. */
+	followPresses?(onPress: () => void): Remover;
 }
 
 // ---- system
