@@ -5,6 +5,7 @@ import { openTestStore } from "#testing/openTestStore.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
+import { KEPT_SETTINGS, type KeptSettings } from "#utils/settings/keptSettings.ts";
 import { type ReadinessNeeds, ReadinessWatch } from "./readinessWatch.ts";
 
 afterEach(() => void vi.useRealTimers());
@@ -19,7 +20,10 @@ function start() {
 	const startServer = vi.fn<ReadinessNeeds["whisperManager"]["startServer"]>();
 	const prewarmServer = vi.fn<ReadinessNeeds["modelManager"]["prewarmServer"]>();
 	const jobs: Pick<DownloadJob, "id" | "receivedBytes" | "totalBytes">[] = [];
-	const env: Record<string, string> = { CORVALEN_SETUP_STATE: file, LOCAL_TRANSCRIPTION_PROVIDER: "whisper" };
+	const { store } = openTestStore();
+	const choose = (settings: Partial<KeptSettings>) =>
+		store.setKeptSettings({ ...KEPT_SETTINGS, ...settings });
+	const env: Record<string, string> = { CORVALEN_SETUP_STATE: file };
 	const writeState = (state: Partial<SpeechSetup>) => writeFileSync(file, JSON.stringify(state));
 	const watch = new ReadinessWatch({
 		app: { appPath: folder, resourcesPath: null, dataPath: folder },
@@ -37,7 +41,7 @@ function start() {
 			getModelPath: (model) => `/parakeet/${model}`,
 			startServer,
 		},
-		databaseManager: openTestStore().store,
+		databaseManager: store,
 		modelManager: { isModelDownloaded: async () => found.hasLanguage, prewarmServer },
 		downloadRegistry: { list: () => jobs as DownloadJob[] },
 		ffmpeg: { getFFmpegPath: () => "/bin/ffmpeg" },
@@ -45,11 +49,11 @@ function start() {
 		broadcastToWindows: (channel, ...values) => void told.push([channel, values[0] as SpeechReadiness]),
 		env,
 	});
-	return { folder, found, jobs, told, startServer, prewarmServer, env, writeState, watch };
+	return { folder, found, jobs, told, startServer, prewarmServer, env, choose, writeState, watch };
 }
 
 test("windows hear how it goes on, and the engine starts as soon as it can", async () => {
-	const { found, jobs, told, startServer, env, writeState, watch } = start();
+	const { found, jobs, told, startServer, choose, writeState, watch } = start();
 	const pass = async (change: Partial<typeof found>) => {
 		Object.assign(found, change);
 		writeState({ engine: "building" });
@@ -65,12 +69,14 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 		what: "model",
 		reason: "absent", // nobody fetches that one
 	});
-	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "nvidia", PARAKEET_MODEL: "tdt" });
+	choose({ useLocalWhisper: false, transcriptionMode: "providers" });
+	expect(await watch.look()).toEqual({ state: "ready" }); // nothing is waited for here
+	choose({ localTranscriptionProvider: "nvidia", parakeetModel: "tdt" });
 	expect(await watch.look()).toEqual({ state: "ready" });
 	expect(await watch.look({ engine: "parakeet", model: "other" })).toMatchObject({
 		detail: "/parakeet/other",
 	});
-	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "whisper" });
+	choose({});
 	expect(await pass({ downloaded: true })).toEqual({ state: "ready" });
 	await vi.waitFor(() => expect(startServer).toHaveBeenCalledOnce());
 	await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0));

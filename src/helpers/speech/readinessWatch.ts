@@ -11,6 +11,7 @@ import type { ShellApp } from "#types/shell.ts";
 import type { ModelDownload, SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { decideReadiness } from "#utils/speech/speechReadiness.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
 import { FIRST_MODEL, FirstModel, type FirstModelNeeds } from "./firstModel.ts";
 import { DEFAULT_PARAKEET, type ParakeetManager } from "./parakeetManager.ts";
@@ -90,10 +91,10 @@ export class ReadinessWatch {
 		this.timer = undefined;
 	}
 
-	/** For what the user has chosen, unless something else is named. */
-	async look(
-		{ engine, model = DEFAULT_MODELS[engine] }: EngineChoice = this._chosen(),
-	): Promise<SpeechReadiness> {
+	/** For what the user has chosen, unless something else is named. Who is heard elsewhere waits for nothing. */
+	async look(choice: EngineChoice | null = this._chosen()): Promise<SpeechReadiness> {
+		if (!choice) return { state: "ready" };
+		const { engine, model = DEFAULT_MODELS[engine] } = choice;
 		const { app, whisperManager, parakeetManager, ffmpeg } = this.needs;
 		const isWhisper = engine === "whisper";
 		const manager = isWhisper ? whisperManager : parakeetManager;
@@ -118,9 +119,7 @@ export class ReadinessWatch {
 		const chosen = this._chosen();
 		const readiness = await this.look(chosen);
 		const isNew = this._tell("speech", { model: JSON.stringify(chosen), readiness });
-		if (isNew && this.env.LOCAL_TRANSCRIPTION_PROVIDER) {
-			inBackground(debugLogger, "Loading the speech model", this._warmUp(chosen));
-		}
+		if (isNew && chosen) inBackground(debugLogger, "Loading the speech model", this._warmUp(chosen));
 		return readiness;
 	}
 	/** The same of the language model. Its engine is built for whoever asks, where there is none. */
@@ -154,11 +153,10 @@ export class ReadinessWatch {
 		return readiness;
 	}
 
-	private _chosen(): EngineChoice {
-		const { LOCAL_TRANSCRIPTION_PROVIDER, PARAKEET_MODEL, LOCAL_WHISPER_MODEL } = this.env;
-		return LOCAL_TRANSCRIPTION_PROVIDER === "nvidia"
-			? { engine: "parakeet", model: PARAKEET_MODEL || undefined }
-			: { engine: "whisper", model: LOCAL_WHISPER_MODEL || undefined };
+	private _chosen(): EngineChoice | null {
+		const settings = this.needs.databaseManager.getKeptSettings();
+		const { route, model } = whoHears({ ...settings, isSignedIn: false });
+		return route === "whisper" || route === "parakeet" ? { engine: route, model: model || undefined } : null;
 	}
 	private async _readSetup(): Promise<SpeechSetup | null> {
 		const file = this.env.CORVALEN_SETUP_STATE;
@@ -182,11 +180,9 @@ export class ReadinessWatch {
 			this.lookForSpeech(),
 			this.languageEngine === "unused" ? null : this.lookForLanguage(),
 		]);
-		const isHeardHere = Boolean(this.env.LOCAL_TRANSCRIPTION_PROVIDER);
-		const isSpeechOver = speech.state === "ready" || (isModelMissing(speech) && !isHeardHere);
 		const isLanguageOver =
 			!isModelMissing(language) && !["building", "fetching"].includes(language?.state ?? "");
-		if (isSpeechOver && isLanguageOver) this.stop();
+		if (speech.state === "ready" && isLanguageOver) this.stop();
 	}
 	/** Answers whether a model can be used that couldn't be before. At the start others load it. */
 	private _tell(of: "speech" | "language", now: { model: string; readiness: SpeechReadiness }): boolean {
