@@ -179,9 +179,7 @@ function Coming() {
 	const { percent } = useTierInstall();
 	if (!preset || status !== "installing") return null;
 	return (
-		<p className="small text-muted" role="status">
-			{t("presets.coming", { preset: presetLabel(preset, t), percent })}
-		</p>
+		<p className="small text-muted">{t("presets.coming", { preset: presetLabel(preset, t), percent })}</p>
 	);
 }
 
