@@ -221,7 +221,7 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 				ctx
 					.sql<{ id: number }>(
 						`UPDATE transcriptions SET deleted_at = NULL
-						WHERE deleted_at IS NOT NULL AND note_id = coalesce(?, note_id) AND EXISTS (
+						WHERE deleted_at > '' AND note_id = coalesce(?, note_id) AND EXISTS (
 							SELECT 1 FROM notes n WHERE n.id = note_id AND n.deleted_at = transcriptions.deleted_at
 						) RETURNING id`,
 					)

@@ -1,10 +1,10 @@
 import "#renderer/panel/frame.css";
 import "./noteList.css";
 import { ListChecks, Plus } from "lucide-react";
-import { type MouseEvent, useCallback, useRef, useState } from "react";
+import { type KeyboardEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
-import { useActiveNoteId, useNotes } from "#renderer/notes/notesStore.ts";
+import { setActiveNoteId, useActiveNoteId, useNotes } from "#renderer/notes/notesStore.ts";
 import { useRelativeAge } from "#renderer/notes/relativeAge.ts";
 import { panel } from "#renderer/panel/panelStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
@@ -30,7 +30,7 @@ interface NoteListProps {
 export function NoteList({ onCreate, onRetry }: NoteListProps) {
 	const { t } = useTranslation();
 	const activeNoteId = useActiveNoteId();
-	const { rows, query, search, isSearching } = useNoteRows();
+	const { rows, query, search, isSearching, hurry } = useNoteRows();
 	const { foldedParents } = useListFolds();
 	const notes = useNotes();
 	const ageOf = useRelativeAge();
@@ -38,6 +38,18 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 	const [menu, setMenu] = useState<{ note: ListedNote; anchor: MenuAnchor; isOpen: boolean } | null>(null);
 	const searchField = useRef<HTMLInputElement>(null);
 	const { list, onKeyDown } = useListSearch();
+	const isAwaited = useRef(false);
+	const pressInSearch = (event: KeyboardEvent) => {
+		isAwaited.current = event.key === "Enter" && isSearching && rows.length === 0;
+		if (isAwaited.current) hurry();
+		else onKeyDown(event);
+	};
+	const firstId = rows[0]?.note.id;
+	useEffect(() => {
+		if (isSearching || !isAwaited.current) return;
+		isAwaited.current = false;
+		if (firstId !== undefined) setActiveNoteId(firstId);
+	}, [isSearching, firstId]);
 	const titles = new Map([...notes, ...rows.map(({ note }) => note)].map(({ id, title }) => [id, title]));
 	const dragOf = useRowDrag<number>({
 		type: "application/x-note-id",
@@ -78,7 +90,7 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 					placeholder={t("notes.sidebar.searchNotes")}
 					value={query}
 					onChange={search}
-					onKeyDown={onKeyDown}
+					onKeyDown={pressInSearch}
 				/>
 			</div>
 			{/* The scroll bar stands beside the rows, in the space before the sheet */}

@@ -21,7 +21,7 @@ export function useNoteRows() {
 			pauseMs: 100,
 		}),
 	);
-	const { query, found, isSearching, search } = useStore(store);
+	const { query, found, isSearching, search, hurry } = useStore(store);
 	useEffect(() => {
 		const { follow } = store.getState();
 		return joinStops([
@@ -42,5 +42,5 @@ export function useNoteRows() {
 			.filter(({ title, content }) => `${title}\n${content}`.toLowerCase().includes(wanted))
 			.map((note) => ({ note, depth: 0, childCount: 0 }));
 	}, [notes, wanted, found, workspaceId, foldedParents]);
-	return { rows, query, search, isSearching };
+	return { rows, query, search, isSearching, hurry };
 }

@@ -66,13 +66,15 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	const activity = useNoteBrewActivity(note.id);
 	const [openedBrewId, openBrew] = useState<number | null>(null);
 	const { brews } = summaries;
+	/** What a summary of the whole note was made from, too. */
+	const onlyRecordingId = recordings?.length === 1 ? (recordings[0]?.id ?? null) : null;
 	const chipHandlers = useMemo(
 		() => ({
 			onOpen: openBrew,
 			onPlayRecording: async (brewId: number) =>
-				brews.find(({ id }) => id === brewId)?.source_transcription_id ?? null,
+				brews.find(({ id }) => id === brewId)?.source_transcription_id ?? onlyRecordingId,
 		}),
-		[brews],
+		[brews, onlyRecordingId],
 	);
 	const { tabs, tab, choose, turnTo, stay, hasNews } = useNoteTabs(note, {
 		isCapturing: capture.isRecording || capture.isProcessing,
