@@ -19,7 +19,7 @@ import { relaunchOnX11, setDesktopSwitches } from "./desktopSwitches.ts";
 import { followSystemProxy } from "./followSystemProxy.ts";
 import type { Managers } from "./managers.ts";
 import { configureChannelUserDataPath, resolveStartupChannel } from "./releaseChannel.ts";
-import { acquireChannelInstanceLock, onSecondInstance, startAfterUs } from "./singleInstance.ts";
+import { acquireChannelInstanceLock, onSecondInstance, startAgain } from "./singleInstance.ts";
 import type { Beginning } from "./start.ts";
 import { trustSystemCertificates } from "./trustStore.ts";
 import { getOAuthProtocol, registerCorvalenProtocol } from "./urlScheme.ts";
@@ -48,7 +48,7 @@ const shell = createShell({
 	log: debugLogger,
 	exitProcess: process.exit,
 	cancelText: async () => (await import("#helpers/app/i18nMain.ts")).i18nMain.t("common.cancel"),
-	onWindowsLost: () => inBackground(debugLogger, "Starting again", startAgain),
+	onWindowsLost: () => inBackground(debugLogger, "Starting again", replaceUs),
 });
 debugLogger.attachShell(shell.app);
 
@@ -99,12 +99,11 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal
 export const started: Promise<void> = hasLock ? run() : Promise.resolve();
 
 /** A browser that was updated, or ran out of memory, works again in a new start. */
-async function startAgain(): Promise<void> {
+async function replaceUs(): Promise<void> {
 	const { i18nMain } = await import("#helpers/app/i18nMain.ts");
 	const { t } = i18nMain;
 	await shell.dialogs.errorBox(t("startup.windowsLost.title"), t("startup.windowsLost.message"));
-	startAfterUs([process.execPath, ...process.execArgv, ...process.argv.slice(1)]);
-	shell.app.quit();
+	startAgain(shell.app);
 }
 
 /** What the user can mend: rights, a full disk, something else in the folder's place. */

@@ -96,6 +96,7 @@ import type { DownloadJob } from "#types/downloads.ts";
 import { getLinuxSessionInfo } from "#utils/insertion/linuxSession.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { type MadeBy, Recipe } from "./recipe.ts";
+import { startAgain } from "./singleInstance.ts";
 
 const remove = (...path: string[]) => rmSync(join(...path), { recursive: true, force: true });
 
@@ -483,6 +484,7 @@ export const managers = new Recipe()
 				oauthProtocolRegistered: isProtocolRegistered,
 				oauthProtocol: protocol,
 				getOAuthRedirectUrl: () => made.signInReturn.url,
+				startAgain: () => startAgain(shell.app),
 				getSystemAudioAccess: made.systemAudioPlan.getSystemAudioAccess,
 				linuxSession: getLinuxSessionInfo(process.env),
 			}),

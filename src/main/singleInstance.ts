@@ -1,8 +1,10 @@
-import { linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { linkSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
+import { HIDDEN_SWITCH } from "#shell/desktopEntries.ts";
+import { INSTANCE_SOCKET } from "#shell/instanceLock.ts";
 import { startProcess } from "#shell/processes/startProcess.ts";
 import type { ShellApp } from "#types/shell.ts";
 import type { ReleaseChannel } from "#utils/app/releaseChannel.ts";
@@ -10,7 +12,7 @@ import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Beginning } from "./start.ts";
 
-type App = Pick<ShellApp, "dataPath" | "requestInstanceLock" | "exit">;
+type App = Pick<ShellApp, "dataPath" | "appPath" | "requestInstanceLock" | "exit">;
 
 /** Whether this process may run. An installed application hands its command line to the one that runs; others only leave. */
 export function acquireChannelInstanceLock(app: App, channel: ReleaseChannel): boolean {
@@ -18,6 +20,10 @@ export function acquireChannelInstanceLock(app: App, channel: ReleaseChannel): b
 		if (channel === "production") {
 			if (app.requestInstanceLock()) return true;
 			terminal.log("Corvalen is running already: its window is shown.");
+			if (isOlderThanBuild(app))
+				terminal.log(
+					"It is the version from before the last build. Quit it and start again for the new one.",
+				);
 		} else {
 			const holder = takeLockFile(app.dataPath);
 			if (holder === null) return true;
@@ -29,6 +35,11 @@ export function acquireChannelInstanceLock(app: App, channel: ReleaseChannel): b
 	}
 	app.exit(0);
 	return false;
+}
+
+function isOlderThanBuild({ dataPath, appPath }: App): boolean {
+	const changedAt = (file: string) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+	return changedAt(join(dataPath, INSTANCE_SOCKET)) < changedAt(join(appPath, "dist", ".built-from"));
 }
 
 /** Answers who holds the lock, or null when it is ours now. Others may try the same at this moment. */
@@ -114,6 +125,14 @@ async function showWindows(windowManager: WindowManager): Promise<void> {
 	await windowManager.createControlPanelWindow();
 	if (windowManager.mainWindow) windowManager.enforceMainWindowOnTop();
 	else await windowManager.createMainWindow();
+}
+
+/** As the user would start it: in sight, and without the link that once started it. */
+export function startAgain(app: Pick<ShellApp, "quit">): void {
+	const [script = "", ...given] = process.argv.slice(1);
+	const switches = given.filter((argument) => argument.startsWith("--") && argument !== HIDDEN_SWITCH);
+	startAfterUs([process.execPath, ...process.execArgv, script, ...switches]);
+	app.quit();
 }
 
 /** Where it is too late to show anything: our lock keeps others away until we have ended. */

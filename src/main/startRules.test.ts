@@ -40,7 +40,7 @@ test.each([
 	const file = join(dataPath, ".instance-lock");
 	if (holder !== null) writeFileSync(file, holder);
 	const exit = vi.fn<(code: number) => void>();
-	const app = { dataPath, exit, requestInstanceLock: () => true };
+	const app = { dataPath, appPath: "", exit, requestInstanceLock: () => true };
 	expect(acquireChannelInstanceLock(app, "development")).toBe(isFree);
 	expect(readFileSync(file, "utf8")).toBe(isFree ? String(process.pid) : holder);
 	expect(exit.mock.calls).toEqual(isFree ? [] : [[0]]);
@@ -53,7 +53,9 @@ test("without a lock the start goes on: the user hears from it what is wrong wit
 	const requestInstanceLock = () => {
 		throw new Error("read-only");
 	};
-	expect(acquireChannelInstanceLock({ dataPath: "/", exit, requestInstanceLock }, "production")).toBe(true);
+	expect(
+		acquireChannelInstanceLock({ dataPath: "/", appPath: "", exit, requestInstanceLock }, "production"),
+	).toBe(true);
 	expect(exit).not.toHaveBeenCalled();
 });
 

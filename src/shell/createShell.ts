@@ -94,7 +94,10 @@ export function createShell(options: ShellOptions): Shell {
 				});
 				return Promise.all([desktopOpened, services.start()]);
 			},
-			startBrowser: () => browser.start(),
+			startBrowser: async () => {
+				await desktopOpened;
+				await browser.start();
+			},
 			end: async () => {
 				await browser.end();
 				services.close();
@@ -120,7 +123,10 @@ export function createShell(options: ShellOptions): Shell {
 			readIcon: () => (icon === null ? null : readFileSync(icon)),
 			onLost: () => app.quit(),
 		});
-		return scaledDesktop(x11, x11.screen.primary().scaleFactor);
+		const factor = x11.screen.primary().scaleFactor;
+		// Else the browser would follow a change of the desktop's scaling, of which nothing here knows.
+		app.appendSwitch("force-device-scale-factor", String(factor));
+		return scaledDesktop(x11, factor);
 	};
 
 	const browser = new Browser({

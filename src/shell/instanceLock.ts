@@ -5,7 +5,8 @@ import { createServer, type Server } from "node:net";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
 
-const SOCKET = "instance.socket";
+/** Made at the start, in the data folder. */
+export const INSTANCE_SOCKET = "instance.socket";
 const HAND_OVER_LIMIT_MS = 5000;
 /** Connecting can't be waited for in one go here, so that a helper process does it. It removes what a crash left. */
 const HAND_OVER = `
@@ -29,7 +30,7 @@ export class InstanceLock {
 	take(dataPath: string, argv: string[]): boolean {
 		mkdirSync(dataPath, { recursive: true, mode: 0o700 });
 		const pipe = `\\\\.\\pipe\\${createHash("sha256").update(dataPath).digest("hex")}`;
-		const address = this.platform === "win32" ? pipe : SOCKET;
+		const address = this.platform === "win32" ? pipe : INSTANCE_SOCKET;
 		// A socket's address may have about 100 letters, a data folder more: so it is named from within.
 		const folder = process.cwd();
 		process.chdir(dataPath);
@@ -52,7 +53,7 @@ export class InstanceLock {
 		if (!this.server) return;
 		this.server.close();
 		this.server = null;
-		rmSync(join(this.folder, SOCKET), { force: true });
+		rmSync(join(this.folder, INSTANCE_SOCKET), { force: true });
 	}
 
 	/** Binding to a local address happens at once; whether it worked shows before any event. */

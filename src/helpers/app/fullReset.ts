@@ -1,29 +1,35 @@
+import { rmSync } from "node:fs";
+import { join } from "node:path";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
-import type { ShellPage, ShellSession, ShellWindows } from "#types/shell.ts";
+import type { ShellApp, ShellSession } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { debugLogger } from "./debugLogger.ts";
 import type { Running } from "./running.ts";
 
+/** The window that asked says for a moment that it worked. */
+const GOODBYE_MS = 900;
+
 export interface ResetNeeds {
+	app: Pick<ShellApp, "dataPath" | "opensAtLogin" | "setLogin">;
 	running: Pick<Running, "wipeSteps">;
 	session: Pick<ShellSession, "clearCookies">;
-	windows: Pick<ShellWindows, "all">;
 	windowManager: Pick<HeldWindows, "mainWindow">;
+	startAgain(): void;
 }
 
-/**
- * Everything that this application has kept of its user goes; then it is as after its first start.
- *
- * @param asking the window that tells how it went, and starts anew by itself
- */
-export async function resetEverything(
-	{ running, session, windows, windowManager }: ResetNeeds,
-	asking: ShellPage,
-): Promise<{ success: boolean; message: string; errors: string[] }> {
+/** Everything that this application has kept of its user goes; then it starts as for the first time. */
+export async function resetEverything({
+	app,
+	running,
+	session,
+	windowManager,
+	startAgain,
+}: ResetNeeds): Promise<{ success: boolean; message: string; errors: string[] }> {
 	const steps: ReturnType<Running["wipeSteps"]> = [
 		...running.wipeSteps(),
 		["Cookies", () => session.clearCookies()],
 		["localStorage", () => windowManager.mainWindow?.page.run("localStorage.clear()")],
+		["Start at login", () => app.opensAtLogin() && app.setLogin({ open: false, hidden: true })],
 	];
 	const errors: string[] = [];
 	for (const [label, run] of steps) {
@@ -35,7 +41,25 @@ export async function resetEverything(
 	}
 	const success = errors.length === 0;
 	if (!success) debugLogger.warn("Cleanup completed with errors", errors, "cleanup");
-	// They still know the old settings and keys, and would write them back.
-	else for (const { page } of windows.all()) if (page.id !== asking.id) page.reload();
+	else
+		setTimeout(() => {
+			process.once("exit", () => wipeAgain(app, running));
+			startAgain();
+		}, GOODBYE_MS);
 	return { success, message: "Cleanup completed", errors };
+}
+
+/** Until their end, recordings, transcripts and windows have written on what they still knew. */
+function wipeAgain({ dataPath }: ResetNeeds["app"], running: ResetNeeds["running"]): void {
+	const steps = [
+		...running.wipeSteps().map(([, run]) => run),
+		() => rmSync(join(dataPath, "browser"), { recursive: true, force: true }),
+	];
+	for (const run of steps) {
+		try {
+			void run();
+		} catch {
+			// gone already
+		}
+	}
 }

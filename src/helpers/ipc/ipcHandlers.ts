@@ -1,5 +1,5 @@
 import { contract } from "#bridge/appBridge.ts";
-import { type FromPage, fromPage, type Row } from "#bridge/define.ts";
+import { type FromPage, type Row } from "#bridge/define.ts";
 import { RUN_ID } from "#helpers/account/runId.ts";
 import { type ResetNeeds, resetEverything } from "#helpers/app/fullReset.ts";
 import { completeSlackOAuth } from "#helpers/integrations/connectIntegration.ts";
@@ -114,7 +114,7 @@ const HANDLERS = [
 	settingFanoutHandlers,
 	autoStartHandlers,
 	appHandlers,
-	(hub: ResetNeeds) => ({ cleanupApp: fromPage((page) => resetEverything(hub, page)) }),
+	(hub: ResetNeeds) => ({ cleanupApp: () => resetEverything(hub) }),
 	diagnosticsHandlers,
 	healthHandlers,
 	sessionHandlers,

@@ -163,6 +163,34 @@ test("a page learns the path of a chosen or dropped file, not of one it made its
 	expect(readFileSync(file, "utf8")).toBe("hello");
 });
 
+test("a folder's name may have letters that the locale can't say", async () => {
+	const { desktop } = running;
+	const dataPath = join(desktop.env.HOME, "jörg");
+	const { shell, end } = await startShell({ desktop, dataPath, environment: { ...desktop.env, LANG: "C" } });
+	await shell.windows.create({ width: 300, height: 200 }).page.loadApp();
+	await end();
+});
+
+/** As one that an administrator has forbidden it. */
+const REFUSING_BROWSER = `#!${process.execPath}
+require("node:fs").createReadStream("", { fd: 3 }).on("data", (data) => {
+	for (const text of String(data).split("\\0").filter(Boolean)) {
+		const { id, method } = JSON.parse(text);
+		const answer = method === "Extensions.loadUnpacked" ? { error: { message: "Forbidden" } } : { result: { product: "Chrome/200" } };
+		require("node:fs").writeSync(4, JSON.stringify({ id, ...answer }) + "\\0");
+		if (method === "Browser.close") process.exit();
+	}
+});`;
+test("a browser that refuses to open windows is believed, and its reason told", async () => {
+	const { desktop } = running;
+	const CORVALEN_BROWSER = join(desktop.env.HOME, "refusing-browser");
+	writeFileSync(CORVALEN_BROWSER, REFUSING_BROWSER, { mode: 0o755 });
+	const { shell, end } = await startShell({ desktop, environment: { ...desktop.env, CORVALEN_BROWSER } });
+	const window = shell.windows.create({ width: 300, height: 200 });
+	await expect(window.page.loadApp()).rejects.toThrow("Forbidden");
+	await end();
+});
+
 test("our pages use the microphone, the clipboard and sound without a question", async () => {
 	const window = await open();
 	window.show();

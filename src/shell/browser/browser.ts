@@ -4,7 +4,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { Rect, Size } from "#types/shell.ts";
 import { type RunningBrowser, startBrowser } from "./browserProcess.ts";
 import { Emitter } from "./emitter.ts";
-import type { CallOptions } from "./pipeClient.ts";
+import { type CallOptions, Refusal } from "./pipeClient.ts";
 
 /** Pauses before each new start after a crash; a browser that fails more often in a row is given up. */
 const RESTART_PAUSES_MS = [0, 500, 2000, 5000, 10_000];
@@ -14,6 +14,7 @@ const REPORT_LIMIT_MS = 10_000;
 /** After a crash the browser sometimes gives us a worker that can do nothing, or none. Each try waits longer. */
 const WORKER_TRIES = 5;
 const WORKER_LIMIT_MS = 3000;
+const REFUSED_PAUSE_MS = 500;
 
 export interface BrowserEvents {
 	/** The running browser ended without being asked to. */
@@ -250,13 +251,29 @@ export class Browser {
 		writeFileSync(join(path, "manifest.json"), JSON.stringify(manifest));
 		writeFileSync(join(path, "worker.js"), "// The main process works through this worker.\n");
 		const { running } = this;
+		let refusal = "";
 		for (let tries = 1; ; tries++) {
 			try {
 				return await this.openWorker(path, tries * WORKER_LIMIT_MS);
 			} catch (error) {
 				if (tries === WORKER_TRIES || !running || this.running !== running) throw error;
+				if (!(error instanceof Refusal)) continue;
+				if (error.message === refusal) {
+					throw this.giveUp(
+						`The browser refuses to open windows; its administrator may forbid it. ${refusal}`,
+					);
+				}
+				refusal = error.message;
+				await pause(REFUSED_PAUSE_MS);
 			}
 		}
+	}
+
+	/** From now on no window can be opened. */
+	private giveUp(reason: string): Error {
+		this.isReady = false;
+		this.givenUp = new Error(reason);
+		return this.givenUp;
 	}
 
 	/** Loading an extension again also ends its old worker. */
@@ -264,12 +281,23 @@ export class Browser {
 		this.extension = null;
 		const worker = new Promise<string>((resolve) => this.expected.set("worker.js", resolve));
 		await this.call("Extensions.loadUnpacked", { path });
-		const session = await reported(worker, "The worker that opens windows", limitMs);
+		const session = await reported(worker, "The worker that opens windows", limitMs).catch(async (error) => {
+			await this.attachWorker();
+			throw error;
+		});
 		this.extension = session;
 		await this.call("Runtime.enable", {}, { session });
 		await this.call("Runtime.addBinding", { name: REPORT }, { session });
 		await this.evaluate(REPORT_WINDOWS, session);
 		return session;
+	}
+
+	/** Says why it wasn't reported, where an administrator forbids it. */
+	private async attachWorker(): Promise<void> {
+		const filter = [{ type: "service_worker" }];
+		const { targetInfos } = await this.call<{ targetInfos: TargetInfo[] }>("Target.getTargets", { filter });
+		for (const { targetId } of targetInfos)
+			await this.call("Target.attachToTarget", { targetId, flatten: true });
 	}
 
 	private receive(method: string, params: never, session: string): void {
@@ -329,7 +357,6 @@ export class Browser {
 				this.options.onFault(error);
 			}
 		}
-		this.givenUp = new Error("The browser that draws the windows keeps failing.");
-		this.events.emit("given-up", this.givenUp);
+		this.events.emit("given-up", this.giveUp("The browser that draws the windows keeps failing."));
 	}
 }

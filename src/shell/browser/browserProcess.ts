@@ -1,5 +1,5 @@
-import { type ChildProcess, spawn } from "node:child_process";
-import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
@@ -108,7 +108,7 @@ function claimProfile(profile: string): void {
 		const message = `The folder ${profile} can't be written: ${errorMessage(error)}`;
 		throw Object.assign(new Error(message), { code: errorCode(error) });
 	} finally {
-		rmSync(trial, { force: true });
+		if (existsSync(trial)) rmSync(trial);
 	}
 }
 
@@ -121,7 +121,7 @@ async function tryProgram(
 		browserArguments(options.profile, options.switches, process.getuid?.() === 0),
 		{
 			stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-			env: options.environment,
+			env: withUnicode(options.environment),
 			// A signal to our whole group is for us: pages still have to save. Without us the browser ends by itself.
 			detached: process.platform !== "win32",
 		},
@@ -129,7 +129,7 @@ async function tryProgram(
 	const [, , stderr, toBrowser, fromBrowser] = child.stdio;
 	let said = "";
 	stderr?.on("data", (data) => {
-		said = `${said}${data}`.slice(-4000); // must be read on, or the browser stops when the stream is full
+		said = `${said}${data}`.slice(-16_000); // must be read on, or the browser stops when the stream is full
 	});
 	const exited = new Promise<Error | null>((resolve) => {
 		child.once("error", resolve).once("exit", () => resolve(null));
@@ -158,20 +158,34 @@ async function tryProgram(
 		};
 	} catch (error) {
 		child.kill("SIGKILL");
-		const reason = (await exited)?.message ?? lastComplaint(said) ?? (error as Error).message;
+		const notRun = await exited;
+		const ban = findBan(said);
+		const reason = notRun?.message ?? ban ?? lastComplaint(said) ?? (error as Error).message;
 		return {
 			failure: new Error(`The browser ${program} could not be started: ${reason}`),
 			// The new process hands over to the old one and leaves without an error.
-			isProfileInUse: child.exitCode === 0 || child.exitCode === 21,
+			isProfileInUse: !ban && (child.exitCode === 0 || child.exitCode === 21),
 		};
 	}
 }
+
+/** It reads the names of files in the locale's encoding, and refuses a folder whose name has other letters. */
+function withUnicode(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+	const { stdout } = spawnSync("locale", ["charmap"], { env: environment, encoding: "utf8" });
+	if (!stdout || stdout.trim() === "UTF-8") return environment; // or a system without such locales
+	const { LC_ALL, ...others } = environment;
+	return { ...others, ...(LC_ALL && { LANG: LC_ALL }), LC_CTYPE: "C.UTF-8" };
+}
+
+/** What an administrator forbids is said in plain words, and the browser ends as if all were well. */
+const findBan = (said: string): string | undefined =>
+	said.split("\n").find((line) => /^[^[].*\badmin/.test(line));
 
 /** Browsers complain a lot that doesn't matter; the fatal line is the last one marked as an error. */
 const lastComplaint = (said: string): string | undefined =>
 	said
 		.split("\n")
-		.filter((line) => /ERROR|FATAL/.test(line))
+		.filter((line) => /ERROR(?!:dbus)|FATAL/.test(line))
 		.at(-1)
 		?.replace(/^\[.*?\]\s*/, "");
 

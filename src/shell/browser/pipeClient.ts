@@ -3,6 +3,9 @@ import type { Readable, Writable } from "node:stream";
 /** Longer than a busy computer takes: what fails here isn't asked again. */
 const CALL_LIMIT_MS = 60_000;
 
+/** The browser's own answer, unlike a crash or a time limit. */
+export class Refusal extends Error {}
+
 interface PendingCall {
 	method: string;
 	session: string | undefined;
@@ -105,7 +108,7 @@ export class PipeClient {
 		clearTimeout(call.timer);
 		if (incoming.error) {
 			const { message, data = "" } = incoming.error;
-			call.reject(new Error(`${call.method}: ${message} ${data}`.trimEnd()));
+			call.reject(new Refusal(`${call.method}: ${message} ${data}`.trimEnd()));
 		} else {
 			call.resolve(incoming.result);
 		}
