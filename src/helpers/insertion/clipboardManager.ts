@@ -13,6 +13,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { BorrowedSelection } from "./borrowedSelection.ts";
+import { CaretWatch } from "./caretWatch.ts";
 import { type DesktopClipboard, SystemClipboard, WaylandClipboard } from "./desktopClipboard.ts";
 import { Commands } from "./paste/commands.ts";
 import { LinuxPaste } from "./paste/linuxPaste.ts";
@@ -26,8 +27,6 @@ const FETCH_LIMIT_MS = 5000;
 /** While the next text is waiting. */
 const SHORT_FETCH_LIMIT_MS = 1000;
 const FETCH_POLL_MS = 200;
-/** Later, the user has hardly left the cursor where the last text ended. */
-const SAME_PLACE_MS = 120_000;
 
 export interface PasteTextOptions {
 	/** The text came from a streaming engine: the target is ready sooner. */
@@ -63,7 +62,8 @@ export class ClipboardManager {
 	private returned: Promise<unknown> = Promise.resolve();
 	/** Texts that wait for it. */
 	private waiting = 0;
-	private last: { text: string; window: number | null; at: number } | null = null;
+	private last = { text: "", window: null as number | null };
+	private readonly caret: CaretWatch;
 
 	constructor(needs: ClipboardNeeds) {
 		const { shell, app, env = process.env, log = debugLogger, wait = sleep } = needs;
@@ -72,6 +72,7 @@ export class ClipboardManager {
 		const commands = new Commands(env);
 		const session = getLinuxSessionInfo(platform === "linux" ? env : {});
 		this.shell = shell;
+		this.caret = new CaretWatch(() => shell.input);
 		this.wait = wait;
 		this.log = log;
 		this.clipboard = session.isWayland
@@ -106,10 +107,11 @@ export class ClipboardManager {
 	}
 
 	/**
-	 * Somebody has begun to speak: what they had copied is fetched meanwhile. Large pictures and spreadsheets take seconds, and
+	 * Somebody begins to speak, or has ended: what they had copied is fetched meanwhile. Large pictures and spreadsheets take seconds, and
 	 * what isn't here when the text comes is lost.
 	 */
 	prepare(): void {
+		this.caret.excuseLastPress();
 		inBackground(this.log, "Reading the clipboard ahead", () => this.clipboard.read("clipboard", true));
 	}
 
@@ -144,7 +146,7 @@ export class ClipboardManager {
 		const window = await this.activeWindow();
 		if (options.target && options.target !== window) return "elsewhere";
 		const { last } = this;
-		const isSamePlace = last?.window === window && startedAt - last.at < SAME_PLACE_MS;
+		const isSamePlace = last.window === window && this.caret.isUnmoved();
 		const text = isSamePlace ? partTexts(last.text, said) : said;
 		const borrowing = { isReturned: options.restoreClipboard !== false, page: options.senderPage };
 		const clipboard = new BorrowedSelection(this.clipboard, "clipboard", text, borrowing);
@@ -169,7 +171,8 @@ export class ClipboardManager {
 			report({ method: pasted?.method ?? "copied only" });
 			const selections = [clipboard, primary];
 			if (!pasted || !(await this._isTaken(selections, pasted))) return "copied";
-			this.last = { text, window, at: performance.now() };
+			this.last = { text, window };
+			this.caret.begin();
 			await this._giveBack(selections);
 			return "pasted";
 		} catch (error) {

@@ -115,6 +115,16 @@ test("of two texts in a row the second is parted from the first, and from no oth
 	const other = await openTextWindow();
 	await manager.pasteText("drei");
 	await expect.poll(other.read, SOON).toBe("drei");
+
+	await machine.run("xdotool", "key", "F8"); // the hotkey, as the next dictation tells
+	manager.prepare();
+	await manager.pasteText("vier");
+	await expect.poll(other.read, SOON).toBe("drei vier");
+	await machine.run("xdotool", "key", "Return");
+	await machine.run("xdotool", "key", "F8");
+	manager.prepare();
+	await manager.pasteText("fünf");
+	await expect.poll(other.read, SOON).toBe("drei vier\nfünf");
 });
 
 test("a text that nobody takes stays on the clipboard, and holds up the next one only briefly", async () => {

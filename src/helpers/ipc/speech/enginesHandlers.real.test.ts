@@ -104,7 +104,7 @@ test("a cancelled dictation lets the next one in, also when the engine hangs ove
 	const { engine, page, handlers } = setUp();
 	const dictate = () => handlers.transcribeLocalWhisper.fromPage(page, speak(SENTENCE), undefined);
 	engine.script({ answers: [{ hangs: true }] });
-	const first = dictate().then(
+	const first = Promise.resolve(dictate()).then(
 		() => "answered",
 		() => "cancelled",
 	);

@@ -26,11 +26,12 @@ export interface X11DesktopOptions {
 /** Rejects when there is no X server to talk to. */
 export async function createX11Desktop(options: X11DesktopOptions): Promise<Desktop> {
 	const connection = await XConnection.open(options);
-	const [shape, resources, fixes, randr] = await Promise.all([
+	const [shape, resources, fixes, randr, devices] = await Promise.all([
 		connection.extension("shape"),
 		connection.extension("res"),
 		connection.extension("fixes"),
 		connection.extension("randr"),
+		connection.extension("xinput").catch(() => null),
 	]);
 	const manager = new WindowManager(connection);
 	const pointer = new Pointer(connection);
@@ -57,7 +58,7 @@ export async function createX11Desktop(options: X11DesktopOptions): Promise<Desk
 		followPointer: (listener) => pointer.follow(listener),
 		shortcuts,
 		clipboard,
-		input: new X11Input(connection, manager),
+		input: new X11Input(connection, manager, devices),
 		nativeWindows: new X11Windows({ connection, manager, shape, pointer, readIcon }, resources, painted),
 		close: async () => {
 			await clipboard.handOver();

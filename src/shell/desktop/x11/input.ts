@@ -1,4 +1,5 @@
-import type { ForeignWindow, ShellInput } from "#types/shell.ts";
+import type { Extensions, XEvent } from "x11";
+import type { ForeignWindow, Remover, ShellInput } from "#types/shell.ts";
 import type { XConnection } from "./connection.ts";
 import type { WindowManager } from "./windowManager.ts";
 
@@ -10,11 +11,19 @@ const MODIFIERS = [
 	{ name: "Super", mask: 64 },
 ];
 
+const ALL_DEVICES = 0;
+const RAW_PRESSES = (1 << 13) | (1 << 15);
+/** The keys of modifiers, by their places. */
+const MODIFIER_KEYS = [37, 50, 62, 64, 66, 77, 92, 105, 108, 133, 134];
+const LAST_BUTTON = 3;
+
 /** The keyboard focus, as the window manager reports it. */
 export class X11Input implements ShellInput {
 	constructor(
 		private readonly connection: XConnection,
 		private readonly manager: WindowManager,
+		/** Null where the server is too old for it. */
+		private readonly devices: Extensions["xinput"] | null,
 	) {}
 
 	isAvailable(): boolean {
@@ -65,6 +74,27 @@ export class X11Input implements ShellInput {
 			connection.x.QueryPointer(connection.root, done),
 		);
 		return MODIFIERS.filter(({ mask }) => (keyMask & mask) !== 0).map(({ name }) => name);
+	}
+
+	followPresses(onPress: () => void): Remover {
+		const { connection, devices } = this;
+		let latest = "";
+		const hear = (event: XEvent) => {
+			if (event.name !== "XIRawKeyPress" && event.name !== "XIRawButtonPress") return;
+			const { name, detail, time } = event;
+			const isMeant = name === "XIRawKeyPress" ? !MODIFIER_KEYS.includes(detail) : detail <= LAST_BUTTON;
+			const press = `${name} ${detail} ${time}`; // each comes once for the device, and once for all of its kind
+			if (isMeant && press !== latest) onPress();
+			latest = press;
+		};
+		const stopListening = connection.onEvent(hear);
+		const select = (mask: number) =>
+			devices?.XISelectEvents(connection.root, { deviceId: ALL_DEVICES, mask });
+		select(RAW_PRESSES);
+		return () => {
+			stopListening();
+			if (connection.isOpen) select(0);
+		};
 	}
 
 	private async _activeId(): Promise<number> {

@@ -68,7 +68,8 @@ declare module "x11" {
 		| { name: "ShapeNotify"; window: number; kind: number }
 		| { name: "MappingNotify" }
 		| { name: "RRScreenChangeNotify" }
-		| { name: "XIRawMotion" };
+		| { name: "XIRawMotion" }
+		| { name: "XIRawKeyPress" | "XIRawButtonPress"; detail: number; time: number };
 
 	export interface WindowAttributes {
 		backgroundPixel?: number;
