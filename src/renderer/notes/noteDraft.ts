@@ -1,6 +1,6 @@
 import type { Outcome } from "#types/result.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { EditedText, mergeBody, mergeTitle } from "#utils/notes/editedText.ts";
+import { BODY, EditedText, TITLE } from "#utils/notes/editedText.ts";
 import type { UnsavedNote } from "./unsavedNotes.ts";
 
 const SAVE_DELAY_MS = 1000;
@@ -35,8 +35,8 @@ export class NoteDraft<T extends Row> {
 		private row: T,
 		private readonly needs: DraftNeeds<T>,
 	) {
-		this.title = new EditedText(row.title, mergeTitle);
-		this.content = new EditedText(row.content, mergeBody);
+		this.title = new EditedText(row.title, TITLE);
+		this.content = new EditedText(row.content, BODY);
 	}
 
 	/** As it reads now. */

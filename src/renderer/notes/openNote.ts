@@ -117,6 +117,7 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 	): Promise<void> {
 		const draft = await draftOf(noteId);
 		if (!draft) return;
+		deliver();
 		draft.edit(change(draft.note));
 		keepUnsaved(draft);
 		if (draft === open) show(open);

@@ -1,13 +1,34 @@
+import { findChange, mergeApart } from "./mergeApart.ts";
 import { mergePendingEdit, mergePendingTitle } from "./mergePendingEdit.ts";
 
 type Merge = (base: string, local: string, incoming: string) => string;
-export const mergeBody: Merge = (base, local, incoming) =>
-	mergePendingEdit({ base, local, incoming }).content;
-export const mergeTitle: Merge = mergePendingTitle;
+/** Where both sides changed the same place, the typing wins. */
+const mergeBody: Merge = (base, local, incoming) => joinBodies(base, local, incoming) ?? local;
+/** After a crash nobody sees what is replaced, so that the words from before it stand below. */
+const resumeBody: Merge = (base, local, incoming) => {
+	const joined = joinBodies(base, local, incoming);
+	const words = findChange(base, local).added.trim();
+	return joined ?? (incoming.includes(words) ? incoming : `${incoming.trimEnd()}\n\n${words}`);
+};
+function joinBodies(base: string, local: string, incoming: string): string | null {
+	const { content, reason } = mergePendingEdit({ base, local, incoming });
+	const isRewritten = reason === "not_append" || reason === "not_block";
+	return isRewritten ? mergeApart(base, local, incoming) : content;
+}
 
-/** What a crash must not take: the words, and signs of the texts that the store may hold in their place. */
+/** How a text takes in what others have written: while it is being typed, and after a crash. */
+interface Merges {
+	typing: Merge;
+	resume: Merge;
+}
+export const BODY: Merges = { typing: mergeBody, resume: resumeBody };
+export const TITLE: Merges = { typing: mergePendingTitle, resume: mergePendingTitle };
+
+/** What a crash must not take: the words, the text that they changed, and signs of the texts that the store may hold. */
 export interface UnsavedText {
 	now: string;
+	/** Copies from earlier versions lack it. */
+	base?: string;
 	over: string[];
 }
 function signOf(text: string): string {
@@ -25,7 +46,7 @@ export class EditedText {
 	constructor(
 		/** As last reported by the store. */
 		private seen: string,
-		private readonly merge: Merge,
+		private readonly merges: Merges,
 	) {
 		this.now = seen;
 	}
@@ -42,7 +63,7 @@ export class EditedText {
 	receive(incoming: string): void {
 		const own = this.sent.indexOf(incoming);
 		if (own >= 0) this.sent.splice(0, own + 1);
-		else this.now = this.merge(this.seen, this.now, incoming);
+		else this.now = this.merges.typing(this.seen, this.now, incoming);
 		this.seen = incoming;
 	}
 	send(): string {
@@ -56,10 +77,15 @@ export class EditedText {
 	}
 
 	get unsaved(): UnsavedText | undefined {
-		return this.isSettled ? undefined : { now: this.now, over: [this.seen, ...this.sent].map(signOf) };
+		return this.isSettled
+			? undefined
+			: { now: this.now, base: this.seen, over: [this.seen, ...this.sent].map(signOf) };
 	}
 	/** After a crash. What others have written since then stays. */
 	resume(unsaved: UnsavedText | undefined): void {
-		if (unsaved?.over.includes(signOf(this.seen))) this.now = unsaved.now;
+		if (!unsaved) return;
+		const { now, base, over } = unsaved;
+		if (over.includes(signOf(this.seen))) this.now = now;
+		else if (base !== undefined) this.now = this.merges.resume(base, now, this.seen);
 	}
 }

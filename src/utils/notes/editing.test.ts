@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { EditedText, mergeBody } from "./editedText.ts";
+import { BODY, EditedText } from "./editedText.ts";
 import { findHighlightRun } from "./findHighlightRun.ts";
 import { mergePendingEdit, mergePendingTitle } from "./mergePendingEdit.ts";
 import { planEditorSync } from "./planEditorSync.ts";
@@ -83,7 +83,7 @@ test.each<[string, Step[], string, { isUnsaved: boolean }]>([
 	],
 	["a refused save", [["typed", "AB"], ["saved"], ["refused", "AB"]], "AB", { isUnsaved: true }],
 ])("%s", (_case, steps, now, { isUnsaved }) => {
-	const text = new EditedText("A", mergeBody);
+	const text = new EditedText("A", BODY);
 	for (const [step, value = ""] of steps) {
 		if (step === "typed") text.now = value;
 		else if (step === "saved") text.send();
@@ -91,4 +91,28 @@ test.each<[string, Step[], string, { isUnsaved: boolean }]>([
 		else text.takeBack(value);
 	}
 	expect([text.now, text.isUnsaved]).toEqual([now, isUnsaved]);
+});
+
+test.each([
+	["lines of others", "one\ntwo\nthree", "one\ntwo\nthree and", "One\ntwo\nthree", "One\ntwo\nthree and"],
+	["a block of others", "one", "one two", "one\n\nnew", "one two\n\nnew"],
+	["the same line", "one", "one two", "other", "one two"],
+])("typing goes on beside %s", (_case, base, typed, told, now) => {
+	const text = new EditedText(base, BODY);
+	text.now = typed;
+	text.receive(told);
+	expect(text.now).toBe(now);
+});
+
+test.each([
+	["as it was", "one", "one two"],
+	["with the own words already", "one two", "one two"],
+	["with another block", "one\n\nnew", "one two\n\nnew"],
+	["rewritten", "other", "other\n\ntwo"],
+])("after a crash the words come back into a note that is %s", (_case, stored, now) => {
+	const typed = new EditedText("one", BODY);
+	typed.now = "one two";
+	const next = new EditedText(stored, BODY);
+	next.resume(typed.unsaved);
+	expect(next.now).toBe(now);
 });
