@@ -1,7 +1,7 @@
 /** The marks around highlighted words. */
 export const HIGHLIGHT_DELIMITER = "==";
 
-interface HighlightRun {
+export interface HighlightRun {
 	contentStart: number;
 	contentEnd: number;
 	/** Behind the closing marks. */

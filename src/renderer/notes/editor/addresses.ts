@@ -2,7 +2,7 @@ import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { type EditorState, Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
-import { findAddresses } from "./markdown/findAddresses.ts";
+import { findAddresses, freeText } from "./markdown/findAddresses.ts";
 
 export const LINK_ATTRIBUTES = { rel: "noopener noreferrer nofollow", target: "_blank" };
 
@@ -52,29 +52,21 @@ export const Addresses = Extension.create({
 
 /** Up to the next blanks, since an address has none. */
 function wordsAround(doc: Node, from: number, to: number): [number, number] {
-	const $from = doc.resolve(from);
-	const $to = doc.resolve(to);
-	const textOf = ({ parent }: typeof $from, start: number, end: number) =>
-		parent.isTextblock ? parent.textBetween(start, end, "\n", "\n") : "";
-	const before = textOf($from, 0, $from.parentOffset);
-	const after = textOf($to, $to.parentOffset, $to.parent.content.size);
+	const [$from, $to] = [doc.resolve(from), doc.resolve(to)];
+	const before = freeText($from.parent).slice(0, $from.parentOffset);
+	const after = freeText($to.parent).slice($to.parentOffset);
 	return [from - (/\S*$/.exec(before)?.[0].length ?? 0), to + (/^\S*/.exec(after)?.[0].length ?? 0)];
 }
 
 function linksIn(doc: Node, from: number, to: number): Decoration[] {
-	const { link, code } = doc.type.schema.marks;
 	const links: Decoration[] = [];
 	doc.nodesBetween(from, to, (block, pos) => {
-		if (!block.isTextblock) return true;
-		if (block.type.spec.code) return false;
-		const start = Math.max(0, from - pos - 1);
-		const text = block.textBetween(start, Math.min(block.content.size, to - pos - 1), "\n", "\n");
-		for (const address of findAddresses(text)) {
-			const [first, last] = [start + address.from, start + address.to];
-			if ([link, code].some((mark) => mark && block.rangeHasMark(first, last, mark))) continue;
+		if (!block.isTextblock || block.type.spec.code) return !block.isTextblock;
+		const start = Math.max(pos + 1, from);
+		for (const address of findAddresses(freeText(block).slice(start - pos - 1, to - pos - 1))) {
 			const { href } = address;
 			const attributes = { nodeName: "a", href, ...LINK_ATTRIBUTES };
-			links.push(Decoration.inline(pos + 1 + first, pos + 1 + last, attributes, { href }));
+			links.push(Decoration.inline(start + address.from, start + address.to, attributes, { href }));
 		}
 		return false;
 	});

@@ -1,4 +1,4 @@
-import { Node } from "@tiptap/core";
+import { type Editor, Node } from "@tiptap/core";
 import { ReactNodeViewRenderer } from "@tiptap/react";
 import { BrewChipView } from "./BrewChipView.tsx";
 
@@ -7,6 +7,21 @@ const text = (name: string) => ({
 	parseHTML: (element: HTMLElement) => element.getAttribute(name) ?? "",
 	renderHTML: () => ({}),
 });
+
+/** Deleting beside a chip marks it first. */
+const markNeighbour =
+	(side: "nodeBefore" | "nodeAfter") =>
+	({ editor }: { editor: Editor }): boolean => {
+		const { selection, doc } = editor.state;
+		const { $from, empty } = selection;
+		const isAfter = side === "nodeAfter";
+		const { size } = $from.parent.content;
+		if (!empty || size === 0 || $from.parentOffset !== (isAfter ? size : 0)) return false;
+		const edge = isAfter ? $from.after() : $from.before();
+		const chip = doc.resolve(edge)[side];
+		if (chip?.type.name !== "brewChip") return false;
+		return editor.commands.setNodeSelection(isAfter ? edge : edge - chip.nodeSize);
+	};
 
 /** The line of a note that stands for one of its summaries. */
 export const BrewChip = Node.create({
@@ -34,6 +49,10 @@ export const BrewChip = Node.create({
 			"data-created-at": attrs.createdAt,
 		},
 	],
+	addKeyboardShortcuts: () => ({
+		Delete: markNeighbour("nodeAfter"),
+		Backspace: markNeighbour("nodeBefore"),
+	}),
 	// What is pressed in it is no press on the text.
 	addNodeView: () =>
 		ReactNodeViewRenderer(BrewChipView, {

@@ -1,14 +1,22 @@
-import { type Node, type Schema, Slice } from "@tiptap/pm/model";
+import { Fragment, type Node, type Schema, Slice } from "@tiptap/pm/model";
 import type { EditorProps } from "@tiptap/pm/view";
 import { NoteText } from "./markdown/noteText.ts";
+import { readPastedPage } from "./pastedPage.ts";
+
+type Clipboard = "clipboardTextParser" | "clipboardTextSerializer" | "transformPastedHTML";
 
 /** Plain text is read as Markdown, and what is copied leaves as such. */
-export const markdownClipboard: Pick<EditorProps, "clipboardTextParser" | "clipboardTextSerializer"> = {
-	clipboardTextParser: (plain, place) => {
-		const doc = new NoteText(place.doc.type.schema).read(plain);
-		// A single paragraph joins the line that it is pasted into.
-		const depth = doc.childCount === 1 && doc.firstChild?.type.name === "paragraph" ? 1 : 0;
-		return new Slice(doc.content, depth, depth);
+export const markdownClipboard: Pick<EditorProps, Clipboard> = {
+	transformPastedHTML: readPastedPage,
+	clipboardTextParser: (plain, place, isLiteral) => {
+		const { schema } = place.doc.type;
+		const doc = isLiteral ? asLines(schema, plain) : new NoteText(schema).read(plain);
+		const [line, ...more] = doc.children;
+		if (line?.type.name !== "paragraph" || more.length > 0) return new Slice(doc.content, 0, 0);
+		// It joins the line that it is pasted into, with the blank before it, which Markdown leaves out.
+		const blanks = isLiteral ? "" : (/^[^\S\r\n]+(?=\S)/.exec(plain)?.[0] ?? "");
+		const words = blanks ? line.content.addToStart(schema.text(blanks)) : line.content;
+		return new Slice(Fragment.from(line.copy(words)), 1, 1);
 	},
 	clipboardTextSerializer: ({ content, openStart }, { state: { schema } }) => {
 		const line = openStart > 0 ? onlyTextblock(content.content) : null;
@@ -18,6 +26,14 @@ export const markdownClipboard: Pick<EditorProps, "clipboardTextParser" | "clipb
 			.trimEnd();
 	},
 };
+
+const asLines = (schema: Schema, text: string): Node =>
+	schema.topNodeType.create(
+		null,
+		text
+			.split(/(?:\r\n?|\n)+/)
+			.flatMap((line) => schema.nodes.paragraph?.create(null, line ? schema.text(line) : null) ?? []),
+	);
 
 /** Words from inside a heading or an item are just words. */
 function onlyTextblock([node, ...more]: readonly Node[]): Node | null {

@@ -1,13 +1,21 @@
-import { type AnyExtension, Extension, InputRule, type Mark } from "@tiptap/core";
+import {
+	type AnyExtension,
+	type Node as BlockNode,
+	Extension,
+	InputRule,
+	type Mark,
+	nodeInputRule,
+} from "@tiptap/core";
 import { Code } from "@tiptap/extension-code";
 import { TaskItem, TaskList } from "@tiptap/extension-list";
 import { Placeholder } from "@tiptap/extensions";
-import { type EditorState, Plugin, TextSelection } from "@tiptap/pm/state";
+import type { NodeType } from "@tiptap/pm/model";
 import { StarterKit } from "@tiptap/starter-kit";
 import { Addresses, LINK_ATTRIBUTES } from "./addresses.ts";
 import { BrewChip } from "./brewChip.ts";
 import { emphasisRule } from "./emphasis.ts";
 import { Highlight } from "./highlight.ts";
+import { Typing } from "./typing.ts";
 
 /** What keeps a text's spelling: a heading's depth below the third, a list's mark and its empty lines. */
 const Spelling = Extension.create({
@@ -25,9 +33,14 @@ const Spelling = Extension.create({
 });
 
 const EMPHASIS: Record<string, string[]> = { bold: ["**", "__"], italic: ["*", "_"], strike: ["~~"] };
+/** Not before the line has ended: "--- Monday ---" is text. */
+function dividerRule(this: { type: NodeType }) {
+	return [nodeInputRule({ find: /^(?:---|\*\*\*|___)\n$/, type: this.type })];
+}
 const Kit = StarterKit.extend({
 	addExtensions() {
 		return (this.parent?.() ?? []).map((one) => {
+			if (one.name === "horizontalRule") return (one as BlockNode).extend({ addInputRules: dividerRule });
 			const signs = EMPHASIS[one.name];
 			if (!signs) return one;
 			return (one as Mark).extend({
@@ -37,34 +50,6 @@ const Kit = StarterKit.extend({
 			});
 		});
 	},
-});
-
-/** Tab indents lists and code; elsewhere it does nothing, or the next blank would press a tool. */
-const KeepTab = Extension.create({
-	name: "keepTab",
-	priority: 1, // after all others
-	addKeyboardShortcuts: () => ({ Tab: ({ editor }) => editor.state.selection instanceof TextSelection }),
-});
-
-/**
- * Where something was put before an empty paragraph, Chromium goes on typing at the paragraph's old place, though it names
- * the new one. It has to be told again.
- */
-const Caret = Extension.create({
-	name: "caret",
-	addProseMirrorPlugins: () => [
-		new Plugin({
-			view: () => ({
-				update({ state, dom, composing }, before: EditorState) {
-					const { empty, $from } = state.selection;
-					if (composing || !empty || $from.parent.childCount > 0 || before.doc === state.doc) return;
-					const caret = dom.ownerDocument.getSelection();
-					if (caret?.anchorNode && dom.contains(caret.anchorNode))
-						caret.collapse(caret.anchorNode, caret.anchorOffset);
-				},
-			}),
-		}),
-	],
 });
 
 /** "- [ ] " is how a checklist is written; the kit's own rule knows only "[ ] ". */
@@ -99,10 +84,12 @@ export const editorKit = ({ placeholder, hasBrewChips }: EditorKitOptions): AnyE
 	Code.extend({ excludes: "", priority: 10 }), // the kit's own lets no other mark stand beside it
 	Highlight,
 	Addresses,
-	KeepTab,
-	Caret,
+	Typing,
 	TaskList.configure({ HTMLAttributes: { class: "tasks" } }),
-	Task.configure({ nested: true, a11y: { checkboxLabel: (item) => item.firstChild?.textContent ?? "" } }),
+	Task.configure({
+		nested: true,
+		a11y: { checkboxLabel: (item) => item.firstChild?.textContent || item.textContent },
+	}),
 	Spelling,
 	...(hasBrewChips ? [BrewChip] : []),
 	...(placeholder ? [Placeholder.configure({ placeholder })] : []),

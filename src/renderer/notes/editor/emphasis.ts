@@ -2,13 +2,13 @@ import { InputRule } from "@tiptap/core";
 import type { MarkType } from "@tiptap/pm/model";
 
 /**
- * Marks the words between two signs as they are typed, but only where Markdown would: the stars of "5 * 3 * 2" stay. What
- * "_" does shows the next letter: "_private" may go on as "_private and other_name".
+ * Marks the words between two signs as they are typed, but only where Markdown would, and no patterns: the stars of
+ * "5 * 3 * 2" and "*.log*" stay. What "_" does shows the next letter: "_private" may go on as "_private and other_name".
  */
 export function emphasisRule(sign: string, type: MarkType): InputRule {
 	const letter = `\\${sign[0]}`;
 	const signs = letter.repeat(sign.length);
-	const words = `[^\\s${letter}](?:[^${letter}]*[^\\s${letter}])?`;
+	const words = `[^\\s${letter}./\\\\|<>=~,;:!?%^](?:[^${letter}]*[^\\s${letter}])?`;
 	const next = sign.startsWith("_") ? "[ \\u00a0.,;:!?)]" : "";
 	return new InputRule({
 		find: new RegExp(`(?<![^\\s(])${signs}(${words})${signs}${next}$`),

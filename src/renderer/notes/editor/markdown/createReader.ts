@@ -8,6 +8,8 @@ import {
 	registerBrewChipRule,
 	registerHeadingRule,
 	registerHighlightRule,
+	registerLastBlankRule,
+	registerReferenceRule,
 	registerTaskRule,
 } from "./rules.ts";
 
@@ -30,6 +32,8 @@ export function createReader(schema: Schema): (markdown: string, context: Readin
 	if (hasChips) registerBrewChipRule(md);
 	registerTaskRule(md);
 	registerHeadingRule(md);
+	registerReferenceRule(md);
+	registerLastBlankRule(md);
 	let tokens: Token[] = []; // the parser keeps them to itself
 	const parse = md.parse.bind(md);
 	md.parse = (text, env) => (tokens = parse(text, env));

@@ -1,44 +1,34 @@
 import { Fragment, type Mark, type Node } from "@tiptap/pm/model";
+import { findAddresses, freeText } from "./findAddresses.ts";
 
 /** The same letters with fewer marks. */
-export function withoutMarks(node: Node, isUnwanted: (mark: Mark) => boolean): Node {
-	if (node.isText) return node.mark(node.marks.filter((mark) => !isUnwanted(mark)));
-	return node.copy(Fragment.from(node.children.map((child) => withoutMarks(child, isUnwanted))));
+export function withoutMarks(node: Node, names: RegExp): Node {
+	if (node.isText) return node.mark(node.marks.filter(({ type }) => !names.test(type.name)));
+	return node.copy(Fragment.from(node.children.map((child) => withoutMarks(child, names))));
 }
-
-const isWord = (letter: string | null | undefined) => /[\p{L}\p{N}]/u.test(letter ?? "");
-const isSign = (letter: string | null) => /[\p{P}\p{S}]/u.test(letter ?? "");
-const isBlank = (letter: string | null) => !letter?.trim();
 
 interface Letter {
 	/** Null for a line break. */
 	letter: string | null;
+	/** Its place in the block. */
+	at: number;
 	node: Node;
 	marks: readonly Mark[];
 }
-/**
- * "**Note:**text" is no bold in Markdown, "**Note**:text" is: signs between emphasis and a word lose theirs. So do blanks and
- * line breaks at its ends, where nobody sees it.
- */
-export function withTightMarks(node: Node): Node {
-	if (!node.isTextblock) return node.copy(Fragment.from(node.children.map(withTightMarks)));
+/** The same letters, with the marks that `change` gives them in each block. */
+function changeMarks(node: Node, change: (letters: Letter[], block: Node) => void): Node {
+	if (!node.isTextblock)
+		return node.copy(Fragment.from(node.children.map((child) => changeMarks(child, change))));
 	if (node.type.spec.code) return node;
+	let end = 0;
 	const letters = node.children.flatMap((child): Letter[] =>
-		child.isText
-			? Array.from(child.text ?? "", (letter) => ({ letter, node: child, marks: child.marks }))
-			: [{ letter: null, node: child, marks: child.marks }],
+		(child.isText ? Array.from(child.text ?? "") : [null]).map((letter) => {
+			const at = end;
+			end += letter?.length ?? 1;
+			return { letter, at, node: child, marks: child.marks };
+		}),
 	);
-	for (const name of ["bold", "italic", "strike", "highlight", "link"]) {
-		const has = (at: number) => letters[at]?.marks.some(({ type }) => type.name === name) ?? false;
-		const trim = (at: number, outside: number) => {
-			const edge = letters[at];
-			if (!edge || !has(at) || has(outside)) return;
-			if (!isBlank(edge.letter) && !(isSign(edge.letter) && isWord(letters[outside]?.letter))) return;
-			edge.marks = edge.marks.filter(({ type }) => type.name !== name);
-		};
-		for (let at = 0; at < letters.length; at++) trim(at, at - 1);
-		for (let at = letters.length - 1; at >= 0; at--) trim(at, at + 1);
-	}
+	change(letters, node);
 	const { schema } = node.type;
 	return node.copy(
 		Fragment.from(
@@ -48,3 +38,51 @@ export function withTightMarks(node: Node): Node {
 		),
 	);
 }
+
+/** Signs inside an address would change it: it has a mark as a whole or not at all. */
+export function withWholeAddresses(node: Node): Node {
+	if (findAddresses(node.textContent).length === 0) return node;
+	return changeMarks(node, (letters, block) => {
+		for (const { from, to } of findAddresses(freeText(block))) {
+			const address = letters.filter(({ at }) => at >= from && at < to);
+			const marks = address[0]?.marks.filter((mark) => address.every((one) => mark.isInSet(one.marks)));
+			for (const one of address) one.marks = marks ?? [];
+		}
+	});
+}
+
+const isWord = (letter: string | null | undefined) => /[\p{L}\p{N}]/u.test(letter ?? "");
+/** Code has its ticks around it. */
+const isSign = ({ letter, marks }: Letter) =>
+	/[\p{P}\p{S}]/u.test(letter ?? "") || marks.some(({ type }) => type.name === "code");
+const isBlank = (letter: string | null) => !letter?.trim();
+
+/** Marks, and whether Markdown wants a word at their ends where another one follows. */
+const TIGHT = [
+	["bold", true],
+	["italic", true],
+	["strike", true],
+	["highlight", false],
+	["link", false],
+] as const;
+/**
+ * "**Note:**text" is no bold in Markdown, "**Note**:text" is: signs between emphasis and a word lose theirs. So do blanks and
+ * line breaks at its ends, where nobody sees it.
+ */
+export const withTightMarks = (node: Node): Node =>
+	changeMarks(node, (letters) => {
+		for (const one of letters) // a highlight ends with its line
+			if (one.letter === null) one.marks = one.marks.filter(({ type }) => type.name !== "highlight");
+		for (const [name, needsWord] of TIGHT) {
+			const has = (at: number) => letters[at]?.marks.some(({ type }) => type.name === name) ?? false;
+			const trim = (at: number, outside: number) => {
+				const edge = letters[at];
+				if (!edge || !has(at) || has(outside)) return;
+				const isLoose = needsWord && isSign(edge) && isWord(letters[outside]?.letter);
+				if (!isBlank(edge.letter) && !isLoose) return;
+				edge.marks = edge.marks.filter(({ type }) => type.name !== name);
+			};
+			for (let at = 0; at < letters.length; at++) trim(at, at - 1);
+			for (let at = letters.length - 1; at >= 0; at--) trim(at, at + 1);
+		}
+	});

@@ -1,10 +1,10 @@
 import type { Node, Schema } from "@tiptap/pm/model";
 import { createReader, type ReadingContext } from "./createReader.ts";
-import { withoutMarks, withTightMarks } from "./looseMarks.ts";
+import { withoutMarks, withTightMarks, withWholeAddresses } from "./looseMarks.ts";
 import { patchSpelling } from "./patchSpelling.ts";
 import { readingOf } from "./readingOf.ts";
 import { type Piece, splitBlocks, withoutLastLines } from "./splitBlocks.ts";
-import { ESCAPES, type Escapes, writeMarkdown } from "./writeMarkdown.ts";
+import { ESCAPES, type Escapes, EVERY_SIGN, writeMarkdown } from "./writeMarkdown.ts";
 
 /** How a block or an item of a list stands in the text. */
 interface Spelling {
@@ -20,7 +20,15 @@ interface Spelling {
 }
 const MARK = /^( {0,3})(?:([-+*])|(\d{1,9})([.)]))(?=\s|$)/;
 const OTHER_MARK: Record<string, string> = { "-": "*", "*": "-", "+": "-", ".": ")", ")": "." };
-const DROPS = [/^highlight$/, /^italic$/, /^strike$/, /^bold$/, /^(?!code$|link$)/, /^(?!code$)/, /./];
+/** Each sign is tried alone, which takes a moment. */
+const LONG_TEXT = 2000;
+const CHANGES: readonly ((node: Node) => Node)[] = [
+	(node) => node,
+	withTightMarks,
+	...[/^highlight$/, /^italic$/, /^strike$/, /^bold$/, /^(?!code$|link$)/, /^(?!code$)/].map(
+		(names) => (node: Node) => withoutMarks(withTightMarks(node), names),
+	),
+];
 const isList = (node: Node) => node.type.name.endsWith("List");
 
 /**
@@ -128,23 +136,27 @@ export class NoteText {
 	/** The plainest spelling that reads the same. If there is none, as few marks as possible go, links last, and no letter. */
 	private spell(node: Node, mark?: string): string {
 		if (node.type.name === "paragraph" && !node.textContent.trim()) return "";
-		const marked = mark ? node.type.create({ ...node.attrs, marker: mark }, node.content) : node;
+		const marked = withWholeAddresses(
+			mark ? node.type.create({ ...node.attrs, marker: mark }, node.content) : node,
+		);
 		const items = isList(node) && !mark ? this.spellItems(node) : null;
 		if (items !== null && this.says(items, node)) return items;
-		for (const wanted of [marked, withTightMarks(marked)]) {
+		for (const change of CHANGES) {
+			const wanted = change(marked);
 			for (const escapes of ESCAPES) {
 				const text = this.toText(wanted, escapes);
-				if (this.says(text, wanted)) return text;
+				if (this.says(text, wanted)) return this.withFewerEscapes(text, wanted, escapes);
 			}
 		}
-		const letters = lettersOf([node]);
-		let text = "";
-		for (const names of DROPS) {
-			text = this.toText(
-				withoutMarks(marked, ({ type }) => names.test(type.name)),
-				"all",
-			);
-			if (lettersOf(this.blocksOf(text)) === letters) break;
+		return this.toText(withoutMarks(marked, /./), EVERY_SIGN);
+	}
+	/** People, models and other programs read it as well. */
+	private withFewerEscapes(text: string, node: Node, escapes: Escapes): string {
+		if (text.length > LONG_TEXT) return text;
+		for (const sign of escapes.signs) {
+			const fewer = { ...escapes, signs: escapes.signs.replace(sign, "") };
+			const plainer = this.toText(node, fewer);
+			if (this.says(plainer, node)) [text, escapes] = [plainer, fewer];
 		}
 		return text;
 	}
@@ -197,5 +209,3 @@ function renumbered(item: Spelling, index: number, wanted: number): string | und
 }
 const following = (spelling: Spelling | null): Spelling | undefined => spelling?.after;
 const isSame = (one: Node, other: Node) => readingOf(one) === readingOf(other);
-const lettersOf = (blocks: readonly Node[]) =>
-	blocks.map((block) => block.textContent.replace(/\s+/g, "")).join("");

@@ -1,5 +1,5 @@
 import type { Mark, Node } from "@tiptap/pm/model";
-import { isAddress, sameAddress } from "./findAddresses.ts";
+import { freeText, isAddress, sameAddress } from "./findAddresses.ts";
 
 /** Of what a text says: its letters, its structure and its marks, but not how they are spelled. */
 export const readingOf = (node: Node): string => JSON.stringify(outline(node));
@@ -10,18 +10,27 @@ function outline(node: Node): unknown {
 		? node.type.spec.code
 			? node.textContent
 			: inlineOutline(node)
-		: node.children.map(outline);
+		: node.children.filter((child, at) => at === 0 || !isEmptyLine(child)).map(outline);
 	return [node.type.name, attrs, inside];
 }
+
+/** Below other blocks of a quote or an item it can't be written. */
+const isEmptyLine = (node: Node) => node.type.name === "paragraph" && !node.textContent.trim();
 
 /** Marks of blanks can't be seen, blanks at the ends of lines can't be written, and an address is a link by itself. */
 function inlineOutline(block: Node): string {
 	const lineBreak = block.type.name === "heading" ? " " : "\n";
 	let words = "";
 	let last = "";
+	const free = freeText(block);
+	let end = 0;
 	for (const child of block.children) {
+		const before = free.slice(0, end).slice(-1);
+		end += child.nodeSize;
 		const isBare = ({ type, attrs }: Mark) =>
-			type.name === "link" && !attrs.title && isAddress(child.text ?? "", attrs.href);
+			type.name === "link" &&
+			!attrs.title &&
+			isAddress(child.text ?? "", attrs.href, before, free.slice(end));
 		const marks = child.marks
 			.filter((mark) => !isBare(mark))
 			.map(nameOf)

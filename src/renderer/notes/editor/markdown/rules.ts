@@ -1,25 +1,36 @@
-import type { MarkdownIt, StateCore, Token } from "markdown-it";
+import MarkdownReader, { type MarkdownIt, type StateCore, type StateInline, type Token } from "markdown-it";
 import { parseBrewChipToken } from "#utils/brews/brewChipMarkdown.ts";
-import { findHighlightRun } from "#utils/notes/findHighlightRun.ts";
-import { isAddress } from "./findAddresses.ts";
+import { findHighlightRun, type HighlightRun } from "#utils/notes/findHighlightRun.ts";
+import { findAddresses, isAddress } from "./findAddresses.ts";
 
 /** After code spans, so that what stands in them stays; before emphasis, so that a highlight may hold some. */
 export function registerHighlightRule(md: MarkdownIt): void {
 	md.inline.ruler.before("emphasis", "highlight", (state, isProbe) => {
 		const run = findHighlightRun(state.src, state.pos, state.posMax);
-		if (!run) return false;
+		if (!run || !isClosed(state, run)) return false;
 		if (!isProbe) {
-			const { posMax } = state;
+			const inside: Token[] = [];
+			md.inline.parse(state.src.slice(run.contentStart, run.contentEnd), md, state.env, inside);
 			state.push("highlight_open", "mark", 1);
-			state.pos = run.contentStart;
-			state.posMax = run.contentEnd;
-			state.md.inline.tokenize(state);
+			state.tokens.push(...inside);
+			state.tokens_meta.push(...inside.map(() => null));
 			state.push("highlight_close", "mark", -1);
-			state.posMax = posMax;
 		}
 		state.pos = run.end;
 		return true;
 	});
+}
+/** Not where the closing marks belong to code, a link or an address that begins before them. */
+function isClosed(state: StateInline, { contentStart, contentEnd, end }: HighlightRun): boolean {
+	const { pos, src } = state;
+	state.pos = contentStart;
+	while (state.pos < contentEnd) state.md.inline.skipToken(state);
+	const isReached = state.pos === contentEnd;
+	state.pos = pos;
+	const word = /\S*$/.exec(src.slice(contentStart, contentEnd))?.[0] ?? "";
+	const rest = /^\S*/.exec(src.slice(contentEnd))?.[0] ?? "";
+	const closing = word.length + end - contentEnd;
+	return isReached && !findAddresses(word + rest).some(({ from, to }) => from < word.length && to > closing);
 }
 
 /** A link whose words are its address is that address. */
@@ -32,7 +43,8 @@ export function registerAddressRule(md: MarkdownIt): void {
 				if (open?.type !== "link_open" || words?.type !== "text" || close?.type !== "link_close")
 					return false;
 				if (open.markup === "linkify") return true;
-				const [before = "", after = ""] = [all[at - 1]?.content.slice(-1), all[at + 3]?.content];
+				const textAt = (place: number) => (all[place]?.type === "text" ? (all[place]?.content ?? "") : "");
+				const [before, after] = [textAt(at - 1).slice(-1), textAt(at + 3)];
 				const href = open.attrGet("href") ?? "";
 				return !open.attrGet("title") && isAddress(words.content, href, before, after);
 			};
@@ -121,6 +133,29 @@ function takeCheckbox(item: Token, paragraph: Token | undefined, inline: Token |
 	item.type = "task_item_open";
 	item.meta = { checked: box[1] !== " " };
 	return true;
+}
+
+/** Sources that stand in a list or a quote are seen there. At the top level, definitions of links are kept beside the blocks. */
+export function registerReferenceRule(md: MarkdownIt): void {
+	const { ruler } = new MarkdownReader().block;
+	ruler.enableOnly("reference");
+	const [define] = ruler.getRules("");
+	md.block.ruler.at(
+		"reference",
+		(state, ...place) => state.level === 0 && define?.(state, ...place) === true,
+	);
+}
+
+/** Who has stopped after a blank goes on behind it. Markdown leaves it out. */
+export function registerLastBlankRule(md: MarkdownIt): void {
+	md.core.ruler.push("last_blank", (state) => {
+		const lines = state.src.split("\n");
+		for (const { type, map, children } of state.tokens) {
+			if (type !== "inline" || !map || !children?.some(({ content }) => content.trim())) continue;
+			const blanks = /\S([^\S\n]+)$/.exec(lines[map[1] - 1] ?? "")?.[1];
+			if (blanks) children.push(Object.assign(new state.Token("text", "", 0), { content: blanks }));
+		}
+	});
 }
 
 /** A heading is one line. */

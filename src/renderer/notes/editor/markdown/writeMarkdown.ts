@@ -4,9 +4,21 @@ import { formatBrewChipMarkdown } from "#utils/brews/brewChipMarkdown.ts";
 import { HIGHLIGHT_DELIMITER } from "#utils/notes/findHighlightRun.ts";
 import { findAddresses } from "./findAddresses.ts";
 
-/** How much is escaped: nothing, what would begin a block, or whatever has a meaning somewhere, at last in addresses too. */
-export const ESCAPES = ["none", "blocks", "words", "all"] as const;
-export type Escapes = (typeof ESCAPES)[number];
+/** What is escaped: what would begin a block, and these signs. An address has none, unless nothing else helps. */
+export interface Escapes {
+	atStart: boolean;
+	signs: string;
+	addresses: "plain" | "inBrackets" | "escaped";
+}
+const SIGNS = "\\`*_~[]=<&!:";
+export const EVERY_SIGN: Escapes = { atStart: true, signs: SIGNS, addresses: "escaped" };
+export const ESCAPES: readonly Escapes[] = [
+	{ atStart: false, signs: "", addresses: "plain" },
+	{ atStart: true, signs: "", addresses: "plain" },
+	{ atStart: true, signs: SIGNS, addresses: "plain" },
+	{ atStart: true, signs: SIGNS, addresses: "inBrackets" },
+	EVERY_SIGN,
+];
 
 /** What the library's state has and its types leave out. */
 interface Hidden {
@@ -29,21 +41,24 @@ class Writing extends State {
 		const isLineStart = isBlockStart || /^(?:[>\s]|[-+*] |\d+[.)] |\[[ x]\] )*$/.test(line);
 		const escaped = this.escapeSigns(text);
 		if (!isLineStart) return escaped;
-		return this.escapes === "none" ? escaped.trimStart() : escapeLineStart(escaped.trimStart());
+		return this.escapes.atStart ? escapeLineStart(escaped.trimStart()) : escaped.trimStart();
 	}
 	private escapeSigns(text: string): string {
-		if (this.escapes === "all") return escapeAll(text);
-		if (this.escapes !== "words") return text;
+		const { signs, addresses } = this.escapes;
+		const escape = (part: string) =>
+			part.replace(/[\\`*_~[\]<&!]|=(?==)|:(?=\/\/)/g, (sign) => (signs.includes(sign) ? `\\${sign}` : sign));
+		if (!signs || addresses === "escaped") return escape(text);
 		let end = 0;
 		let escaped = "";
 		for (const { from, to } of findAddresses(text)) {
-			escaped += escapeAll(text.slice(end, from)) + text.slice(from, to);
+			const address = text.slice(from, to);
+			const hasBrackets = addresses === "inBrackets" && !address.startsWith("www.");
+			escaped += escape(text.slice(end, from)) + (hasBrackets ? `<${address}>` : address);
 			end = to;
 		}
-		return escaped + escapeAll(text.slice(end));
+		return escaped + escape(text.slice(end));
 	}
 }
-const escapeAll = (text: string): string => text.replace(/[\\`*_~[\]=<&!]|:(?=\/\/)/g, "\\$&");
 const escapeLineStart = (line: string): string =>
 	line
 		.replace(/^([-+*]|#{1,6})(?=\s|$)/, "\\$1")
@@ -77,8 +92,8 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 		state.write(fence);
 		state.closeBlock(node);
 	},
-	horizontalRule(state, node) {
-		state.write("---");
+	horizontalRule(state, node, parent) {
+		state.write(parent.type.name.endsWith("Item") ? "___" : "---"); // "- ---" is a divider itself
 		state.closeBlock(node);
 	},
 	bulletList: (state, node) => writeList(state, node, () => `${node.attrs.marker || "-"} `, 2),
@@ -98,9 +113,11 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 	hardBreak(state, _node, parent, index) {
 		if (parent.type.name === "heading") return state.write(" ");
 		const hasWords = (at: number) => Boolean(parent.maybeChild(at)?.text?.trim());
-		const places = Array.from({ length: parent.childCount }, (_, at) => at);
-		const isInside =
-			places.some((at) => at < index && hasWords(at)) && places.some((at) => at > index && hasWords(at));
+		const hasWordsFrom = (at: number, step: 1 | -1): boolean => {
+			while (parent.maybeChild(at) && !hasWords(at)) at += step;
+			return hasWords(at);
+		};
+		const isInside = hasWordsFrom(index - 1, -1) && hasWordsFrom(index + 1, 1);
 		// At the edge of a paragraph a break can't be written, and an empty line would end the paragraph.
 		if (isInside) state.write(hasWords(index - 1) ? "\n" : "\\\n");
 	},
@@ -121,7 +138,8 @@ function writeList(state: Writing, list: Node, mark: (index: number) => string, 
 		state.inTightList = isTight;
 		const label = mark(index);
 		// An item that begins with another block has an empty paragraph before it; reading puts it back.
-		const first = item.childCount > 1 && item.firstChild?.childCount === 0 ? 1 : 0;
+		const isBox = item.type.name === "taskItem";
+		const first = !isBox && item.childCount > 1 && item.firstChild?.childCount === 0 ? 1 : 0;
 		state.wrapBlock(" ".repeat(indent ?? label.length), label, list, () => {
 			for (let at = first; at < item.childCount; at++) state.render(item.child(at), item, at);
 		});
@@ -154,7 +172,7 @@ const marks: MarkdownSerializer["marks"] = {
 		mixable: true,
 		open: "[",
 		close(_state, { attrs: { href, title } }) {
-			const plain = href.replace(/&(?=#?\w+;)/g, "\\&");
+			const plain = href.replace(/&(?=#?\w+;)|\\(?=[!-/:-@[-`{-~])/g, "\\$&");
 			const address = /[\s()<>]/.test(href) ? `<${plain.replace(/[<>]/g, "\\$&")}>` : plain;
 			return `](${address}${title ? ` "${title.replace(/["\\]/g, "\\$&")}"` : ""})`;
 		},

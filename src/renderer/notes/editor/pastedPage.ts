@@ -1,0 +1,64 @@
+import { isAddress } from "./markdown/findAddresses.ts";
+
+/** From a web page, a letter or a spreadsheet: what the editor would leave out, in a form that it knows. */
+export function readPastedPage(html: string): string {
+	if (html.includes("data-pm-slice") || !/<(?:a|img|input|li|table)\b/i.test(html)) return html;
+	const page = new DOMParser().parseFromString(html, "text/html");
+	for (const link of page.querySelectorAll("a"))
+		if (isAddress(link.textContent, link.href)) link.replaceWith(link.textContent);
+	for (const list of page.querySelectorAll("ul")) readTasks(list);
+	for (const image of page.querySelectorAll("img")) readImage(image);
+	for (const table of page.querySelectorAll("table")) readTable(table);
+	return page.body.innerHTML;
+}
+
+const boxOf = (item: Element) => {
+	const box = item.querySelector<HTMLInputElement>("input[type=checkbox]");
+	return box?.closest("li") === item ? box : null;
+};
+function readTasks(list: HTMLUListElement): void {
+	const items = Array.from(list.children).filter((child) => child instanceof HTMLLIElement);
+	const isTicked = (item: Element) =>
+		boxOf(item)?.checked ?? (item.role === "checkbox" ? item.ariaChecked === "true" : null);
+	if (items.length === 0 || items.some((item) => isTicked(item) === null)) return;
+	list.dataset.type = "taskList";
+	for (const item of items) {
+		item.dataset.type = "taskItem";
+		item.dataset.checked = String(isTicked(item));
+		boxOf(item)?.remove();
+	}
+}
+
+/** A picture becomes a link to it. Small ones are signs such as "👍". */
+function readImage(image: HTMLImageElement): void {
+	const isSign = image.width > 0 && image.width <= 32;
+	if (isSign || !/^https?:/.test(image.src) || image.closest("a")) return image.replaceWith(image.alt);
+	const link = image.ownerDocument.createElement("a");
+	link.href = image.src;
+	link.textContent = image.alt || "image";
+	image.replaceWith(link);
+}
+
+const BLOCKS = "table, ul, ol, pre, blockquote, h1, h2, h3, h4, h5, h6, p + p, div + div";
+/** The editor shows Markdown's tables as text. Those that only place parts of a page become these parts. */
+function readTable(table: HTMLTableElement): void {
+	const page = table.ownerDocument;
+	const rows = Array.from(table.rows, ({ cells }) => Array.from(cells));
+	const isLayout = table.querySelector(BLOCKS) !== null || rows.every((cells) => cells.length < 2);
+	if (isLayout) {
+		const parts = rows.flat().map((cell) => {
+			const part = page.createElement("div");
+			part.append(...cell.childNodes);
+			return part;
+		});
+		return table.replaceWith(...parts);
+	}
+	const lines = rows.map((cells) => {
+		const words = cells.map((cell) => cell.textContent.trim().replace(/\s+/g, " ").replaceAll("|", "\\|"));
+		return `| ${words.join(" | ")} |`;
+	});
+	lines.splice(1, 0, `|${"---|".repeat(rows[0]?.length ?? 1)}`);
+	const text = page.createElement("p");
+	text.append(...lines.flatMap((line, index) => (index > 0 ? [page.createElement("br"), line] : [line])));
+	table.replaceWith(text);
+}

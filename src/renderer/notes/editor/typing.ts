@@ -1,0 +1,36 @@
+import { Extension } from "@tiptap/core";
+import { type EditorState, NodeSelection, Plugin, TextSelection } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
+
+/** Whoever types on, whatever has the caret, finds the words in the text. */
+export const Typing = Extension.create({
+	name: "typing",
+	priority: 1, // after the lists and code, which Tab indents
+	// It would lead to a tool, which the next blank presses.
+	addKeyboardShortcuts: () => ({ Tab: ({ editor }) => editor.state.selection instanceof TextSelection }),
+	addProseMirrorPlugins: () => [
+		new Plugin({ view: () => ({ update: placeCaret }), props: { handleTextInput: writeBelow } }),
+	],
+});
+
+/**
+ * Where something was put before an empty paragraph, Chromium goes on typing at the paragraph's old place, though it names
+ * the new one. It has to be told again.
+ */
+function placeCaret({ state, dom, composing }: EditorView, before: EditorState): void {
+	const { empty, $from } = state.selection;
+	if (composing || !empty || $from.parent.childCount > 0 || before.doc === state.doc) return;
+	const caret = dom.ownerDocument.getSelection();
+	if (caret?.anchorNode && dom.contains(caret.anchorNode))
+		caret.collapse(caret.anchorNode, caret.anchorOffset);
+}
+
+/** Down leads from the text to a summary's chip or a divider, which no letter may replace. */
+function writeBelow({ state, dispatch }: EditorView, _from: number, _to: number, text: string): boolean {
+	const { selection, schema, tr } = state;
+	const words = schema.nodes.paragraph?.create(null, schema.text(text));
+	if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !words) return false;
+	tr.insert(selection.to, words);
+	dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1 + text.length)).scrollIntoView());
+	return true;
+}

@@ -1,0 +1,125 @@
+// @vitest-environment happy-dom
+import { Editor } from "@tiptap/core";
+import { TextSelection } from "@tiptap/pm/state";
+import { expect, test } from "vitest";
+import { editorKit } from "./editorKit.ts";
+import { EditorSession } from "./editorSession.ts";
+
+function openEditor(markdown: string) {
+	const editor = new Editor({ extensions: editorKit({ hasBrewChips: true }) });
+	let stored = markdown;
+	const session = new EditorSession(editor, markdown, (text) => {
+		stored = text;
+	});
+	const type = (text: string) => {
+		for (const letter of text) {
+			const { view, state } = editor;
+			const { from, to } = state.selection;
+			const plain = () => state.tr.insertText(letter, from, to);
+			const isTaken = view.someProp("handleTextInput", (handle) => handle(view, from, to, letter, plain));
+			if (!isTaken) view.dispatch(plain());
+		}
+	};
+	/** Behind these words, or over them. */
+	const find = (words: string, isMarked = false) => {
+		editor.state.doc.descendants((node, pos) => {
+			if (!node.isTextblock || !node.textContent.includes(words)) return;
+			const from = pos + 1 + node.textContent.indexOf(words);
+			const to = from + words.length;
+			const selection = TextSelection.create(editor.state.doc, isMarked ? from : to, to);
+			editor.view.dispatch(editor.state.tr.setSelection(selection));
+		});
+	};
+	const read = () => {
+		session.deliver();
+		return stored;
+	};
+	return { editor, session, type, find, read };
+}
+
+test.each([
+	["5 * 3 * 2 = 30, rm *.log and *.tmp, int *a, *b;"],
+	[
+		"x==1 or y==2, go==seen==, _private and other_name",
+		"x\\==1 or y\\==2, go\\==seen\\==, _private and other_name",
+	],
+	["*soft* **bold** ~~old~~ ==seen== (*so*)"],
+	["_soft_ and __bold__.", "*soft* and **bold**."],
+	["--- Monday ---"],
+	["I think "],
+	["See https://example.com/x_y. Then www.example.org, README.md and ann@example.org"],
+	["~5 *a* [1] C:\\dir\\_x 2 * 3", "~5 *a* [1] C:\\dir\\\\_x 2 * 3"],
+])("typed: %s", (typed, stored = typed) => {
+	const { type, read } = openEditor("");
+	type(typed);
+	expect(read()).toBe(stored);
+});
+
+test.each([
+	["a letter in the address", "at https://x.org/pge now", "x.org/p", "a", "at https://x.org/page now"],
+	["words behind it", "at https://x.org/a", "x.org/a", ", then go", "at https://x.org/a, then go"],
+	[
+		"words behind a link",
+		"See [the plan](https://x.org/a)",
+		"plan",
+		", go",
+		"See [the plan](https://x.org/a), go",
+	],
+	[
+		"an address that was stored as its own link",
+		"[https://x.org/a](https://x.org/a)",
+		"/a",
+		"b",
+		"https://x.org/ab",
+	],
+	["an item that defines a link", "- [1]: https://x.org/a", "x.org/a", "b", "- [1]: https://x.org/ab"],
+	["code with equal signs", "x==1 and `y==2` or", "or", "x", "x==1 and `y==2` orx"],
+])("typed into %s", (_case, markdown, place, letters, stored) => {
+	const { type, find, read } = openEditor(markdown);
+	find(place);
+	type(letters);
+	expect(read()).toBe(stored);
+});
+
+test.each(["bold", "italic", "strike", "highlight"])("%s words keep the links beside them", (mark) => {
+	const markdown =
+		"See [the plan](https://x.org/plan) and\n**now [go](https://x.org/go)** or https://x.org/a_b.";
+	const { editor, read } = openEditor(markdown);
+	const { doc, schema } = editor.state;
+	const edges = Array.from(
+		doc.textBetween(1, doc.content.size, "", " ").matchAll(/\b|$/g),
+		({ index }) => index + 1,
+	);
+	const lost = edges.flatMap((from) =>
+		edges.flatMap((to) => {
+			if (to <= from) return [];
+			editor.view.dispatch(editor.state.tr.addMark(from, to, schema.mark(mark)));
+			const stored = read();
+			editor.view.dispatch(editor.state.tr.replaceWith(0, editor.state.doc.content.size, doc.content));
+			const isWhole = ["](https://x.org/plan)", "](https://x.org/go)", "https://x.org/a_b"].every((address) =>
+				stored.includes(address),
+			);
+			return isWhole ? [] : [stored];
+		}),
+	);
+	expect(lost).toEqual([]);
+});
+
+const chip = "[brew:7|Plan|2026-01-31 10:00:00]";
+test("a summary that arrives stands below what is being typed", () => {
+	const { type, find, session, read } = openEditor("one two ");
+	find("two ");
+	type("three ");
+	session.take(`one two\n\n${chip}\n`);
+	type("four");
+	expect(read()).toBe(`one two three four\n\n${chip}\n`);
+});
+
+test("no letter takes a summary's place", () => {
+	const { editor, type, read } = openEditor(`${chip}\n`);
+	type("words");
+	expect(read()).toBe(`${chip}\n\nwords\n`);
+	editor.commands.setNodeSelection(0);
+	type("more");
+	expect(read()).toBe(`${chip}\n\nmore\n\nwords\n`);
+});
