@@ -29,14 +29,17 @@ interface AccountsService {
 	/** Method and path of each request, with what it brought. */
 	asked: { what: string; body: Record<string, unknown> | null }[];
 	/** As if somebody had signed in: what a client keeps. */
-	issue(seconds?: number): { access_token: string; refresh_token: string } & Record<string, unknown>;
+	issue(
+		seconds?: number,
+		session?: string,
+	): { access_token: string; refresh_token: string } & Record<string, unknown>;
 }
 
 /** The hosted service: sign-in with a challenge, sessions that are renewed, the table of settings, and the deletion. */
 export async function startAccounts() {
 	const codes = new Map<string, { challenge: string }>();
-	/** Refresh tokens, and since when they are used up. */
-	const renewals = new Map<string, number>();
+	/** Refresh tokens: of which sign-in they are, and since when they are used up. */
+	const renewals = new Map<string, { session: string; usedUpAt: number }>();
 	const service: AccountsService = {
 		mood: "answers",
 		account: ADA,
@@ -44,11 +47,11 @@ export async function startAccounts() {
 		tokenSeconds: 3600,
 		settings: null,
 		asked: [],
-		issue(seconds = service.tokenSeconds) {
+		issue(seconds = service.tokenSeconds, session = randomUUID()) {
 			const expires_at = Math.floor(Date.now() / 1000) + seconds;
-			const claims = { sub: service.account?.id, exp: expires_at, jti: randomUUID() };
+			const claims = { sub: service.account?.id, exp: expires_at, session_id: session, jti: randomUUID() };
 			const refresh_token = randomUUID();
-			renewals.set(refresh_token, Number.POSITIVE_INFINITY);
+			renewals.set(refresh_token, { session, usedUpAt: Number.POSITIVE_INFINITY });
 			return {
 				access_token: `e30.${Buffer.from(JSON.stringify(claims)).toString("base64url")}.signed`,
 				refresh_token,
@@ -62,11 +65,11 @@ export async function startAccounts() {
 
 	const refuse = (error_code: string) => ({ status: 400, body: { code: 400, error_code, msg: error_code } });
 	const renew = ({ refresh_token }: Record<string, unknown>) => {
-		const usedUpAt = renewals.get(String(refresh_token));
-		if (service.mood === "refuses" || !service.account || usedUpAt === undefined || usedUpAt < Date.now())
+		const known = renewals.get(String(refresh_token));
+		if (service.mood === "refuses" || !service.account || !known || known.usedUpAt < Date.now())
 			return refuse("refresh_token_not_found");
-		renewals.set(String(refresh_token), Math.min(usedUpAt, Date.now() + REUSE_MS));
-		return { status: 200, body: service.issue() };
+		known.usedUpAt = Math.min(known.usedUpAt, Date.now() + REUSE_MS);
+		return { status: 200, body: service.issue(undefined, known.session) };
 	};
 	const exchange = ({ auth_code, code_verifier }: Record<string, unknown>) => {
 		const known = codes.get(String(auth_code));
@@ -81,13 +84,14 @@ export async function startAccounts() {
 		method: string,
 		{ pathname, searchParams }: URL,
 		body: Record<string, unknown>,
-		owner: unknown,
+		{ sub: owner, session_id }: Record<string, unknown>,
 	) {
 		switch (`${method} ${pathname}`) {
 			case "POST /auth/v1/token":
 				return searchParams.get("grant_type") === "pkce" ? exchange(body) : renew(body);
 			case "POST /auth/v1/logout":
-				renewals.clear();
+				for (const [token, { session }] of renewals)
+					if (searchParams.get("scope") !== "local" || session === session_id) renewals.delete(token);
 				return { status: 204 };
 			case "DELETE /functions/v1/delete-account":
 				if (service.deletionStatus !== 500) Object.assign(service, { account: null, settings: null });
@@ -130,11 +134,11 @@ export async function startAccounts() {
 			response.writeHead(302, { location: back.href }).end();
 			return;
 		}
-		const claims = headers.authorization?.split(".")[1];
-		const owner = claims && (JSON.parse(Buffer.from(claims, "base64url").toString()) as { sub: unknown }).sub;
+		const token = headers.authorization?.split(".")[1] ?? Buffer.from("{}").toString("base64url");
+		const claims = JSON.parse(Buffer.from(token, "base64url").toString()) as Record<string, unknown>;
 		const reply: { status: number; body?: unknown } =
 			headers.apikey === KEY
-				? answer(method, address, body ?? {}, owner)
+				? answer(method, address, body ?? {}, claims)
 				: { status: 401, body: { message: "No API key found in request" } };
 		response.writeHead(reply.status, { "content-type": "application/json" });
 		response.end(reply.body === undefined ? undefined : JSON.stringify(reply.body));

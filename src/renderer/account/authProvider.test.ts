@@ -59,3 +59,13 @@ test.each([
 	const isTouched = deleteAll.mock.calls.length > 0;
 	expect([error === undefined, stored === null, isTouched]).toEqual([isGone, isGone, isGone]);
 });
+
+test("whoever signs out here stays signed in elsewhere", async () => {
+	const elsewhere = await open({ tokenSeconds: -1 });
+	const session = stored;
+	const { signOutAccount } = await open();
+	await signOutAccount();
+	expect([stored, accounts.asksOf("POST /auth/v1/logout")]).toEqual([null, [expect.anything()]]);
+	stored = session;
+	expect(await elsewhere.getSession()).toMatchObject({ user: { id: ADA.id } });
+});

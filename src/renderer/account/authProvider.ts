@@ -187,9 +187,8 @@ export async function signOutAccount(): Promise<void> {
 	const isLate = new Promise<{ error: Error }>((resolve) => {
 		setTimeout(() => resolve({ error: new Error("The service doesn't answer") }), SIGN_OUT_LIMIT_MS);
 	});
-	const { error } = await Promise.race([client.auth.signOut(), isLate]).catch((reason: Error) => ({
-		error: reason,
-	}));
+	const leaving = client.auth.signOut({ scope: "local" }); // the user's other computers stay signed in
+	const { error } = await Promise.race([leaving, isLate]).catch((reason: Error) => ({ error: reason }));
 	if (error) logger.warn("Sign out error", { error: error.message }, scope);
 	client.drop();
 	opened = null;

@@ -5,6 +5,7 @@ import { LoadingScreen } from "#renderer/app/LoadingScreen.tsx";
 import { screens, warmUp } from "#renderer/app/screens.tsx";
 import { isControlPanel } from "#renderer/app/windowKind.ts";
 import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
+import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { fetchNoteRecordingProviders } from "#renderer/settings/noteRecordingProviders.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import { completeOnboarding, isOverlayWanted } from "./onboardingState.ts";
@@ -49,7 +50,9 @@ export function MainWindowSwitch() {
 		showOverlay();
 		setIsWelcomed(true);
 	};
-	const panel = needsReauth ? <screens.ReauthGate /> : <screens.ControlPanel />;
+	// Whoever is recorded must see it, and be able to end it.
+	const isRecording = useMeetingRecordingStore((state) => state.isAnnouncing || state.isRecording);
+	const panel = needsReauth && !isRecording ? <screens.ReauthGate /> : <screens.ControlPanel />;
 
 	if (!isPanel) return isSplashUp ? null : <screens.Overlay />;
 	return (

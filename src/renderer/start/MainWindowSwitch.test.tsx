@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+import { act } from "react";
+import { createRoot } from "react-dom/client";
+import { expect, test, vi } from "vitest";
+import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
+import { MainWindowSwitch } from "./MainWindowSwitch.tsx";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+vi.hoisted(() => history.replaceState(null, "", "?panel=true"));
+vi.mock("#renderer/app/screens.tsx", () => ({
+	screens: { ReauthGate: () => "Sign in", ControlPanel: () => "Panel" },
+	warmUp: () => {},
+}));
+vi.mock("./StartupSplash.tsx", async () => {
+	const { useEffect } = await import("react");
+	return {
+		StartupSplash: ({ onSequenceComplete }: { onSequenceComplete(): void }) => useEffect(onSequenceComplete),
+	};
+});
+vi.mock("./useStartupBootstrap.ts", () => ({
+	useStartupBootstrap: () => ({ isReady: true, needsReauth: true }),
+}));
+
+test("a session that ends elsewhere takes no recording out of sight", async () => {
+	const place = document.createElement("div");
+	useMeetingRecordingStore.setState({ isRecording: true });
+	await act(async () => createRoot(place).render(<MainWindowSwitch />));
+	expect(place.textContent).toBe("Panel");
+	await act(async () => useMeetingRecordingStore.setState({ isRecording: false }));
+	expect(place.textContent).toBe("Sign in");
+});
