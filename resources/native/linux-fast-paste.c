@@ -117,6 +117,12 @@ static int press_in_x(Window window)
 	if (window != None && !activate(display, window))
 		return fail("the window can't be activated");
 
+	// Where no layout has a V, programs don't hear it whatever key is pressed. These two keys are on all keyboards.
+	if (chord[length - 1] == &letter && !XKeysymToKeycode(display, letter.symbol)) {
+		chord[0] = &shift;
+		chord[1] = &insert;
+		length = 2;
+	}
 	XkbGetState(display, XkbUseCoreKbd, &state);
 	layout = state.group;
 	for (int at = 0; at < length; at++) {

@@ -191,6 +191,17 @@ test("what the user copies meanwhile stays, and so does a text that is meant to"
 	await user.clipboard.write(OLD_CLIPBOARD);
 });
 
+test("a keyboard without Latin letters pastes all the same", async () => {
+	const field = await openTextWindow();
+	await machine.run("setxkbmap", "ru");
+	try {
+		await createManager().pasteText("раз");
+		await expect.poll(field.read, SOON).toBe("раз");
+	} finally {
+		await machine.run("setxkbmap", "us");
+	}
+});
+
 test("keys of the hotkey that are still down don't change the paste keys", async () => {
 	const field = await openTextWindow();
 	await machine.run("xdotool", "keydown", "shift");

@@ -22,6 +22,13 @@ test.each([
 	["a letter that holds it unchanged", "fix the turmeric order", LETTER, []],
 	["another letter", "please call the plumber now", LETTER, []],
 	["punctuation around it", "send the e-mal, please", "send the “e-mail”, please", ["e-mail"]],
+	["a mark at its end", "मुझे हिन्दि बहुत पसंद है", "मुझे हिन्दी बहुत पसंद है", ["हिन्दी"]],
+	[
+		"a sentence without blanks is no word",
+		"今日は斎藤さんと会います 明日は東京へ行きます 楽しみです",
+		"今日は斉藤さんと会います 明日は東京へ行きます 楽しみです",
+		[],
+	],
 	["nothing left", "move it", "", []],
 ])("%s", (_case, pasted, field, expected) => {
 	expect(extractCorrections(pasted, field, ["CARDAMOM"])).toEqual(expected);

@@ -22,6 +22,8 @@ test.each([
 	[["UXTerm"], X11, "shift+Insert", false],
 	[["URxvt"], X11, "shift+Insert", false],
 	[["konsole"], X11, "shift+Insert", true],
+	[["Emacs"], X11, "shift+Insert", false],
+	[["Gvim"], X11, "shift+Insert", false],
 	[["konsole"], GNOME, "shift+Insert", false],
 	[[], X11, "ctrl+v", false],
 	[[], SWAY, "shift+Insert", false],

@@ -12,8 +12,8 @@ export interface LinuxPasteTarget {
 /** Parts of a window's class or of its program's name. "st" counts only as a word: "steam" is no terminal. */
 const TERMINAL =
 	/konsole|gnome-terminal|terminal|kitty|alacritty|terminator|xterm|urxvt|rxvt|tilix|terminology|wezterm|foot|\bst\b|yakuake|ghostty|guake|tilda|hyper|tabby|sakura|warp|termius|waveterm|kgx|org\.gnome\.console|ptyxis|cosmicterm|mlterm|blackbox|cool-retro-term/;
-/** To these, Ctrl+Shift+V is a control character to type. */
-const INSERTS_ONLY = /konsole|\b(u?xterm|u?rxvt)/;
+/** To these, Ctrl+V or Ctrl+Shift+V is a control character to type. */
+const INSERTS_ONLY = /konsole|emacs|\b(u?xterm|u?rxvt|gvim)/;
 
 /** `signals` are the class of the focused window and the name of its program, as far as they are known. */
 export function chooseLinuxPasteTarget(
