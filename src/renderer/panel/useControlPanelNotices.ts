@@ -18,10 +18,7 @@ export function useControlPanelNotices(): ReturnType<typeof useManualUpdate> {
 	);
 	useUpdateToasts();
 
-	const guide = useManualUpdate();
-	const { openIfNeeded } = guide;
-	useEffect(() => bridge.onOpenManualUpdate(() => void openIfNeeded()), [openIfNeeded]);
-	return guide;
+	return useManualUpdate();
 }
 
 const say = (name: "ready" | "problem"): ToastOptions => ({

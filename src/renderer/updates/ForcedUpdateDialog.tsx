@@ -1,4 +1,6 @@
 import { useTranslation } from "react-i18next";
+import { getCachedPlatform } from "#renderer/app/platform.ts";
+import { WindowControls } from "#renderer/app/WindowControls.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Progress } from "#renderer/ui/Marks.tsx";
@@ -33,11 +35,11 @@ export function ForcedUpdateDialog(props: ForcedUpdateDialogProps) {
 			description={t("updates.policy.forceDescription", { version })}
 			footer={
 				updateDownloaded ? (
-					<Button look="primary" isBusy={isInstalling} onClick={onInstall}>
+					<Button data-first-focus look="primary" isBusy={isInstalling} onClick={onInstall}>
 						{t(isInstalling ? "updates.policy.installing" : "updates.policy.installAndRestart")}
 					</Button>
 				) : (
-					<Button look="primary" isBusy={isDownloading} onClick={onDownload}>
+					<Button data-first-focus look="primary" isBusy={isDownloading} onClick={onDownload}>
 						{isDownloading
 							? downloading
 							: t(manualInstall ? "updates.policy.showInstructions" : "updates.policy.downloadUpdate")}
@@ -45,6 +47,12 @@ export function ForcedUpdateDialog(props: ForcedUpdateDialogProps) {
 				)
 			}
 		>
+			{/* The window stays the user's: its own buttons lie under this dialog. */}
+			{getCachedPlatform() !== "darwin" && (
+				<div className="fixed end-0 top-0 h-(--size-titlebar)">
+					<WindowControls />
+				</div>
+			)}
 			{releaseNotes?.trim() && <ReleaseNotes text={releaseNotes.trim()} />}
 			{error && (
 				<p role="alert" className="text-sm text-destructive">

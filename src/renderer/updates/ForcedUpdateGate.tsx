@@ -1,14 +1,16 @@
+import { useEffect } from "react";
+import { bridge } from "#renderer/app/bridge.ts";
 import { ForcedUpdateDialog } from "./ForcedUpdateDialog.tsx";
 import { ManualUpdateDialog } from "./ManualUpdateDialog.tsx";
 import { useManualUpdate } from "./useManualUpdate.ts";
 import { useIsUpdateRequired, useUpdater } from "./useUpdater.ts";
 
-/** Locks the control panel while this version may no longer be used. */
+/** Whatever the window shows: locks it while this version may no longer be used, and opens the guide that a notice offers. */
 export function ForcedUpdateGate() {
 	const isRequired = useIsUpdateRequired();
 	const { status, info, downloadUpdate, installUpdate, ...progress } = useUpdater();
 	const { plan, manualInstall, dialogOpen, setDialogOpen, openIfNeeded } = useManualUpdate();
-	if (!isRequired) return null;
+	useEffect(() => bridge.onOpenManualUpdate(() => void openIfNeeded()), [openIfNeeded]);
 
 	const run = (work: () => Promise<unknown>) => () =>
 		void work().catch(() => {
@@ -18,7 +20,7 @@ export function ForcedUpdateGate() {
 	return (
 		<>
 			<ForcedUpdateDialog
-				open
+				open={isRequired}
 				version={info?.version}
 				releaseNotes={typeof info?.releaseNotes === "string" ? info.releaseNotes : null}
 				manualInstall={manualInstall}

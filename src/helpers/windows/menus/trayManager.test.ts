@@ -111,6 +111,16 @@ test("a click on the icon opens the control panel, also again after it was close
 	expect(manager.controlPanelWindow).toBe(panel);
 });
 
+test("a second click doesn't show a control panel that is still empty", async () => {
+	const { manager, shell } = opened;
+	shell.windows.holdLoads();
+	click();
+	await expect.poll(() => manager.controlPanelWindow).toBeTruthy();
+	click();
+	await new Promise(setImmediate);
+	expect(manager.controlPanelWindow?.isVisible).toBe(false);
+});
+
 test.each([
 	["Control+Shift+Space", true],
 	["F8", false],

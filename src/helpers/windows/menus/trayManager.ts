@@ -108,13 +108,10 @@ export class TrayManager {
 	showControlPanelFromTray(): void {
 		const { windowManager, shell } = this.needs;
 		inBackground(debugLogger, "Opening the control panel from the tray", async () => {
-			const window = windowManager.controlPanelWindow;
-			if (!window || window.isDestroyed) return windowManager.createControlPanelWindow();
 			shell.app.showDock();
-			if (window.isMinimized) window.restore();
-			if (!window.isVisible) window.show();
-			window.focus();
-			if (window.page.isCrashed) window.page.reload();
+			await windowManager.createControlPanelWindow();
+			const page = windowManager.controlPanelWindow?.page;
+			if (page?.isCrashed) page.reload();
 		});
 	}
 
