@@ -35,6 +35,7 @@ export interface DictationDesk {
 /** All that a dictation needs: microphone, voice, speech engine, application, and a window to write into. */
 export async function startDictationDesk(
 	engine: TestEngine = installStandInWhisper(),
+	env: NodeJS.ProcessEnv = {},
 ): Promise<DictationDesk> {
 	const desktop = await startDesktop();
 	const home = mkdtempSync(join(desktop.env.HOME, "user-"));
@@ -47,7 +48,7 @@ export async function startDictationDesk(
 			desktop,
 			home,
 			appPath: engine.app.appPath,
-			env: { START_MINIMIZED: "true" },
+			env: { START_MINIMIZED: "true", ...env },
 		});
 		hotkey = await until(() => app.main(({ made }) => made.hotkeyManager.getActiveHotkey()), "hotkey");
 		await until(() => app.page("mainWindow", "document.querySelector('.mic') !== null"), "overlay");

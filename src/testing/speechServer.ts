@@ -20,14 +20,22 @@ export interface SpeechAnswer {
 }
 
 /** A speech service on this machine: it keeps what it is sent, and answers as a test says. */
-export async function startSpeechServer(answer: (sent: SentForm, count: number) => SpeechAnswer) {
+export async function startSpeechServer(
+	answer: (sent: SentForm, count: number) => SpeechAnswer | Promise<SpeechAnswer>,
+	host = "127.0.0.1",
+) {
 	const heard: SentForm[] = [];
 	const server: Server = createServer((request, reply) => {
 		void buffer(request).then(async (body) => {
 			const { url: path = "", headers } = request;
 			const sent = { path, headers, body, fields: readForm(headers["content-type"], body) };
 			heard.push(sent);
-			const { status = 200, type = "application/json", body: said = "", isCut } = answer(sent, heard.length);
+			const {
+				status = 200,
+				type = "application/json",
+				body: said = "",
+				isCut,
+			} = await answer(sent, heard.length);
 			if (isCut) return request.socket.destroy();
 			reply.writeHead(status, { "content-type": type });
 			const text = typeof said === "string" ? said : JSON.stringify(said);
@@ -37,9 +45,9 @@ export async function startSpeechServer(answer: (sent: SentForm, count: number) 
 			}
 			reply.end();
 		});
-	}).listen(0, "127.0.0.1");
+	}).listen(0, host);
 	await once(server, "listening");
-	const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+	const url = `http://${host}:${(server.address() as AddressInfo).port}`;
 	const end = () => {
 		server.closeAllConnections();
 		server.close();

@@ -1,0 +1,47 @@
+import { type SentForm, type SpeechAnswer, startSpeechServer } from "./speechServer.ts";
+
+/** Who was sent what, and with whose key. */
+interface Received {
+	who: string;
+	what: "sound" | "words";
+	key: string;
+}
+
+/** Servers on addresses of their own. All of them hear and read, and write down whatever they get. */
+export async function startListeners<Name extends string>(names: readonly Name[]) {
+	const received: Received[] = [];
+	const listeners = {
+		received,
+		/** What each of them hears in any sound. */
+		heard: "yes please",
+		/** Whoever is asked answers after this. */
+		pause: Promise.resolve(),
+		urls: {} as Record<Name, string>,
+		/** The same thing counts once. */
+		take: () => {
+			const lines = new Set(received.splice(0).map((one) => JSON.stringify(one)));
+			return [...lines].map((line) => JSON.parse(line) as Received);
+		},
+		end: () => {
+			for (const { end } of servers) end();
+		},
+	};
+	const answer = async (who: Name, { path, headers, body }: SentForm): Promise<SpeechAnswer> => {
+		const what = path.endsWith("/audio/transcriptions") ? "sound" : "words";
+		const key = headers.authorization?.toString().replace("Bearer ", "") ?? "no key";
+		received.push({ who, what, key });
+		await listeners.pause;
+		if (what === "sound") return { body: { text: listeners.heard } };
+		if (!path.endsWith("/chat/completions")) return { status: 404 };
+		const message = { role: "assistant", content: "Yes, please." };
+		const { stream } = JSON.parse(body.toString()) as { stream?: boolean };
+		if (!stream) return { body: { choices: [{ index: 0, message, finish_reason: "stop" }] } };
+		const chunk = { id: "1", choices: [{ index: 0, delta: message, finish_reason: "stop" }] };
+		return { type: "text/event-stream", body: `data: ${JSON.stringify(chunk)}\n\ndata: [DONE]\n\n` };
+	};
+	const servers = await Promise.all(
+		names.map((name, index) => startSpeechServer((sent) => answer(name, sent), `127.0.0.${index + 2}`)),
+	);
+	for (const [index, name] of names.entries()) listeners.urls[name] = servers[index]!.url;
+	return listeners;
+}

@@ -1,0 +1,254 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
+import { type EngineDesk, openEngineDesk, type Server } from "./engineDesk.ts";
+import { startListeners } from "./listeners.ts";
+import { openMeetingDesk } from "./meetingDesk.ts";
+import { startAccounts } from "./standInAccounts.ts";
+import { startStandInStreaming } from "./standInStreaming.ts";
+import { until } from "./testDesktop.ts";
+
+let listeners: Awaited<ReturnType<typeof startListeners<Server | "Groq" | "somebody else">>>;
+let live: Awaited<ReturnType<typeof startStandInStreaming>>;
+let accounts: Awaited<ReturnType<typeof startAccounts>>;
+let desk: DictationDesk;
+let engines: EngineDesk;
+let meeting: ReturnType<typeof openMeetingDesk>;
+beforeAll(async () => {
+	listeners = await startListeners(["A", "B", "Groq", "somebody else"]);
+	live = await startStandInStreaming("openai-realtime");
+	accounts = await startAccounts();
+	desk = await startDictationDesk(undefined, accounts.env);
+	meeting = openMeetingDesk(desk);
+	engines = openEngineDesk(desk, accounts, listeners.urls);
+	await meeting.agree();
+	await desk.app.main(
+		async ({ made }, { Groq, "somebody else": other }, liveUrl) => {
+			const { fetch } = globalThis;
+			const find = (address: string) =>
+				address.replace("https://api.groq.com", Groq).replace(/^https:\/\//, `${other}/`);
+			globalThis.fetch = (address, init) => fetch(find(String(address)), init);
+			Object.assign(made.dictationStreams["openai-realtime"]["service"], { url: liveUrl });
+			await made.windowManager.createControlPanelWindow();
+		},
+		listeners.urls,
+		live.url,
+	);
+	await engines.signIn();
+	await panel(`Promise.all([appBridge.saveOpenAIKey("OpenAI's key"), appBridge.saveGroqKey("Groq's key")])`);
+}, 60_000);
+afterAll(async () => {
+	await desk.end();
+	live.end();
+	listeners.end();
+	await accounts.stop();
+});
+
+const panel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
+
+const recordings = () => desk.app.main(({ made }) => made.databaseManager.getTranscriptions());
+const dictate = async (words: string) => {
+	const { length } = await recordings();
+	listeners.heard = words;
+	await desk.dictate(words);
+	const isThere = async () => {
+		const rows = await recordings();
+		return rows.length > length && rows[0]?.status === "completed";
+	};
+	await until(isThere, "a dictation");
+};
+/** With the latest dictations as its recordings. */
+const openRecordings = async (count: number) => {
+	const title = `Recordings ${Date.now()}`;
+	await desk.app.main(
+		({ made: { databaseManager, windowManager } }, name, many) => {
+			const { note } = databaseManager.saveNote(name, "");
+			for (const { id } of databaseManager.getTranscriptions(many))
+				databaseManager.linkTranscriptionToNote(id, note.id);
+			windowManager.sendToControlPanel("navigate-to-note", { noteId: note.id, folderId: null });
+		},
+		title,
+		count,
+	);
+	await meeting.shows(title);
+	await engines.click("Recordings");
+};
+const noJobs = () =>
+	until(async () => {
+		const { jobs } = await panel<{ jobs: unknown[] }>(
+			"appBridge.listTranscriptionJobs({ activeOnly: true })",
+		);
+		return jobs.length === 0;
+	}, "the end of all jobs");
+const saveNote = () =>
+	desk.app.main(({ made: { databaseManager } }) => {
+		const { id } = databaseManager.saveNote("New note", "The tiles are sage.").note;
+		databaseManager.updateNote(id, { auto_generate_brews: 1 });
+		return id;
+	});
+const summarize = (noteId: number) => panel(`appBridge.requestAutoBrew(${noteId})`);
+const beginConversation = async () => {
+	const noteId = await meeting.openNote(`Conversation ${Date.now()}`);
+	await meeting.pressBar();
+	await meeting.isRecording();
+	await desk.microphone.say("yes please");
+	return noteId;
+};
+const converse = async () => {
+	const noteId = await beginConversation();
+	await meeting.pressBar();
+	await meeting.words(noteId);
+};
+const transcribeAgain = async () => {
+	await openRecordings(1);
+	await engines.click("Retranscribe");
+	await noJobs();
+};
+const ask = async () => {
+	await engines.click("Chat");
+	await engines.click("New chat");
+	await until(() => panel("document.activeElement.matches('[data-chat-input]')"), "the field for questions");
+	await engines.type("hello");
+	await engines.press("Return");
+	const isAnswered = "document.querySelector('.talk')?.innerText.trim().split('\\n').length > 1";
+	await until(() => panel(isAnswered), "an answer");
+};
+
+/** Everything that sound and words are used for. */
+const PURPOSES: [name: string, gets: ("sound" | "words")[], use: () => Promise<unknown>][] = [
+	["a dictation", ["sound", "words"], () => dictate("yes please")],
+	["a word to the agent", ["sound", "words"], () => dictate("office yes please")],
+	["a conversation", ["sound"], converse],
+	["a summary of it", ["words"], () => engines.click("Brew now")],
+	["a summary and title by themselves", ["words"], async () => summarize(await saveNote())],
+	["a recording once more", ["sound"], transcribeAgain],
+	["a question", ["words"], ask],
+];
+
+const NO_KEYS = { sound: "no key", words: "no key" };
+const KEYS_OF_A = { sound: "A's stt key", words: "A's llm key" };
+const GROQ = ["Groq", "Whisper Large v3", "GPT-OSS 20B"] as const;
+type Who = Server | "Groq" | null;
+test.each<[string, change: () => Promise<unknown>, who: Who, keys: { sound: string; words: string }]>([
+	[
+		"a service, whoever else's key is stored",
+		() => engines.choose(...GROQ),
+		"Groq",
+		{ sound: "Groq's key", words: "Groq's key" },
+	],
+	["a server of one's own", () => engines.goTo("A"), "A", KEYS_OF_A],
+	[
+		"the one that another computer has chosen",
+		() => engines.savePreset("Office").then(() => engines.followTo("B")),
+		"B",
+		NO_KEYS,
+	],
+	["the first one again, by its preset", () => engines.applyPreset("Office"), "A", KEYS_OF_A],
+	[
+		"this computer, whatever another one has chosen",
+		() => engines.goHome().then(() => engines.followTo("B")),
+		null,
+		NO_KEYS,
+	],
+	[
+		"the server of somebody else's account, without the keys of the one before",
+		async () => {
+			await engines.changeAccount();
+			await engines.choose(...GROQ);
+			await engines.followTo("B");
+		},
+		"B",
+		NO_KEYS,
+	],
+])(
+	"%s gets everything, and nobody else anything",
+	async (_case, change, who, keys) => {
+		await change();
+		listeners.received.length = 0;
+		for (const [purpose, gets, use] of PURPOSES) {
+			await use();
+			const expected = who ? gets.map((what) => ({ who, what, key: keys[what] })) : [];
+			await until(() => listeners.received.length >= expected.length, `${purpose} at ${who}`);
+			expect([purpose, listeners.take()]).toEqual([purpose, expected]);
+		}
+		const names = { A: new URL(listeners.urls.A).host, B: new URL(listeners.urls.B).host, Groq: "groq" };
+		const namedIn = (text: string) =>
+			Object.entries(names).flatMap(([name, place]) => (text.toLowerCase().includes(place) ? [name] : []));
+		const named = who ? [who] : [];
+		expect(namedIn(await panel("document.querySelector('.banner')?.innerText ?? ''"))).toEqual(
+			who === "Groq" ? [] : named, // the chat speaks of small models only
+		);
+		expect(namedIn(await engines.readStatus())).toEqual(named);
+		expect(namedIn(await engines.readSettings())).toEqual(named);
+	},
+	60_000,
+);
+
+/** Nobody gets an answer before the end of this. */
+function holdAnswers(): () => void {
+	let answer = () => {};
+	listeners.pause = new Promise((resolve) => {
+		answer = resolve;
+	});
+	return answer;
+}
+const keysSent = () => listeners.received.splice(0).map(({ key }) => key);
+
+test("recordings that wait, or are just being heard, follow to this computer", async () => {
+	await engines.goTo("A");
+	await openRecordings(4);
+	const answer = holdAnswers();
+	for (let count = 0; count < 4; count++) await engines.click("Retranscribe");
+	await until(() => listeners.received.length === 2, "two recordings at the server");
+	await engines.goHome();
+	answer();
+	await noJobs();
+	expect(keysSent()).toEqual(["A's stt key", "A's stt key"]);
+	const rows = (await recordings()).slice(0, 4);
+	expect(rows.map(({ status }) => status)).toEqual(Array(4).fill("completed"));
+}, 60_000);
+
+test("a summary that is being written begins anew with whoever is chosen meanwhile", async () => {
+	await engines.goTo("A", ["llm"]);
+	const noteId = await saveNote();
+	const answer = holdAnswers();
+	const summary = summarize(noteId);
+	await until(() => listeners.received.length === 1, "a summary at the first server");
+	await engines.goTo("B", ["llm"]);
+	answer();
+	await summary;
+	const title = () => desk.app.main(({ made }, id) => made.databaseManager.getNote(id)?.title, noteId);
+	await until(async () => (await title()) !== "New note", "a title");
+	expect(keysSent()).toEqual(["A's llm key", "B's llm key", "B's llm key"]);
+}, 60_000);
+
+test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
+	["recorded and read along", () => engines.goTo("A", ["stt"]), () => listeners.received.length > 0],
+	[
+		"heard live",
+		() => engines.choose("OpenAI", "GPT-4o Mini Transcribe", ""),
+		() => live.sessions.some(({ sound }) => sound.length > 10_000),
+	],
+])(
+	"a conversation that is %s goes on at this computer",
+	async (_case, change, hasHeard) => {
+		await change();
+		live.lastWords = ["yes please"];
+		const noteId = await beginConversation();
+		const look = async () => {
+			for (const tab of ["raw", "transcript"])
+				await panel(`document.querySelector(".segmented [data-value=${tab}]").click()`);
+			return hasHeard();
+		};
+		await until(look, "a server that hears");
+		await engines.goHome();
+		const sent = () => [listeners.received.length, ...live.sessions.map(({ sound }) => sound.length)];
+		const before = sent();
+		await desk.microphone.say("this is another sentence");
+		await look();
+		await meeting.pressBar();
+		await until(async () => (await meeting.lines(noteId)).length > 1, "both sentences");
+		expect((await meeting.lines(noteId))[0]?.text).toBe("yes please");
+		expect(sent()).toEqual(before);
+	},
+	60_000,
+);
