@@ -18,7 +18,13 @@ export class BorrowedSelection {
 	async fill(): Promise<void> {
 		const { clipboard, selection, options } = this;
 		if (options.isReturned && !this.copied) this.saved = await clipboard.read(selection);
-		this.copied = await clipboard.writeText(this.text, selection, options.page);
+		this.copied = await clipboard.writeText(this.text, selection, options.page, options.isReturned);
+	}
+	/** The text stays, for the user to paste it and for histories to keep. */
+	async leave(): Promise<void> {
+		const { clipboard, selection, options } = this;
+		if (options.isReturned && (await this.copied?.isStillThere()))
+			await clipboard.writeText(this.text, selection, options.page);
 	}
 
 	/** Resolves once that window's program has taken the text; never, while there is none to take. */

@@ -170,13 +170,17 @@ export class ClipboardManager {
 			});
 			report({ method: pasted?.method ?? "copied only" });
 			const selections = [clipboard, primary];
-			if (!pasted || !(await this._isTaken(selections, pasted))) return "copied";
+			if (!pasted || !(await this._isTaken(selections, pasted))) {
+				await clipboard.leave();
+				return "copied";
+			}
 			this.last = { text, window };
 			this.caret.begin();
 			await this._giveBack(selections);
 			return "pasted";
 		} catch (error) {
 			report({ error: errorMessage(error) });
+			inBackground(this.log, "Leaving the text on the clipboard", clipboard.leave());
 			throw error;
 		}
 	}

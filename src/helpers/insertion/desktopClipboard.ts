@@ -13,6 +13,8 @@ import type {
 const MAX_BYTES = 64 * 1024 * 1024;
 const limitsOf = (isAhead: boolean) => ({ maxBytes: MAX_BYTES, timeoutMs: isAhead ? 30_000 : 3000, isAhead });
 const TEXT = "text/plain;charset=utf-8";
+/** Clipboard managers that keep a history look away from content with this beside it. */
+const PASSING_BY: ClipboardFormat = { type: "x-kde-passwordManagerHint", bytes: Buffer.from("secret") };
 const WRITE_LIMIT_MS = 50;
 const PASTE_LIMIT_MS = 200;
 
@@ -27,8 +29,13 @@ export interface DesktopClipboard {
 	/** `isAhead`: while nobody waits for it yet. */
 	read(selection: ClipboardSelection, isAhead?: boolean): Promise<ClipboardFormat[]>;
 	readText(): Promise<string>;
-	/** Rejects when the text is nowhere to be pasted from. */
-	writeText(text: string, selection: ClipboardSelection, page?: ShellPage): Promise<CopiedText>;
+	/** Rejects when the text is nowhere to be pasted from. `isPassingBy`: only for the moment of a paste. */
+	writeText(
+		text: string,
+		selection: ClipboardSelection,
+		page?: ShellPage,
+		isPassingBy?: boolean,
+	): Promise<CopiedText>;
 	write(formats: ClipboardFormat[], selection: ClipboardSelection): Promise<void>;
 }
 type ClipboardShell = Pick<Shell, "clipboard">;
@@ -43,8 +50,14 @@ export class SystemClipboard implements DesktopClipboard {
 	readText(): Promise<string> {
 		return this.shell.clipboard.readText();
 	}
-	async writeText(text: string, selection: ClipboardSelection): Promise<CopiedText> {
-		const ownership = await this.shell.clipboard.writeText(text, selection);
+	async writeText(
+		text: string,
+		selection: ClipboardSelection,
+		_page?: ShellPage,
+		isPassingBy = false,
+	): Promise<CopiedText> {
+		const formats = [{ type: TEXT, bytes: Buffer.from(text) }, ...(isPassingBy ? [PASSING_BY] : [])];
+		const ownership = await this.shell.clipboard.write(formats, { selection });
 		return {
 			isStillThere: () => ownership.isStillHeld(),
 			fetched: (timeoutMs, byWindowId) => ownership.fetched(timeoutMs, byWindowId),

@@ -138,7 +138,8 @@ test("a text that nobody takes stays on the clipboard, and holds up the next one
 	expect(await first).toBe("copied");
 	expect(Date.now() - startedAt).toBeLessThan(3000);
 	expect(await second).toBe("copied");
-	expect(await user.clipboard.readText()).toBe("zwei");
+	const { type } = OLD_CLIPBOARD[0]!;
+	expect(await user.clipboard.read()).toEqual([{ type, bytes: Buffer.from("zwei") }]);
 	await user.clipboard.write(OLD_CLIPBOARD);
 	deaf.kill();
 });

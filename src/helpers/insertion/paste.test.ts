@@ -27,6 +27,8 @@ const asFormats = (text: string): ClipboardFormat[] => [
 ];
 class FakeClipboard implements ShellClipboard {
 	formats = asFormats("before");
+	/** The types of all that was ever written. */
+	written: string[][] = [];
 
 	constructor(private readonly isThere: boolean) {}
 
@@ -38,6 +40,7 @@ class FakeClipboard implements ShellClipboard {
 	}
 	async write(formats: ClipboardFormat[]) {
 		this.formats = formats;
+		this.written.push(formats.map(({ type }) => type));
 		return { isStillHeld: async () => this.formats === formats, fetched: async () => true };
 	}
 	async readText() {
@@ -94,6 +97,7 @@ function startMachine(platform: string, env: NodeJS.ProcessEnv, programs: Record
 	return machine;
 }
 
+const keepsCopy = { restoreClipboard: false };
 const APPLESCRIPT = expect.stringMatching(/^osascript .*key code 9/);
 const POWERSHELL = expect.stringMatching(/^powershell.exe -NoProfile/);
 
@@ -130,6 +134,17 @@ test.each([
 		await expect.poll(() => machine.clipboard.readText()).toBe("before");
 	},
 );
+
+test("clipboard histories are asked to look away from a text in passing, not from one that stays", async () => {
+	const [text, hint] = ["text/plain;charset=utf-8", "x-kde-passwordManagerHint"];
+	const machine = startMachine("win32", {}, { "windows-fast-paste.exe": "" });
+	await machine.paste();
+	await machine.paste(keepsCopy);
+	expect(machine.clipboard.written).toEqual([[text, hint], [text], [text]]);
+	const broken = startMachine("win32", {}, {});
+	await broken.paste();
+	await expect.poll(() => broken.clipboard.written).toEqual([[text, hint], [text]]);
+});
 
 test("macOS: a program that failed once isn't tried again", async () => {
 	const machine = startMachine("darwin", {}, { "macos-fast-paste": "exit 2", osascript: "" });
@@ -187,7 +202,6 @@ const GNOME = { ...KDE, XDG_CURRENT_DESKTOP: "GNOME" };
 const SWAY = { WAYLAND_DISPLAY: "wayland-1", SWAYSOCK: "/run/sway" };
 const HYPRLAND = { WAYLAND_DISPLAY: "wayland-1", HYPRLAND_INSTANCE_SIGNATURE: "1" };
 const HELPER = `linux-fast-paste-${process.arch}`;
-const keepsCopy = { restoreClipboard: false };
 const BAKERS =
 	'case "$1" in help) echo "the bakers";; *) echo "${YDOTOOL_SOCKET-none}" >> "$HOME/socket"; esac';
 
