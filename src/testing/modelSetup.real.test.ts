@@ -139,5 +139,8 @@ test("a provider needs its key, which is kept on leaving the field", async () =>
 	await choose("Next");
 	await shows("You're all set");
 	expect(await choices()).toMatchObject({ textAgentProvider: "openai", cleanupModel: "gpt-5-mini" });
-	expect(await page("appBridge.getOpenAIKey()")).toBe("sk-typed");
+	await until(
+		async () => (await page("appBridge.getOpenAIKey()")) === "sk-typed",
+		"the key in the main process",
+	);
 });

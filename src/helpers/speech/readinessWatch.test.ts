@@ -5,7 +5,7 @@ import { openTestStore } from "#testing/openTestStore.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
-import { KEPT_SETTINGS, type KeptSettings } from "#utils/settings/keptSettings.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { type ReadinessNeeds, ReadinessWatch } from "./readinessWatch.ts";
 
 afterEach(() => void vi.useRealTimers());
@@ -21,8 +21,6 @@ function start() {
 	const prewarmServer = vi.fn<ReadinessNeeds["modelManager"]["prewarmServer"]>();
 	const jobs: Pick<DownloadJob, "id" | "receivedBytes" | "totalBytes">[] = [];
 	const { store } = openTestStore();
-	const choose = (settings: Partial<KeptSettings>) =>
-		store.setKeptSettings({ ...KEPT_SETTINGS, ...settings });
 	const env: Record<string, string> = { CORVALEN_SETUP_STATE: file };
 	const writeState = (state: Partial<SpeechSetup>) => writeFileSync(file, JSON.stringify(state));
 	const watch = new ReadinessWatch({
@@ -49,11 +47,11 @@ function start() {
 		broadcastToWindows: (channel, ...values) => void told.push([channel, values[0] as SpeechReadiness]),
 		env,
 	});
-	return { folder, found, jobs, told, startServer, prewarmServer, env, choose, writeState, watch };
+	return { folder, found, jobs, told, startServer, prewarmServer, env, store, writeState, watch };
 }
 
 test("windows hear how it goes on, and the engine starts as soon as it can", async () => {
-	const { found, jobs, told, startServer, choose, writeState, watch } = start();
+	const { found, jobs, told, startServer, env, store, writeState, watch } = start();
 	const pass = async (change: Partial<typeof found>) => {
 		Object.assign(found, change);
 		writeState({ engine: "building" });
@@ -69,14 +67,14 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 		what: "model",
 		reason: "absent", // nobody fetches that one
 	});
-	choose({ useLocalWhisper: false, transcriptionMode: "providers" });
+	store.setKeptSettings({ ...KEPT_SETTINGS, useLocalWhisper: false });
 	expect(await watch.look()).toEqual({ state: "ready" }); // nothing is waited for here
-	choose({ localTranscriptionProvider: "nvidia", parakeetModel: "tdt" });
+	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "nvidia", PARAKEET_MODEL: "tdt" });
 	expect(await watch.look()).toEqual({ state: "ready" });
 	expect(await watch.look({ engine: "parakeet", model: "other" })).toMatchObject({
 		detail: "/parakeet/other",
 	});
-	choose({});
+	Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "whisper" });
 	expect(await pass({ downloaded: true })).toEqual({ state: "ready" });
 	await vi.waitFor(() => expect(startServer).toHaveBeenCalledOnce());
 	await vi.waitFor(() => expect(vi.getTimerCount()).toBe(0));

@@ -11,7 +11,6 @@ import type { ShellApp } from "#types/shell.ts";
 import type { ModelDownload, SpeechReadiness, SpeechSetup } from "#types/speechReadiness.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { decideReadiness } from "#utils/speech/speechReadiness.ts";
-import { whoHears } from "#utils/speech/whoHears.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
 import { FIRST_MODEL, FirstModel, type FirstModelNeeds } from "./firstModel.ts";
 import { DEFAULT_PARAKEET, type ParakeetManager } from "./parakeetManager.ts";
@@ -154,9 +153,11 @@ export class ReadinessWatch {
 	}
 
 	private _chosen(): EngineChoice | null {
-		const settings = this.needs.databaseManager.getKeptSettings();
-		const { route, model } = whoHears({ ...settings, isSignedIn: false });
-		return route === "whisper" || route === "parakeet" ? { engine: route, model: model || undefined } : null;
+		const { LOCAL_TRANSCRIPTION_PROVIDER: provider, PARAKEET_MODEL, LOCAL_WHISPER_MODEL } = this.env;
+		if (provider === "nvidia") return { engine: "parakeet", model: PARAKEET_MODEL || undefined };
+		// A first start has no provider either, until a window has told it.
+		const isHeardHere = provider || this.needs.databaseManager.getKeptSettings().useLocalWhisper;
+		return isHeardHere ? { engine: "whisper", model: LOCAL_WHISPER_MODEL || undefined } : null;
 	}
 	private async _readSetup(): Promise<SpeechSetup | null> {
 		const file = this.env.CORVALEN_SETUP_STATE;

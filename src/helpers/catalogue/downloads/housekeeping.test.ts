@@ -15,6 +15,7 @@ import {
 	checkDiskSpace,
 	claimPartial,
 	cleanupStaleDownloads,
+	discardPartials,
 	fetchWithSpace,
 	requireSpace,
 } from "./housekeeping.ts";
@@ -78,6 +79,17 @@ test("a download fits beside those that are on their way", async () => {
 	finish();
 	await first;
 	expect(await fetchSecond()).toBe("path");
+});
+
+test("of all that downloads have left, only what is being written stays", async () => {
+	const folder = temporaryFolder();
+	for (const name of ["model.bin", "stopped.bin.tmp", "stopped.bin.tmp.json", "running.bin.tmp"]) {
+		writeFileSync(join(folder, name), "bytes");
+	}
+	const release = await claimPartial(join(folder, "running.bin.tmp"));
+	await discardPartials(folder);
+	release();
+	expect(readdirSync(folder)).toEqual(["model.bin", "running.bin.tmp"]);
 });
 
 test("a part that another running application writes is left to it", async () => {
