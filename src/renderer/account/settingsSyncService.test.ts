@@ -8,6 +8,7 @@ const pushed: Record<string, unknown>[] = [];
 let pushes: () => { success: true; updatedAt: string } | { success: false; error: string };
 
 vi.mock("./authProvider.ts", () => ({ getSession: async () => ({ access_token: "token" }) }));
+vi.mock("./startWindowsAnew.ts", () => ({ startWindowsAnew: () => {} }));
 
 beforeEach(() => {
 	vi.useFakeTimers();
@@ -25,7 +26,9 @@ afterEach(() => {
 	vi.useRealTimers();
 });
 
-async function open() {
+/** A window of this person. The one before is gone. */
+async function open(id = "ada") {
+	vi.clearAllTimers();
 	const { getSettings, initializeSettings } = await openTestWindow({
 		syncPullSettings: async () => {
 			pulls++;
@@ -41,7 +44,7 @@ async function open() {
 	const { settingsSyncService } = await import("./settingsSyncService.ts");
 	const { neighbours } = await import("#renderer/settings/neighbours.ts");
 	neighbours.accountBackup = settingsSyncService;
-	useAccountState.setState({ isLoaded: true, user: { id: "ada" } });
+	useAccountState.setState({ isLoaded: true, user: { id } });
 	await initializeSettings();
 	return { getSettings, service: settingsSyncService };
 }
@@ -112,4 +115,44 @@ test("nothing is pushed before the account has said what it holds", async () => 
 	await vi.advanceTimersByTimeAsync(300_000);
 	expect(pushed).toMatchObject([{ theme: "auto" }]); // a new account gets all of them
 	expect((await service.pushWaiting()).success).toBe(true);
+});
+
+test("words that were learned before there was an account join those of the other computer", async () => {
+	localStorage.setItem("customDictionary", '["Byron"]');
+	account.settings = { theme: "dark", customDictionary: ["Ada"] };
+	const { getSettings, service } = await open();
+	await service.pullFromCloud();
+	await vi.advanceTimersByTimeAsync(2000);
+	expect(getSettings()).toMatchObject({ theme: "dark", customDictionary: ["Byron", "Ada"] });
+	expect(pushed.at(-1)).toMatchObject({ customDictionary: ["Byron", "Ada"] });
+});
+
+/** In a window that shows somebody else's settings: it starts anew. */
+async function signIn(id: string) {
+	const former = await open(id);
+	await former.service.pullFromCloud();
+	const next = await open(id);
+	await next.service.pullFromCloud();
+	return next;
+}
+test("the next person gets nothing of the former one's, who finds everything again", async () => {
+	account.settings = { theme: "light", customDictionary: ["Ada"] };
+	const first = await open();
+	await first.service.pullFromCloud();
+	const own = { theme: "dark", customDictionary: '["Byron","Ada"]', noteFilesPath: "/home/ada" };
+	Object.assign(localStorage, own); // none of it has reached the account
+
+	account.settings = null;
+	const bobs = await signIn("bob");
+	expect(Object.keys(own).filter((key) => localStorage.getItem(key))).toEqual([]);
+	bobs.getSettings().setAdvancedMode(false);
+	await vi.advanceTimersByTimeAsync(2000);
+	expect(pushed.at(-1)).toMatchObject({ theme: "light", customDictionary: [], noteFilesPath: "" });
+
+	account.settings = { theme: "light", customDictionary: ["Ada", "Lovelace"] };
+	const again = await signIn("ada");
+	await vi.advanceTimersByTimeAsync(2000);
+	const all = { theme: "dark", customDictionary: ["Byron", "Ada", "Lovelace"] };
+	expect(again.getSettings()).toMatchObject({ ...all, noteFilesPath: "/home/ada" });
+	expect(pushed.at(-1)).toMatchObject(all);
 });

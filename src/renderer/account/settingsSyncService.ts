@@ -3,21 +3,20 @@ import { logger } from "#renderer/app/logger.ts";
 import { followTextChoice } from "#renderer/settings/migrations.ts";
 import { STORED_KEYS, type StoredKey, storedRow } from "#renderer/settings/settingsState.ts";
 import { hydrateFromLocalStorage, SETTINGS_KEYS_TO_SYNC } from "#renderer/settings/sync.ts";
-import { hasUnsentSettings, mergeSettings, type SettingTexts } from "#utils/account/mergeSettings.ts";
+import { hasUnsentSettings, mergeSettings } from "#utils/account/mergeSettings.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { useAccountState } from "./accountState.ts";
 import { getSession } from "./authProvider.ts";
+import { agreeOn, moveIn, readAgreed, readLocal } from "./settingsOwner.ts";
+import { startWindowsAnew } from "./startWindowsAnew.ts";
 
 const scope = "settingsSync";
 const PUSH_DELAY_MS = 2000;
 const PULL_INTERVAL_MS = 300_000;
 /** Whoever waits longer for the account goes on without it. */
 const PATIENCE_MS = 10_000;
-/** Beside the settings: what the account and this computer last agreed on, and whose account it was. */
-const AGREED = "settingsBackup.agreed";
 /** Shown in the settings. */
 const LAST_SYNC = "lastSyncedAt.settings";
-export const BACKUP_ENTRIES: readonly string[] = [AGREED, LAST_SYNC];
 
 interface SyncResult {
 	success: boolean;
@@ -43,21 +42,8 @@ const orLate = (work: Promise<SyncResult>): Promise<SyncResult> =>
 		}),
 	]);
 
-function readLocal(): SettingTexts {
-	const entries = STORED_KEYS.map((key) => [key, localStorage.getItem(key)]);
-	return Object.fromEntries(entries.filter(([, text]) => text !== null)) as SettingTexts;
-}
-function readAgreed(owner: string): SettingTexts | null {
-	const stored = JSON.parse(localStorage.getItem(AGREED) ?? "null") as {
-		owner: string;
-		texts: SettingTexts;
-	} | null;
-	return stored?.owner === owner ? stored.texts : null;
-}
-const agreeOn = (owner: string, texts: SettingTexts): void =>
-	localStorage.setItem(AGREED, JSON.stringify({ owner, texts }));
 const hasUnsent = (owner: string): boolean =>
-	hasUnsentSettings(SETTINGS_KEYS_TO_SYNC, readLocal(), readAgreed(owner) ?? {});
+	hasUnsentSettings(SETTINGS_KEYS_TO_SYNC, readLocal(), readAgreed(owner));
 const noteSync = (): void => localStorage.setItem(LAST_SYNC, new Date().toISOString());
 
 /** Keeps the settings of this window's user in their account, and brings them to the user's other computers. */
@@ -122,10 +108,13 @@ class SettingsSyncService {
 	}
 
 	private async pull(): Promise<SyncResult> {
-		if (!this.canSync()) return DISABLED;
 		const owner = useAccountState.getState().user?.id;
 		if (!owner) return SIGNED_OUT;
-		if (!readAgreed(owner)) agreeOn(owner, readLocal()); // what changes from now on is the user's choice
+		if (!(await moveIn(owner))) {
+			startWindowsAnew();
+			return SIGNED_OUT;
+		}
+		if (!this.canSync()) return DISABLED;
 		const token = await this.findToken();
 		if (!token) return SIGNED_OUT;
 		const { settings: remote, error } = await bridge.syncPullSettings(token);
@@ -138,7 +127,7 @@ class SettingsSyncService {
 		return { success: true, pulled: remote !== null };
 	}
 	private takeOver(owner: string, remote: Record<string, unknown>): void {
-		const before = { local: readLocal(), agreed: readAgreed(owner) ?? {} };
+		const before = { local: readLocal(), agreed: readAgreed(owner) };
 		const { taken, agreed, elsewhere } = mergeSettings({ remote, ...before, isSetting: isStored });
 		this.elsewhere = Object.fromEntries(elsewhere.map((name) => [name, remote[name]]));
 		for (const [name, text] of Object.entries(taken)) localStorage.setItem(name, text);

@@ -1,7 +1,7 @@
 import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
 import { openAccount } from "#renderer/account/authProvider.ts";
-import { followLeaving } from "#renderer/account/leaveAccount.ts";
 import { settingsSyncService } from "#renderer/account/settingsSyncService.ts";
+import { followLeaving } from "#renderer/account/startWindowsAnew.ts";
 import { startMicDeviceSync } from "#renderer/dictation/capture/micDeviceSync.ts";
 import { followRunningRecordings } from "#renderer/meetings/runningRecordings.ts";
 import { noteFollowsTarget, targetFollowsNote } from "#renderer/notes/dictationNoteSync.ts";

@@ -5,7 +5,7 @@ import { AccountPicture } from "#renderer/account/AccountPicture.tsx";
 import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
 import { deleteAccount } from "#renderer/account/authProvider.ts";
 import { beginWithSignIn } from "#renderer/account/cloudMigration.ts";
-import { leaveAccount, startWindowsAnew } from "#renderer/account/leaveAccount.ts";
+import { leaveAccount } from "#renderer/account/leaveAccount.ts";
 import { useAuth } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -18,8 +18,6 @@ import type { AuthUser } from "#utils/account/authUser.ts";
 import { settle } from "#utils/lib/settle.ts";
 
 const text = "settingsPage.account";
-/** The message must be readable before the window starts anew. */
-const RELOAD_DELAY_MS = 1000;
 
 export function AccountSection() {
 	const { t } = useTranslation();
@@ -152,7 +150,6 @@ function DeleteAccount() {
 			return showAlertDialog({ title: t(`${own}.failedTitle`), description: t(`${own}.failedDescription`) });
 		}
 		showAlertDialog({ title: t(`${own}.successTitle`), description: t(`${own}.successDescription`) });
-		setTimeout(startWindowsAnew, RELOAD_DELAY_MS);
 	};
 	const ask = () =>
 		showConfirmDialog({

@@ -12,8 +12,6 @@ import { settle } from "#utils/lib/settle.ts";
 import { useOpener } from "./useOpener.ts";
 
 const text = "settingsPage.developer";
-/** The message of a reset must be readable before the window starts anew. */
-const RELOAD_DELAY_MS = 1000;
 
 /** What this computer keeps for the application, and how to get rid of it. */
 export function DataManagement({ id }: { id: string | undefined }) {
@@ -51,8 +49,7 @@ export function DataManagement({ id }: { id: string | undefined }) {
 	const resetAllData = async () => {
 		await signOutAccount();
 		const answer = await settle(bridge.cleanupApp());
-		if (answer.success) setTimeout(() => location.reload(), RELOAD_DELAY_MS);
-		else logger.error("The reset is incomplete", answer, "settings");
+		if (!answer.success) logger.error("The reset is incomplete", answer, "settings");
 		const result = answer.success ? "success" : "failed";
 		showAlertDialog({
 			title: t(`${text}.resetAll.${result}Title`),
