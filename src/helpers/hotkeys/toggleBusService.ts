@@ -5,7 +5,12 @@ import type { Log } from "#utils/lib/log.ts";
 
 const NAME = "com.orvasi.App";
 const PATH = "/com/orvasi/App";
-const METHODS = { dictation: "Toggle", agent: "ToggleAgent", meeting: "ToggleMeeting" } as const;
+const METHODS = {
+	dictation: "Toggle",
+	agent: "ToggleAgent",
+	meeting: "ToggleMeeting",
+	record: "ToggleRecord",
+} as const;
 export type BusSlot = keyof typeof METHODS;
 
 /** What a desktop runs when the key of a slot is pressed. */
@@ -25,10 +30,13 @@ class ToggleObject extends BusInterface {
 	ToggleMeeting(): void {
 		this.onPress("meeting");
 	}
+	ToggleRecord(): void {
+		this.onPress("record");
+	}
 }
 const noArguments = { inSignature: "", outSignature: "" };
 ToggleObject.configureMembers({
-	methods: { Toggle: noArguments, ToggleAgent: noArguments, ToggleMeeting: noArguments },
+	methods: Object.fromEntries(Object.values(METHODS).map((name) => [name, noArguments])),
 });
 
 /** The way back from a desktop's own key bindings: each calls a method of this object on the session bus. */

@@ -71,15 +71,18 @@ test("GNOME: own shortcuts join the user's, call back over the bus and leave aga
 	expect((await manager.updateHotkey("Control+Alt", dictate)).message).toBe(
 		'Failed to update GNOME hotkey to "Control+Alt". Check the format is valid.',
 	);
-	expect((await manager.registerSlot("record", "Control+Shift+R", dictate)).success).toBe(false);
+	const record = vi.fn<() => void>();
+	expect((await manager.registerSlot("record", "Control+Shift+R", record)).success).toBe(true);
 	expect((await manager.registerSlot("agent", "Control+Shift+Space", openChat)).success).toBe(true);
-	expect(list()).toBe(`['${FOLDER}/custom0/', '${FOLDER}/orvasi/', '${FOLDER}/orvasi-agent/']`);
+	const own = ["orvasi", "orvasi-record", "orvasi-agent"];
+	expect(list()).toBe(`['${FOLDER}/custom0/', ${own.map((path) => `'${FOLDER}/${path}/'`).join(", ")}]`);
 
-	for (const path of ["orvasi", "orvasi-agent"]) {
+	for (const path of own) {
 		const binding = `${KEYS}.custom-keybinding:${FOLDER}/${path}/`;
 		run("sh", "-c", gsettings("get", binding, "command").slice(1, -1));
 	}
-	await vi.waitFor(() => expect([dictate, openChat].map((call) => call.mock.calls.length)).toEqual([1, 1]));
+	const presses = () => [dictate, record, openChat].map((call) => call.mock.calls.length);
+	await vi.waitFor(() => expect(presses()).toEqual([1, 1, 1]));
 
 	writeTool("gsettings", "exit 1"); // the list can't be read: then it isn't written either
 	expect((await manager.updateHotkey("F9", dictate)).success).toBe(false);

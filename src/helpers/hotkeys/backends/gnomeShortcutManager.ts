@@ -14,6 +14,7 @@ const SLOTS: Record<BusSlot, { path: string; name: string }> = {
 	dictation: { path: `${FOLDER}/orvasi/`, name: "Corvalen Toggle" },
 	agent: { path: `${FOLDER}/orvasi-agent/`, name: "Corvalen Agent" },
 	meeting: { path: `${FOLDER}/orvasi-meeting/`, name: "Corvalen Meeting" },
+	record: { path: `${FOLDER}/orvasi-record/`, name: "Corvalen Recording" },
 };
 const isBusSlot = (slot: HotkeySlot): slot is BusSlot => Object.hasOwn(SLOTS, slot);
 
@@ -105,9 +106,8 @@ export class GnomeShortcutManager implements HotkeyBackend {
 	init(): Promise<boolean> {
 		return this.service.init();
 	}
-	/** Recording has no method on the bus: its key is refused here and not taken past GNOME. */
 	serves(slot: HotkeySlot): boolean {
-		return slot !== "cancel";
+		return isBusSlot(slot);
 	}
 
 	registerKeybinding(hotkey: HotkeyString, slot: HotkeySlot, onPress: () => void): Promise<BindAnswer> {
