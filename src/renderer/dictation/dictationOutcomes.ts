@@ -14,6 +14,7 @@ import {
 	type ShowToast,
 	speakersAddedNotice,
 } from "./dictationNotices.tsx";
+import { noteLastWords } from "./lastWords.ts";
 import { forgetTarget, isNoteGone } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
@@ -41,6 +42,7 @@ export async function deliverDictation(
 		return;
 	}
 	complete(text);
+	noteLastWords(result);
 	const { destination, noteId } = capture.target;
 	if (destination === "note" && noteId !== null) await append(noteId, text, bridge, show);
 	else {

@@ -1,7 +1,8 @@
 import "./overlay.css";
-import { EyeOff, Mic, Pin, PinOff, Settings, Square, StickyNote } from "lucide-react";
+import { Copy, EyeOff, Mic, Pin, PinOff, Settings, Square, StickyNote } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
+import { useLastHeard } from "#renderer/dictation/lastWords.ts";
 import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNotePicker.tsx";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -24,6 +25,7 @@ export function DictationCommandMenu(props: DictationCommandMenuProps) {
 	const { t } = useTranslation();
 	const settings = useSettingsStore();
 	const { dictationTargetNoteId: target, dictationTargetPinned: isPinned } = settings;
+	const heard = useLastHeard();
 	const isNote = settings.dictationDestination === "note";
 	const hasTarget = isNote && target !== null;
 
@@ -61,6 +63,11 @@ export function DictationCommandMenu(props: DictationCommandMenuProps) {
 					onSelect={() => settings.setDictationTargetPinned(!isPinned)}
 				>
 					{t(isPinned ? "statusBar.unpinDestination" : "statusBar.pinDestination")}
+				</MenuEntry>
+			)}
+			{heard && (
+				<MenuEntry icon={Copy} onSelect={thenClose(() => bridge.writeClipboard(heard))}>
+					{t("app.commandMenu.copyHeard")}
 				</MenuEntry>
 			)}
 			<MenuEntry icon={EyeOff} onSelect={thenClose(() => bridge.hideWindow())}>
