@@ -117,10 +117,19 @@ export const notices = domain({
 		as<(action: "dismiss" | "dontShowAgain" | "copied" | "openLiveCall") => Result>(),
 	),
 
-	/** For the account of the given token, else for the one that is signed in. */
+	/**
+	 * For the account of the given token, else for the one that is signed in. `seenAt` is the time that its settings bore
+	 * when they were last read: whoever has written since must not be overwritten.
+	 */
 	syncPushSettings: request(
 		"sync-push-settings",
-		as<(settings: Record<string, unknown>, tokenOverride?: string) => Result<{ updatedAt: string }>>(),
+		as<
+			(
+				settings: Record<string, unknown>,
+				tokenOverride?: string,
+				seenAt?: string,
+			) => Result<{ updatedAt: string }, "CHANGED_ELSEWHERE">
+		>(),
 	),
 	syncPullSettings: request(
 		"sync-pull-settings",
