@@ -119,7 +119,7 @@ export const notices = domain({
 
 	/**
 	 * For the account of the given token, else for the one that is signed in. `seenAt` is the time that its settings bore
-	 * when they were last read: whoever has written since must not be overwritten.
+	 * when they were last read: after another write the answer is "CHANGED_ELSEWHERE".
 	 */
 	syncPushSettings: request(
 		"sync-push-settings",
@@ -128,7 +128,7 @@ export const notices = domain({
 				settings: Record<string, unknown>,
 				tokenOverride?: string,
 				seenAt?: string,
-			) => Result<{ updatedAt: string }, "CHANGED_ELSEWHERE">
+			) => Result<{ updatedAt: string }>
 		>(),
 	),
 	syncPullSettings: request(
