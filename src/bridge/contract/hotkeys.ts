@@ -2,6 +2,7 @@ import { as, domain, event, pack, rawEvent, request, send, signal } from "#bridg
 import type {
 	HotkeyModeInfo,
 	HotkeyRegistrationResult,
+	HotkeySlot,
 	HotkeyString,
 	HotkeyUpdateResult,
 } from "#types/hotkeys.ts";
@@ -27,6 +28,8 @@ export const hotkeys = domain({
 		"set-hotkey-listening-mode",
 		as<(enabled: boolean, newHotkey?: HotkeyString | null) => { success: boolean; skipped?: boolean }>(),
 	),
+	/** Why the key of a slot does nothing, for slots that have none in force. */
+	getHotkeyRefusals: request("get-hotkey-refusals", as<() => Partial<Record<HotkeySlot, string>>>()),
 	getHotkeyModeInfo: request("get-hotkey-mode-info", as<() => HotkeyModeInfo>()),
 	registerCancelHotkey: request(
 		"register-cancel-hotkey",
