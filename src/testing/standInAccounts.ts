@@ -26,6 +26,10 @@ interface AccountsService {
 	/** How long an access token lives. */
 	tokenSeconds: number;
 	settings: Record<string, unknown> | null;
+	/** When they were written. */
+	settingsAt: string;
+	/** What its clock says that this computer's doesn't. */
+	clockAheadSeconds: number;
 	/** Method and path of each request, with what it brought. */
 	asked: { what: string; body: Record<string, unknown> | null }[];
 	/** As if somebody had signed in: what a client keeps. */
@@ -46,9 +50,11 @@ export async function startAccounts() {
 		deletionStatus: 200,
 		tokenSeconds: 3600,
 		settings: null,
+		settingsAt: "2026-01-01T00:00:00+00:00",
+		clockAheadSeconds: 0,
 		asked: [],
 		issue(seconds = service.tokenSeconds, session = randomUUID()) {
-			const expires_at = Math.floor(Date.now() / 1000) + seconds;
+			const expires_at = Math.floor(Date.now() / 1000) + service.clockAheadSeconds + seconds;
 			const claims = { sub: service.account?.id, exp: expires_at, session_id: session, jti: randomUUID() };
 			const refresh_token = randomUUID();
 			renewals.set(refresh_token, { session, usedUpAt: Number.POSITIVE_INFINITY });
@@ -80,6 +86,11 @@ export async function startAccounts() {
 			: refuse("bad_code_verifier");
 	};
 
+	const write = ({ settings_json, updated_at }: Record<string, unknown>) => {
+		service.settings = settings_json as Record<string, unknown>;
+		service.settingsAt = String(updated_at);
+		return { updated_at };
+	};
 	function answer(
 		method: string,
 		{ pathname, searchParams }: URL,
@@ -102,13 +113,17 @@ export async function startAccounts() {
 					: { status: 403, body: { code: 403, error_code: "user_not_found", msg: "No such user" } };
 			case "GET /rest/v1/user_settings": {
 				const isOwn = searchParams.get("user_id") === `eq.${String(owner)}`;
-				const row = { settings_json: service.settings, updated_at: "2026-01-01T00:00:00Z" };
+				const row = { settings_json: service.settings, updated_at: service.settingsAt };
 				return { status: 200, body: isOwn && service.settings ? [row] : [] };
 			}
 			case "POST /rest/v1/user_settings":
 				if (body.user_id !== owner) return { status: 403, body: { message: "row-level security" } };
-				service.settings = body.settings_json as Record<string, unknown>;
-				return { status: 201, body: { updated_at: body.updated_at } };
+				if (service.settings) return { status: 409, body: { code: "23505", message: "duplicate key" } };
+				return { status: 201, body: [write(body)] };
+			case "PATCH /rest/v1/user_settings": {
+				const isSame = searchParams.get("updated_at") === `eq.${service.settingsAt}`;
+				return { status: 200, body: isSame && service.settings ? [write(body)] : [] };
+			}
 			default:
 				return { status: pathname.startsWith("/rest/v1/") ? 200 : 404, body: [] };
 		}

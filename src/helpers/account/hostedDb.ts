@@ -4,6 +4,8 @@ import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import { getHostedAuthKey, getHostedAuthUrl } from "./cloudAddresses.ts";
 
 const REQUEST_LIMIT_MS = 15_000;
+/** The database's own code for it. */
+const ROW_EXISTS = "23505";
 const scope = "supabase";
 
 export interface UserSettings {
@@ -45,20 +47,22 @@ export async function pullUserSettings(userId: string, accessToken: string): Pro
 	return data && { settings: data.settings_json, updatedAt: data.updated_at };
 }
 
-/** Answers the time that the row now bears. */
+/**
+ * Answers the time that the row now bears. Null: another computer has written since `seenAt`, or the first row, which
+ * nobody has seen.
+ */
 export async function pushUserSettings(
 	userId: string,
 	settings: Record<string, unknown>,
 	accessToken: string,
-): Promise<string> {
+	seenAt?: string,
+): Promise<string | null> {
 	const client = await getHostedDbClient(accessToken);
 	if (!client) throw new Error("Supabase client not initialized");
 	const row = { user_id: userId, settings_json: settings, updated_at: new Date().toISOString() };
-	const { data, error } = await client
-		.from("user_settings")
-		.upsert(row, { onConflict: "user_id" })
-		.select("updated_at")
-		.single();
-	if (error) throw new Error(error.message);
-	return data.updated_at;
+	const table = client.from("user_settings");
+	const write = seenAt ? table.update(row).eq("user_id", userId).eq("updated_at", seenAt) : table.insert(row);
+	const { data, error } = await write.select("updated_at");
+	if (error && error.code !== ROW_EXISTS) throw new Error(error.message);
+	return data?.[0]?.updated_at ?? null;
 }

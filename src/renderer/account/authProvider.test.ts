@@ -60,6 +60,18 @@ test.each([
 	expect([error === undefined, stored === null, isTouched]).toEqual([isGone, isGone, isGone]);
 });
 
+test.each([7200, -7200])("a service whose clock is %i seconds ahead renews a session once", async (ahead) => {
+	accounts.clockAheadSeconds = ahead;
+	const { getSession } = await open({ tokenSeconds: -1 - Math.abs(ahead) });
+	await getSession();
+	accounts.clockAheadSeconds = 0;
+	const asks = accounts.asked.length;
+	await getSession();
+	expect([accounts.asked.length - asks, endsIn()]).toEqual([0, 3600]);
+});
+const endsIn = () =>
+	Math.round((JSON.parse(stored ?? "") as { expires_at: number }).expires_at - Date.now() / 1000);
+
 test("whoever signs out here stays signed in elsewhere", async () => {
 	const elsewhere = await open({ tokenSeconds: -1 });
 	const session = stored;

@@ -72,8 +72,15 @@ async function createClient(): Promise<OpenClient> {
 async function askService(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
 	const response = await fetch(input, { ...init, signal: AbortSignal.timeout(REQUEST_LIMIT_MS) });
 	const isJson = response.headers.get("content-type")?.includes("json") === true;
+	if (response.ok && String(input).includes("/token?")) return byOwnClock(response);
 	if (response.ok || (isJson && response.status !== 429)) return response;
 	throw new Error(`The service can't be asked: ${response.status}`);
+}
+
+/** The service says when a token ends by its own clock. This computer's may be hours off: it counts from now on. */
+async function byOwnClock(response: Response): Promise<Response> {
+	const { expires_at: _, ...session } = (await response.json()) as { expires_at?: number };
+	return Response.json(session);
 }
 
 /** The window's client, made when it is first needed. None without an address to sign in to. */
@@ -230,8 +237,8 @@ async function requestDeletion({ access_token }: AuthSession): Promise<void> {
 	});
 	if (!response.ok) throw new Error(`The service refused: ${response.status}`);
 }
-/** The answer to a deletion can get lost on its way. */
-async function isAccountGone(): Promise<boolean> {
+/** Also asked after a deletion, whose answer can get lost on its way. */
+export async function isAccountGone(): Promise<boolean> {
 	const client = await getHostedAuthClient();
 	return (await client?.getUser())?.error?.code === "user_not_found";
 }

@@ -3,11 +3,15 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 
 let account: { settings: Record<string, unknown> | null; error?: string };
+let isGone = false;
 let pulls = 0;
 const pushed: Record<string, unknown>[] = [];
-let pushes: () => { success: true; updatedAt: string } | { success: false; error: string };
+let pushes: () => { success: true; updatedAt: string } | { success: false; error: string; code?: string };
 
-vi.mock("./authProvider.ts", () => ({ getSession: async () => ({ access_token: "token" }) }));
+vi.mock("./authProvider.ts", () => ({
+	getSession: async () => ({ access_token: "token" }),
+	isAccountGone: async () => isGone,
+}));
 vi.mock("./startWindowsAnew.ts", () => ({ startWindowsAnew: () => {} }));
 
 beforeEach(() => {
@@ -90,6 +94,36 @@ test("a push keeps what another computer has changed since the last look", async
 	const merged = { theme: "dark", customDictionary: ["Ada", "Byron"], advancedMode: false };
 	expect(pushed.at(-1)).toMatchObject(merged);
 	expect(getSettings()).toMatchObject(merged);
+});
+
+test("two computers that learn a word in the same moment keep both", async () => {
+	account.settings = { customDictionary: [] };
+	const { getSettings, service } = await open();
+	await service.pullFromCloud();
+	await vi.advanceTimersByTimeAsync(5000);
+	pushes = () => {
+		account.settings = { customDictionary: ["Byron"] };
+		pushes = () => ({ success: true, updatedAt: "later" });
+		return { success: false, error: "Another computer was faster", code: "CHANGED_ELSEWHERE" };
+	};
+	getSettings().setCustomDictionary(["Ada"]);
+	await vi.advanceTimersByTimeAsync(2000);
+	expect(pushed.at(-1)).toMatchObject({ customDictionary: ["Ada", "Byron"] });
+	expect(getSettings().customDictionary).toEqual(["Ada", "Byron"]);
+});
+
+test("an account that was deleted elsewhere gets no settings again", async () => {
+	account.settings = { theme: "dark" };
+	const { getSettings, service } = await open();
+	await service.pullFromCloud();
+	await vi.advanceTimersByTimeAsync(5000);
+	pushed.length = 0;
+	isGone = true;
+	account.settings = null;
+	getSettings().setTheme("light");
+	await vi.advanceTimersByTimeAsync(600_000);
+	expect(pushed).toEqual([]);
+	isGone = false;
 });
 
 test("whoever has switched it off is left alone", async () => {

@@ -6,12 +6,14 @@ import { hydrateFromLocalStorage, SETTINGS_KEYS_TO_SYNC } from "#renderer/settin
 import { hasUnsentSettings, mergeSettings } from "#utils/account/mergeSettings.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { useAccountState } from "./accountState.ts";
-import { getSession } from "./authProvider.ts";
+import { getSession, isAccountGone } from "./authProvider.ts";
 import { agreeOn, moveIn, readAgreed, readLocal } from "./settingsOwner.ts";
 import { startWindowsAnew } from "./startWindowsAnew.ts";
 
 const scope = "settingsSync";
 const PUSH_DELAY_MS = 2000;
+/** Each time another computer was faster. */
+const PUSH_TRIES = 5;
 const PULL_INTERVAL_MS = 300_000;
 /** Whoever waits longer for the account goes on without it. */
 const PATIENCE_MS = 10_000;
@@ -54,7 +56,7 @@ class SettingsSyncService {
 	/** What the account holds for other computers. */
 	private elsewhere: Record<string, unknown> = {};
 	/** Whose settings were seen in this session. Before that, a new computer's defaults would replace them. */
-	private seen: string | null = null;
+	private seen: { owner: string; at?: string } | null = null;
 
 	/** On until the user switches it off. */
 	canSync(): boolean {
@@ -117,10 +119,11 @@ class SettingsSyncService {
 		if (!this.canSync()) return DISABLED;
 		const token = await this.findToken();
 		if (!token) return SIGNED_OUT;
-		const { settings: remote, error } = await bridge.syncPullSettings(token);
+		const { settings: remote, updatedAt, error } = await bridge.syncPullSettings(token);
 		if (error) throw new Error(error);
 		if (!this.canSync()) return DISABLED; // switched off meanwhile
-		this.seen = owner;
+		if (!remote && (await isAccountGone())) return SIGNED_OUT;
+		this.seen = { owner, at: updatedAt };
 		if (remote) this.takeOver(owner, remote);
 		else agreeOn(owner, {}); // a new account gets all of them
 		if (hasUnsent(owner)) this.debouncedPush();
@@ -138,10 +141,10 @@ class SettingsSyncService {
 		logger.info("Settings pulled from cloud", { changed: Object.keys(taken) }, scope);
 	}
 
-	private async push(): Promise<SyncResult> {
+	private async push(triesLeft = PUSH_TRIES): Promise<SyncResult> {
 		if (!this.canSync()) return DISABLED;
 		const owner = useAccountState.getState().user?.id;
-		if (!owner || this.seen !== owner) return SIGNED_OUT;
+		if (!owner || this.seen?.owner !== owner) return SIGNED_OUT;
 		if (!hasUnsent(owner)) return { success: true };
 		const found = await this.pull(); // another computer may have written since, and what it changed must stay
 		if (!found.success) return found;
@@ -154,7 +157,9 @@ class SettingsSyncService {
 			return [key, text === undefined ? initial : read(text)];
 		});
 		const all = { ...Object.fromEntries(values), ...this.elsewhere };
-		const answer = await bridge.syncPushSettings(all, token);
+		const answer = await bridge.syncPushSettings(all, token, this.seen.at);
+		if (!answer.success && answer.code === "CHANGED_ELSEWHERE" && triesLeft > 1)
+			return this.push(triesLeft - 1);
 		if (!answer.success) throw new Error(answer.error);
 		agreeOn(owner, local);
 		noteSync();

@@ -118,6 +118,13 @@ test("settings are kept in the row of whoever the token names", async () => {
 	expect(await backup.syncPullSettings(access_token)).toMatchObject({ settings: { theme: "dark" } });
 	expect(accounts.asksOf("POST /rest/v1/user_settings")[0]?.body).toMatchObject({ user_id: ADA.id });
 
+	const updatedAt = accounts.settingsAt;
+	const push = (theme: string, seenAt?: string) => backup.syncPushSettings({ theme }, access_token, seenAt);
+	expect(await push("auto", updatedAt)).toMatchObject({ success: true });
+	for (const seenAt of [updatedAt, undefined])
+		expect(await push("light", seenAt)).toMatchObject({ code: "CHANGED_ELSEWHERE" });
+	expect(accounts.settings).toEqual({ theme: "auto" });
+
 	accounts.asked.length = 0;
 	token = null;
 	expect(await backup.syncPullSettings(undefined)).toEqual({ settings: null });

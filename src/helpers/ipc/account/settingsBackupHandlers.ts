@@ -9,6 +9,11 @@ export interface SettingsBackupNeeds {
 	tokenStore: Pick<TokenStore, "get" | "getUserId">;
 }
 const scope = "settingsSync";
+const CHANGED_ELSEWHERE = {
+	success: false,
+	error: "Another computer has written since",
+	code: "CHANGED_ELSEWHERE",
+} as const;
 
 /** The settings that follow the user's account: one row of the hosted database. */
 export const settingsBackupHandlers = ({ tokenStore }: SettingsBackupNeeds) => {
@@ -18,12 +23,12 @@ export const settingsBackupHandlers = ({ tokenStore }: SettingsBackupNeeds) => {
 		return userId ? { userId, token } : null;
 	};
 	return {
-		syncPushSettings: async (settings, tokenOverride) => {
+		syncPushSettings: async (settings, tokenOverride, seenAt?: string) => {
 			const owner = findOwner(tokenOverride);
 			if (!owner) return { success: false, error: "Not authenticated" };
 			return attempt(debugLogger, { failure: "Settings sync push failed", scope }, async () => {
-				const updatedAt = await pushUserSettings(owner.userId, settings, owner.token);
-				return { success: true as const, updatedAt };
+				const updatedAt = await pushUserSettings(owner.userId, settings, owner.token, seenAt);
+				return updatedAt ? { success: true as const, updatedAt } : CHANGED_ELSEWHERE;
 			});
 		},
 		syncPullSettings: async (tokenOverride) => {
