@@ -162,7 +162,13 @@ export function openEngineDesk(
 		/** Another computer of the same account has chosen a server. */
 		async followTo(server: Server) {
 			const address = urls[server];
-			Object.assign(await until(() => accounts.settings, "settings in the account"), {
+			const isStored = async () => {
+				const { cloudTranscriptionProvider: speech, textAgentProvider: text } = accounts.settings ?? {};
+				const isSame = `localStorage.cloudTranscriptionProvider === "${speech}" && localStorage.textAgentProvider === "${text}"`;
+				return panel<boolean>(isSame);
+			};
+			await until(isStored, "this computer's choice in the account");
+			Object.assign(accounts.settings!, {
 				useLocalWhisper: false,
 				transcriptionMode: "self-hosted",
 				cloudTranscriptionProvider: "custom",
