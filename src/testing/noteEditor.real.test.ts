@@ -59,8 +59,9 @@ test("what was typed a moment before a reload, a crash and a quit is there after
 	const app = await startApp({ desktop: shared.desktop });
 	const id = await openNote(app, "First");
 	await type(" second");
-	await panel(app, "void setTimeout(() => location.reload())");
+	await panel(app, "window.isOld = true, void setTimeout(() => location.reload())");
 	await until(async () => (await stored(app, id)) === "First second");
+	await until(() => panel(app, "!window.isOld && document.querySelector('.ProseMirror') !== null"));
 
 	await openNote(app, "Other");
 	await type(" words");
