@@ -26,7 +26,7 @@ beforeAll(async () => {
 			const { fetch } = globalThis;
 			const find = (address: string) =>
 				address.replace("https://api.groq.com", Groq).replace(/^https:\/\//, `${other}/`);
-			globalThis.fetch = (address, init) => fetch(find(String(address)), init);
+			globalThis.fetch = (address, init) => fetch(find(address as string), init);
 			Object.assign(made.dictationStreams["openai-realtime"]["service"], { url: liveUrl });
 			await made.windowManager.createControlPanelWindow();
 		},

@@ -1,5 +1,6 @@
 import { closeSync, mkdirSync, openSync, writeSync } from "node:fs";
 import { join } from "node:path";
+import { withoutRefusals } from "#shell/messages/serverReplies.ts";
 import type { ShellApp } from "#types/shell.ts";
 import {
 	LOG_LEVELS,
@@ -123,15 +124,16 @@ export class DebugLogger implements Log {
 		});
 	}
 
-	write(level: string, message: string, meta?: unknown, scope?: string, source?: string): void {
+	write(level: string, title: string, details?: unknown, scope?: string, source?: string): void {
 		if (!this.shouldLog(level)) return;
+		const [message, meta] = [withoutRefusals(title), withoutRefusals(details)];
 		this.ensureFileLogging();
 		const known = parseLogLevel(level) ?? "info";
 		const tags = `[${known.toUpperCase()}]${scope ? `[${scope}]` : ""}${source ? `[${source}]` : ""}`;
 		const stream = known === "error" || known === "fatal" ? "error" : known === "warn" ? "warn" : "log";
 		this.output[stream](`${tags} ${message}`, ...(meta === undefined ? [] : [meta]));
-		const details = this.formatMeta(meta);
-		this.append(`[${this.now().toISOString()}] ${tags} ${message}${details && ` ${details}`}\n`);
+		const more = this.formatMeta(meta);
+		this.append(`[${this.now().toISOString()}] ${tags} ${message}${more && ` ${more}`}\n`);
 	}
 
 	formatMeta(meta: unknown): string {

@@ -1,5 +1,6 @@
 import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
+import { rememberRefusal } from "./serverReplies.ts";
 
 const MAX_REDIRECTS = 5;
 const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308];
@@ -29,6 +30,7 @@ export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Pr
 		const response = await sent.catch((error: unknown) => {
 			throw reasonOf(error);
 		});
+		if (response.status >= 400) rememberRefusal(await response.clone().text());
 		const next = response.headers.get("location");
 		if (!next || !REDIRECTS.includes(response.status)) return response;
 		await response.body?.cancel();

@@ -1,5 +1,6 @@
 import { WebSocket } from "ws";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { rememberRefusal } from "#shell/messages/serverReplies.ts";
 import { findSystemTunnel } from "#shell/messages/systemTunnel.ts";
 import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -171,6 +172,7 @@ export class SpeechSocket {
 		if (news.words) this.hear(news.words);
 		if (news.error) {
 			this.isCut = true;
+			rememberRefusal(news.error);
 			this.callbacks.onError?.(new Error(news.error), news.words !== undefined);
 		}
 		if (news.end) this.end(news.end);
