@@ -163,9 +163,9 @@ export function openEngineDesk(
 		async followTo(server: Server) {
 			const address = urls[server];
 			const isStored = async () => {
-				const { cloudTranscriptionProvider: speech, textAgentProvider: text } = accounts.settings ?? {};
-				const isSame = `localStorage.cloudTranscriptionProvider === "${speech}" && localStorage.textAgentProvider === "${text}"`;
-				return panel<boolean>(isSame);
+				const { cloudTranscriptionProvider, textAgentProvider } = accounts.settings ?? {};
+				const here = await panel("[localStorage.cloudTranscriptionProvider, localStorage.textAgentProvider]");
+				return JSON.stringify(here) === JSON.stringify([cloudTranscriptionProvider, textAgentProvider]);
 			};
 			await until(isStored, "this computer's choice in the account");
 			Object.assign(accounts.settings!, {

@@ -126,7 +126,8 @@ export class DebugLogger implements Log {
 
 	write(level: string, title: string, details?: unknown, scope?: string, source?: string): void {
 		if (!this.shouldLog(level)) return;
-		const [message, meta] = [withoutRefusals(title), withoutRefusals(details)];
+		const message = withoutRefusals(title);
+		const meta = withoutRefusals(details);
 		this.ensureFileLogging();
 		const known = parseLogLevel(level) ?? "info";
 		const tags = `[${known.toUpperCase()}]${scope ? `[${scope}]` : ""}${source ? `[${source}]` : ""}`;

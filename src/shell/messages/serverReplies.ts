@@ -32,6 +32,8 @@ export function rememberRefusal(reply: string): void {
 }
 
 /** A log's entry without what servers have said. */
+export function withoutRefusals(entry: string): string;
+export function withoutRefusals(entry: unknown): unknown;
 export function withoutRefusals(entry: unknown): unknown {
 	if (typeof entry === "string") {
 		const starts = [...known].map((beginning) => entry.indexOf(beginning)).filter((start) => start >= 0);
@@ -41,7 +43,7 @@ export function withoutRefusals(entry: unknown): unknown {
 		const message = withoutRefusals(entry.message);
 		return message === entry.message ? entry : { name: entry.name, message, code: errorCode(entry) };
 	}
-	if (Array.isArray(entry)) return entry.map(withoutRefusals);
+	if (Array.isArray(entry)) return entry.map((one) => withoutRefusals(one));
 	if (!(entry instanceof Object) || Object.getPrototypeOf(entry) !== Object.prototype) return entry;
 	return Object.fromEntries(Object.entries(entry).map(([key, value]) => [key, withoutRefusals(value)]));
 }
