@@ -51,6 +51,12 @@ afterAll(async () => {
 	vi.unstubAllEnvs();
 });
 
+test("it can be found again after another channel's application has ended", async () => {
+	writeFileSync(bridgeFile, "the other's");
+	rmSync(bridgeFile);
+	await expect.poll(() => readFileSync(bridgeFile, "utf8")).toContain(address.token);
+});
+
 interface Asked {
 	method?: string;
 	path: string;

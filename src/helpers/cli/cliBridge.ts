@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
-import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, type FSWatcher, mkdirSync, readFileSync, rmSync, watch } from "node:fs";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
@@ -15,6 +15,7 @@ import {
 	sendJson,
 } from "#helpers/app/localHttp.ts";
 import { findAvailablePort } from "#helpers/app/processes/ports.ts";
+import { attempt } from "#utils/lib/attempt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { invalid, NO_CONTENT, notFound } from "./cliAnswers.ts";
@@ -30,7 +31,7 @@ export const getBridgeFilePath = (): string => join(homedir(), ".orvasi", "cli-b
 
 /** Notes, folders and recordings for command-line tools of the same user: JSON over HTTP on this machine alone. */
 export class CliBridge {
-	private running: { server: Server; token: string } | null = null;
+	private running: { server: Server; token: string; watcher: FSWatcher } | null = null;
 	private readonly bridgeFilePath = getBridgeFilePath();
 	private routes: readonly CliRoute[] | undefined;
 
@@ -46,22 +47,29 @@ export class CliBridge {
 		const server = createServer((request, response) => void this._handleRequest(request, response, token));
 		server.listen(port, LOCAL_HOST);
 		await once(server, "listening");
+		const file = this.bridgeFilePath;
+		const publish = () => replaceFile(file, JSON.stringify({ version: BRIDGE_FILE_VERSION, port, token }));
 		try {
-			mkdirSync(dirname(this.bridgeFilePath), { recursive: true });
-			replaceFile(this.bridgeFilePath, JSON.stringify({ version: BRIDGE_FILE_VERSION, port, token }));
+			mkdirSync(dirname(file), { recursive: true });
+			publish();
+			// Another channel's application puts its own there, and takes that away when it ends.
+			const watcher = watch(dirname(file), { persistent: false }, () => {
+				if (!existsSync(file)) attempt(this.log, "CLI bridge file", publish);
+			});
+			this.running = { server, token, watcher };
 		} catch (error) {
 			server.close(); // nobody could find it
 			throw error;
 		}
-		this.running = { server, token };
 		this.log.info("CLI bridge started", { port }, scope);
 	}
 
 	/** The file first: the process may end before the last connection does. */
 	async stop(): Promise<void> {
 		if (!this.running) return;
-		const { server, token } = this.running;
+		const { server, token, watcher } = this.running;
 		this.running = null;
+		watcher.close();
 		this._removeBridgeFile(token);
 		await closeServer(server);
 		this.log.info("CLI bridge stopped", undefined, scope);

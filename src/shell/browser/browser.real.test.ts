@@ -56,7 +56,10 @@ test("a killed browser comes back with its windows, their places, pages and stor
 });
 
 test("a page that crashes says so each time, and comes back by itself", async () => {
-	const { page } = await open();
+	const window = await open();
+	const { page } = window;
+	window.show();
+	await until(() => page.run("document.hasFocus()"));
 	const { call } = page as unknown as { call(method: string): Promise<unknown> };
 	for (let time = 0; time < 2; time++) {
 		const gone = new Promise<{ reason: string }>((resolve) => void page.once("process-gone", resolve));
@@ -67,6 +70,7 @@ test("a page that crashes says so each time, and comes back by itself", async ()
 		expect((await gone).reason).toMatch(/crashed|killed/);
 		await loaded;
 		expect([page.isCrashed, await page.run("typeof appBridge")]).toEqual([false, "object"]);
+		await until(() => page.run("document.hasFocus()")); // what is typed goes on into it
 	}
 });
 
@@ -167,7 +171,9 @@ test("a folder's name may have letters that the locale can't say", async () => {
 	const { desktop } = running;
 	const dataPath = join(desktop.env.HOME, "jörg");
 	const { shell, end } = await startShell({ desktop, dataPath, environment: { ...desktop.env, LANG: "C" } });
-	await shell.windows.create({ width: 300, height: 200 }).page.loadApp();
+	const { page } = shell.windows.create({ width: 300, height: 200 });
+	await page.loadApp();
+	expect(await page.run("document.title")).toBe("Test");
 	await end();
 });
 

@@ -121,7 +121,11 @@ async function tryProgram(
 		browserArguments(options.profile, options.switches, process.getuid?.() === 0),
 		{
 			stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-			env: withUnicode(options.environment),
+			env: {
+				...withUnicode(options.environment),
+				// Else its reports would lie among those of the user's own browser, and stay when everything else goes.
+				BREAKPAD_DUMP_LOCATION: join(options.profile, "crashes"),
+			},
 			// A signal to our whole group is for us: pages still have to save. Without us the browser ends by itself.
 			detached: process.platform !== "win32",
 		},

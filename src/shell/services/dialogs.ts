@@ -72,12 +72,18 @@ export function createDialogs(deps: DialogDeps): ShellDialogs {
 	};
 }
 
+const plain = (text: string): string => text.replaceAll("’", "'").replaceAll("…", "...").replace(/^-/, " -");
+
 /** The browser that draws our windows may be what is missing. */
 async function showByProgram(commands: CommandRunner, title: string, text: string): Promise<boolean> {
 	const programs: [string, string[]][] = [
 		["zenity", ["--error", "--no-markup", `--title=${title}`, `--text=${text}`]],
 		["kdialog", [`--title=${title}`, "--error", text.replace(/^-/, " -")]],
-		["xmessage", ["-center", "-default", "okay", `${title}\n\n${text}`.replace(/^-/, " -")]],
+		[
+			"xmessage",
+			// Otherwise it shows the bytes of "ö" one by one; its fonts have few signs beside letters.
+			[..."-center -default okay -xrm".split(" "), "*international: true", plain(`${title}\n\n${text}`)],
+		],
 	];
 	for (const [program, args] of programs) {
 		const { code } = await commands.run(program, args);

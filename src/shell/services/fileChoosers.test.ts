@@ -89,7 +89,15 @@ test("an error is told in our window, else by another program, else in print", a
 	expect(window.asked[0]).toContain("&#60;Failed&#62;");
 	const program = dialogsWith({ xmessage: { code: 0, stdout: "", stderr: "" } }, null);
 	await program.dialogs.errorBox("Start", "Failed");
-	expect(program.calls.at(-1)).toEqual(["xmessage", "-center", "-default", "okay", "Start\n\nFailed"]);
+	expect(program.calls.at(-1)).toEqual([
+		"xmessage",
+		"-center",
+		"-default",
+		"okay",
+		"-xrm",
+		"*international: true",
+		"Start\n\nFailed",
+	]);
 	const noScreen = dialogsWith({}, null, { DISPLAY: "" });
 	await noScreen.dialogs.errorBox("Start", "Failed");
 	expect([window.printed, program.printed, noScreen.printed]).toEqual([[], [], ["Start\nFailed\n"]]);

@@ -21,6 +21,7 @@ import { PointerFeed } from "./pointerFeed.ts";
 
 const MOVE_END_MS = 150;
 const CLOSE_LIMIT_MS = 2000;
+const MAXIMIZE_LIMIT_MS = 500;
 
 export interface OpenedSurface {
 	surface: NativeWindow;
@@ -72,6 +73,7 @@ export class Window implements ShellWindow {
 	isOpening = false;
 	private hasPainted = false;
 	private moveTimer: NodeJS.Timeout | undefined;
+	private maximizeTimer: NodeJS.Timeout | undefined;
 	private readonly events: Emitter<WindowEvents>;
 
 	constructor(
@@ -207,12 +209,20 @@ export class Window implements ShellWindow {
 		this.surface?.restore();
 	}
 	maximize(): void {
-		this.isMaximized = true;
-		this.surface?.setMaximized(true);
+		this.setMaximized(true);
 	}
 	unmaximize(): void {
-		this.isMaximized = false;
-		this.surface?.setMaximized(false);
+		this.setMaximized(false);
+	}
+	private setMaximized(on: boolean): void {
+		this.isMaximized = on;
+		this.surface?.setMaximized(on);
+		clearTimeout(this.maximizeTimer);
+		this.maximizeTimer = setTimeout(() => {
+			// Some desktops know no maximised windows.
+			this.isMaximized = this.surface?.state.isMaximized ?? this.isMaximized;
+			this.tellResizable();
+		}, MAXIMIZE_LIMIT_MS).unref();
 	}
 	toggleFullscreen(): void {
 		if (!this.isFullscreenable) return;
@@ -251,6 +261,7 @@ export class Window implements ShellWindow {
 		this.isVisible = false;
 		this.feedPointer();
 		clearTimeout(this.moveTimer);
+		clearTimeout(this.maximizeTimer);
 		this.release();
 		this.page.destroy();
 		this.events.emit("closed");
@@ -354,6 +365,8 @@ export class Window implements ShellWindow {
 	private pageLoaded(): void {
 		this.pageTitle();
 		this.tellResizable();
+		// The document that follows a crash hears no key otherwise.
+		if (this.isFocused) void this.page.call("Page.bringToFront").catch(() => {}); // closed already
 		if (!this.hasSpellcheck) {
 			void this.page.run("document.documentElement.spellcheck = false").catch(() => {}); // closed already
 		}

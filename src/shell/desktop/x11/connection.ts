@@ -59,6 +59,7 @@ const ATOMS = [
 	"_NET_WM_WINDOW_TYPE_TOOLBAR",
 	"_NET_WM_WINDOW_TYPE_UTILITY",
 	"_NET_WORKAREA",
+	"_GTK_WORKAREAS_D0",
 ] as const;
 export type AtomName = (typeof ATOMS)[number];
 

@@ -2,7 +2,7 @@ import type { Picture } from "#shell/pictures/decodePng.ts";
 import type { Rect } from "#types/shell.ts";
 
 /** Shadows stay outside: without a compositor they would be black rims. */
-const OPAQUE = 140;
+const OPAQUE = 215;
 
 /** What is left of a picture where nothing can be half transparent. Equal rows make one rectangle. */
 export function opaqueShape({ width, height, pixels }: Picture): Rect[] {

@@ -6,6 +6,19 @@ import { overlap, sharedArea } from "./geometry.ts";
 import type { Pointer } from "./pointer.ts";
 
 const SCREEN_CHANGE = 1;
+/** Some window managers tell the work area of each display, all of them one around all displays. */
+const WORK_AREAS = ["_GTK_WORKAREAS_D0", "_NET_WORKAREA"] as const;
+
+function rectsOf(numbers: number[]): Rect[] {
+	const rects: Rect[] = [];
+	for (let at = 0; at + 4 <= numbers.length; at += 4) {
+		const [x = 0, y = 0, width = 0, height = 0] = numbers.slice(at);
+		rects.push({ x, y, width, height });
+	}
+	return rects;
+}
+const isInside = (area: Rect, bounds: Rect): boolean =>
+	area.width > 0 && sharedArea(area, bounds) === area.width * area.height;
 
 /** The displays as the X server arranges them, in pixels; work areas leave out panels and docks. */
 export class X11Screen implements ShellScreen {
@@ -28,7 +41,7 @@ export class X11Screen implements ShellScreen {
 			const isWorkArea =
 				event.name === "PropertyNotify" &&
 				event.wid === connection.root &&
-				event.atom === connection.atom("_NET_WORKAREA");
+				WORK_AREAS.some((name) => event.atom === connection.atom(name));
 			if (isWorkArea || event.name === "RRScreenChangeNotify")
 				this.connection.inBackground("Reading the displays", this._read());
 		});
@@ -70,11 +83,11 @@ export class X11Screen implements ShellScreen {
 	private async _read(): Promise<void> {
 		const { connection, randr } = this;
 		const { root } = connection;
-		const [{ crtcs }, primaryOutput, workAreas, resources] = await Promise.all([
+		const [{ crtcs }, primaryOutput, resources, ...workAreas] = await Promise.all([
 			connection.ask((done: Done<{ crtcs: number[] }>) => randr.GetScreenResourcesCurrent(root, done)),
 			connection.ask((done: Done<number>) => randr.GetOutputPrimary(root, done)),
-			connection.readNumbers(root, "_NET_WORKAREA"),
 			connection.read(root, "RESOURCE_MANAGER"),
+			...WORK_AREAS.map((name) => connection.readNumbers(root, name)),
 		]);
 		const found = await Promise.all(
 			crtcs.map(async (id) => {
@@ -84,8 +97,7 @@ export class X11Screen implements ShellScreen {
 				return { id, ...crtc };
 			}),
 		);
-		const [x = 0, y = 0, width = 0, height = 0] = workAreas;
-		const workArea = { x, y, width, height };
+		const [ofDisplays = [], [ofAll] = []] = workAreas.map(rectsOf);
 		// As the browser works it out.
 		const dpi = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources.toString("latin1"))?.[1] ?? 96);
 		const displays = found
@@ -97,7 +109,8 @@ export class X11Screen implements ShellScreen {
 					id: crtc.id,
 					bounds,
 					isPrimary,
-					workArea: overlap(bounds, workArea) ?? bounds,
+					workArea:
+						ofDisplays.find((area) => isInside(area, bounds)) ?? (ofAll && overlap(bounds, ofAll)) ?? bounds,
 					scaleFactor: (dpi / 96) * this.toolkitScale,
 				};
 			});

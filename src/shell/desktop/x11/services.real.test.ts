@@ -104,6 +104,10 @@ test("displays follow the system, and the active window and held keys are known"
 	await until(async () => (await input.activeWindow())?.title === "panel");
 	await machine.run("xprop", "-name", "panel", ...strut);
 	await until(() => screen.primary().workArea.y === 40);
+	const ownArea = "0, 60, 1600, 940"; // from a window manager that tells each display's
+	await machine.run("xprop", "-root", "-f", "_GTK_WORKAREAS_D0", "32c", "-set", "_GTK_WORKAREAS_D0", ownArea);
+	await until(() => screen.primary().workArea.y === 60);
+	await machine.run("xprop", "-root", "-remove", "_GTK_WORKAREAS_D0");
 	await machine.run("xrandr", "--newmode", "small", ..."0 1200 0 0 1200 800 0 0 800".split(" "));
 	await machine.run("xrandr", "--addmode", "screen", "small");
 	await machine.run("xrandr", "--output", "screen", "--mode", "small");
