@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
@@ -61,6 +61,16 @@ test("expired sound goes, and its row knows unless newer sound is left", () => {
 	expect(audio.cleanupExpiredAudio(30, store)).toEqual({ deleted: 2, kept: 2 });
 	expect(ids.map((id) => store.getTranscriptionById(id)?.has_audio)).toEqual([0, 1, 1]);
 	expect(store.getTranscriptionById(1)?.provider).toBe("local");
+});
+
+test("sound from before the clock was put right isn't taken for old", () => {
+	vi.setSystemTime(Date.now() - 30 * 86_400_000);
+	const early = new AudioStorageManager(dataPath, silentLog);
+	put("5.webm", -0.001);
+	vi.useRealTimers();
+	put("6.webm", 8);
+	expect(early.cleanupExpiredAudio(7)).toEqual({ deleted: 1, kept: 1 });
+	expect(audio.cleanupExpiredAudio(7)).toEqual({ deleted: 0, kept: 1 }); // nor at the next start
 });
 
 test("all sound is measured and deleted, other files stay, and what resists isn't counted", () => {

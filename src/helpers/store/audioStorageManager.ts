@@ -9,6 +9,7 @@ import {
 	writeFileSync,
 } from "node:fs";
 import { copyFile } from "node:fs/promises";
+import { uptime } from "node:os";
 import { extname, join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -26,6 +27,8 @@ const MIME_BY_EXTENSION: Record<string, string> = {
 	flac: "audio/flac",
 };
 const DAY_MS = 86_400_000;
+/** By the clock: it only changes when somebody sets that. */
+const computerStart = () => Date.now() - uptime() * 1000;
 
 type AudioSaved = { success: true; path: string } | { success: false };
 interface AudioFile {
@@ -48,6 +51,8 @@ function storedExtension(extension: string): string {
  */
 export class AudioStorageManager {
 	private readonly folder: string;
+	private startedAt = Date.now();
+	private computerStartedAt = computerStart();
 	/** Of recordings that nobody has ended yet. They belong to no row, but all sound means them, too. */
 	readonly spokenFolder: string;
 	/** Conversations keep both sides apart until their words are safe; these go along. Set by whoever keeps them. */
@@ -164,6 +169,7 @@ export class AudioStorageManager {
 		days: unknown,
 		databaseManager?: Pick<DatabaseManager, "clearAudioFlags">,
 	): { deleted: number; kept: number } {
+		this.correctTimes();
 		const retentionDays = clampAudioRetentionDays(days);
 		const cutoff = Date.now() - retentionDays * DAY_MS;
 		const files = this.list();
@@ -181,6 +187,20 @@ export class AudioStorageManager {
 		const result = { deleted: removed.length, kept: files.length - expired.length };
 		this.log.info("Audio cleanup complete", { ...result, retentionDays }, "audio-storage");
 		return result;
+	}
+
+	/** A computer without a clock of its own may learn the date late: what was recorded until then is younger than it seems. */
+	private correctTimes(): void {
+		const lateMs = computerStart() - this.computerStartedAt;
+		if (lateMs < DAY_MS) return;
+		const corrected = this.startedAt + lateMs;
+		for (const { path } of this.list()) {
+			const { mtimeMs } = statSync(path);
+			const time = new Date(mtimeMs + lateMs);
+			if (mtimeMs >= this.startedAt && mtimeMs < corrected) utimesSync(path, time, time);
+		}
+		this.startedAt = corrected;
+		this.computerStartedAt += lateMs;
 	}
 
 	private save(
