@@ -14,6 +14,8 @@ export async function startListeners<Name extends string>(names: readonly Name[]
 		received,
 		/** What each of them hears in any sound. */
 		heard: "yes please",
+		/** They refuse everything, and quote what they were sent. */
+		areRefusing: false,
 		/** Whoever is asked answers after this. */
 		pause: Promise.resolve(),
 		urls: {} as Record<Name, string>,
@@ -31,6 +33,8 @@ export async function startListeners<Name extends string>(names: readonly Name[]
 		const key = headers.authorization?.toString().replace("Bearer ", "") ?? "no key";
 		received.push({ who, what, key });
 		await listeners.pause;
+		if (listeners.areRefusing)
+			return { status: 400, body: { error: { message: `No, ${key}: ${body.toString("latin1")}` } } };
 		if (what === "sound") return { body: { text: listeners.heard } };
 		if (!path.endsWith("/chat/completions")) return { status: 404 };
 		const message = { role: "assistant", content: "Yes, please." };

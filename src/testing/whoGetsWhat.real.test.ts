@@ -179,6 +179,7 @@ test.each<[string, change: () => Promise<unknown>, who: Who, keys: { sound: stri
 		);
 		expect(namedIn(await engines.readStatus())).toEqual(named);
 		expect(namedIn(await engines.readSettings())).toEqual(named);
+		expect(live.sessions).toHaveLength(0); // though there is a key for it
 	},
 	60_000,
 );
@@ -252,3 +253,13 @@ test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
 	},
 	60_000,
 );
+
+test("a refusal that quotes keys and words is for the user alone", async () => {
+	await engines.goTo("A", ["llm"]);
+	listeners.areRefusing = true;
+	await desk.dictate("yes please");
+	const notices = () => desk.app.page<string>("mainWindow", "document.querySelector('.toasts').textContent");
+	await until(async () => (await notices()).includes("A's llm key"), "the server's reason");
+	await until(() => desk.app.output().includes("Words stay as they were heard"), "an entry in the log");
+	expect(desk.app.output()).not.toMatch(/A's llm key|yes please/);
+}, 60_000);
