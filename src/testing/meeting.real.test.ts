@@ -143,6 +143,18 @@ test("a meeting that is marked for it is recorded by itself, though the window i
 	});
 }, 60_000);
 
+test("a recording goes on when the sound server has begun anew", async () => {
+	const { openNote, pressBar, isRecording, words } = meeting;
+	const noteId = await openNote("New server");
+	await pressBar();
+	await isRecording();
+	await desk.microphone.restart();
+	await until(desk.microphone.isOpen, "the microphone again");
+	await desk.microphone.say(SENTENCE);
+	await pressBar();
+	expect((await words(noteId)).map(({ text }) => text)).toContain(SENTENCE);
+}, 60_000);
+
 test("a page that loads again leaves what was said until then in the note", async () => {
 	const { openNote, pressBar, isRecording, words, panel } = meeting;
 	const noteId = await openNote("Reloaded");

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { speak } from "./standInWhisper.ts";
@@ -8,6 +9,8 @@ export interface VirtualMicrophone {
 	say(sentence: string): Promise<void>;
 	/** The same for somebody whom the computer's loudspeakers play, as in a call. */
 	answer(sentence: string): Promise<void>;
+	/** The sound server ends and begins anew, with the same devices. */
+	restart(): Promise<void>;
 	/** Whether any program listens. */
 	isOpen(): Promise<boolean>;
 }
@@ -21,12 +24,17 @@ export async function startMicrophone(desktop: TestDesktop): Promise<VirtualMicr
 		`module-remap-source master=room.monitor source_name=microphone source_properties=device.description="Built-in\\ Microphone"`,
 	];
 	const loads = modules.flatMap((module) => ["-L", module]);
-	desktop.start("pulseaudio", "-n", "--daemonize=no", "--use-pid-file=no", "--exit-idle-time=-1", ...loads);
-	await until(async () => (await desktop.run("pactl", "list", "short", "sources")).includes("microphone"));
-	await desktop.run("pactl", "set-default-sink", "speakers");
-	await desktop.run("pactl", "set-default-source", "microphone");
-	// Without a listener the room makes two seconds of silence in advance, and the first words come that much later.
-	desktop.start("parec", "--device=room.monitor", "--latency-msec=20", "/dev/null");
+	const open = async () => {
+		const options = ["-n", "--daemonize=no", "--use-pid-file=no", "--exit-idle-time=-1"];
+		const server = desktop.start("pulseaudio", ...options, ...loads);
+		await until(async () => (await desktop.run("pactl", "list", "short", "sources")).includes("microphone"));
+		await desktop.run("pactl", "set-default-sink", "speakers");
+		await desktop.run("pactl", "set-default-source", "microphone");
+		// Without a listener the room makes two seconds of silence in advance, and the first words come that much later.
+		desktop.start("parec", "--device=room.monitor", "--latency-msec=20", "/dev/null");
+		return server;
+	};
+	let server = await open();
 	let sentences = 0;
 	const play = async (device: string, sentence: string) => {
 		const file = join(desktop.env.HOME, `sentence-${++sentences}.wav`);
@@ -36,6 +44,11 @@ export async function startMicrophone(desktop: TestDesktop): Promise<VirtualMicr
 	return {
 		say: (sentence) => play("room", sentence),
 		answer: (sentence) => play("speakers", sentence),
+		async restart() {
+			server.kill();
+			await once(server, "exit");
+			server = await open();
+		},
 		isOpen: async () =>
 			/\tmicrophone\t.*RUNNING/.test(await desktop.run("pactl", "list", "short", "sources")),
 	};

@@ -3,6 +3,7 @@ import type { keys } from "#bridge/contract/keys.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { BrowserSound } from "#helpers/dictation/browserSound.ts";
 import type { SpeechInForce } from "#helpers/speech/speechInForce.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
@@ -10,7 +11,7 @@ import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { DictationTargetOptions, MicrophoneChoice, SettingUpdate } from "#types/settings.ts";
-import type { ShellPage, ShellWindows } from "#types/shell.ts";
+import type { ShellApp, ShellPage, ShellWindows } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 interface FanoutNeeds {
@@ -21,6 +22,7 @@ interface FanoutNeeds {
 }
 
 interface SettingNeeds extends FanoutNeeds {
+	app: Pick<ShellApp, "dataPath">;
 	databaseManager: Pick<DatabaseManager, "setKeptSettings">;
 	noteFiles: Pick<NoteFiles, "followSetting">;
 	speechInForce: Pick<SpeechInForce, "look">;
@@ -78,6 +80,7 @@ export function pushDictationTarget(hub: FanoutNeeds, noteId: number | null): vo
 /** Settings that a window has changed: kept for the next start, and told to overlay, tray and the other windows. */
 export const settingFanoutHandlers = (hub: SettingNeeds) => {
 	const { windowManager, environmentManager } = hub;
+	const browserSound = new BrowserSound(hub.app.dataPath);
 	return {
 		syncKeptSettings: (settings) => {
 			hub.databaseManager.setKeptSettings(settings);
@@ -119,8 +122,10 @@ export const settingFanoutHandlers = (hub: SettingNeeds) => {
 			updateTray(hub, (tray) => tray.setDictationDestination(value));
 			tellWindows(hub, [{ key: "dictationDestination", value }], page);
 		}),
-		notifyAudioDevicesChanged: (devices) =>
-			updateTray(hub, (tray) => tray.setAudioDevices(Array.isArray(devices) ? devices : [])),
+		notifyAudioDevicesChanged: (devices) => {
+			updateTray(hub, (tray) => tray.setAudioDevices(Array.isArray(devices) ? devices : []));
+			browserSound.follow(devices.length);
+		},
 		notifyMicDeviceChanged: fromPage((page, choice?: Partial<MicrophoneChoice>) => {
 			const id = choice?.selectedMicDeviceId;
 			const selectedMicDeviceId = typeof id === "string" ? id : "";

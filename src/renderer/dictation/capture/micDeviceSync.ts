@@ -17,8 +17,24 @@ export function startMicDeviceSync(): void {
 	});
 }
 
+const LOOK_AGAIN_MS = 3000;
+let count = 0;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
 async function pushDevices(): Promise<void> {
-	bridge.notifyAudioDevicesChanged(await listMicrophones());
+	const microphones = await listMicrophones();
+	bridge.notifyAudioDevicesChanged(microphones);
+	if (count > 0 && microphones.length === 0) lookAgain();
+	count = microphones.length;
+}
+/** After the end of a sound server the browser tells of no device that comes back unless somebody looks. */
+function lookAgain(): void {
+	clearTimeout(timer);
+	timer = setTimeout(() => {
+		inBackground(logger, "Looking for microphones", async () => {
+			if ((await listMicrophones()).length === 0) lookAgain();
+		});
+	}, LOOK_AGAIN_MS);
 }
 
 /** Without a permission their labels are empty; then a part of the id tells them apart. */

@@ -1,0 +1,53 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { attempt } from "#utils/lib/attempt.ts";
+
+/** A sound server is back within seconds, or its user has to do something about it. */
+const PAUSES_MS = [2000, 4000, 10_000, 60_000, 300_000, 900_000];
+
+/** Whatever plays and records for the browser with this profile, on Linux. */
+function findSoundProcesses(profile: string): number[] {
+	return readdirSync("/proc").flatMap((name) => {
+		if (!/^\d+$/.test(name)) return [];
+		try {
+			const line = readFileSync(join("/proc", name, "cmdline"), "utf8").split(/[\0 ]--/);
+			const isOurs = line.includes(`user-data-dir=${profile}`);
+			return isOurs && line.includes("utility-sub-type=audio.mojom.AudioService") ? [Number(name)] : [];
+		} catch {
+			return []; // it has ended meanwhile
+		}
+	});
+}
+
+/**
+ * When the sound server begins anew, the browser keeps its dead connection and finds no microphone any more. It starts
+ * another process for sound as soon as the old one is gone.
+ */
+export class BrowserSound {
+	private timer: NodeJS.Timeout | undefined;
+	private hadMicrophones = false;
+
+	constructor(
+		private readonly dataPath: string,
+		private readonly platform: string = process.platform,
+	) {}
+
+	/** What the windows find now. */
+	follow(microphones: number): void {
+		const areGone = this.hadMicrophones && microphones === 0;
+		this.hadMicrophones = microphones > 0;
+		if (microphones > 0) clearTimeout(this.timer);
+		else if (areGone && this.platform === "linux") this.restart(PAUSES_MS);
+	}
+	private restart([pauseMs, ...later]: readonly number[]): void {
+		clearTimeout(this.timer);
+		if (pauseMs === undefined) return;
+		this.timer = setTimeout(() => {
+			attempt(debugLogger, "The browser's sound could not be started again", () => {
+				for (const pid of findSoundProcesses(join(this.dataPath, "browser"))) process.kill(pid);
+			});
+			this.restart(later);
+		}, pauseMs).unref();
+	}
+}
