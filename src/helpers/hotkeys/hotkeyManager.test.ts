@@ -152,3 +152,12 @@ test("a new overlay takes over the keys as they are", async () => {
 	expect(shortcuts.all()).toEqual([]);
 	expect(manager.getSlotHotkey("agent")).toBeNull();
 });
+
+test("a key that another program holds is known to do nothing, until the slot has one that works", async () => {
+	const { manager, pressing } = await start({ stored: "F9", foreign: ["Control+Shift+R"] });
+	await manager.registerSlot("record", "Control+Shift+R", pressing("record"));
+	expect(manager.getRefusals()).toEqual({ record: expect.stringContaining("Control+Shift+R") });
+	await manager.registerSlot("record", "Control+Shift+E", pressing("record"));
+	await manager.registerSlot("record", "Control+Shift+R", pressing("record"));
+	expect(manager.getRefusals()).toEqual({});
+});

@@ -200,6 +200,11 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 		this.emit("hotkey-loaded", this.getCurrentHotkey());
 	}
 
+	/** Why the keys of slots do nothing, where that is so. */
+	getRefusals() {
+		return this.slots.refusals();
+	}
+
 	getEffectiveDefaultHotkey(): HotkeyString {
 		if (this.platform === "darwin") return "GLOBE";
 		// X11 and GNOME can't hold modifiers alone.

@@ -26,6 +26,8 @@ interface HotkeySlotBinding {
 	hotkey: HotkeyString | null;
 	callback: (() => void) | null;
 	holder: Holder | null;
+	/** Of the last key that was tried. */
+	refusal: string | null;
 }
 
 type Refusal = HotkeyRegistrationResult & { success: false };
@@ -47,7 +49,7 @@ export class HotkeySlots {
 		private readonly log: Log,
 	) {
 		const hotkey = getDefaultHotkeyForPlatform(platform);
-		this.bindings.set("dictation", { hotkey, callback: null, holder: null });
+		this.bindings.set("dictation", { hotkey, callback: null, holder: null, refusal: null });
 	}
 
 	hotkeyOf(slot: HotkeySlot): HotkeyString | null {
@@ -58,6 +60,11 @@ export class HotkeySlots {
 	}
 	isHeld(slot: HotkeySlot): boolean {
 		return Boolean(this.bindings.get(slot)?.holder);
+	}
+	/** Of slots whose key does nothing. */
+	refusals(): Partial<Record<HotkeySlot, string>> {
+		const unheld = [...this.bindings].filter(([, { holder, refusal }]) => !holder && refusal);
+		return Object.fromEntries(unheld.map(([slot, { refusal }]) => [slot, refusal]));
 	}
 	/** The desktop that holds this slot's key, if one does. */
 	desktopOf(slot: HotkeySlot): HotkeyBackend | null {
@@ -132,10 +139,11 @@ export class HotkeySlots {
 		const holder = this._findSlotConflict(slot, hotkey) ?? (await this._hold(slot, hotkey, former));
 		if ("success" in holder) {
 			this.log.warn("Failed to register hotkey", { slot, hotkey, ...holder }, "hotkey");
+			binding.refusal = holder.error ?? null;
 			return holder;
 		}
 		if (former && former.by !== holder.by) await this._letGo(slot, former);
-		Object.assign(binding, { hotkey, callback, holder });
+		Object.assign(binding, { hotkey, callback, holder, refusal: null });
 		return { success: true, hotkey };
 	}
 
@@ -237,11 +245,12 @@ export class HotkeySlots {
 		if (binding.holder) await this._letGo(slot, binding.holder);
 		binding.hotkey = null;
 		binding.holder = null;
+		binding.refusal = null;
 	}
 	private _bindingOf(slot: HotkeySlot): HotkeySlotBinding {
 		const found = this.bindings.get(slot);
 		if (found) return found;
-		const added: HotkeySlotBinding = { hotkey: null, callback: null, holder: null };
+		const added: HotkeySlotBinding = { hotkey: null, callback: null, holder: null, refusal: null };
 		this.bindings.set(slot, added);
 		return added;
 	}

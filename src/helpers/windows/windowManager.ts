@@ -93,6 +93,8 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 	readonly hotkeyManager: HotkeyManager;
 	private activationMode: ActivationMode = "tap";
 	private isLocked = false;
+	/** The overlay was in sight before. */
+	private isPanelLocked = false;
 
 	constructor(private readonly parts: WindowManagerParts) {
 		const { shell, hotkeyManager, platform = process.platform, environment = process.env } = parts;
@@ -200,13 +202,18 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 		const isLocked = isRequired === true;
 		if (isLocked === this.isLocked) return;
 		this.isLocked = isLocked;
-		if (!isLocked) return;
+		if (!isLocked) {
+			if (this.isPanelLocked) this.showDictationPanel();
+			this.isPanelLocked = false;
+			return;
+		}
 		const { runningRecordings } = this.parts;
 		const isDictating = this.isDictationActive() && runningRecordings.findConversation()?.by !== "overlay";
 		if (isDictating) this.sendStopDictation({ force: true });
 		// Whoever is recorded has to be able to end that.
 		runningRecordings.afterConversation(() => {
 			if (!this.isLocked) return;
+			this.isPanelLocked = this.mainWindow?.isVisible === true;
 			this.hideDictationPanel();
 			this.hideChatPopout();
 		});

@@ -3,7 +3,6 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { setActiveNoteId } from "#renderer/notes/notesStore.ts";
-import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { AppNotification } from "#types/notices.ts";
 import { listenForNotices } from "./panelNotices.tsx";

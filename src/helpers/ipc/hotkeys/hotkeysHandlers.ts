@@ -85,6 +85,7 @@ export const hotkeysHandlers = (hub: HotkeysNeeds) => {
 
 	return {
 		updateHotkey: (hotkey) => windowManager.updateHotkey(hotkey),
+		getHotkeyRefusals: () => hotkeyManager.getRefusals(),
 		getHotkeyModeInfo: () => getHotkeyModeInfo(hub, platform),
 		notifyHotkeyChanged: (hotkey) => void hotkeyManager.emit("hotkey-changed", hotkey),
 		notifyActivationModeChanged: (wanted) => changeActivationMode(hub, wanted === "push" ? "push" : "tap"),

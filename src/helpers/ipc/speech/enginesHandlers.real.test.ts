@@ -110,7 +110,7 @@ test("a cancelled dictation lets the next one in, also when the engine hangs ove
 	);
 	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1), 10_000);
 	engine.script({});
-	handlers.cancelLocalTranscription.fromPage(page);
+	void handlers.cancelLocalTranscription.fromPage(page);
 	expect(await first).toBe("cancelled");
 	expect(await dictate()).toMatchObject({ text: SENTENCE });
 });

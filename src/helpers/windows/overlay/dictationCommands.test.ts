@@ -1,34 +1,28 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import type { FakeWindow } from "#testing/fakeShell.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
 
 let opened: ReturnType<typeof testWindowManager>;
 let overlay: FakeWindow;
-const detection = {
-	setUserRecording: vi.fn<(isRecording: boolean, recorder: unknown) => void>(),
-	setMeetingModeActive() {},
-	handleNotificationTimeout() {},
-};
 const commands = () =>
 	overlay.page.sent.map(([channel]) => channel).filter((name) => name.endsWith("-dictation"));
 
 beforeEach(async () => {
-	vi.clearAllMocks();
 	opened = testWindowManager();
-	opened.manager.meetingDetectionEngine = detection;
 	await opened.manager.createMainWindow();
 	overlay = opened.manager.mainWindow as FakeWindow;
 });
 
-test("the hotkey shows the overlay and toggles dictation, as meeting detection hears", async () => {
+test("the hotkey shows the overlay and toggles dictation", async () => {
 	const { manager, shell, clock } = opened;
 	manager.hideDictationPanel();
 	shell.shortcuts.press("F8");
+	expect(manager.isDictationActive()).toBe(true);
 	expect(overlay).toMatchObject({ isVisible: true, isFocused: false });
 	clock.now = 1000;
 	shell.shortcuts.press("F8");
 	expect(commands()).toEqual(["toggle-dictation", "toggle-dictation"]);
-	expect(detection.setUserRecording.mock.calls.map(([isRecording]) => isRecording)).toEqual([true, false]);
+	expect(manager.isDictationActive()).toBe(false);
 });
 
 test("while a new hotkey is recorded, only a forced stop gets through", async () => {
@@ -56,7 +50,6 @@ test("a required update ends the dictation and hides the overlay until it is the
 	expect(commands()).toHaveLength(2);
 	expect(manager.isDictationPanelVisible()).toBe(false);
 	manager.setForceUpdateLock(false);
-	manager.showDictationPanel();
 	expect(manager.isDictationPanelVisible()).toBe(true);
 });
 
@@ -65,9 +58,5 @@ test("what the overlay reports corrects what was believed", () => {
 	manager.sendToggleDictation();
 	manager.setDictationActive(false); // it failed
 	manager.sendToggleDictation();
-	expect(detection.setUserRecording.mock.calls.map(([isRecording]) => isRecording)).toEqual([
-		true,
-		false,
-		true,
-	]);
+	expect(manager.isDictationActive()).toBe(true);
 });

@@ -31,6 +31,14 @@ const PLACES: Record<HotkeySlot, string> = {
 	chatHotkey: "settings-chat-hotkey",
 };
 
+/** As the main process names them. */
+const SLOTS = {
+	hotkey: "dictation",
+	cancelHotkey: "cancel",
+	recordHotkey: "record",
+	chatHotkey: "agent",
+} as const;
+
 /** The keys that work in every application. */
 export function HotkeysSection() {
 	const { t } = useTranslation();
@@ -38,7 +46,16 @@ export function HotkeysSection() {
 	const settings = useSettings();
 	const { linuxPttAvailable } = useSettingsPage();
 	const { keys, refuse } = useHotkeyRefusal();
-	const shortcut = (slot: HotkeySlot) => ({ slot, value: keys[slot], refuse });
+	const held = Object.values(keys).join();
+	const refusals = useRefusals();
+	const shortcut = (slot: HotkeySlot) => ({
+		slot,
+		value: keys[slot],
+		refuse,
+		held,
+		/** Another program may have had the key when the application started. */
+		refusalAtStart: refusals[SLOTS[slot]]?.replaceAll(keys[slot], formatHotkeyLabel(keys[slot])),
+	});
 	return (
 		<>
 			<Shortcut
@@ -82,6 +99,16 @@ export function HotkeysSection() {
 	);
 }
 
+function useRefusals(): Awaited<ReturnType<typeof bridge.getHotkeyRefusals>> {
+	const [refusals, setRefusals] = useState({});
+	useEffect(() => {
+		inBackground(logger, "Asking which hotkeys work", async () =>
+			setRefusals(await bridge.getHotkeyRefusals()),
+		);
+	}, []);
+	return refusals;
+}
+
 /** Depends on the desktop, which only the main process knows. */
 function useDefaultDictationKey(): HotkeyString | null {
 	const [hotkey, setHotkey] = useState<HotkeyString | null>(null);
@@ -98,6 +125,9 @@ interface ShortcutProps {
 	value: HotkeyString;
 	/** Why the slot can't have a key. */
 	refuse: (slot: HotkeySlot, hotkey: HotkeyString) => string | undefined;
+	/** The keys of all slots. */
+	held: string;
+	refusalAtStart: string | undefined;
 	/** Null until it is known. */
 	standard: HotkeyString | null;
 	/** Takes the key at once; without it the setting's own way does. */
@@ -107,9 +137,13 @@ interface ShortcutProps {
 	children?: ReactNode;
 }
 function Shortcut(props: ShortcutProps) {
-	const { slot, value, refuse, standard, register, onChosen, canClear, children } = props;
+	const { slot, value, refuse, held, refusalAtStart, standard, register, onChosen, canClear, children } =
+		props;
 	const { t } = useTranslation();
-	const [refusal, setRefusal] = useState<string | null>(null);
+	const [answer, setAnswer] = useState<{ refusal: string | null; held: string } | null>(null);
+	const setRefusal = (refusal: string | null) => setAnswer({ refusal, held });
+	// Once another slot has changed, the cause may be gone.
+	const refusal = answer ? answer.held === held && answer.refusal : refusalAtStart;
 	const registerFn: NonNullable<typeof register> = register ?? (async () => ({ success: true }));
 	const { registerHotkey, isRegistering } = useHotkeyRegistration({
 		registerFn,
@@ -117,8 +151,9 @@ function Shortcut(props: ShortcutProps) {
 		onError: setRefusal,
 	});
 	const choose = (hotkey: HotkeyString) => {
-		setRefusal(null);
-		void registerHotkey(hotkey);
+		const reason = refuse(slot, hotkey);
+		setRefusal(reason ?? null);
+		if (!reason) void registerHotkey(hotkey);
 	};
 	const clear = async () => {
 		setRefusal(null);
