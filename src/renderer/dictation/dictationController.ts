@@ -253,7 +253,8 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 				bridge.onStartDictation(follow(holdKey)),
 				bridge.onStopDictation(follow(releaseKey)),
 				bridge.onStopRecording(follow(stopRecording)),
-				bridge.onNoAudioDetected(() => show(noAudioNotice())),
+				// Of a dictation that is being recognised, its own end tells.
+				bridge.onNoAudioDetected(() => audio.current?.phase !== "processing" && show(noAudioNotice())),
 				useSettingsStore.subscribe((now, before) => {
 					if (audio.streaming.isOn(now) && !audio.streaming.isOn(before)) warmUp();
 				}),

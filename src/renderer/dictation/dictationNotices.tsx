@@ -14,6 +14,7 @@ import {
 	type RecordingError,
 } from "#utils/dictation/recordingErrors.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { shorten } from "#utils/lib/shorten.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { tell } from "./tell.ts";
 
@@ -60,14 +61,12 @@ export const notStoredNotice = (disk: string | null): ToastOptions => ({
 	variant: "destructive",
 	duration: 15_000,
 });
-/** What to show of words that can be copied whole. */
-const shorten = (text: string) => (text.length > OFFERED_CHARS ? `${text.slice(0, OFFERED_CHARS)}…` : text);
 /**
  * Words that aren't at their place can be taken there by hand: from a notice, and from the bell for as long as dictations are
  * kept.
  */
 export function offerWords(text: string, title: string, bridge: AppBridge, show: ShowToast): void {
-	const description = shorten(text);
+	const description = shorten(text, OFFERED_CHARS);
 	show({ title, description, duration: 10_000, action: <CopyButton text={text} bridge={bridge} /> });
 	if (getSettings().dataRetentionEnabled) addNotification({ type: "info", title, description, text });
 }
@@ -98,7 +97,7 @@ export function errorNotice(
 	const { role = "stt", status, rawMessage: message, spokenText, hasWords } = error;
 	const given = getRecordingErrorDescription(error, findText);
 	const advice = given ? null : buildModelErrorToast({ code, status, message }, role, { context: title });
-	const description = [given || (spokenText && shorten(spokenText))];
+	const description = [given || (spokenText && shorten(spokenText, OFFERED_CHARS))];
 	if (role === "llm" && hasWords) description.push(i18n.t("dictation.asHeard"));
 	else if (canRetry && !isNoSpeech) {
 		description.push(role === "llm" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept"));

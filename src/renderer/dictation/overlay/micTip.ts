@@ -1,5 +1,9 @@
 import { i18n } from "#renderer/app/i18n.ts";
 import type { ActivationMode, DictationDestination } from "#types/settings.ts";
+import { shorten } from "#utils/lib/shorten.ts";
+
+/** The window is only so wide, and what the key does stands behind the title. */
+const MAX_TITLE = 28;
 
 export type MicState = "idle" | "hover" | "recording" | "processing";
 
@@ -28,7 +32,7 @@ export interface MicTipInput {
 /** One line beside the microphone: what it does now, or what a press would do. */
 export function describeMic(input: MicTipInput): string {
 	const { state, destination, noteTitle, hasSpeakerLabels, activationMode, hotkeyLabel } = input;
-	const title = destination === "note" ? noteTitle : null;
+	const title = destination === "note" && noteTitle !== null ? shorten(noteTitle, MAX_TITLE) : null;
 	if (state === "recording") {
 		if (title === null) return i18n.t("app.mic.recording");
 		return i18n.t(hasSpeakerLabels ? "app.overlay.recordingToSpeakers" : "app.overlay.recordingTo", {

@@ -17,8 +17,7 @@ export function useCancelKey(
 	const [isAsking, setIsAsking] = useState(false);
 	const startedAt = useRef(0);
 	useEffect(() => {
-		startedAt.current = performance.now();
-		if (!isRecording) setIsAsking(false);
+		if (isRecording) startedAt.current = performance.now();
 	}, [isRecording]);
 	useEffect(() => {
 		if (!isAsking) return;
@@ -29,10 +28,11 @@ export function useCancelKey(
 		() =>
 			bridge.onCancelHotkeyPressed(() => {
 				const isLong = isRecording && performance.now() - startedAt.current > SHORT_MS;
-				if (isLong && !isAsking) setIsAsking(true);
-				else if (isStarting || isRecording) cancelRecording();
+				const isFirst = isLong && !isAsking;
+				setIsAsking(isFirst);
+				if (!isFirst && (isStarting || isRecording)) cancelRecording();
 			}),
 		[isStarting, isRecording, isAsking, cancelRecording],
 	);
-	return isAsking;
+	return isAsking && isRecording;
 }
