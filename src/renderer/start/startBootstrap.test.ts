@@ -8,6 +8,12 @@ import {
 } from "./startBootstrap.ts";
 import { accountSteps, catalogueSteps } from "./startupSteps.ts";
 
+let hasLocalData = false;
+vi.mock("#renderer/app/bridge.ts", async () => {
+	const { standInBridge } = await import("#renderer/bridge/standInBridge.ts");
+	return { bridge: standInBridge({ hasLocalData: async () => hasLocalData }) };
+});
+
 beforeEach(() => {
 	catalogueSteps.length = 0;
 	localStorage.clear();
@@ -62,6 +68,20 @@ test.each([
 	expect(seen.state.isReady).toBe(false);
 	await vi.advanceTimersByTimeAsync(1);
 	expect(seen.state).toMatchObject({ isReady: true, timedOut: true, showOnboarding: !isCompleted });
+});
+
+test.each([
+	["whoever has notes already meets them", true, null, false],
+	["a new user meets the first run", false, null, true],
+	["so does whoever has signed out", true, "0", true],
+])("%s", async (_case, hasData, step, showOnboarding) => {
+	hasLocalData = hasData;
+	if (step) localStorage.setItem("onboardingCurrentStep", step);
+	const { seen } = start();
+	await vi.advanceTimersByTimeAsync(500);
+	expect([seen.state.isReady, seen.state.showOnboarding]).toEqual([true, showOnboarding]);
+	expect(localStorage.getItem("languageModelSkipped")).toBe(showOnboarding ? null : "true");
+	hasLocalData = false;
 });
 
 test("an abandoned run reports nothing more", async () => {

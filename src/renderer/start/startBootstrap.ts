@@ -2,6 +2,7 @@ import { isHostedAuthConfigured } from "#renderer/account/accountState.ts";
 import type { AuthState } from "#renderer/account/useAuth.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import { initializeSettings } from "#renderer/settings/initializeSettings.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
@@ -57,6 +58,14 @@ export function decideReauth({ user, isGracePeriodOnly }: BootstrapInput["auth"]
 	return true;
 }
 
+/** Earlier versions had no first run, and dictated without a language model. */
+async function recogniseEarlierUser(): Promise<void> {
+	if (isOnboardingCompleted() || isOnboardingBegun()) return;
+	if (!(await bridge.hasLocalData().catch(() => false))) return;
+	completeOnboarding();
+	languageModelSkip.set(true);
+}
+
 /**
  * Brings settings and catalogues up to date, and lets the window go on in time in any case. The answer
  * abandons the run: it stops at its next step and reports nothing more.
@@ -95,6 +104,7 @@ export function startBootstrap(input: BootstrapInput, report: Report): () => voi
 	const run = async () => {
 		report({ phase: "auth" });
 		for (const key of ["authenticationSkipped", "skipAuth"]) localStorage.removeItem(key);
+		await recogniseEarlierUser();
 		if (input.auth.isSignedIn && !input.auth.isGracePeriodOnly) await restoreFromAccount();
 		if (isAbandoned) return;
 		decide();
