@@ -33,7 +33,8 @@ async function prepare(): Promise<void> {
 const panel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
 /** In one window; the others follow, and so does the main process. */
 const choose = async (provider: string, more: object = {}) => {
-	const settings = { noteFormattingProvider: provider, noteFormattingModel: `${provider}-1`, ...more };
+	const chosen = { textAgentMode: "providers", textAgentProvider: provider, textAgentModel: `${provider}-1` };
+	const settings = { ...chosen, ...more };
 	await panel(`Object.assign(localStorage, ${JSON.stringify(settings)}) && null`);
 	await until(
 		() => desk.app.main(({ made }, id) => made.autoBrewRunner["preferences"].provider === id, provider),
@@ -70,7 +71,7 @@ test("who has no language model hears once that summaries need one", async () =>
 });
 
 test("who dictates into a new note finds its summary, title and chip there", async () => {
-	await choose("custom", { noteFormattingCloudBaseUrl: models.url });
+	await choose("custom", { textAgentCloudBaseUrl: models.url });
 	const id = await save("");
 	await desk.choose({ dictationDestination: "note", dictationTargetNoteId: id });
 	await desk.dictate(SENTENCE);
@@ -127,7 +128,7 @@ test("quitting in the middle leaves nothing half done, and the next words bring 
 
 test("a summary that was just edited still reads so after the next one and a restart", async () => {
 	says = (asked) => (isTitle(asked) ? "New office chairs" : "- Buy chairs");
-	await choose("custom", { noteFormattingCloudBaseUrl: models.url });
+	await choose("custom", { textAgentCloudBaseUrl: models.url });
 	const id = await save(SENTENCE);
 	await panel(`appBridge.requestAutoBrew(${id})`);
 	await desk.app.main(({ made: { windowManager } }, noteId) => {

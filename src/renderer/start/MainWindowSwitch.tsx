@@ -7,7 +7,9 @@ import { isControlPanel } from "#renderer/app/windowKind.ts";
 import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import { fetchNoteRecordingProviders } from "#renderer/settings/noteRecordingProviders.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
+import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
 import { completeOnboarding, isOverlayWanted } from "./onboardingState.ts";
 import { StartupSplash } from "./StartupSplash.tsx";
 import { useStartupBootstrap } from "./useStartupBootstrap.ts";
@@ -29,7 +31,8 @@ export function MainWindowSwitch() {
 	useEffect(() => {
 		if (isPanel) {
 			warmUp();
-			void fetchNoteRecordingProviders();
+			// The account's cloud hears of nobody who is heard elsewhere.
+			if (chooseRoute(getSettings()) === "account") void fetchNoteRecordingProviders();
 		}
 		// The wizard's other settings are in the shared storage; keys come from the main process only.
 		return bridge.onModelWizardResult(({ skipped }) => {

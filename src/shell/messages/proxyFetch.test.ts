@@ -1,5 +1,33 @@
-import { expect, test } from "vitest";
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { proxyFetch } from "./proxyFetch.ts";
+
+/** Sends each request on to the host that its path names, with the method kept. */
+const server = createServer(({ url = "", method, headers }, response) => {
+	received.push(`${method} ${headers.host?.split(":")[0]}${url}`);
+	const { port } = server.address() as AddressInfo;
+	const location = `http://${url.slice(1)}:${port}/`;
+	response.writeHead(url === "/" ? 200 : 307, url === "/" ? {} : { location }).end();
+});
+const received: string[] = [];
+beforeAll(() => once(server.listen(0, "0.0.0.0"), "listening"));
+afterAll(() => void server.close());
+
+test.each<[string, body: string | undefined, to: string, isFollowed: boolean]>([
+	["words stay with the host that was named", "words", "127.0.0.2", false],
+	["they may go elsewhere on it", "words", "127.0.0.1", true],
+	["a question without words goes on", undefined, "127.0.0.2", true],
+])("after a redirect, %s", async (_case, body, to, isFollowed) => {
+	received.length = 0;
+	const method = body ? "POST" : "GET";
+	const { port } = server.address() as AddressInfo;
+	const answer = proxyFetch(`http://127.0.0.1:${port}/${to}`, { method, body });
+	if (isFollowed) expect((await answer).status).toBe(200);
+	else await expect(answer).rejects.toThrow(`sends requests on to ${to}:${port}`);
+	expect(received.slice(1)).toEqual(isFollowed ? [`${method} ${to}/`] : []);
+});
 
 test("a key that can't be sent isn't quoted in the error", async () => {
 	const headers = { Authorization: "Bearer sk-first\nsk-second" };

@@ -24,6 +24,7 @@ test.each([
 	["https://169.254.169.254/latest", false],
 	["http://[::ffff:169.254.169.254]", false],
 	["https://Metadata.google.internal", false],
+	["https://metadata.google.internal./", false],
 	["not an address", false],
 ])("%s: %s", (url, expected) => {
 	expect(isSecureEndpoint(url)).toBe(expected);
