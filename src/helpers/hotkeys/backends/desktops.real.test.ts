@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { MessageBus } from "@jellybrick/dbus-next";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { createHotkeyBackend } from "#helpers/hotkeys/createHotkeyBackend.ts";
 import { HotkeyManager } from "#helpers/hotkeys/hotkeyManager.ts";
@@ -145,15 +146,16 @@ test("KDE: keys are bound by number, and a lost race leaves the former key", asy
 	const accelerators = new FakeAccelerators("org.kde.KGlobalAccel");
 	const component = new FakeComponent("org.kde.kglobalaccel.Component");
 	const service = new SessionBus(sessionBusAddress(desktop.env), silentLog);
-	const named = new Promise((resolve) => {
+	const opened = new Promise<MessageBus>((resolve) => {
 		service.whenConnected((bus) => {
 			bus.export("/kglobalaccel", accelerators);
 			bus.export("/component/orvasi", component);
-			resolve(bus.requestName("org.kde.kglobalaccel", 0));
+			resolve(bus);
 		});
 	});
 	await service.connect();
-	await named;
+	const bus = await opened;
+	await bus.requestName("org.kde.kglobalaccel", 0);
 
 	const backend = (await createHotkeyBackend(
 		session({ XDG_CURRENT_DESKTOP: "KDE" }),
@@ -173,6 +175,11 @@ test("KDE: keys are bound by number, and a lost race leaves the former key", asy
 	expect(accelerators.calls).toEqual([]);
 	expect(await bind("F10")).toBe("conflict");
 	expect(accelerators.calls.at(-1)).toEqual(bound.at(-1));
+
+	accelerators.calls.length = 0; // the service ends and comes back
+	await bus.releaseName("org.kde.kglobalaccel");
+	await bus.requestName("org.kde.kglobalaccel", 0);
+	await vi.waitFor(() => expect(accelerators.calls.at(-1)).toEqual(bound.at(-1)));
 
 	component.globalShortcutPressed("orvasi", "Corvalen agent");
 	await vi.waitFor(() => expect(openChat).toHaveBeenCalledOnce());

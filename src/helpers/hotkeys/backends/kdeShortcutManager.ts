@@ -2,6 +2,7 @@ import { isWayland } from "#helpers/hotkeys/desktopSession.ts";
 import { SessionBus, sessionBusAddress } from "#shell/services/sessionBus.ts";
 import type { HotkeySlot, HotkeyString } from "#types/hotkeys.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { BindAnswer, HotkeyBackend } from "./hotkeyBackend.ts";
 
@@ -97,6 +98,12 @@ export class KDEShortcutManager implements HotkeyBackend {
 			},
 			([, shortcut]) => this._press(String(shortcut)),
 		);
+		// One that has started anew knows none of our keys.
+		this.bus.watchName(SERVICE.destination, (isThere) => {
+			if (!isThere) return;
+			for (const [slot, { code }] of this.bound)
+				inBackground(this.log, "Binding a hotkey again", this._assign(slot, code));
+		});
 		try {
 			await this.bus.connect();
 			await this.bus.call({
