@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Page } from "#shell/browser/page.ts";
 import type { TranscriptionItem } from "#types/store.ts";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
+import { openMeetingDesk } from "./meetingDesk.ts";
 import { until } from "./testDesktop.ts";
 
 const SENTENCE = "we need to buy new chairs for the office";
@@ -76,6 +77,23 @@ test("spoken words are filed into a note, and windows follow each step", async (
 	const decodedMs = Number(await app.desktop.run("stat", "-c", "%s", decoded)) / 2;
 	expect(decodedMs).toBeGreaterThan(SPOKEN_MS);
 	expect(Math.abs(decodedMs - (duration ?? 0))).toBeLessThan(200);
+});
+
+test("words for a note that is deleted meanwhile are offered, also with speakers told apart", async () => {
+	const { app } = desk;
+	await openMeetingDesk(desk).agree();
+	const noteId = await app.main(({ made }) => made.databaseManager.saveNote("Gone", "").note.id);
+	const target = { dictationDestination: "note", dictationTargetNoteId: noteId };
+	await desk.choose({ ...target, speakerDiarizationEnabled: true });
+	await desk.pressHotkey();
+	await until(desk.isRecording, "recording");
+	await desk.microphone.say(SENTENCE);
+	await app.main(({ made }, id) => void made.databaseManager.deleteNote(id), noteId);
+	await desk.pressHotkey();
+	const toasts = () => app.page<string>("mainWindow", "document.querySelector('.toasts').textContent");
+	expect(await until(toasts, "a notice")).toBe(`Could Not Save to Note${SENTENCE}Copy`);
+	await app.page("mainWindow", "appBridge.hideDictationNotePicker()");
+	await desk.choose({ speakerDiarizationEnabled: false });
 });
 
 test("what is being said when the application quits can be recognised after the next start", async () => {
