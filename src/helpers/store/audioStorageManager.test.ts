@@ -66,7 +66,7 @@ test("expired sound goes, and its row knows unless newer sound is left", () => {
 test("sound from before the clock was put right isn't taken for old", () => {
 	vi.setSystemTime(Date.now() - 30 * 86_400_000);
 	const early = new AudioStorageManager(dataPath, silentLog);
-	put("5.webm", -0.001);
+	put("5.webm");
 	vi.useRealTimers();
 	put("6.webm", 8);
 	expect(early.cleanupExpiredAudio(7)).toEqual({ deleted: 1, kept: 1 });

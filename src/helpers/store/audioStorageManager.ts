@@ -27,6 +27,8 @@ const MIME_BY_EXTENSION: Record<string, string> = {
 	flac: "audio/flac",
 };
 const DAY_MS = 86_400_000;
+/** The times of files are a little behind. */
+const FILE_CLOCK_MS = 1000;
 /** By the clock: it only changes when somebody sets that. */
 const computerStart = () => Date.now() - uptime() * 1000;
 
@@ -193,13 +195,14 @@ export class AudioStorageManager {
 	private correctTimes(): void {
 		const lateMs = computerStart() - this.computerStartedAt;
 		if (lateMs < DAY_MS) return;
-		const corrected = this.startedAt + lateMs;
+		const setAt = Date.now() - lateMs;
 		for (const { path } of this.list()) {
 			const { mtimeMs } = statSync(path);
 			const time = new Date(mtimeMs + lateMs);
-			if (mtimeMs >= this.startedAt && mtimeMs < corrected) utimesSync(path, time, time);
+			const isOurs = mtimeMs > this.startedAt - FILE_CLOCK_MS && mtimeMs < setAt + FILE_CLOCK_MS;
+			if (isOurs) utimesSync(path, time, time);
 		}
-		this.startedAt = corrected;
+		this.startedAt += lateMs;
 		this.computerStartedAt += lateMs;
 	}
 
