@@ -34,10 +34,13 @@ export const smallWindows = domain({
 	onPreviewResult: event("preview-result", as<{ text: string }>()),
 	onPreviewHide: signal("preview-hide"),
 
-	/** With words that their note refused: the one that is picked gets them. */
-	showDictationNotePicker: request("show-dictation-note-picker", as<(words?: string) => Result>()),
+	/** With words that their note refused: the one that is picked gets them, and their recording. */
+	showDictationNotePicker: request(
+		"show-dictation-note-picker",
+		as<(words?: string, transcriptionId?: number | null) => Result>(),
+	),
 	hideDictationNotePicker: request("hide-dictation-note-picker", done),
-	onNotePickerOpened: event("note-picker-opened", as<{ words: string }>()),
+	onNotePickerOpened: event("note-picker-opened", as<{ words: string; transcriptionId?: number | null }>()),
 	showModelWizard: pack(
 		request("show-model-wizard", as<(options?: Partial<ModelWizardOptions>) => Result>()),
 		(options): [Partial<ModelWizardOptions>] => [options ?? {}],
