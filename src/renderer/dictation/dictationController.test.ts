@@ -465,7 +465,7 @@ test("words whose note was deleted meanwhile are offered for another one, which 
 		await opened.hear("Words");
 		return useSettingsStore.getState().dictationTargetNoteId;
 	};
-	expect([await targetAfter(99), showDictationNotePicker.mock.lastCall]).toEqual([99, ["Words"]]);
+	expect([await targetAfter(99), showDictationNotePicker.mock.lastCall]).toEqual([99, ["Words", 1]]);
 	expect(await targetAfter(99)).toBeNull();
 	expect(opened.toasts[0]).toMatchObject({ title: "Could Not Save to Note", description: "Words" });
 });

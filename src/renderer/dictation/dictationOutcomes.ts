@@ -44,7 +44,7 @@ export async function deliverDictation(
 	complete(text);
 	noteLastWords(result);
 	const { destination, noteId } = capture.target;
-	if (destination === "note" && noteId !== null) await append(noteId, text, bridge, show);
+	if (destination === "note" && noteId !== null) await append(noteId, text, capture, bridge, show);
 	else {
 		const refusal = await paste(result, capture, audio);
 		if (refusal) offerWords(text, i18n.t(refusal), bridge, show);
@@ -55,26 +55,40 @@ export async function deliverDictation(
 /** The main process has put them into their note, unless it was deleted meanwhile. */
 export async function confirmLines(
 	text: string,
-	{ target: { noteId } }: Capture,
+	capture: Capture,
 	bridge: AppBridge,
 	show: ShowToast,
 ): Promise<void> {
-	if (noteId !== null && (await isNoteGone(noteId, bridge))) offerForNote(text, noteId, bridge, show);
+	const { noteId } = capture.target;
+	if (noteId !== null && (await isNoteGone(noteId, bridge))) await offerForNote(text, capture, bridge, show);
 	else show(speakersAddedNotice());
 }
 
-async function append(noteId: number, text: string, bridge: AppBridge, show: ShowToast): Promise<void> {
+async function append(
+	noteId: number,
+	text: string,
+	capture: Capture,
+	bridge: AppBridge,
+	show: ShowToast,
+): Promise<void> {
 	const { success, error } = await settle(bridge.appendDictationToNote(noteId, text));
 	if (success) return;
 	logger.warn("Failed to append dictation to note", { error }, "notes");
-	if (await isNoteGone(noteId, bridge)) offerForNote(text, noteId, bridge, show);
+	if (await isNoteGone(noteId, bridge)) await offerForNote(text, capture, bridge, show);
 	else offerWords(text, i18n.t("hooks.audioRecording.appendFailed.title"), bridge, show);
 }
-/** In place of a deleted one. */
-function offerForNote(text: string, noteId: number, bridge: AppBridge, show: ShowToast): void {
-	forgetTarget(noteId);
+/** In place of a deleted one. The recording goes along. */
+async function offerForNote(
+	text: string,
+	capture: Capture,
+	bridge: AppBridge,
+	show: ShowToast,
+): Promise<void> {
+	const { noteId } = capture.target;
+	if (noteId !== null) forgetTarget(noteId);
 	offerWords(text, i18n.t("hooks.audioRecording.appendFailed.title"), bridge, show);
-	tell("The note picker could not be shown", bridge.showDictationNotePicker(text));
+	const row = await capture.row;
+	tell("The note picker could not be shown", bridge.showDictationNotePicker(text, row?.id));
 }
 
 /** Answers the text that says why the words aren't in their window, unless their owner has heard of it. */

@@ -49,6 +49,8 @@ export interface HeardSession {
 	text: string;
 	/** Where the words are: the session's note may have been deleted. */
 	noteId: number | null;
+	/** Its row, if it has one. */
+	transcriptionId?: number | null;
 	/** Which words are missing. */
 	error: RecordingError | null;
 }
@@ -83,7 +85,13 @@ export async function transcribeBatchSession(
 	}
 	const { segments, chunkErrors: [rawMessage] = [], transcriptionId, noteId } = answer;
 	const text = segmentsToTranscript(segments);
-	if (text) return { text, noteId, error: rawMessage ? incompleteError(rawMessage, transcriptionId) : null };
+	if (text)
+		return {
+			text,
+			noteId,
+			transcriptionId,
+			error: rawMessage ? incompleteError(rawMessage, transcriptionId) : null,
+		};
 	const failed = { title: "dictation.failed", rawMessage, transcriptionId, role: "stt" } as const;
 	return { text, noteId, error: rawMessage ? failed : noSpeechError(transcriptionId) };
 }

@@ -10,8 +10,8 @@ export const smallWindowsHandlers = ({ windowManager }: { windowManager: WindowM
 	let activeRecordingPipeline: string | null = null;
 
 	return {
-		showDictationNotePicker: async (words) => {
-			await windowManager.showNotePickerWindow(words);
+		showDictationNotePicker: async (words, transcriptionId) => {
+			await windowManager.showNotePickerWindow(words, transcriptionId);
 			return done;
 		},
 		hideDictationNotePicker: () => {

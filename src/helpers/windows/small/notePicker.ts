@@ -12,7 +12,7 @@ export type NotePicker = ReturnType<typeof notePicker>;
 export const notePicker = (ctx: WindowsContext, pages: Pages) => {
 	const picker = new KeptWindow(ctx, pages, "notePickerWindow");
 	return {
-		async showNotePickerWindow(words = ""): Promise<void> {
+		async showNotePickerWindow(words = "", transcriptionId?: number | null): Promise<void> {
 			const create = () => ctx.shell.windows.create(ctx.config.NOTE_PICKER_WINDOW_CONFIG);
 			const window = await picker.ensure({ "note-picker": "true" }, create);
 			if (!window) return;
@@ -20,7 +20,7 @@ export const notePicker = (ctx: WindowsContext, pages: Pages) => {
 			window.show();
 			window.focus();
 			ctx.config.setupAlwaysOnTop(window);
-			sendEvent(window.page, "note-picker-opened", { words });
+			sendEvent(window.page, "note-picker-opened", { words, transcriptionId });
 		},
 		hideNotePickerWindow: (): void => picker.hide(),
 		isNotePickerVisible: (): boolean => picker.live?.isVisible ?? false,

@@ -72,11 +72,17 @@ async function finish(
 	if (!token || capture.isCancelled || !capture.advance("closed")) return;
 	capture.dropWords = () => bridge.batchRecordingClose({ token });
 	await withinLimit(capture, async () => {
-		const { text, error, noteId } = await transcribeBatchSession(bridge, {
+		const {
+			text,
+			error,
+			noteId,
+			transcriptionId: id,
+		} = await transcribeBatchSession(bridge, {
 			token,
 			kind: "note",
 			settings: settings(),
 		});
+		if (id) capture.row = Promise.resolve({ id, hasAudio: true, isClosed: true });
 		if (capture.isCancelled) return needs.onError(interruptedError("dictation.stopped", null), capture);
 		capture.advance(error ? "failed" : "recognised");
 		if (noteId !== null && noteId !== capture.target.noteId) needs.onError(movedError(), capture);

@@ -19,8 +19,10 @@ export default function DictationNotePickerPopup() {
 	const [openings, setOpenings] = useState(0);
 	/** Their note is gone. The next one that is chosen gets them. */
 	const [words, setWords] = useState("");
+	const [recordings, setRecordings] = useState<number[]>([]);
 	const hide = useCallback(() => {
 		setWords("");
+		setRecordings([]);
 		tell("The note picker stays", bridge.hideDictationNotePicker());
 	}, []);
 	useEffect(
@@ -28,6 +30,8 @@ export default function DictationNotePickerPopup() {
 			bridge.onNotePickerOpened((opened) => {
 				setOpenings((count) => count + 1);
 				setWords((waiting) => [waiting, opened.words].filter(Boolean).join("\n\n"));
+				const { transcriptionId } = opened;
+				if (transcriptionId) setRecordings((waiting) => [...waiting, transcriptionId]);
 			}),
 		[],
 	);
@@ -40,8 +44,11 @@ export default function DictationNotePickerPopup() {
 		settings.setDictationTargetNoteId(noteId);
 		if (noteId === null) return;
 		const answer = words ? await settle(bridge.appendDictationToNote(noteId, words)) : { success: true };
-		if (answer.success) hide();
-		else toast({ title: t("hooks.audioRecording.appendFailed.title"), variant: "destructive" });
+		if (answer.success) {
+			for (const id of recordings)
+				tell("A recording stays with its deleted note", bridge.linkTranscriptionToNote(id, noteId));
+			hide();
+		} else toast({ title: t("hooks.audioRecording.appendFailed.title"), variant: "destructive" });
 	};
 	return (
 		<div className="fixed inset-0 p-2">
