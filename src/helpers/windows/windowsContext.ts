@@ -1,4 +1,5 @@
 import type { DevServerManager } from "#helpers/app/devServerManager.ts";
+import type { RunningRecording } from "#types/meetings.ts";
 import type {
 	ShellApp,
 	ShellDialogs,
@@ -41,7 +42,7 @@ export interface WindowManagerFields extends HeldWindows {
 	/** A window may have the next model in mind already. */
 	isDownloading: () => boolean;
 	meetingDetectionEngine: {
-		setUserRecording(isRecording: boolean, recorder: unknown): void;
+		onRecordingEnd(by: RunningRecording["by"], ended?: RunningRecording): void;
 		setMeetingModeActive(isActive: boolean): void;
 		handleNotificationTimeout(): void;
 	} | null;

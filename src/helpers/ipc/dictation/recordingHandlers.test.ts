@@ -8,12 +8,9 @@ import { recordingHandlers } from "./recordingHandlers.ts";
 
 async function openDesk() {
 	const { manager: windowManager, runningRecordings } = testWindowManager();
-	const recorders = new Set<unknown>();
+	const ended: unknown[] = [];
 	windowManager.meetingDetectionEngine = {
-		setUserRecording(isOn, recorder) {
-			if (isOn) recorders.add(recorder);
-			else recorders.delete(recorder);
-		},
+		onRecordingEnd: (by, recording) => void ended.push([by, recording?.noteId]),
 		setMeetingModeActive() {},
 		handleNotificationTimeout() {},
 	};
@@ -34,13 +31,13 @@ async function openDesk() {
 	const start = (page: FakePage, isConversation = false) =>
 		handlers.notifyRecordingStarted.fromPage(page, { noteId: 7, systemAudioActive: true, isConversation });
 	const stop = (page: FakePage) => handlers.notifyRecordingStopped.fromPage(page);
-	return { windowManager, recorders, handlers, overlay, panel, start, stop };
+	return { windowManager, ended, handlers, overlay, panel, start, stop };
 }
 
 test("a recording's notice names its note, and counts as a recording of the user", async () => {
-	const { windowManager, recorders, overlay, start, stop } = await openDesk();
+	const { windowManager, ended, overlay, start, stop } = await openDesk();
 	await start(overlay);
-	expect([windowManager.isDictationActive(), recorders.size]).toEqual([true, 1]);
+	expect(windowManager.isDictationActive()).toBe(true);
 	expect(windowManager.getPendingRecordingNoticeData()).toMatchObject({
 		noteId: 7,
 		noteTitle: "Offsite",
@@ -48,7 +45,8 @@ test("a recording's notice names its note, and counts as a recording of the user
 		liveCall: true,
 	});
 	await stop(overlay);
-	expect([recorders.size, windowManager.recordingNoticeWindow]).toEqual([0, null]);
+	expect([windowManager.isDictationActive(), windowManager.recordingNoticeWindow]).toEqual([false, null]);
+	expect(ended).toEqual([["overlay", 7]]);
 });
 
 test("every window knows what is recorded into which note, also after a crash, and can stop it", async () => {
@@ -87,10 +85,10 @@ test("a required update waits until a call is no longer recorded", async () => {
 });
 
 test("a dictation's end leaves the notice of a note's recording, which goes with a crash of its window", async () => {
-	const { windowManager, recorders, overlay, panel, start, stop } = await openDesk();
+	const { windowManager, ended, overlay, panel, start, stop } = await openDesk();
 	await start(panel);
 	await stop(overlay); // also what a start that fails says
-	expect([recorders.has(panel), windowManager.recordingNoticeWindow !== null]).toEqual([true, true]);
+	expect([ended, windowManager.recordingNoticeWindow !== null]).toEqual([[["overlay", undefined]], true]);
 	panel.events.emit("process-gone", { reason: "crashed", exitCode: 1 });
-	expect([recorders.size, windowManager.recordingNoticeWindow]).toEqual([0, null]);
+	expect([ended[1], windowManager.recordingNoticeWindow]).toEqual([["controlPanel", 7], null]);
 });

@@ -29,20 +29,19 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 	/** Whose recording the notice tells of. */
 	let announced: ShellPage | null = null;
 
-	const isOverlay = (page: ShellPage) => page === windowManager.mainWindow?.page;
-	const tellState = (page: ShellPage, isDictation: boolean, isRecording: boolean) => {
-		if (isDictation) windowManager.setDictationActive(isRecording);
-		else windowManager.meetingDetectionEngine?.setUserRecording(isRecording, page);
-	};
+	const recorderOf = (page: ShellPage) =>
+		page === windowManager.mainWindow?.page ? "overlay" : "controlPanel";
 	const stopped = (page: ShellPage) => {
 		const ended = runningRecordings.end(page);
-		tellState(page, ended?.by === "overlay" || isOverlay(page), false);
+		const by = ended?.by ?? recorderOf(page);
+		if (by === "overlay") windowManager.setDictationActive(false);
+		windowManager.meetingDetectionEngine?.onRecordingEnd(by, ended);
 		if (announced === page) windowManager.dismissRecordingNotice();
 	};
 	const started = (page: ShellPage, noteId: number | null, isConversation: boolean) => {
 		announced = page;
-		const by = isOverlay(page) ? "overlay" : "controlPanel";
-		tellState(page, by === "overlay", true);
+		const by = recorderOf(page);
+		if (by === "overlay") windowManager.setDictationActive(true);
 		runningRecordings.begin(page, { noteId, by, isConversation }, () => stopped(page));
 	};
 	const announce = async (page: ShellPage, noteId: number | null, systemAudioActive: boolean) => {

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { NoteChanges } from "#helpers/notes/noteChanges.ts";
-import type { FakeWindow } from "#testing/fakeShell.ts";
+import { FakePage, type FakeWindow } from "#testing/fakeShell.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { testWindowManager } from "#testing/testWindowManager.ts";
-import type { CalendarEvent } from "#types/calendar.ts";
+import type { CalendarCaptureMode, CalendarEvent } from "#types/calendar.ts";
+import type { RunningRecording } from "#types/meetings.ts";
 import type { CallEvents } from "./audioActivityDetector.ts";
 import { MeetingDetectionEngine } from "./meetingDetectionEngine.ts";
 
@@ -20,7 +21,7 @@ afterEach(() => vi.useRealTimers());
 
 function openDesk() {
 	const { store, query } = openTestStore();
-	const { manager: windowManager, shell } = testWindowManager();
+	const { manager: windowManager, runningRecordings, shell } = testWindowManager();
 	let listener: CallEvents | null = null;
 	const dismiss = vi.fn<() => void>();
 	const broadcasting = { broadcastToWindows() {}, broadcastNextTurn() {} };
@@ -29,6 +30,7 @@ function openDesk() {
 	const engine = new MeetingDetectionEngine({
 		...broadcasting,
 		windowManager,
+		runningRecordings,
 		databaseManager: store,
 		noteChanges: new NoteChanges({
 			...broadcasting,
@@ -61,6 +63,30 @@ function openDesk() {
 		);
 		return store.getCalendarEventById(id)!;
 	};
+	const newPage = () =>
+		new FakePage(
+			async () => {},
+			() => {},
+		);
+	const pages = { controlPanel: newPage(), overlay: newPage() };
+	/** A conversation in the control panel, a dictation in the overlay. */
+	const record = (
+		isOn: boolean,
+		by: RunningRecording["by"] = "controlPanel",
+		noteId: number | null = null,
+	) => {
+		if (by === "overlay") windowManager.setDictationActive(isOn);
+		const about = { noteId, by, isConversation: by === "controlPanel" };
+		if (isOn) runningRecordings.begin(pages[by], about, () => {});
+		else engine.onRecordingEnd(by, runningRecordings.end(pages[by]));
+	};
+	/** As the calendar tells it. */
+	const begin = async (event: CalendarEvent, mode: CalendarCaptureMode) => {
+		store.setCaptureMode("event", event.id, mode);
+		if (mode === "auto") await engine.autoStartCalendarMeeting(event);
+		else engine.promptForCalendarMeeting(event);
+	};
+	const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 	const notes = () => query<{ id: number; title: string }>("SELECT * FROM notes ORDER BY id");
 	return {
 		engine,
@@ -75,7 +101,11 @@ function openDesk() {
 		addEvent,
 		notes,
 		offer: () => windowManager.getPendingNotificationData(),
-		record: (isRecording: boolean, who = "panel") => engine.setUserRecording(isRecording, who),
+		/** The meeting whose recording the control panel was asked for. */
+		asked: () => windowManager.consumePendingMeetingNoteNavigation()?.event.id,
+		record,
+		begin,
+		pass,
 	};
 }
 
@@ -104,12 +134,12 @@ test("an accepted call that can't be recorded says why", async () => {
 test("calls that begin during a recording wait for its end, and only the first is offered", () => {
 	const { call, record, offer, endCall } = desk;
 	record(true);
-	record(true, "dictation");
+	record(true, "overlay");
 	call("whatsapp");
 	call("zoom");
 	call("slack");
 	endCall("whatsapp");
-	record(false, "dictation"); // a short one during the call
+	record(false, "overlay"); // a short one during the call
 	vi.advanceTimersByTime(MINUTE);
 	expect(offer()).toBeNull();
 	record(false);
@@ -123,13 +153,13 @@ test("calls that begin during a recording wait for its end, and only the first i
 });
 
 test("a call that has waited isn't offered while the recording of a meeting begins", async () => {
-	const { engine, call, record, offer, addEvent } = desk;
+	const { call, record, offer, addEvent, begin, pass, asked } = desk;
 	record(true);
 	call("zoom");
 	record(false);
-	await engine.autoStartCalendarMeeting(addEvent("budget", -MINUTE));
-	vi.advanceTimersByTime(MINUTE / 2);
-	expect(offer()).toBeNull();
+	await begin(addEvent("budget", -MINUTE), "auto");
+	await pass(MINUTE / 2);
+	expect([asked(), offer()]).toEqual(["budget", null]);
 });
 
 test("the call of a recorded meeting isn't offered after it, also when another meeting's note was opened", async () => {
@@ -198,33 +228,117 @@ test("a planned meeting has one note with its people, however often it is record
 	expect(await engine.joinCalendarMeeting("gone")).toMatchObject({ success: false });
 });
 
-test("while a meeting is recorded no other one starts by itself, and a call that begins is that meeting", async () => {
-	const { engine, windowManager, addEvent, call, record, offer } = desk;
-	await engine.autoStartCalendarMeeting(addEvent("a", 0));
-	expect(windowManager.consumePendingMeetingNoteNavigation()?.trigger).toBe("calendar-auto");
-	call("zoom"); // before the microphone is open
-	await engine.autoStartCalendarMeeting(addEvent("at the same time", 0));
+test.each([
+	["a dictation", "overlay"],
+	["the meeting before", "controlPanel"],
+] as const)("what the user has marked begins as soon as %s has ended", async (_case, by) => {
+	const { addEvent, begin, record, pass, asked, offer } = desk;
+	record(true, by);
+	await begin(addEvent("to record", 0), "auto");
+	await begin(addEvent("to ask for", 0), "prompt");
+	await pass(5 * MINUTE);
+	expect([asked(), offer()]).toEqual([undefined, null]);
+	record(false, by);
+	await pass(2500);
+	expect([asked(), offer()]).toEqual(["to record", null]);
 	record(true);
-	await engine.autoStartCalendarMeeting(addEvent("b", 0));
-	engine.promptForCalendarMeeting(addEvent("c", 0));
-	expect([windowManager.consumePendingMeetingNoteNavigation(), offer()]).toEqual([null, null]);
+	await pass(5 * MINUTE);
 	record(false);
-	vi.advanceTimersByTime(MINUTE);
+	await pass(2500);
+	expect([asked(), offer()?.key]).toEqual([undefined, "to ask for"]);
+});
+
+test.each<[string, (event: CalendarEvent) => unknown]>([
+	["is over", () => desk.pass(30 * MINUTE)],
+	["was cancelled", ({ id }) => desk.store.removeCalendarEvents("work", [id])],
+	["isn't marked any more", ({ id }) => desk.store.clearCaptureMode("event", id)],
+])("a meeting that has waited doesn't begin when it %s", async (_case, change) => {
+	const { addEvent, begin, record, pass, asked, offer } = desk;
+	record(true);
+	const event = addEvent("a", 0);
+	await begin(event, "auto");
+	await change(event);
+	record(false);
+	await pass(MINUTE);
+	expect([asked(), offer()]).toEqual([undefined, null]);
+});
+
+test("a meeting that is recorded already when it begins isn't recorded again after that", async () => {
+	const { engine, addEvent, begin, record, pass, asked, notes } = desk;
+	const early = addEvent("a", MINUTE);
+	await engine.joinCalendarMeeting("a");
+	expect(asked()).toBe("a");
+	record(true, "controlPanel", notes()[0]!.id);
+	await pass(MINUTE);
+	await begin(early, "auto");
+	await pass(10 * MINUTE);
+	record(false);
+	await pass(MINUTE);
+	expect(asked()).toBeUndefined();
+});
+
+test("of two meetings at the same time the second is offered when the first has its answer", async () => {
+	const { engine, addEvent, begin, record, pass, offer } = desk;
+	for (const id of ["a", "b", "c"]) await begin(addEvent(id, 0), "prompt");
+	record(true, "overlay"); // a question that stands there isn't replaced after a dictation
+	record(false, "overlay");
+	await pass(2500);
+	expect(offer()?.key).toBe("a");
+	await engine.handleNotificationResponse("calendar:a", "dismiss");
+	expect(offer()).toBeNull(); // the click may have been a double one
+	await pass(2500);
+	expect(offer()?.key).toBe("b");
+	await pass(35_000);
+	expect(offer()?.key).toBe("c");
+});
+
+test("a call that begins while a meeting is recorded is that meeting", async () => {
+	const { addEvent, begin, call, record, pass, offer } = desk;
+	await begin(addEvent("a", 0), "auto");
+	call("zoom"); // before the microphone is open
+	record(true);
+	call("teams");
+	record(false);
+	await pass(MINUTE);
 	expect(offer()).toBeNull();
 	call("slack");
 	expect(offer()?.key).toBe("slack");
 });
 
-test("a meeting whose recording can't start keeps no call from being offered", async () => {
-	const { engine, addEvent, call, record, offer } = desk;
-	await engine.autoStartCalendarMeeting(addEvent("a", -MINUTE));
+test("a call that is accepted during a dictation is recorded after it", async () => {
+	const { windowManager, engine, call, record, pass } = desk;
+	await windowManager.createMainWindow();
+	call("zoom");
+	record(true, "overlay");
+	await engine.handleNotificationResponse("call:zoom", "start");
+	const { page } = windowManager.mainWindow as FakeWindow;
+	expect(page.sentOn("start-dictation")).toEqual([]);
+	record(false, "overlay");
+	await pass(2500);
+	expect(page.sentOn("start-dictation")).toHaveLength(1);
+});
+
+test("a meeting whose recording can't start keeps nothing else from being offered", async () => {
+	const { addEvent, begin, call, record, pass, offer } = desk;
+	await begin(addEvent("a", -MINUTE), "auto");
 	record(false); // that is how a window tells
 	call("zoom");
+	await pass(2500);
 	expect(offer()?.key).toBe("zoom");
-	await engine.autoStartCalendarMeeting(addEvent("b", -MINUTE));
-	await vi.advanceTimersByTimeAsync(MINUTE); // this one says nothing
+	await begin(addEvent("b", -MINUTE), "auto");
+	await pass(MINUTE); // this one says nothing
 	call("slack");
 	expect(offer()?.key).toBe("slack");
+});
+
+test("while a required update is missing, no meeting is recorded or offered", async () => {
+	const { windowManager, engine, addEvent, begin, asked, offer, errorBox } = desk;
+	windowManager.setForceUpdateLock(true);
+	await begin(addEvent("a", 0), "auto");
+	await begin(addEvent("b", 0), "prompt");
+	expect([asked(), offer(), errorBox.mock.calls]).toEqual([undefined, null, []]);
+	await engine.joinCalendarMeeting("b");
+	expect([asked(), errorBox.mock.calls.length]).toEqual([undefined, 1]);
 });
 
 test("the hotkey joins what is under way, else begins a meeting without a name", async () => {

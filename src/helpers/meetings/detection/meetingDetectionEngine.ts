@@ -2,6 +2,7 @@ import { CALL_DETECTION_ENABLED, MEETINGS_ENABLED } from "#config/productFeature
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { CalendarEvent } from "#types/calendar.ts";
@@ -10,9 +11,11 @@ import type {
 	MeetingDetectionPreferences,
 	MeetingEvent,
 	MeetingNoteNavigation,
+	RunningRecording,
 } from "#types/meetings.ts";
 import type { Result } from "#types/result.ts";
 import type { ShellDialogs } from "#types/shell.ts";
+import { resolveCaptureMode } from "#utils/integrations/calendarCaptureMode.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { AudioActivityDetector } from "./audioActivityDetector.ts";
@@ -20,8 +23,8 @@ import { type MeetingNotesNeeds, resolveMeetingNote, syntheticMeetingEvent } fro
 import { type NoticedMeeting, offerOf } from "./meetingOffer.ts";
 import { findRunningCallApps } from "./runningCallApps.ts";
 
-/** Whoever has just stopped a recording isn't asked at once. */
-const POST_RECORDING_DELAY_MS = 2500;
+/** Whoever has just stopped a recording or answered a question isn't asked at once. */
+const REST_MS = 2500;
 /** A window that hasn't begun to record by then won't do so any more: the user has gone elsewhere. */
 const START_LIMIT_MS = 60_000;
 const scope = "meeting";
@@ -39,26 +42,29 @@ interface EngineNeeds extends MeetingNotesNeeds, Pick<Broadcasting, "broadcastTo
 		| "dismissMeetingNotification"
 		| "queueMeetingNoteNavigation"
 		| "sendStartDictation"
+		| "isDictationActive"
+		| "isForceUpdateLocked"
 	>;
-	databaseManager: MeetingNotesNeeds["databaseManager"] & Pick<DatabaseManager, "getActiveEvents">;
+	runningRecordings: Pick<RunningRecordings, "list" | "findConversation">;
+	databaseManager: MeetingNotesNeeds["databaseManager"] &
+		Pick<DatabaseManager, "getActiveEvents" | "getCaptureMode" | "getNote">;
 	dialogs: Pick<ShellDialogs, "errorBox">;
 	log?: Log;
 }
-/** `event` is what its notice offers to record. */
-type ActiveDetection = NoticedMeeting & { event?: MeetingEvent };
+/** `event` is what its notice offers to record; `isAccepted`, when the overlay was still busy with a dictation. */
+type ActiveDetection = NoticedMeeting & { event?: MeetingEvent; isAccepted?: boolean };
 
 /** From a meeting that is noticed to the offer to record it, and on to its recording in a note. */
 export class MeetingDetectionEngine {
 	private preferences: MeetingDetectionPreferences = { processDetection: true, audioDetection: true };
 	/** By "call:" and the application, or "calendar:" and the event. What stands here isn't offered again. */
 	private readonly detections = new Map<string, ActiveDetection>();
-	/** Those that wait for the end of a recording. */
+	/** Those that wait for the end of a recording, or for the answer to another offer. */
 	private queued: string[] = [];
-	/** Whoever records at the moment. */
-	private readonly recorders = new Set<unknown>();
+	/** While it runs, nothing new begins. */
 	private rest: NodeJS.Timeout | undefined;
-	/** When the recording of a meeting was asked for. */
-	private meetingSince: number | null = null;
+	/** Who records what was accepted here, or is about to. */
+	private recorder: RunningRecording["by"] | null = null;
 	private readonly log: Log;
 
 	constructor(private readonly needs: EngineNeeds) {
@@ -91,23 +97,36 @@ export class MeetingDetectionEngine {
 		this.rest = undefined;
 	}
 
-	/** Only whoever began a recording ends it. A start that fails is told as an end. */
-	setUserRecording(isRecording: boolean, recorder: unknown): void {
-		const wasRecording = this.recorders.size > 0;
-		if (isRecording) this.recorders.add(recorder);
-		else this.recorders.delete(recorder);
-		if (this.recorders.size === 0) this.meetingSince = null;
-		if (wasRecording === this.recorders.size > 0) return;
-		clearTimeout(this.rest);
-		this.rest = wasRecording ? setTimeout(() => this.offerQueued(), POST_RECORDING_DELAY_MS) : undefined;
+	/** `ended` is missing when none had begun, as after a start that failed. */
+	onRecordingEnd(by: RunningRecording["by"], ended?: RunningRecording): void {
+		// Its meeting has what was asked for. A single sentence isn't the meeting.
+		const note = ended?.isConversation && ended.noteId && this.needs.databaseManager.getNote(ended.noteId);
+		if (note && note.calendar_event_id) this.retire(`calendar:${note.calendar_event_id}`);
+		if (by === this.recorder) this.recorder = null;
+		if (!this.recorder && !this.isRecording) this.restFor(REST_MS);
 	}
 	setMeetingModeActive(isActive: boolean): void {
-		this.meetingSince = isActive ? Date.now() : null;
+		this.recorder = isActive ? "controlPanel" : null;
+	}
+	private get isRecording(): boolean {
+		const { runningRecordings, windowManager } = this.needs;
+		return runningRecordings.list().length > 0 || windowManager.isDictationActive();
+	}
+	/** Something is recorded, or about to be. */
+	private get isBusy(): boolean {
+		return this.isRecording || this.rest !== undefined;
 	}
 	/** A meeting is being recorded, or about to be: a call that begins meanwhile is that meeting. */
 	private get isMeetingMode(): boolean {
-		const { meetingSince } = this;
-		return meetingSince !== null && (this.recorders.size > 0 || Date.now() - meetingSince < START_LIMIT_MS);
+		return this.recorder === "controlPanel" && this.isBusy;
+	}
+	/** The question about a planned meeting is answered before another one is asked. */
+	private get isAsking(): boolean {
+		return this.needs.windowManager.getPendingNotificationData()?.source === "calendar";
+	}
+	private restFor(ms: number): void {
+		clearTimeout(this.rest);
+		this.rest = setTimeout(inBackground, ms, this.log, "The next meeting", () => this.takeUpQueued());
 	}
 
 	/** For the line that a recording's notice offers to paste into the call. */
@@ -124,21 +143,44 @@ export class MeetingDetectionEngine {
 			return;
 		}
 		this.detections.set(id, { source: "call", data });
-		if (this.recorders.size > 0 || this.rest) this.queued.push(id);
+		if (this.isBusy) this.queued.push(id);
 		else this.offer(id);
 	}
 	promptForCalendarMeeting(event: CalendarEvent): void {
 		const id = `calendar:${event.id}`;
-		if (this.detections.has(id) || this.recorders.size > 0) return;
+		if (this.detections.has(id)) return;
 		this.detections.set(id, { source: "calendar", data: { event } });
-		this.offer(id);
+		if (this.isBusy || this.isAsking) this.queued.push(id);
+		else this.offer(id);
 	}
 
-	/** The others were over before anybody could be asked, or will be soon. */
-	private offerQueued(): void {
+	/**
+	 * Meetings that the user has marked are recorded or offered one after the other, unless they are over or no longer
+	 * marked. Of calls only the first is offered: the others were over before anybody could be asked, or will be soon.
+	 */
+	private async takeUpQueued(): Promise<void> {
 		this.rest = undefined;
-		const [first] = this.queued.splice(0);
-		if (first !== undefined && !this.isMeetingMode) this.offer(first);
+		const { databaseManager, runningRecordings } = this.needs;
+		if (!runningRecordings.findConversation()) this.recorder = null; // it never came
+		if (this.isRecording) return; // its end leads here again
+		const [accepted] = this.queued.filter((id) => this.detections.get(id)?.isAccepted);
+		if (accepted) return this.handleNotificationResponse(accepted, "start");
+
+		const marked = databaseManager.getActiveEvents().flatMap((event) => {
+			const id = `calendar:${event.id}`;
+			const { mode } = resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode });
+			return mode !== "silent" && this.queued.includes(id) ? [{ id, event, mode }] : [];
+		});
+		const call = this.queued.find((id) => id.startsWith("call:"));
+		for (const id of this.queued.filter((queued) => queued.startsWith("calendar:")))
+			if (!marked.some((meeting) => meeting.id === id)) this.detections.delete(id);
+		const next = marked.find(({ mode }) => mode === "auto") ?? (this.isAsking ? undefined : marked[0]);
+		this.queued = marked.flatMap(({ id }) => (id === next?.id ? [] : [id]));
+		if (next?.mode === "auto") {
+			this.detections.delete(next.id);
+			await this.recordMeeting(next.event, "calendar-auto");
+		} else if (next) this.offer(next.id);
+		else if (call && !this.isAsking) this.offer(call);
 	}
 	private offer(detectionId: string): void {
 		const detection = this.detections.get(detectionId);
@@ -149,7 +191,7 @@ export class MeetingDetectionEngine {
 		const { source } = detection;
 		const key = detectionId.slice(source.length + 1);
 		const { notificationsEnabled, notifyMeetingDetection } = windowManager.notificationPrefs;
-		if (notificationsEnabled && notifyMeetingDetection) {
+		if (notificationsEnabled && notifyMeetingDetection && !windowManager.isForceUpdateLocked()) {
 			this.detections.set(detectionId, { ...detection, event: offer.event });
 			const shown = windowManager.showMeetingNotification({ detectionId, source, key, ...offer });
 			inBackground(this.log, "The offer to record a meeting", shown);
@@ -164,23 +206,33 @@ export class MeetingDetectionEngine {
 		this.queued = this.queued.filter((id) => id !== detectionId);
 		if (windowManager.getPendingNotificationData()?.detectionId === detectionId) {
 			windowManager.dismissMeetingNotification();
+			this.goOn();
 		}
+	}
+	/** To the next question, which may not take a click that was meant for this one. */
+	private goOn(): void {
+		if (this.queued.length > 0 && !this.isBusy) this.restFor(REST_MS);
 	}
 	private forgetOffers(): void {
 		this.detections.clear();
 		this.queued = [];
 	}
 
-	/** Whoever doesn't answer doesn't want to be asked. */
+	/** Whoever doesn't answer doesn't want to be asked. Other planned meetings have been asked for. */
 	handleNotificationTimeout(): void {
 		this.needs.audioActivityDetector.dismiss();
-		this.forgetOffers();
+		this.queued = this.queued.filter((id) => id.startsWith("calendar:"));
+		for (const id of this.detections.keys()) if (!this.queued.includes(id)) this.detections.delete(id);
+		this.goOn();
 	}
 	async handleNotificationResponse(detectionId: string, action: "start" | "dismiss"): Promise<void> {
 		const detection = this.detections.get(detectionId);
 		this.retire(detectionId);
 		if (action === "dismiss") {
 			if (detection) this.needs.audioActivityDetector.dismiss();
+		} else if (detection?.source === "call" && this.needs.windowManager.isDictationActive()) {
+			this.detections.set(detectionId, { ...detection, isAccepted: true });
+			this.queued.push(detectionId);
 		} else if (detection?.event) {
 			await (detection.source === "call"
 				? this.recordCall(detection.event)
@@ -192,17 +244,20 @@ export class MeetingDetectionEngine {
 	private async recordCall(event: MeetingEvent): Promise<void> {
 		const { note } = resolveMeetingNote(event, this.needs);
 		const refusal = this.needs.windowManager.sendStartDictation({ noteId: note.id });
-		if (!refusal) return;
-		const reason = i18nMain.t(`meetingNotification.notRecorded.${refusal}`);
-		await this.needs.dialogs.errorBox(i18nMain.t("meetingNotification.notRecorded.title"), reason);
+		if (refusal) await this.refuse(refusal);
+		else this.awaitRecording("overlay");
 	}
 	/** In the control panel, which opens the note. While something else is recorded, it only does that. */
 	private async recordMeeting(
 		event: MeetingEvent,
 		trigger: MeetingNoteNavigation["trigger"] = "calendar-join",
 	): Promise<void> {
-		const isToBeRecorded = this.recorders.size === 0;
-		if (isToBeRecorded) this.setMeetingModeActive(true);
+		if (this.needs.windowManager.isForceUpdateLocked()) {
+			if (trigger !== "calendar-auto") await this.refuse("update");
+			return;
+		}
+		const isToBeRecorded = !this.needs.runningRecordings.findConversation();
+		if (isToBeRecorded) this.awaitRecording("controlPanel");
 		try {
 			const { note, folderId } = resolveMeetingNote(event, this.needs);
 			await this.needs.windowManager.queueMeetingNoteNavigation({
@@ -212,9 +267,17 @@ export class MeetingDetectionEngine {
 				trigger,
 			});
 		} catch (error) {
-			if (isToBeRecorded) this.setMeetingModeActive(false);
+			if (isToBeRecorded) this.onRecordingEnd("controlPanel");
 			throw error;
 		}
+	}
+	private awaitRecording(by: RunningRecording["by"]): void {
+		this.recorder = by;
+		this.restFor(START_LIMIT_MS);
+	}
+	private async refuse(reason: NonNullable<ReturnType<WindowManager["sendStartDictation"]>>): Promise<void> {
+		const text = i18nMain.t(`meetingNotification.notRecorded.${reason}`);
+		await this.needs.dialogs.errorBox(i18nMain.t("meetingNotification.notRecorded.title"), text);
 	}
 
 	async joinCalendarMeeting(eventId: string): Promise<Result<object>> {
@@ -224,11 +287,14 @@ export class MeetingDetectionEngine {
 		await this.recordMeeting(event);
 		return { success: true };
 	}
-	/** Meetings overlap, and nobody could undo a second recording over the first. */
+	/** Meetings overlap, and nobody could undo a second recording over the first: the later one waits for its end. */
 	async autoStartCalendarMeeting(event: CalendarEvent): Promise<void> {
-		const isRecording = this.recorders.size > 0 || this.isMeetingMode;
-		if (isRecording) this.log.info("Skipping auto-start — already recording", undefined, scope);
-		else await this.recordMeeting(event, "calendar-auto");
+		if (!this.isBusy) return this.recordMeeting(event, "calendar-auto");
+		this.log.info("A meeting will be recorded after what runs now", { eventId: event.id }, scope);
+		const id = `calendar:${event.id}`;
+		if (this.detections.has(id)) return;
+		this.detections.set(id, { source: "calendar", data: { event } });
+		this.queued.push(id);
 	}
 	/** The hotkey's: what the calendar says is under way, else a meeting without a name. */
 	async startManualMeeting(): Promise<void> {

@@ -13,7 +13,7 @@ beforeEach(() => {
 	opened = testWindowManager({ displays: [display({ bar: 30 })] });
 	opened.manager.meetingDetectionEngine = {
 		handleNotificationTimeout,
-		setUserRecording() {},
+		onRecordingEnd() {},
 		setMeetingModeActive() {},
 	};
 });

@@ -19,8 +19,6 @@ export const dictationCommands = (
 	/** As far as known here. The overlay also ends dictations by itself and reports it. */
 	let isDictating = false;
 
-	const tellDetection = (isRecording: boolean) =>
-		manager.meetingDetectionEngine?.setUserRecording(isRecording, "dictation");
 	const refusal = (): DictationRefusal | null => {
 		if (ctx.isForceUpdateLocked()) return "update";
 		if (hotkeys.isInListeningMode()) return "hotkey";
@@ -29,7 +27,6 @@ export const dictationCommands = (
 
 	const setDictationActive = (active: boolean) => {
 		isDictating = active === true;
-		tellDetection(isDictating);
 	};
 
 	/** The overlay records a call: no key for dictations ends that. */
@@ -51,7 +48,6 @@ export const dictationCommands = (
 			if (refused) return refused;
 			showDictationPanel();
 			sendEvent(manager.mainWindow?.page, "start-dictation", noteId);
-			tellDetection(true);
 			return null;
 		},
 		sendStopDictation({ force = false }: { force?: boolean } = {}): void {
