@@ -8,6 +8,8 @@ export interface SettingsSearchEntry {
 	descriptionKey?: ParseKeys;
 	/** English words that find it in every language. */
 	keywords: readonly string[];
+	/** The labels of its rows. Their descriptions are searched, too. */
+	rows?: readonly ParseKeys[];
 	scrollTarget?: string;
 	modelSubTab?: ModelSubTab;
 }
@@ -43,6 +45,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settings.language.sectionDescription",
 		keywords: ["language", "locale", "ui language", "transcription language"],
 		scrollTarget: "settings-language",
+		rows: ["settings.language.uiLabel", "settings.language.transcriptionLabel"],
 	},
 	{
 		id: "notifications",
@@ -51,6 +54,14 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.general.notifications.description",
 		keywords: ["notifications", "alerts", "meeting detection notify"],
 		scrollTarget: "settings-notifications",
+		rows: [
+			"settingsPage.general.notifications.disableAll",
+			"settingsPage.general.notifications.meetingDetection",
+			"settingsPage.general.notifications.brewComplete",
+			"settingsPage.general.notifications.recordingStarted",
+			"settingsPage.general.notifications.speakRecordingNotice",
+			"settingsPage.general.notifications.updates",
+		],
 	},
 	{
 		id: "dictation-destination",
@@ -58,6 +69,11 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		labelKey: "settingsPage.general.dictationDestination.title",
 		keywords: ["dictation destination", "note", "paste mode", "target note"],
 		scrollTarget: "settings-dictation-destination",
+		rows: [
+			"settingsPage.general.dictationDestination.modeNote",
+			"settingsPage.general.dictationDestination.targetNote",
+			"settingsPage.general.dictationDestination.openNote",
+		],
 	},
 	{
 		id: "floating-icon",
@@ -66,6 +82,11 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.general.floatingIcon.description",
 		keywords: ["floating icon", "overlay", "auto hide", "panel"],
 		scrollTarget: "settings-floating-icon",
+		rows: [
+			"settingsPage.general.floatingIcon.autoHide",
+			"settingsPage.general.floatingIcon.size",
+			"settingsPage.general.floatingIcon.startPosition",
+		],
 	},
 	{
 		id: "startup",
@@ -74,6 +95,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.general.startup.description",
 		keywords: ["startup", "launch", "login", "minimized", "autostart"],
 		scrollTarget: "settings-startup",
+		rows: ["settingsPage.general.startup.launchAtLogin", "settingsPage.general.startup.startMinimized"],
 	},
 	{
 		id: "microphone",
@@ -82,6 +104,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.general.microphone.description",
 		keywords: ["microphone", "mic", "input device", "audio input"],
 		scrollTarget: "settings-microphone",
+		rows: ["microphoneSettings.preferBuiltIn.label", "microphoneSettings.inputDevice"],
 	},
 	{
 		id: "sound-effects",
@@ -89,6 +112,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		labelKey: "settingsPage.general.soundEffects.title",
 		keywords: ["sound", "audio cues", "dictation sounds"],
 		scrollTarget: "settings-sound-effects",
+		rows: ["settingsPage.general.soundEffects.dictationSounds"],
 	},
 	{
 		id: "hotkeys",
@@ -97,6 +121,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsModal.sections.hotkeys.description",
 		keywords: ["hotkey", "shortcut", "shortcuts", "keyboard", "push to talk", "tap", "activation"],
 		scrollTarget: "settings-hotkeys",
+		rows: ["settingsPage.general.hotkey.activationMode"],
 	},
 	{
 		id: "dictation-hotkey",
@@ -136,6 +161,25 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.modelSelection.appliesToStt",
 		keywords: ["speech to text", "stt", "whisper", "parakeet", "transcription", "asr", "nvidia"],
 		modelSubTab: "stt",
+		rows: [
+			"settingsPage.transcription.transcriptionPreview",
+			"settingsPage.transcription.gpuDevice.title",
+			"settingsPage.transcription.loopGuard.title",
+			"settingsPage.transcription.loopGuard.toggle.title",
+			"settingsPage.transcription.batch.title",
+			"settingsPage.transcription.batch.notesEnabled",
+			"settingsPage.transcription.batch.meetingsEnabled",
+			"settingsPage.transcription.batch.chunkDurationLabel",
+			"settingsPage.transcription.batch.liveIntervalLabel",
+			"settingsPage.transcription.vad.title",
+			"settingsPage.transcription.vad.toggles.dictation.title",
+			"settingsPage.transcription.vad.toggles.noteRecording.title",
+			"settingsPage.transcription.vad.toggles.meeting.title",
+			"settingsPage.transcription.vad.fields.threshold.label",
+			"settingsPage.transcription.vad.fields.minSpeechDurationMs.label",
+			"settingsPage.transcription.vad.fields.minSilenceDurationMs.label",
+			"settingsPage.transcription.vad.fields.maxSpeechDurationS.label",
+		],
 	},
 	{
 		id: "language-models",
@@ -144,6 +188,12 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.modelSelection.appliesToLlm",
 		keywords: ["llm", "openai", "claude", "anthropic", "gemini", "api key", "reasoning", "cleanup"],
 		modelSubTab: "llm",
+		rows: [
+			"settingsPage.modelSelection.enableTextProcessing",
+			"settingsPage.intelligence.gpuDevice.title",
+			"reasoning.disableThinking.label",
+			"agentMode.settings.systemPrompt",
+		],
 	},
 	{
 		id: "speaker-detection",
@@ -158,6 +208,14 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		labelKey: "settingsModal.sections.vesktasks.label",
 		descriptionKey: "settingsModal.sections.vesktasks.description",
 		keywords: ["tasks", "automation", "vesk", "actions", "notes tasks"],
+		rows: [
+			"settingsPage.veskTasks.defaultTask",
+			"settingsPage.veskTasks.autoBrewNewNotes",
+			"settingsPage.veskTasks.usePriorSummaries",
+			"settingsPage.veskTasks.useLinkedChat",
+			"settingsPage.veskTasks.priorSummaryCount",
+			"settingsPage.veskTasks.summaryContextSize",
+		],
 	},
 	{
 		id: "privacy-data",
@@ -182,6 +240,11 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.privacy.audioRetentionDescription",
 		keywords: ["audio retention", "delete audio", "keep recordings"],
 		scrollTarget: "settings-audio-retention",
+		rows: [
+			"settingsPage.privacy.audioStorageUsage",
+			"settingsPage.privacy.clearAllAudio",
+			"settingsPage.privacy.dataRetention",
+		],
 	},
 	{
 		id: "permissions",
@@ -190,6 +253,13 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.permissions.description",
 		keywords: ["permissions", "accessibility", "microphone permission", "system audio"],
 		scrollTarget: "settings-permissions",
+		rows: [
+			"settingsPage.permissions.microphoneTitle",
+			"settingsPage.permissions.systemAudioTitle",
+			"settingsPage.permissions.accessibilityTitle",
+			"settingsPage.permissions.troubleshootingTitle",
+			"settingsPage.permissions.resetAccessibility.label",
+		],
 	},
 	{
 		id: "system",
@@ -204,6 +274,7 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		labelKey: "settingsPage.general.updates.title",
 		keywords: ["update", "version", "download", "install", "check for updates"],
 		scrollTarget: "settings-updates",
+		rows: ["settingsPage.general.updates.currentVersion", "settingsPage.general.updates.checkForUpdates"],
 	},
 	{
 		id: "developer",
@@ -212,6 +283,13 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.developer.dataManagementDescription",
 		keywords: ["developer", "debug", "reset", "logs", "cache"],
 		scrollTarget: "settings-developer",
+		rows: [
+			"developerSection.debugMode.label",
+			"developerSection.whatGetsLogged.title",
+			"settingsPage.developer.modelCache",
+			"settingsPage.developer.clearCache",
+			"settingsPage.developer.resetAppData",
+		],
 	},
 	{
 		id: "about",
@@ -220,5 +298,38 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchEntry[] = [
 		descriptionKey: "settingsPage.about.description",
 		keywords: ["about", "license", "open source", "attribution"],
 		scrollTarget: "settings-about",
+	},
+	{
+		id: "note-files",
+		section: "general",
+		labelKey: "settings.noteFiles.title",
+		descriptionKey: "settings.noteFiles.description",
+		keywords: ["markdown", "folder", "files"],
+		scrollTarget: "settings-note-files",
+		rows: ["settings.noteFiles.path", "settings.noteFiles.changePath", "settings.noteFiles.rebuild"],
+	},
+	{
+		id: "clipboard",
+		section: "general",
+		labelKey: "settingsPage.general.clipboard.title",
+		keywords: ["clipboard", "paste"],
+		scrollTarget: "settings-clipboard",
+		rows: ["settingsPage.general.clipboard.autoPaste", "settingsPage.general.clipboard.keepInClipboard"],
+	},
+	{
+		id: "record-hotkey",
+		section: "hotkeys",
+		labelKey: "settingsPage.general.recordHotkey.title",
+		descriptionKey: "settingsPage.general.recordHotkey.description",
+		keywords: ["record", "conversation"],
+		scrollTarget: "settings-record-hotkey",
+	},
+	{
+		id: "chat-hotkey",
+		section: "hotkeys",
+		labelKey: "settingsPage.general.chatHotkey.title",
+		descriptionKey: "settingsPage.general.chatHotkey.description",
+		keywords: ["agent"],
+		scrollTarget: "settings-chat-hotkey",
 	},
 ];

@@ -59,7 +59,7 @@ test("the search is led by the keyboard and goes to the block of the setting", a
 	const { field, press, type, onClose } = await open("account");
 	await type("audio");
 	await press("ArrowUp");
-	expect(marked()).toBe("Permissions");
+	expect(marked()).toBe("Data Management");
 	await press("ArrowDown");
 	expect(marked()).toBe("Microphone");
 	await press("Enter");

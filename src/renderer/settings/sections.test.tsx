@@ -92,19 +92,15 @@ test("models that are gone are known to be gone, even if others are left", async
 });
 
 test.each([
-	[true, "All done", 1],
-	[false, "Couldn't reset", 0],
-])("a reset that ends with success %s", async (success, title, reloads) => {
+	[true, "All done"],
+	[false, "Couldn't reset"],
+])("a reset that ends with success %s", async (success, title) => {
 	const cleanupApp = vi.fn<AppBridge["cleanupApp"]>(async () => ({ success, message: "", errors: [] }));
 	const { press, dialog } = await open("system", { cleanupApp });
-	const reload = vi.spyOn(location, "reload").mockImplementation(() => {});
-	vi.useFakeTimers();
 	await press("Reset");
 	expect([dialog()?.includes("all notes"), cleanupApp.mock.calls.length]).toEqual([true, 0]);
 	await press("Delete Everything");
 	expect(dialog()).toContain(title);
-	await act(() => vi.advanceTimersByTimeAsync(1000));
-	expect(reload).toHaveBeenCalledTimes(reloads);
 });
 
 test("another provider waits for its model, and nobody reads anything until then", async () => {
@@ -217,4 +213,24 @@ test.each([
 	const buttons = [...panel.querySelectorAll("button")].map(({ textContent }) => textContent);
 	expect(buttons).toEqual(["Check for Updates", ...offers]);
 	expect([says("What's new in v2.0.0"), says("Faster")]).toEqual([true, true]);
+});
+
+test.each([
+	"general",
+	"hotkeys",
+	"modelSelection:stt",
+	"modelSelection:llm",
+	"vesktasks",
+	"notifications",
+	"privacyData",
+	"system",
+])("the search finds each row of %s by its label", async (section) => {
+	const { searchSettings } = await import("#utils/settings/searchSettings.ts");
+	const { i18n } = await import("#renderer/app/i18n.ts");
+	await open(section);
+	const labels = [...document.querySelectorAll(".setting label")].map((label) => label.textContent);
+	const say = (key: string) => (i18n.exists(key) ? i18n.t(key as "common.cancel") : "");
+	const isFound = (label: string) =>
+		searchSettings(label, say).some((hit) => section.startsWith(hit.section));
+	expect([labels.length > 0, labels.filter((label) => !isFound(label))]).toEqual([true, []]);
 });

@@ -6,11 +6,14 @@ const { t } = createTranslator({ returnEmptyString: true });
 const german = (key: unknown) => (key === "settingsPage.general.microphone.title" ? "Mikrofon" : "…");
 
 test.each([
-	["AUDIO", ["microphone", "sound-effects", "audio-retention", "permissions"]],
-	["hotkey", ["hotkeys", "dictation-hotkey", "meeting-hotkey"]],
+	["AUDIO", ["microphone", "sound-effects", "audio-retention", "permissions", "speech-to-text", "developer"]],
+	["hotkey", ["hotkeys", "dictation-hotkey", "meeting-hotkey", "record-hotkey", "chat-hotkey"]],
+	["overlay size", ["floating-icon"]],
+	["interface language", ["language"]],
+	["after pasting", ["clipboard"]],
 	["sign out login", ["account"]],
 	["audio-ret", ["audio-retention"]],
-	["team", []],
+	["members", []],
 	["  ", []],
 ])("%s", (query, ids) => {
 	expect(searchSettings(query, (key) => t(key as "common.cancel")).map(({ id }) => id)).toEqual(ids);

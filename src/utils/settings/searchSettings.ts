@@ -1,18 +1,25 @@
+import type { ParseKeys } from "i18next";
 import { SETTINGS_SEARCH_INDEX, type SettingsSearchEntry } from "#config/settingsSearchIndex.ts";
+import { descriptionOf } from "./descriptionOf.ts";
 
 const MOST_HITS = 12;
 
-/** The entries that have the text in their words, in the order of the index. `translate` gives the words on the screen. */
-export function searchSettings(
-	query: string,
-	translate: (key: SettingsSearchEntry["labelKey"]) => string,
-): SettingsSearchEntry[] {
+/**
+ * The entries that have the text among their own words, in the order of the index; behind them those that have each of its
+ * words somewhere, on their rows too. `translate` gives the words on the screen, and "" where there are none.
+ */
+export function searchSettings(query: string, translate: (key: ParseKeys) => string): SettingsSearchEntry[] {
 	const wanted = query.trim().toLowerCase();
 	if (!wanted) return [];
-	const fits = ({ id, labelKey, descriptionKey, keywords }: SettingsSearchEntry) => {
-		const description = descriptionKey ? translate(descriptionKey) : "";
-		const places = [translate(labelKey), description, keywords.join(" "), id];
-		return places.some((place) => place.toLowerCase().includes(wanted));
-	};
-	return SETTINGS_SEARCH_INDEX.filter(fits).slice(0, MOST_HITS);
+	const say = (keys: readonly (ParseKeys | undefined)[]) =>
+		keys.map((key) => (key ? translate(key) : "").toLowerCase());
+	const hits = SETTINGS_SEARCH_INDEX.map((entry) => {
+		const { id, labelKey, descriptionKey, keywords, rows = [] } = entry;
+		const own = [...say([labelKey, descriptionKey]), keywords.join(" "), id];
+		const all = [...own, ...say(rows), ...say(rows.map((row) => descriptionOf(row) as ParseKeys))];
+		const has = (places: string[], text: string) => places.some((place) => place.includes(text));
+		return { entry, isNamedSo: has(own, wanted), fits: wanted.split(/\s+/).every((word) => has(all, word)) };
+	});
+	const found = [...hits.filter((hit) => hit.isNamedSo), ...hits.filter((hit) => !hit.isNamedSo && hit.fits)];
+	return found.map(({ entry }) => entry).slice(0, MOST_HITS);
 }

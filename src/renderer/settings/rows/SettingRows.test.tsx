@@ -20,8 +20,8 @@ test.each([
 	["settingsPage.general.startup.startMinimized", "Launch without showing the control panel window"],
 	["settings.language.uiLabel", "Choose the language used throughout Corvalen's interface"],
 	[
-		"settings.noteFiles.title",
-		"Automatically save notes and transcripts as files on disk, organized by folder",
+		"settingsPage.general.recordHotkey.title",
+		"Starts or stops a recording from any app. It records into your dictation note, or the note you have open, or a new one",
 	],
 	["settingsPage.general.hotkey.activationMode", undefined],
 ] as const)("%s finds its description", async (text, description) => {

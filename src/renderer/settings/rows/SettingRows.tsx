@@ -15,6 +15,7 @@ import { SettingRow } from "#renderer/ui/Rows.tsx";
 import { Segmented } from "#renderer/ui/Segmented.tsx";
 import { Select } from "#renderer/ui/Select.tsx";
 import { Toggle } from "#renderer/ui/Toggle.tsx";
+import { descriptionOf } from "#utils/settings/descriptionOf.ts";
 import { NumberField } from "./NumberField.tsx";
 import { useText } from "./useText.ts";
 
@@ -25,12 +26,6 @@ interface SettingProps<K extends StoredKey> {
 	/** Where that has a name of its own. */
 	description?: ParseKeys;
 }
-
-/** In the table of texts "size" has its "sizeDescription", "sizeLabel" as well, "x.title" and "x.label" have "x.description". */
-const descriptionOf = (text: string): string =>
-	/\.(title|label)$/.test(text)
-		? text.replace(/\w+$/, "description")
-		: `${text.replace(/Label$/, "")}Description`;
 
 interface Control<V> {
 	label: string;

@@ -107,7 +107,7 @@ export function GeneralSection() {
 
 			<MicrophoneSelector />
 
-			<SettingGroup title={t("settingsPage.general.clipboard.title")}>
+			<SettingGroup id="settings-clipboard" title={t("settingsPage.general.clipboard.title")}>
 				<SettingSwitch name="autoPasteEnabled" text="settingsPage.general.clipboard.autoPaste" />
 				<SettingSwitch
 					name="keepTranscriptionInClipboard"

@@ -43,7 +43,7 @@ export function NoteFilesPanel() {
 		if (path && (await ask(() => bridge.noteFilesSetPath(path)))) setNoteFilesPath(path);
 	};
 	return (
-		<SettingGroup title={t("settings.noteFiles.title")}>
+		<SettingGroup id="settings-note-files" title={t("settings.noteFiles.title")}>
 			<ToggleRow
 				label={t("settings.noteFiles.title")}
 				description={t("settings.noteFiles.description")}
