@@ -17,8 +17,7 @@ export function useDeleteNote(): (note: Pick<ListedNote, "id" | "title">) => voi
 	const { toast, dismiss } = useToast();
 	const restore = async (noteId: number, wasOpen: boolean) => {
 		const restored = await settle(bridge.restoreNote(noteId));
-		if (!restored.success)
-			toast({ title: t("notes.list.restoreFailed"), description: restored.error, variant: "destructive" });
+		if (!restored.success) toast({ title: t("notes.list.restoreFailed"), variant: "destructive" });
 		else if (wasOpen) setActiveNoteId(noteId);
 	};
 	return ({ id: noteId, title }) =>

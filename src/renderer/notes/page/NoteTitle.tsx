@@ -15,12 +15,9 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 	const { t } = useTranslation();
 	const field = useRef<HTMLHeadingElement>(null);
 	const isComposing = useRef(false);
-	/** The page doesn't draw the text: that would move the caret with each letter. */
-	const draw = () => {
-		if (field.current && field.current.textContent !== title) replaceText(field.current, title);
-	};
+	// The page doesn't draw the text: that would move the caret with each letter.
 	useLayoutEffect(() => {
-		if (!isComposing.current) draw(); // an input method would add its word to both titles
+		if (!isComposing.current) show(field.current, title); // an input method would add its word to both titles
 	}, [title]);
 	const focus = () => {
 		onFocus();
@@ -60,7 +57,7 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 			}}
 			onCompositionEnd={() => {
 				isComposing.current = false;
-				draw();
+				show(field.current, title);
 			}}
 			onKeyDown={press}
 			onPaste={paste}
@@ -69,7 +66,8 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 }
 
 /** Another window has renamed the note, perhaps while the caret stands here. */
-function replaceText(field: HTMLElement, text: string): void {
+function show(field: HTMLElement | null, text: string): void {
+	if (!field || field.textContent === text) return;
 	const selection = getSelection();
 	const caret = field.contains(selection?.anchorNode ?? null) ? (selection?.anchorOffset ?? 0) : null;
 	field.textContent = text;
