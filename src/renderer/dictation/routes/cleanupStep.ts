@@ -20,6 +20,9 @@ import {
 /** A longer dictation is delivered as it was heard: cut to fit, its end would be missing. */
 const MAX_CLEANUP_INPUT_TOKENS = 4000;
 const CLEANUP_LIMIT_MS = 30_000;
+const TOO_SLOW = { status: 408, rawMessage: "The model took too long" };
+/** A model here still works on words that nobody waits for: the next ones would only stand in line. */
+let isBehind = false;
 
 type ReasoningRoute =
 	| { kind: "skip" }
@@ -78,6 +81,7 @@ export async function cleanUpTranscription(
 	};
 	if (estimateTokens(text) > MAX_CLEANUP_INPUT_TOKENS)
 		return keep({ messageKey: "dictation.tidying.tooLong" });
+	if (kind === "cleanup" && isBehind) return keep(TOO_SLOW);
 	logger.debug("SENDING_TO_REASONING", { source, kind, model, provider: config.provider }, "reasoning");
 	const isForCloud = askCloud && kind === "cleanup" && config.provider === "orvasi";
 	const asked = isForCloud ? askCloud(text) : reasoningService.processText(text, model, agentName, config);
@@ -109,7 +113,14 @@ function withoutLoops(answer: string, cutsRunaway: boolean): string {
 async function withinLimit(asked: Promise<string>): Promise<string> {
 	let limit: ReturnType<typeof setTimeout> | undefined;
 	const late = new Promise<never>((_resolve, reject) => {
-		limit = setTimeout(() => reject(new ServerFailure("The model took too long", 408)), CLEANUP_LIMIT_MS);
+		limit = setTimeout(() => {
+			isBehind = true;
+			const catchUp = () => {
+				isBehind = false;
+			};
+			asked.then(catchUp, catchUp);
+			reject(new ServerFailure(TOO_SLOW.rawMessage, TOO_SLOW.status));
+		}, CLEANUP_LIMIT_MS);
 	});
 	return Promise.race([asked, late]).finally(() => clearTimeout(limit));
 }
