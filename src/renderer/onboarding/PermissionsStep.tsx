@@ -20,7 +20,7 @@ export function PermissionsStep({ permissions, back, onNext }: PermissionsStepPr
 	const { t } = useTranslation();
 	const { showAccessibility } = usePlatformCapabilities().capabilities.permissions;
 	const systemAudio = useSystemAudioPermission();
-	const { micPermissionGranted, isMicMissing, accessibilityPermissionGranted } = permissions;
+	const { micPermissionGranted, isMicUnusable, accessibilityPermissionGranted } = permissions;
 	const goOn = () => {
 		const isSkipped = showAccessibility && !accessibilityPermissionGranted;
 		if (isSkipped) localStorage.setItem(ACCESSIBILITY_SKIPPED_KEY, "true");
@@ -36,7 +36,7 @@ export function PermissionsStep({ permissions, back, onNext }: PermissionsStepPr
 				<Button
 					look="primary"
 					// Without a microphone there are still notes, chat and everything else.
-					disabled={!areRequiredPermissionsMet(micPermissionGranted) && !isMicMissing}
+					disabled={!areRequiredPermissionsMet(micPermissionGranted) && !isMicUnusable}
 					onClick={goOn}
 				>
 					{t("common.next")}

@@ -50,9 +50,10 @@ const button = (name: string) =>
 const press = (name: string) => act(async () => button(name).click());
 
 test.each([
-	["was refused holds the user back", "NotAllowedError", true],
-	["isn't there doesn't", "NotFoundError", false],
-])("a microphone that %s", async (_case, name, isDisabled) => {
+	["was refused holds the user back", "NotAllowedError", "Permission was denied"],
+	["isn't there doesn't", "NotFoundError", "No microphones were detected"],
+	["is busy or broken doesn't", "NotReadableError", "Could not start"],
+])("a microphone that %s", async (_case, name, message) => {
 	const getUserMedia = async () => Promise.reject(new DOMException("", name));
 	Object.assign(navigator, { mediaDevices: { getUserMedia } });
 	localStorage.setItem("onboardingCurrentStep", "2");
@@ -68,8 +69,8 @@ test.each([
 	expect(button("Next").disabled).toBe(true);
 	await press("Grant Access");
 	await press("OK");
-	expect(button("Next").disabled).toBe(isDisabled);
-	expect(place.textContent).toContain(isDisabled ? "Permission was denied" : "No microphones were detected");
+	expect(button("Next").disabled).toBe(name === "NotAllowedError");
+	expect(place.textContent).toContain(message);
 });
 
 test("the support menu leads where this build has something, and to a web page without a mail program", async () => {

@@ -20,6 +20,9 @@ const PAGES = {
 	accessibility: { open: () => bridge.openAccessibilitySettings(), failure: "unableToOpenAccessibility" },
 } as const;
 
+const isRefusal = (error: unknown): boolean =>
+	error instanceof DOMException && ["NotAllowedError", "SecurityError"].includes(error.name);
+
 type ShowAlertDialog = (message: Omit<AlertDialogState, "open">) => void;
 export type Permissions = ReturnType<typeof usePermissions>;
 
@@ -38,7 +41,7 @@ export function usePermissions(showAlertDialog: ShowAlertDialog) {
 		FLAG,
 	);
 	const [micPermissionError, setMicPermissionError] = useState<string | null>(null);
-	const [isMicMissing, setIsMicMissing] = useState(false);
+	const [isMicUnusable, setIsMicUnusable] = useState(false);
 	const accessibilityTroubleshooting = useMacGrants(
 		accessibilityPermissionGranted,
 		setMicPermissionGranted,
@@ -73,9 +76,9 @@ export function usePermissions(showAlertDialog: ShowAlertDialog) {
 	};
 	const requestMicPermission = async () => {
 		const { mediaDevices } = navigator as Partial<Navigator>;
+		setIsMicUnusable(!mediaDevices);
 		if (!mediaDevices) return refuse("microphoneUnavailable", t(`${texts}.micUnavailable`));
 		setMicPermissionError(null);
-		setIsMicMissing(false);
 		try {
 			// Makes macOS ask; what counts is whether the microphone opens then.
 			await bridge.requestMicrophoneAccess().catch(() => {});
@@ -84,7 +87,7 @@ export function usePermissions(showAlertDialog: ShowAlertDialog) {
 			setMicPermissionGranted(true);
 		} catch (error) {
 			logger.error("Microphone permission denied:", error);
-			setIsMicMissing(error instanceof DOMException && error.name === "NotFoundError");
+			setIsMicUnusable(!isRefusal(error));
 			refuse("microphonePermissionRequired", describeMicError(error, t, platform));
 		}
 	};
@@ -115,8 +118,8 @@ export function usePermissions(showAlertDialog: ShowAlertDialog) {
 		accessibilityPermissionGranted,
 		/** Of the last request that failed. */
 		micPermissionError,
-		/** There is none that could be allowed. */
-		isMicMissing,
+		/** There is none, or it is broken or busy: nothing that the user could allow would help. */
+		isMicUnusable,
 		pasteToolsInfo,
 		isCheckingPasteTools,
 		accessibilityTroubleshooting,
