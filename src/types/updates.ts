@@ -41,6 +41,8 @@ export interface UpdateStatusResult {
 	updateDownloaded: boolean;
 	/** Updates are off. */
 	isDevelopment: boolean;
+	/** False where nothing tells this build of new versions. */
+	hasSource?: boolean;
 	forceUpdate?: boolean;
 	policySource?: UpdateSource | null;
 	minVersion?: string | null;
