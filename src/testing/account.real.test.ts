@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { ADA, startAccounts } from "./standInAccounts.ts";
 import { startKeyring } from "./startKeyring.ts";
-import { startApp, type TestApp } from "./testApp.ts";
+import { endSuccessor, startApp, type TestApp } from "./testApp.ts";
 import { startDesktop, type TestDesktop, until } from "./testDesktop.ts";
 
 let desktop: TestDesktop;
@@ -129,19 +129,11 @@ test("an account that can't be deleted leaves everything as it is; one that is d
 	accounts.deletionStatus = 200;
 	await remove();
 	expect([await app.exited, accounts.account]).toEqual([0, null]);
-	await endSuccessor();
+	await endSuccessor(app);
 	await open(app.home);
 	await sees("Sign in to Corvalen");
 	expect([await hasToken(), await notes()]).toEqual([false, before - 1]);
 }, 60_000);
-/** The application has started itself again, where no test can look inside. */
-async function endSuccessor(): Promise<void> {
-	const lock = join(app.home, ".config", "Corvalen-development", ".instance-lock");
-	const pid = await until(() => Number(readFileSync(lock, "utf8")));
-	await until(() => existsSync(join(app.home, ".orvasi", "cli-bridge.json")), "the end of its start");
-	process.kill(pid, "SIGTERM");
-	await until(() => !existsSync(lock), "its end");
-}
 
 test("without a keyring no token lies on the disk; people can leave without a network, and keep their own words", async () => {
 	await leave();

@@ -1,10 +1,18 @@
 import { execFileSync, spawn } from "node:child_process";
-import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync } from "node:fs";
+import {
+	copyFileSync,
+	existsSync,
+	mkdirSync,
+	mkdtempSync,
+	readdirSync,
+	readFileSync,
+	symlinkSync,
+} from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import type { Start } from "#main/start.ts";
 import { buildNodeScript } from "./buildScripts.ts";
-import { startDesktop, type TestDesktop } from "./testDesktop.ts";
+import { startDesktop, type TestDesktop, until } from "./testDesktop.ts";
 
 export interface TestApp {
 	desktop: TestDesktop;
@@ -119,6 +127,16 @@ export async function startApp({
 			return exited;
 		},
 	};
+}
+
+/** An application that starts itself again does so where no test can look inside: this ends the new one. */
+export async function endSuccessor({ home, exited }: TestApp): Promise<void> {
+	await exited;
+	const lock = join(home, ".config", "Corvalen-development", ".instance-lock");
+	const pid = await until(() => Number(readFileSync(lock, "utf8")), "another start");
+	await until(() => existsSync(join(home, ".orvasi", "cli-bridge.json")), "its end");
+	process.kill(pid, "SIGTERM");
+	await until(() => !existsSync(lock), "the end of the application");
 }
 
 let shared: Promise<TestApp> | undefined;

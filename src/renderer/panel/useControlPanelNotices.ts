@@ -7,7 +7,7 @@ import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { useManualUpdate } from "#renderer/updates/useManualUpdate.ts";
 import { useUpdateState } from "#renderer/updates/useUpdater.ts";
 import { openNote } from "./panelRequests.ts";
-import { panel } from "./panelStore.ts";
+import { panel, usePanel } from "./panelStore.ts";
 
 /** What the control panel says by itself. Answers the guide to update by hand, which the frame shows. */
 export function useControlPanelNotices(): ReturnType<typeof useManualUpdate> {
@@ -30,10 +30,11 @@ function useUpdateToasts(): void {
 	const { toast } = useToast();
 	const isReady = useUpdateState(({ status, isDownloading }) => status.updateDownloaded && !isDownloading);
 	const error = useUpdateState((state) => state.error);
+	const isTold = usePanel((state) => state.isSettingsOpen); // they say it themselves
 	useEffect(() => {
 		if (isReady) toast(say("ready"));
 	}, [isReady, toast]);
 	useEffect(() => {
-		if (error) toast(say("problem"));
-	}, [error, toast]);
+		if (error && !isTold) toast(say("problem"));
+	}, [error, isTold, toast]);
 }

@@ -1,3 +1,4 @@
+import { getHostedAuthKey, getHostedAuthUrl } from "#helpers/account/cloudAddresses.ts";
 import { readHostedTable } from "#helpers/account/readHostedTable.ts";
 import { resolveAppChannel } from "#helpers/app/appChannel.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -10,6 +11,10 @@ import {
 } from "#utils/windows/releasePolicy.ts";
 
 const COLUMNS = "latest_version,min_version,release_notes,enabled";
+
+/** Whether there is a service that may ask something of this version. */
+export const hasReleasePolicy = (env: NodeJS.ProcessEnv): boolean =>
+	getHostedAuthUrl(env) !== "" && getHostedAuthKey(env) !== "";
 
 /** What the hosted release policy asks of this version. Any failure counts as no policy, so it never blocks anybody. */
 export async function evaluateReleasePolicy(

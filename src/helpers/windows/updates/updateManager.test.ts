@@ -225,6 +225,13 @@ test("builds that don't update themselves download nothing", async () => {
 	expect(await updates.downloadUpdate()).toMatchObject({ success: false, manualInstall: true });
 });
 
+test("a build that nobody tells of new versions asks nobody, and says so", async () => {
+	const { updates, heard } = await start({ env: { R2_UPDATE_URL: "", SUPABASE_URL: "" } });
+	expect(await updates.checkForUpdates()).toMatchObject({ updateAvailable: false });
+	expect(heard("update-error")).toEqual([]);
+	expect(await updates.getUpdateStatus()).toMatchObject({ isDevelopment: false, hasSource: false });
+});
+
 test("a development run is never replaced or locked", async () => {
 	const { updates, manager } = await start({ env: { NODE_ENV: "development" } });
 	publish({ latest_version: "2.0.0", min_version: "2.0.0" });

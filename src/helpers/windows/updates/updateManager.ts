@@ -18,7 +18,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { updatesByHand } from "#utils/windows/manualUpdate.ts";
 import type { ReleasePolicyEvaluation } from "#utils/windows/releasePolicy.ts";
 import type { FeedRelease } from "#utils/windows/updateFeed.ts";
-import { evaluateReleasePolicy } from "./appReleaseChecker.ts";
+import { evaluateReleasePolicy, hasReleasePolicy } from "./appReleaseChecker.ts";
 import { createUpdateFacility } from "./createUpdateFacility.ts";
 import type { UpdateFacility } from "./updateFacility.ts";
 
@@ -95,7 +95,9 @@ export class UpdateManager {
 		const nothing = { updateAvailable: false, forceUpdate: false, policySource: null };
 		if (!this.facility) return { ...nothing, message: "Update checks are disabled in development mode" };
 		const policy = await this.applySupabasePolicy({ showNotification: false });
-		const checking = this._checkFeed(this.facility, { isBackground: false, showNotification: false });
+		const checking = this.facility.hasFeed
+			? this._checkFeed(this.facility, { isBackground: false, showNotification: false })
+			: Promise.resolve(null);
 		if (policy) {
 			await Promise.allSettled([checking]); // the offer of the policy stands without a feed
 			const { forceUpdate, latestVersion, minVersion, releaseNotes } = policy;
@@ -250,7 +252,9 @@ export class UpdateManager {
 		const { updateAvailable, forceUpdate, policySource, minVersion } = this;
 		const isDevelopment = this.facility === null;
 		const updateDownloaded = this._isDownloaded();
-		return { updateAvailable, updateDownloaded, isDevelopment, forceUpdate, policySource, minVersion };
+		const hasSource = this.facility?.hasFeed || hasReleasePolicy(this.env);
+		const state = { updateAvailable, updateDownloaded, forceUpdate, policySource, minVersion };
+		return { ...state, isDevelopment, hasSource };
 	}
 	async getUpdateInfo(): Promise<UpdateInfoResult | null> {
 		return this.lastUpdateInfo;

@@ -19,6 +19,7 @@ const STATES = {
 	required: { description: "requiredUpdate", tone: "danger" },
 	update: { description: "newVersionAvailable", tone: "success" },
 	latest: { description: "latestVersion", tone: "outline" },
+	none: { description: "withoutSource", tone: "outline" },
 } as const;
 
 /** The version, and the way to a newer one. What fails is told by the page, whichever section is shown then. */
@@ -29,9 +30,10 @@ export function UpdatesPanel({ appVersion }: { appVersion: string }) {
 	const updater = useUpdater();
 	const { status, info, forceUpdate, isChecking, isDownloading, isInstalling, downloadProgress } = updater;
 	const manual = useManualUpdate();
-	const { isDevelopment, updateAvailable, updateDownloaded } = status;
+	const { isDevelopment, updateAvailable, updateDownloaded, hasSource = true } = status;
 	const isOffered = !isDevelopment && (updateAvailable || updateDownloaded);
-	const state = isDevelopment ? "dev" : forceUpdate ? "required" : isOffered ? "update" : "latest";
+	const quiet = hasSource ? "latest" : "none";
+	const state = isDevelopment ? "dev" : forceUpdate ? "required" : isOffered ? "update" : quiet;
 	const version = info?.version ?? "";
 	const notes = readReleaseNotes(info?.releaseNotes);
 
@@ -57,41 +59,43 @@ export function UpdatesPanel({ appVersion }: { appVersion: string }) {
 		<SettingGroup id="settings-updates" title={t(`${text}.title`)}>
 			<SettingRow label={t(`${text}.currentVersion`)} description={t(`${text}.${STATES[state].description}`)}>
 				<span className="flex items-center gap-2 tabular-nums">
-					<Badge tone={STATES[state].tone}>{t(`${text}.badges.${state}`)}</Badge>
+					{state !== "none" && <Badge tone={STATES[state].tone}>{t(`${text}.badges.${state}`)}</Badge>}
 					{appVersion || t(`${text}.versionPlaceholder`)}
 				</span>
 			</SettingRow>
-			<div className="grid gap-2 border-t border-border px-4 py-3">
-				<Button
-					icon={RefreshCw}
-					isBusy={isChecking}
-					disabled={isDevelopment}
-					onClick={() => inBackground(logger, "Checking for updates", check)}
-				>
-					{t(`${text}.${isChecking ? "checking" : "checkForUpdates"}`)}
-				</Button>
-				{isOffered && !updateDownloaded && (
+			{state !== "none" && (
+				<div className="grid gap-2 border-t border-border px-4 py-3">
 					<Button
-						look="primary"
-						icon={Download}
-						className={manual.isKnown ? undefined : "invisible"} // what it does isn't known yet
-						isBusy={isDownloading}
-						onClick={() => inBackground(logger, "Downloading the update", download)}
+						icon={RefreshCw}
+						isBusy={isChecking}
+						disabled={isDevelopment}
+						onClick={() => inBackground(logger, "Checking for updates", check)}
 					>
-						{isDownloading
-							? t(`${text}.downloading`, { progress: Math.round(downloadProgress) })
-							: t(`${text}.${manual.manualInstall ? "updateManually" : "downloadUpdate"}`, {
-									version: version || manual.plan?.version || "",
-								})}
+						{t(`${text}.${isChecking ? "checking" : "checkForUpdates"}`)}
 					</Button>
-				)}
-				{isDownloading && <Progress label={t(`${text}.title`)} percent={downloadProgress} />}
-				{updateDownloaded && (
-					<Button look="primary" icon={RotateCw} isBusy={isInstalling} onClick={install}>
-						{t(`${text}.${isInstalling ? "restarting" : "installAndRestart"}`)}
-					</Button>
-				)}
-			</div>
+					{isOffered && !updateDownloaded && (
+						<Button
+							look="primary"
+							icon={Download}
+							className={manual.isKnown ? undefined : "invisible"} // what it does isn't known yet
+							isBusy={isDownloading}
+							onClick={() => inBackground(logger, "Downloading the update", download)}
+						>
+							{isDownloading
+								? t(`${text}.downloading`, { progress: Math.round(downloadProgress) })
+								: t(`${text}.${manual.manualInstall ? "updateManually" : "downloadUpdate"}`, {
+										version: version || manual.plan?.version || "",
+									})}
+						</Button>
+					)}
+					{isDownloading && <Progress label={t(`${text}.title`)} percent={downloadProgress} />}
+					{updateDownloaded && (
+						<Button look="primary" icon={RotateCw} isBusy={isInstalling} onClick={install}>
+							{t(`${text}.${isInstalling ? "restarting" : "installAndRestart"}`)}
+						</Button>
+					)}
+				</div>
+			)}
 			{notes && (
 				<div className="grid gap-2 border-t border-border px-4 py-3">
 					<b className="text-sm font-semibold text-muted">{t(`${text}.whatsNew`, { version })}</b>
