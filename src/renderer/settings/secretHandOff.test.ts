@@ -34,15 +34,18 @@ test("a key that is being typed is saved once, and never enters the shared stora
 test("what still waits is handed over by a flush, and when the window closes", async () => {
 	const refusing = vi.fn<Save>(async () => ({ success: false, error: "locked" }));
 	const bridge = { saveOpenAIKey: refusing, saveGroqKey: saved(), saveAllKeysToEnv: env() };
-	const { getSettings, flushPendingSecrets } = await openTestWindow(bridge);
+	const { getSettings, flushPendingSecrets, useRefusedSecrets } = await openTestWindow(bridge);
 	getSettings().setOpenaiApiKey("a");
 	getSettings().setGroqApiKey("b");
 	await flushPendingSecrets();
 	vi.advanceTimersByTime(250);
 	expect([refusing.mock.calls, bridge.saveGroqKey.mock.calls]).toEqual([[["a"]], [["b"]]]);
 	getSettings().setGroqApiKey("c");
+	expect(useRefusedSecrets.getState()).toEqual({ openaiApiKey: "a" });
+	refusing.mockResolvedValueOnce({ success: true });
 	window.dispatchEvent(new Event("pagehide"));
 	expect(bridge.saveGroqKey).toHaveBeenLastCalledWith("c");
+	await vi.waitFor(() => expect(useRefusedSecrets.getState().openaiApiKey).toBeUndefined());
 	expect(bridge.saveAllKeysToEnv).toHaveBeenCalledOnce();
 });
 

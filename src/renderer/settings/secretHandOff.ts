@@ -1,3 +1,4 @@
+import { create } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
@@ -36,7 +37,9 @@ const SAVE_DELAY_MS = 250;
 const ENV_DELAY_MS = 1000;
 
 /** Values not handed over yet, and their timers. Once per window. */
-const pending = new Map<SecretKey, { value: string; timer: ReturnType<typeof setTimeout> }>();
+const pending = new Map<SecretKey, { value: string; timer?: ReturnType<typeof setTimeout> }>();
+/** Those that the main process couldn't store: who typed them must know, and each hand-over tries again. */
+export const useRefusedSecrets = create<Partial<SecretValues>>(() => ({}));
 let envTimer: ReturnType<typeof setTimeout> | undefined;
 
 const warn = (message: string, error: unknown, details = {}) =>
@@ -60,8 +63,12 @@ async function handOver(key: SecretKey, failure: string): Promise<void> {
 	pending.delete(key);
 	try {
 		await save(key, waiting.value);
+		useRefusedSecrets.setState({ [key]: undefined });
 	} catch (error) {
 		warn(failure, error, { provider: SETTINGS[key].id });
+		if (pending.has(key)) return; // there is a newer one
+		pending.set(key, { value: waiting.value });
+		useRefusedSecrets.setState({ [key]: waiting.value });
 	}
 }
 
@@ -98,6 +105,8 @@ export async function flushPendingSecrets(): Promise<void> {
 	await Promise.all([...pending.keys()].map((key) => handOver(key, "Failed to flush secret")));
 }
 
+// Whoever had to open their keyring, or make room on the disk, comes back to the window then.
+window.addEventListener("focus", () => void flushPendingSecrets());
 // A window that closes right after a change still hands it over: the messages leave before the page is gone.
 onPageLeft(() => {
 	void flushPendingSecrets();

@@ -60,7 +60,7 @@ test("all audio is deleted after a yes only, and what resists is told", async ()
 	expect(files).toHaveLength(2);
 	await press("Clear All Audio");
 	await press("Delete");
-	expect([dialog(), says("1 files, 1 KB")]).toEqual([
+	expect([dialog(), says("1 file, 1 KB")]).toEqual([
 		"Something went wrongSome recordings could not be deleted.OK",
 		true,
 	]);
@@ -213,6 +213,12 @@ test.each([
 	const buttons = [...panel.querySelectorAll("button")].map(({ textContent }) => textContent);
 	expect(buttons).toEqual(["Check for Updates", ...offers]);
 	expect([says("What's new in v2.0.0"), says("Faster")]).toEqual([true, true]);
+});
+
+test("a build without updates offers no search for them", async () => {
+	const status = { updateAvailable: false, updateDownloaded: false, isDevelopment: false, hasSource: false };
+	const { says, find } = await open("system", { getUpdateStatus: async () => status });
+	expect([says("This build doesn't get updates"), find("Check for Updates")]).toEqual([true, undefined]);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { Check, KeyRound, X } from "lucide-react";
 import { type FocusEvent, useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
+import { useRefusedSecrets } from "#renderer/settings/secretHandOff.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { BareIconButton } from "./Button.tsx";
 import { classes } from "./classes.ts";
@@ -35,6 +36,7 @@ export function ApiKeyInput(props: ApiKeyInputProps) {
 	const editor = useRef<HTMLSpanElement>(null);
 	const opener = useRef<HTMLButtonElement>(null);
 	const isEditing = typed !== null;
+	const isRefused = useRefusedSecrets((refused) => apiKey !== "" && Object.values(refused).includes(apiKey));
 	/** The field still hears that it loses the focus when it is taken away. */
 	const isOpen = useRef(false);
 
@@ -126,6 +128,11 @@ export function ApiKeyInput(props: ApiKeyInputProps) {
 						{t(apiKey ? "apiKeyInput.editButton" : "apiKeyInput.addButton")}
 					</span>
 				</button>
+			)}
+			{isRefused && (
+				<span className="error" role="alert">
+					{t("apiKeyInput.notStored")}
+				</span>
 			)}
 			{helpText && <span className="hint">{helpText}</span>}
 		</div>

@@ -42,9 +42,16 @@ export function PrivacyDataSection() {
 }
 
 function AudioRetention() {
-	const t = useText();
+	const { t } = useTranslation();
+	const say = useText();
 	const days = useSettingsStore((state) => state.audioRetentionDays);
 	const setDays = useSettingsStore((state) => state.setAudioRetentionDays);
+	const offered = Object.keys(AUDIO_RETENTION_LABEL_KEYS).map(Number);
+	const choices = [...new Set([...offered, days])].toSorted((one, other) => one - other); // the account may say 5
+	const labelOf = (count: number) => {
+		const label = (AUDIO_RETENTION_LABEL_KEYS as Partial<Record<number, ParseKeys>>)[count];
+		return label ? say(label) : t("settingsPage.privacy.audioRetentionDays", { count });
+	};
 	return (
 		<SettingGroup
 			id="settings-audio-retention"
@@ -56,10 +63,7 @@ function AudioRetention() {
 					className="w-50"
 					value={String(days)}
 					onChange={(chosen) => setDays(Number(chosen))}
-					options={Object.entries(AUDIO_RETENTION_LABEL_KEYS).map(([value, text]) => ({
-						value,
-						label: t(text),
-					}))}
+					options={choices.map((count) => ({ value: String(count), label: labelOf(count) }))}
 				/>
 			</SettingRow>
 			<StorageUsage />
