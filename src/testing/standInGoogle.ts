@@ -33,8 +33,8 @@ export async function startGoogle() {
 		refusals: {} as Record<string, number>,
 		/** Sync tokens up to this one are no longer known. */
 		forgotten: -1,
-		/** Called before an answer leaves. */
-		onRequest: (_path: string): void => {},
+		/** Called before an answer leaves, which waits for it. */
+		onRequest: (_path: string): void | Promise<void> => {},
 		calendars,
 		change(calendar: string, event: StandInEvent): void {
 			const { events } = (calendars[calendar] ??= { events: [] });
@@ -95,7 +95,7 @@ export async function startGoogle() {
 			values,
 			request.headers.authorization?.replace("Bearer ", ""),
 		);
-		google.onRequest(address.pathname);
+		await google.onRequest(address.pathname);
 		response.writeHead(status, { "content-type": "application/json" });
 		response.end(typeof body === "string" ? body : JSON.stringify(body));
 	};

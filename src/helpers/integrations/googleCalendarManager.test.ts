@@ -187,6 +187,43 @@ test("a meeting that one calendar loses stays with the other", async () => {
 	expect(owner()).toBe(BOB);
 });
 
+test("a meeting that is missing from a whole reading of one calendar stays with the other", async () => {
+	const BOB = "bob@example.com";
+	const { manager, store, started } = openManager([ANN, BOB]);
+	google.calendars[BOB] = { primary: true, events: [] };
+	for (const calendar of [ANN, BOB]) google.change(calendar, event("both", START + 3 * DAY));
+	await started();
+	google.calendars[BOB].events = []; // no change tells of it
+	store.setAppMeta(`gcal_whole_reading:${BOB}`, 0); // its turn comes before the other one's
+	for (let pass = 0; pass < 2; pass++) await manager.syncEvents();
+	expect(store.getCalendarEventById("both")?.calendar_id).toBe(ANN);
+});
+
+test("a meeting that was cancelled during a sleep doesn't begin; the others wait ten seconds for Google at most", async () => {
+	const { manager, told, started } = openManager();
+	for (const id of ["cancelled", "stays"]) google.change(ANN, event(id, START + 60 * MINUTE));
+	await started();
+	const begun = () =>
+		told.flatMap(([channel, value]) =>
+			channel === "gcal-meeting-starting" ? (value as { event: { id: string } }).event.id : [],
+		);
+	google.change(ANN, { ...event("cancelled", START), status: "cancelled" });
+	vi.setSystemTime(START + 65 * MINUTE);
+	manager.onWakeFromSleep();
+	await until(() => begun().length > 0);
+	expect(begun()).toEqual(["stays"]);
+
+	google.change(ANN, event("late", START + 120 * MINUTE));
+	await manager.syncEvents();
+	google.onRequest = () => new Promise(() => {});
+	vi.setSystemTime(START + 125 * MINUTE);
+	manager.start();
+	vi.advanceTimersByTime(9999);
+	expect(begun()).toEqual(["stays"]);
+	vi.advanceTimersByTime(1);
+	expect(begun()).toEqual(["stays", "late"]);
+});
+
 test("an account that is removed while its calendar is read leaves nothing behind", async () => {
 	google.change(ANN, event("late", START + DAY));
 	const { manager, store, query, told, started } = openManager();

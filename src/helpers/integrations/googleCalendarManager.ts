@@ -18,6 +18,8 @@ import { type MeetingNeeds, MeetingTimers } from "./calendar/meetingTimers.ts";
 
 const SYNC_INTERVAL_MS = 120_000;
 const LONGEST_INTERVAL_MS = 1_800_000;
+/** Who is late for a meeting doesn't wait any longer for Google. */
+const READING_LIMIT_MS = 10_000;
 const FOCUS_PAUSE_MS = 30_000;
 const HOUR_MS = 3_600_000;
 const PRIMARY_ONLY = "gcal_primary_only";
@@ -62,11 +64,11 @@ export class GoogleCalendarManager {
 	start(): void {
 		if (!this.isConnected()) return;
 		this.syncRegularly();
-		inBackground(debugLogger, "Initial calendar sync", async () => {
+		const read = async () => {
 			await this.fetchCalendars();
 			await this.syncEvents();
-			this.consecutiveFailures = 0;
-		});
+		};
+		inBackground(debugLogger, "Initial calendar sync", this.catchUp(read));
 	}
 	stop(): void {
 		clearInterval(this.syncInterval);
@@ -84,11 +86,16 @@ export class GoogleCalendarManager {
 	}
 	onWakeFromSleep(): void {
 		inBackground(debugLogger, "Post-wake sync", async () => {
-			this.meetings.onWakeFromSleep();
-			await this.syncEvents();
-			this.consecutiveFailures = 0;
+			await this.catchUp(() => this.syncAnew());
 			if (this.isConnected()) this.syncRegularly();
 		});
+	}
+	/** Meetings may have been cancelled or moved while nobody looked, so what Google says comes first. */
+	private async catchUp(read: () => Promise<void>): Promise<void> {
+		this.meetings.holdBack(READING_LIMIT_MS);
+		await read();
+		this.consecutiveFailures = 0;
+		this.meetings.scheduleNextMeeting();
 	}
 
 	setMeetingPromptHandler: MeetingTimers["setMeetingPromptHandler"] = (handler) =>

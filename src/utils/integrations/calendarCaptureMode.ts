@@ -9,6 +9,14 @@ export const isValidCaptureMode = (value: unknown): value is CalendarCaptureMode
 /** The others leave a meeting alone. */
 export const shouldActOnCaptureMode = (mode: CalendarCaptureMode): boolean => mode !== "silent";
 
+/** Google calls the later meetings of a series that its organiser changes by the old name and their first moment. */
+const CHANGED_SERIES = /_R\d{8}(T\d{6}Z?)?$/;
+/** A mark holds for them, too, unless they have one of their own. */
+export const markOfSeries = <Mark>(
+	id: string | null,
+	lookup: (scope: "series", id: string) => Mark,
+): Mark | null => (id ? (lookup("series", id) ?? lookup("series", id.replace(CHANGED_SERIES, ""))) : null);
+
 interface CaptureQuestion {
 	event: Pick<CalendarEvent, "id" | "recurring_event_id" | "attendees">;
 	/** The mark as it is stored, which may be damaged. */
@@ -22,17 +30,11 @@ export function resolveCaptureMode({ event, lookup }: CaptureQuestion): {
 	mode: CalendarCaptureMode;
 	source: CalendarCaptureScope | "default";
 } {
-	const markOf = (scope: CalendarCaptureScope, id: string | null) => {
-		const mark = id && lookup(scope, id);
-		return isValidCaptureMode(mark) && { mode: mark, source: scope };
-	};
-	return (
-		markOf("event", event.id) ||
-		(!isDeclined(event) && markOf("series", event.recurring_event_id)) || {
-			mode: DEFAULT_CAPTURE_MODE,
-			source: "default",
-		}
-	);
+	const ofEvent = lookup("event", event.id);
+	if (isValidCaptureMode(ofEvent)) return { mode: ofEvent, source: "event" };
+	const ofSeries = !isDeclined(event) && markOfSeries(event.recurring_event_id, lookup);
+	if (isValidCaptureMode(ofSeries)) return { mode: ofSeries, source: "series" };
+	return { mode: DEFAULT_CAPTURE_MODE, source: "default" };
 }
 
 const isDeclined = ({ attendees }: Pick<CalendarEvent, "attendees">): boolean =>

@@ -55,8 +55,7 @@ export class GoogleCalendarOAuth {
 	}
 
 	async startOAuthFlow(): Promise<{ email: string }> {
-		const { GOOGLE_CALENDAR_CLIENT_ID: clientId } = this.env;
-		if (!clientId) throw new Error("Google Calendar is not configured: GOOGLE_CALENDAR_CLIENT_ID is unset");
+		const clientId = this.clientId();
 		const verifier = randomBytes(32).toString("base64url");
 		const state = randomBytes(32).toString("hex");
 		const { values, redirectUri, response } = await waitForReturn({
@@ -97,6 +96,12 @@ export class GoogleCalendarOAuth {
 			const page = this.lastPage(failure);
 			response.writeHead(page.status, page.headers).end(page.body);
 		}
+	}
+
+	private clientId(): string {
+		const { GOOGLE_CALENDAR_CLIENT_ID: id } = this.env;
+		if (!id) throw new Error("Google Calendar is not configured: GOOGLE_CALENDAR_CLIENT_ID is unset");
+		return id;
 	}
 
 	/** The token of the account, or of the first one, renewed if need be. */
@@ -158,8 +163,8 @@ export class GoogleCalendarOAuth {
 	}
 
 	private async askForTokens(fields: Record<string, string>): Promise<TokenReply> {
-		const { GOOGLE_CALENDAR_CLIENT_ID: id = "", GOOGLE_CALENDAR_CLIENT_SECRET: secret } = this.env;
-		const client = { client_id: id, ...(secret && { client_secret: secret }) };
+		const { GOOGLE_CALENDAR_CLIENT_SECRET: secret } = this.env;
+		const client = { client_id: this.clientId(), ...(secret && { client_secret: secret }) };
 		return tokenReply.parse(await readJson(await this.post(this.google.token, { ...client, ...fields })));
 	}
 

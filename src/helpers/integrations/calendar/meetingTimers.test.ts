@@ -122,11 +122,26 @@ test("after a sleep, the meeting that ended meanwhile is over and the running on
 	add("during", START + HOUR, 120);
 	timers.scheduleNextMeeting();
 	vi.setSystemTime(START + 2 * HOUR); // timers stand still
-	timers.onWakeFromSleep();
+	timers.scheduleNextMeeting();
 	expect(told).toEqual(["starting before silent", "ended before", "starting during silent"]);
-	timers.onWakeFromSleep();
-	expect(told).toHaveLength(3);
-	timers.stop();
-	timers.onWakeFromSleep();
-	expect(told).toHaveLength(4);
 });
+
+test.each([
+	["prolonged", START - MINUTE, 180, ["ended talk"]],
+	["moved to the afternoon", START + 6 * HOUR, 60, ["ended talk", "starting talk silent", "ended talk"]],
+	["said to have begun earlier", START - HOUR, 120, ["ended talk"]],
+])(
+	"a meeting that is %s while it runs begins no second time before its new moment",
+	(_case, start, minutes, later) => {
+		const { timers, told, add } = openTimers();
+		add("talk", START - MINUTE, 60);
+		timers.scheduleNextMeeting();
+		add("talk", start, minutes);
+		timers.scheduleNextMeeting(); // as after each reading
+		const ends = start + minutes * MINUTE;
+		vi.advanceTimersByTime(ends - START - 1);
+		expect(told).toEqual(["starting talk silent", ...later.slice(0, -1)]);
+		vi.advanceTimersByTime(HOUR);
+		expect(told.slice(1)).toEqual(later);
+	},
+);

@@ -26,8 +26,8 @@ export class MeetingTimers {
 	private nextMeetingTimer: NodeJS.Timeout | undefined;
 	private meetingEndTimer: NodeJS.Timeout | undefined;
 	private activeMeeting: CalendarEvent | null = null;
-	/** Each occurrence starts once in a run. */
-	private readonly notifiedMeetings = new Set<string>();
+	/** When each occurrence began. It begins once in a run, unless it was postponed after that. */
+	private readonly notifiedMeetings = new Map<string, number>();
 	private promptHandler: MeetingPromptHandler | null = null;
 
 	constructor(private readonly needs: MeetingNeeds) {}
@@ -50,21 +50,28 @@ export class MeetingTimers {
 	scheduleNextMeeting(): void {
 		if (!MEETING_CAPTURE_ENABLED) return;
 		clearTimeout(this.nextMeetingTimer);
-		const next = this.needs.databaseManager
-			.getUpcomingEvents()
-			.find(({ id }) => !this.notifiedMeetings.has(id));
+		const coming = this.needs.databaseManager.getUpcomingEvents();
+		if (this.activeMeeting) {
+			const { id } = this.activeMeeting;
+			const active = coming.find((event) => event.id === id && this.hasStarted(event));
+			if (!active) return this.onMeetingEnd(); // or was cancelled, or postponed
+			this.activeMeeting = active; // it may have been prolonged
+			this.awaitEnd(active);
+		}
+		const next = coming.find((event) => !this.hasStarted(event));
 		if (!next) return;
 		const wait = Date.parse(next.start_time) - Date.now();
-		if (wait <= 0) this.onMeetingStart(next);
-		else this.nextMeetingTimer = this.after(wait, () => this.onMeetingStart(next));
+		if (wait <= 0) this.onMeetingStart(next.id);
+		else this.nextMeetingTimer = this.after(wait, () => this.onMeetingStart(next.id));
 	}
-
-	/** Timers stand still while the computer sleeps. */
-	onWakeFromSleep(): void {
-		if (this.activeMeeting) this.awaitEnd(this.activeMeeting);
-		const [running] = this.needs.databaseManager.getActiveEvents();
-		if (MEETING_CAPTURE_ENABLED && running && !this.activeMeeting) this.onMeetingStart(running);
-		this.scheduleNextMeeting();
+	/** Nothing begins before that, unless the calendars have been read. */
+	holdBack(ms: number): void {
+		clearTimeout(this.nextMeetingTimer);
+		this.nextMeetingTimer = this.after(ms, () => this.scheduleNextMeeting());
+	}
+	private hasStarted({ id, start_time }: CalendarEvent): boolean {
+		const startedAt = this.notifiedMeetings.get(id);
+		return startedAt !== undefined && Date.parse(start_time) <= startedAt;
 	}
 
 	getActiveMeetingState() {
@@ -76,13 +83,13 @@ export class MeetingTimers {
 		};
 	}
 
-	private onMeetingStart(event: CalendarEvent): void {
+	private onMeetingStart(eventId: string): void {
 		const { databaseManager, broadcastToWindows } = this.needs;
 		// Cancelled or moved since the timer was set.
-		if (!databaseManager.getUpcomingEvents(1).some(({ id }) => id === event.id))
-			return this.scheduleNextMeeting();
+		const event = databaseManager.getUpcomingEvents(1).find(({ id }) => id === eventId);
+		if (!event) return this.scheduleNextMeeting();
 		this.activeMeeting = event;
-		this.notifiedMeetings.add(event.id);
+		this.notifiedMeetings.set(event.id, Math.max(Date.now(), Date.parse(event.start_time)));
 		const { mode, source } = resolveCaptureMode({ event, lookup: databaseManager.getCaptureMode });
 		const acts = shouldActOnCaptureMode(mode) && (mode === "auto" || this.mayRemind());
 		debugLogger.info("Calendar meeting starting", { eventId: event.id, mode, source, acts }, "gcal");
@@ -95,7 +102,6 @@ export class MeetingTimers {
 			}
 		}
 		broadcastToWindows("gcal-meeting-starting", { event, captureMode: mode });
-		this.awaitEnd(event);
 		this.scheduleNextMeeting();
 	}
 
@@ -111,6 +117,7 @@ export class MeetingTimers {
 	}
 
 	private onMeetingEnd(): void {
+		clearTimeout(this.meetingEndTimer);
 		this.needs.broadcastToWindows("gcal-meeting-ended", { event: this.activeMeeting });
 		this.activeMeeting = null;
 		this.scheduleNextMeeting();

@@ -41,6 +41,21 @@ test("one occurrence can leave its series, and follow it again", () => {
 	});
 });
 
+test("a series keeps its mark when its organiser changes all later meetings", () => {
+	const { store } = openTestStore();
+	const changed = "weekly_R20260310T130000";
+	store.upsertCalendarEvents([{ ...times, id: "a", recurring_event_id: changed }]);
+	const handlers = captureModeHandlers({ databaseManager: store });
+	const mode = () =>
+		handlers
+			.gcalGetEventsInRange(...day)
+			.events.map((event) => [event.capture_mode, event.capture_mode_source, event.capture_mode_series])[0];
+	handlers.gcalSetCaptureMode("series", "weekly", "auto");
+	expect(mode()).toEqual(["auto", "series", "auto"]);
+	handlers.gcalSetCaptureMode("series", changed, "silent"); // from now on
+	expect(mode()).toEqual(["silent", "series", "silent"]);
+});
+
 test("what can't be marked is refused", () => {
 	const { store } = openTestStore();
 	const handlers = captureModeHandlers({ databaseManager: store });

@@ -8,6 +8,7 @@ import type { Failure } from "#types/result.ts";
 import {
 	CAPTURE_MODES,
 	isValidCaptureMode,
+	markOfSeries,
 	resolveCaptureMode,
 } from "#utils/integrations/calendarCaptureMode.ts";
 import { attempt } from "#utils/lib/attempt.ts";
@@ -39,7 +40,7 @@ export const captureModeHandlers = ({ databaseManager }: CaptureModeNeeds) =>
 						.getAllCaptureModes()
 						.map(({ scope_type, scope_id, mode }) => [`${scope_type}:${scope_id}`, mode]),
 				);
-				const markOf = (scope: CalendarCaptureScope, id: string | null): CalendarCaptureMode | null =>
+				const markOf = (scope: CalendarCaptureScope, id: string): CalendarCaptureMode | null =>
 					marks.get(`${scope}:${id}`) ?? null;
 				const events = databaseManager.getCalendarEventsInRange(start, end).map((event) => {
 					const { mode, source } = resolveCaptureMode({ event, lookup: markOf });
@@ -48,7 +49,7 @@ export const captureModeHandlers = ({ databaseManager }: CaptureModeNeeds) =>
 						capture_mode: mode,
 						capture_mode_source: source,
 						capture_mode_event: markOf("event", event.id),
-						capture_mode_series: event.recurring_event_id ? markOf("series", event.recurring_event_id) : null,
+						capture_mode_series: markOfSeries(event.recurring_event_id, markOf),
 					};
 				});
 				return { success: true, syncWindowDays: SYNC_WINDOW_DAYS, events };

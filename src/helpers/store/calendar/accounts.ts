@@ -88,19 +88,22 @@ export const calendarAccountsStore = (ctx: StoreContext, tokens: CalendarTokenSt
 			const email = account.google_email;
 			const held = { ...tokens.readTokens(email), ...secretsOf(rowOf(email)), ...unsaved.get(email) };
 			const refreshToken = account.refresh_token?.trim() || held.refresh_token;
-			keep(email, {
+			const isKept = keep(email, {
 				access_token: account.access_token,
 				...(refreshToken && { refresh_token: refreshToken }),
 			});
 			const { expires_at, scope } = account;
-			const values = { email, expires_at, scope, provider: account.provider || "direct" };
+			// An older release has left it in the table: without a keyring it is all that the next start will have.
+			const leavesRefreshToken = isKept ? 0 : 1;
+			const provider = account.provider || "direct";
 			// Not an upsert: a table from before addresses were unique may hold one twice.
 			const { changes } = ctx
 				.sql(
-					`UPDATE google_calendar_tokens SET access_token = '', refresh_token = '', expires_at = :expires_at,
+					`UPDATE google_calendar_tokens SET access_token = '',
+						refresh_token = iif(:leavesRefreshToken, refresh_token, ''), expires_at = :expires_at,
 						scope = :scope, provider = :provider, updated_at = datetime('now') WHERE google_email = :email`,
 				)
-				.run(values);
+				.run({ email, expires_at, scope, provider, leavesRefreshToken });
 			if (changes === 0) {
 				ctx
 					.sql(
@@ -108,7 +111,7 @@ export const calendarAccountsStore = (ctx: StoreContext, tokens: CalendarTokenSt
 							(google_email, access_token, refresh_token, expires_at, scope, provider)
 						VALUES (:email, '', '', :expires_at, :scope, :provider)`,
 					)
-					.run(values);
+					.run({ email, expires_at, scope, provider });
 			}
 			return done;
 		}),

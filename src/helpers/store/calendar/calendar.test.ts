@@ -45,6 +45,20 @@ test("secrets in the columns of an older file win over encrypted ones and move t
 	});
 });
 
+test("without a keyring, a refresh token of an older file is there again at every start", () => {
+	const file = temporaryStoreFile();
+	openTestStore({ file }).query(
+		`INSERT INTO google_calendar_tokens (google_email, access_token, refresh_token, expires_at, scope)
+			VALUES ('a@example.com', 'old', 'kept', 1, 's')`,
+	);
+	const { store } = openTestStore({ file });
+	store.saveGoogleTokens({ ...account, access_token: "renewed", refresh_token: null });
+	expect(openTestStore({ file }).store.getGoogleTokens()).toMatchObject({
+		access_token: "",
+		refresh_token: "kept",
+	});
+});
+
 test("secrets of an account that was removed while the keyring was locked go at the next reading", () => {
 	const calendarTokens = tokensInMemory();
 	const { store } = openTestStore({ calendarTokens });

@@ -163,13 +163,15 @@ export const calendarEventsStore = (ctx: StoreContext) => {
 			(calendarId: string, from: string, to: string, events: readonly FetchedEvent[]) => {
 				ctx.transaction(() => {
 					// A whole day is over when its last time zone has left it.
-					ctx
-						.sql(
+					const known = ctx
+						.sql<Pick<CalendarEvent, "id">>(
 							`DELETE FROM calendar_events WHERE calendar_id = :calendarId AND datetime(start_time) < datetime(:to)
-								AND datetime(end_time, iif(is_all_day, '-14 hours', '0 hours')) > datetime(:from)`,
+								AND datetime(end_time, iif(is_all_day, '-14 hours', '0 hours')) > datetime(:from) RETURNING id`,
 						)
-						.run({ calendarId, from, to });
+						.all({ calendarId, from, to });
 					write(events);
+					const ids = new Set(events.map(({ id }) => id));
+					if (known.some(({ id }) => !ids.has(id))) readOthersAnew(ctx, calendarId);
 				});
 				return done;
 			},
