@@ -67,7 +67,7 @@ async function handOver(key: SecretKey, failure: string): Promise<void> {
 	} catch (error) {
 		warn(failure, error, { provider: SETTINGS[key].id });
 		if (pending.has(key)) return; // there is a newer one
-		pending.set(key, { value: waiting.value });
+		if (!hasServer(key)) pending.set(key, { value: waiting.value }); // by then it may be another server's turn
 		useRefusedSecrets.setState({ [key]: waiting.value });
 	}
 }

@@ -143,6 +143,11 @@ test("speech goes to a provider and back, and models on this computer are rememb
 	expect([says("NVIDIA · parakeet-tdt-0.6b-v3"), says("Voice Activity Detection")]).toEqual([true, false]);
 	await press("Groq");
 	expect(says("Speech-to-Text: —")).toBe(true);
+	act(() => getSettings().setCloudTranscriptionModel("whisper-large-v3"));
+	await press("OpenAI");
+	expect(says("Speech-to-Text: —")).toBe(true);
+	await press("Groq");
+	expect(says("groq · whisper-large-v3")).toBe(true);
 	await press("Local");
 	expect(getSettings()).toMatchObject({
 		transcriptionMode: "local",

@@ -37,8 +37,12 @@ export function DictationNotePicker(props: DictationNotePickerProps) {
 	const picker = useStore(store);
 	const searchField = useRef<HTMLInputElement>(null);
 	useEffect(() => {
+		const unfollow = store.getState().follow();
 		void store.getState().loadRecent();
-		return () => store.getState().stop();
+		return () => {
+			unfollow();
+			store.getState().stop();
+		};
 	}, [store]);
 	useEffect(() => (autoFocusSearch ? keepFocusing(searchField.current) : undefined), [autoFocusSearch]);
 

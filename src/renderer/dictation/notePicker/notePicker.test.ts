@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { createNotePicker, type PickerNote } from "./notePicker.ts";
 
@@ -29,6 +30,23 @@ test("only the text that stood still is searched for, and only its answer counts
 	expect(picker.getState()).toMatchObject({ found: [{ id: 2 }], isSearching: false });
 	search(" ");
 	expect(picker.getState().found).toBeNull();
+});
+
+test("a deleted note can't be chosen any more", async () => {
+	let remove: Parameters<AppBridge["onNoteDeleted"]>[0] = () => {};
+	const picker = createNotePicker(
+		standInBridge({
+			getRecentNotesForPicker: async () => [1, 2].map((id) => ({ id, title: "" })) as never,
+			onNoteDeleted: (listener) => {
+				remove = listener;
+				return () => {};
+			},
+		}),
+	);
+	await picker.getState().loadRecent();
+	picker.getState().follow();
+	remove({ id: 1 });
+	expect(picker.getState().recent).toMatchObject([{ id: 2 }]);
 });
 
 test("a new note without a title gets one, and a refused one keeps what was typed", async () => {

@@ -21,13 +21,15 @@ export interface NotePickerState {
 	newTitle: string;
 	isCreating: boolean;
 	loadRecent(): Promise<void>;
+	/** Until the answer is called, deleted notes leave the lists. */
+	follow(): () => void;
 	search(query: string): void;
 	setNewTitle(title: string): void;
 	/** Answers the new note, or null when there is none. */
 	create(): Promise<PickerNote | null>;
 	stop(): void;
 }
-type PickerBridge = Pick<AppBridge, "getRecentNotesForPicker" | "searchNotes" | "saveNote">;
+type PickerBridge = Pick<AppBridge, "getRecentNotesForPicker" | "searchNotes" | "saveNote" | "onNoteDeleted">;
 
 export const createNotePicker = (bridge: PickerBridge): StoreApi<NotePickerState> => {
 	let timer: ReturnType<typeof setTimeout> | undefined;
@@ -48,6 +50,11 @@ export const createNotePicker = (bridge: PickerBridge): StoreApi<NotePickerState
 		newTitle: "",
 		isCreating: false,
 		loadRecent: async () => set({ recent: await orNone(bridge.getRecentNotesForPicker(RECENT_NOTES)) }),
+		follow: () =>
+			bridge.onNoteDeleted((deleted) => {
+				const without = (notes: PickerNote[]) => notes.filter(({ id }) => id !== deleted.id);
+				set(({ recent, found }) => ({ recent: without(recent), found: found && without(found) }));
+			}),
 		search: (query) => {
 			clearTimeout(timer);
 			const request = ++latest; // an answer to an older text is worth nothing any more

@@ -15,14 +15,11 @@ import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
 import { canRead } from "#utils/reasoning/whoReads.ts";
 import { selectLanguageChoice } from "./activeModels.ts";
 import { describeModel, listProviderOptions, useProviderKey } from "./providerOptions.ts";
+import type { RemembersModels } from "./remembersModels.ts";
 import { localPanelProps, useLocalOptions } from "./useLocalOptions.ts";
 
-interface LanguageTabProps {
-	/** The model last chosen of each provider. */
-	remembered: Map<string, string>;
-}
 /** What tidies dictations up, answers, and writes summaries. */
-export function LanguageTab({ remembered }: LanguageTabProps) {
+export function LanguageTab({ remembered }: RemembersModels) {
 	const { t } = useTranslation();
 	useCloudCatalogStore((catalogue) => catalogue.revision); // the registry has new lists then
 	useLocalCatalogStore((catalogue) => catalogue.revision);

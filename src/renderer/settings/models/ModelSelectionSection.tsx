@@ -24,7 +24,7 @@ interface ModelSelectionSectionProps {
 /** The engines of everything: what hears, and what works with words. */
 export default function ModelSelectionSection({ tab = "stt", onTabChange }: ModelSelectionSectionProps) {
 	const { t } = useTranslation();
-	const [remembered] = useState(() => new Map<string, string>());
+	const [remembered] = useState(() => ({ stt: new Map<string, string>(), llm: new Map<string, string>() }));
 	useEffect(() => {
 		inBackground(logger, "Loading the hosted models", () => useProviderModelsStore.getState().init());
 	}, []);
@@ -44,11 +44,15 @@ export default function ModelSelectionSection({ tab = "stt", onTabChange }: Mode
 				onChange={onTabChange}
 				panelClassName="grid gap-3"
 				tabs={[
-					{ value: "stt", label: t(`${text}.tabs.stt`), content: page("appliesToStt", <SpeechTab />) },
+					{
+						value: "stt",
+						label: t(`${text}.tabs.stt`),
+						content: page("appliesToStt", <SpeechTab remembered={remembered.stt} />),
+					},
 					{
 						value: "llm",
 						label: t(`${text}.tabs.llm`),
-						content: page("appliesToLlm", <LanguageTab remembered={remembered} />),
+						content: page("appliesToLlm", <LanguageTab remembered={remembered.llm} />),
 					},
 				]}
 			/>

@@ -10,6 +10,7 @@ import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.
 import { listCatalogModels } from "#utils/catalogue/catalogOptions.ts";
 import { selectSpeechChoice } from "./activeModels.ts";
 import { describeModel, listProviderOptions, useProviderKey } from "./providerOptions.ts";
+import type { RemembersModels } from "./remembersModels.ts";
 import { SpeechAdvanced } from "./SpeechAdvanced.tsx";
 import { localPanelProps, useLocalOptions } from "./useLocalOptions.ts";
 
@@ -19,7 +20,7 @@ const withIds = <M extends object>(models: Record<string, M>) =>
 		.map(([id, model]) => ({ ...model, id }));
 
 /** What hears dictations, notes and meetings. */
-export function SpeechTab() {
+export function SpeechTab({ remembered }: RemembersModels) {
 	const { t } = useTranslation();
 	useCloudCatalogStore((catalogue) => catalogue.revision); // the registry has new lists then
 	const { provider, model, server, isLocal, isWhisper } = useSettingsStore(useShallow(selectSpeechChoice));
@@ -45,7 +46,9 @@ export function SpeechTab() {
 		});
 	const chooseProvider = (id: string) => {
 		const { localTranscriptionProvider: localProvider, whisperModel, parakeetModel } = getSettings();
-		if (id !== "local") return assignSpeech({ route: "ownProvider", cloudProvider: id });
+		if (!isLocal) remembered.set(provider, model);
+		if (id !== "local")
+			return assignSpeech({ route: "ownProvider", cloudProvider: id, cloudModel: remembered.get(id) });
 		const localModel = localProvider === "nvidia" ? parakeetModel : whisperModel;
 		assignSpeech({ route: "onDevice", localProvider, localModel });
 	};
