@@ -1,5 +1,5 @@
 import MarkdownIt from "markdown-it";
-import { registerHighlightRule } from "#renderer/notes/editor/markdown/rules.ts";
+import { registerHighlightRule } from "#utils/notes/markdown/rules.ts";
 import { type Step, TABLE } from "./planWork.ts";
 
 /** The text on the screen, with "▪" for what holds none, and the marked stretch of it. */

@@ -6,8 +6,8 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { Input } from "#renderer/ui/Field.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import { ToolButton } from "#renderer/ui/Toolbar.tsx";
+import { isAddress } from "#utils/notes/markdown/findAddresses.ts";
 import { selectedAddress } from "./addresses.ts";
-import { isAddress } from "./markdown/findAddresses.ts";
 import { useShownSelection } from "./useShownSelection.ts";
 
 /** "localhost:3000" has no scheme, "mailto:ann" has one. */

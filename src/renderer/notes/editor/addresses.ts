@@ -2,7 +2,8 @@ import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { type EditorState, Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
-import { findAddresses, freeText } from "./markdown/findAddresses.ts";
+import { findAddresses } from "#utils/notes/markdown/findAddresses.ts";
+import { freeText } from "./markdown/freeText.ts";
 
 export const LINK_ATTRIBUTES = { rel: "noopener noreferrer nofollow", target: "_blank" };
 

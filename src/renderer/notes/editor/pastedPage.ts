@@ -1,4 +1,4 @@
-import { isAddress } from "./markdown/findAddresses.ts";
+import { isAddress } from "#utils/notes/markdown/findAddresses.ts";
 
 /** From a web page, a letter or a spreadsheet: what the editor would leave out, in a form that it knows. */
 export function readPastedPage(html: string): string {

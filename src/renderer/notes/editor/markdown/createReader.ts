@@ -1,17 +1,7 @@
 import type { Node, Schema } from "@tiptap/pm/model";
-import MarkdownIt, { type Token } from "markdown-it";
-import cjkFriendly from "markdown-it-cjk-friendly";
+import type { Token } from "markdown-it";
 import { MarkdownParser } from "prosemirror-markdown";
-import { linkify } from "./findAddresses.ts";
-import {
-	registerAddressRule,
-	registerBrewChipRule,
-	registerHeadingRule,
-	registerHighlightRule,
-	registerLastBlankRule,
-	registerReferenceRule,
-	registerTaskRule,
-} from "./rules.ts";
+import { createMarkdownReader } from "#utils/notes/markdown/createMarkdownReader.ts";
 
 /** Links that were defined somewhere in a text. */
 export interface ReadingContext {
@@ -22,18 +12,9 @@ export interface Reading {
 	doc: Node;
 }
 
-/** Tables and pictures stay text: the editor has no block for them. */
 export function createReader(schema: Schema): (markdown: string, context: ReadingContext) => Reading {
 	const hasChips = Boolean(schema.nodes.brewChip);
-	const md = new MarkdownIt({ html: false, linkify: true }).disable(["table", "image"]).use(cjkFriendly);
-	Object.assign(md, { linkify, normalizeLinkText: (text: string) => text }); // an address keeps its letters
-	registerAddressRule(md);
-	registerHighlightRule(md);
-	if (hasChips) registerBrewChipRule(md);
-	registerTaskRule(md);
-	registerHeadingRule(md);
-	registerReferenceRule(md);
-	registerLastBlankRule(md);
+	const md = createMarkdownReader({ hasChips });
 	let tokens: Token[] = []; // the parser keeps them to itself
 	const parse = md.parse.bind(md);
 	md.parse = (text, env) => (tokens = parse(text, env));

@@ -1,5 +1,6 @@
 import { Fragment, type Mark, type Node } from "@tiptap/pm/model";
-import { findAddresses, freeText } from "./findAddresses.ts";
+import { findAddresses } from "#utils/notes/markdown/findAddresses.ts";
+import { freeText } from "./freeText.ts";
 
 /** The same letters with fewer marks. */
 export function withoutMarks(node: Node, names: RegExp): Node {

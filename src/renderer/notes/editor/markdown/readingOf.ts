@@ -1,5 +1,6 @@
 import type { Mark, Node } from "@tiptap/pm/model";
-import { freeText, isAddress, sameAddress } from "./findAddresses.ts";
+import { isAddress, sameAddress } from "#utils/notes/markdown/findAddresses.ts";
+import { freeText } from "./freeText.ts";
 
 /** Of what a text says: its letters, its structure and its marks, but not how they are spelled. */
 export const readingOf = (node: Node): string => JSON.stringify(outline(node));

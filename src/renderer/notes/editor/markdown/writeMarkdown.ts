@@ -2,7 +2,7 @@ import type { Node } from "@tiptap/pm/model";
 import { MarkdownSerializer, MarkdownSerializerState } from "prosemirror-markdown";
 import { formatBrewChipMarkdown } from "#utils/brews/brewChipMarkdown.ts";
 import { HIGHLIGHT_DELIMITER } from "#utils/notes/findHighlightRun.ts";
-import { findAddresses } from "./findAddresses.ts";
+import { findAddresses } from "#utils/notes/markdown/findAddresses.ts";
 
 /** What is escaped: what would begin a block, and these signs. An address has none, unless nothing else helps. */
 export interface Escapes {

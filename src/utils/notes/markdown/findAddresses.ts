@@ -1,4 +1,3 @@
-import type { Node } from "@tiptap/pm/model";
 import MarkdownIt from "markdown-it";
 
 /**
@@ -26,14 +25,6 @@ interface Address {
 }
 export const findAddresses = (text: string): Address[] =>
 	(linkify.match(text) ?? []).map(({ index, lastIndex, url }) => ({ from: index, to: lastIndex, href: url }));
-
-/** The same places as in the block, with blanks for words that are code or a link to somewhere else. */
-export function freeText(block: Node): string {
-	const isFree = (child: Node) => !child.marks.some(({ type }) => /^(?:code|link)$/.test(type.name));
-	return block.children
-		.map((child) => (child.text && isFree(child) ? child.text : " ".repeat(child.nodeSize)))
-		.join("");
-}
 
 /** Whether these words are found as this address, also between what stands beside them. */
 export function isAddress(words: string, href: string, before = "", after = ""): boolean {
