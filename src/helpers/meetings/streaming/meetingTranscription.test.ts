@@ -124,7 +124,7 @@ test("what is said while the line is broken comes first on the next one", async 
 	expect([lines(noteId).toSorted(), kept()]).toEqual([["?: Before.", "?: Meanwhile."], []]);
 });
 
-test("what is said into a note that was deleted meanwhile stays in its recording", async () => {
+test("what is said into a note that was deleted meanwhile finds a new one", async () => {
 	const { meetings, newNote, store, say, session, isOpen, recognise, rows, told } = await startMeetings();
 	const noteId = newNote();
 	await isOpen({ ...own, noteId });
@@ -134,7 +134,9 @@ test("what is said into a note that was deleted meanwhile stays in its recording
 	await vi.waitUntil(() => told.length === 1);
 	recognise.mockResolvedValueOnce(heard("how many people will come"));
 	await meetings.stop();
-	expect(rows(noteId)[0]?.text).toBe("how many people will come");
+	const [recording] = store.getTranscriptions();
+	expect(recording?.text).toBe("how many people will come");
+	expect([rows(noteId), store.isLiveNote(recording?.note_id ?? 0)]).toEqual([[], true]);
 });
 
 test("only words that the service has lost are recognised from the recording, and nothing stands there twice", async () => {
