@@ -22,6 +22,8 @@ const PRESSING = ["Enter", "NumpadEnter", "Space"];
 const MOUSE_BUTTONS: Record<number, HotkeyString> = { 3: "MouseButton4", 4: "MouseButton5" };
 
 interface HotkeyInputProps {
+	/** What the hotkey is for, where there are several. */
+	purpose?: string;
 	value: HotkeyString | null;
 	/** Receives each hotkey that was recorded and not refused. */
 	onChange: (hotkey: HotkeyString) => void;
@@ -139,7 +141,7 @@ export function HotkeyInput(props: HotkeyInputProps) {
 				ref={button}
 				type="button"
 				className={classes("hotkey", variant === "hero" && "hotkey-hero")}
-				aria-label={t("hotkeyInput.ariaLabel")}
+				aria-label={[props.purpose, t("hotkeyInput.ariaLabel")].filter(Boolean).join(": ")}
 				aria-description={value ? formatHotkeyLabel(value) : undefined}
 				data-capturing={isCapturing || undefined}
 				disabled={disabled}

@@ -77,7 +77,11 @@ function WaylandPasteChecklist({ status, onRecheck }: SetupProps) {
 							</div>
 						</div>
 						{!ok && (
-							<Button size="sm" onClick={() => setGuide(item)}>
+							<Button
+								size="sm"
+								aria-label={`${t(`${text}.guide.open`)}: ${typeof name === "string" ? name : t(name.text)}`}
+								onClick={() => setGuide(item)}
+							>
 								{t(`${text}.guide.open`)}
 							</Button>
 						)}

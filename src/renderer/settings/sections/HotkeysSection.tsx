@@ -174,6 +174,7 @@ function Shortcut(props: ShortcutProps) {
 		<SettingGroup id={PLACES[slot]} title={t(`${text}.title`)} description={t(`${text}.description`)}>
 			<div ref={place} tabIndex={-1} className="setting block! outline-none">
 				<HotkeyInput
+					purpose={t(`${text}.title`)}
 					value={value || null}
 					onChange={choose}
 					isForDictation={slot === "hotkey"}
