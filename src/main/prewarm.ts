@@ -27,7 +27,7 @@ export function prewarmEngines(made: Engines, env: NodeJS.ProcessEnv = process.e
 		...made.speechSettings.getWhisperVadOptionsForContext("dictation"),
 		localTranscriptionProvider,
 		...(env.LOCAL_WHISPER_MODEL && { whisperModel: env.LOCAL_WHISPER_MODEL }),
-		useCuda: env.WHISPER_CUDA_ENABLED === "true" && whisperCudaManager.isDownloaded(),
+		useCuda: whisperCudaManager.isInUse(env),
 	});
 	warm("Whisper startup init error", whisper);
 	const parakeetModel = env.PARAKEET_MODEL ?? "";

@@ -65,7 +65,7 @@ test("the language model that each dictation needs is warmed up, the agent's onl
 	const warmed: string[] = [];
 	const made = {
 		whisperManager: { initializeAtStartup: async () => {} },
-		whisperCudaManager: { isDownloaded: () => false },
+		whisperCudaManager: { isInUse: () => false },
 		parakeetManager: { initializeAtStartup: async () => {} },
 		modelManager: {
 			prewarmServer: async (model: string) => void warmed.push(model),

@@ -52,6 +52,10 @@ export class WhisperCudaManager {
 	isDownloaded(): boolean {
 		return this.getCudaBinaryPath() !== null;
 	}
+	/** The user wants it, and it is there. */
+	isInUse(env: NodeJS.ProcessEnv = process.env): boolean {
+		return env.WHISPER_CUDA_ENABLED === "true" && this.isDownloaded();
+	}
 	isDownloading(): boolean {
 		return this.needs.downloadRegistry.isRunning(JOB.id);
 	}

@@ -71,6 +71,7 @@ function setUp() {
 	const hub = {
 		...engines,
 		recognise: createRecognise({ ...engines, ...speechServices() }),
+		whisperCudaManager: { isInUse: () => false },
 		dialogs: shell.dialogs,
 		environmentManager: { syncStartupEnv: () => {} },
 	};

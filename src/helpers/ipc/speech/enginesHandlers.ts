@@ -11,6 +11,7 @@ import type { Recognise } from "#helpers/speech/recognise.ts";
 import type { TellProgress } from "#helpers/speech/speechDownload.ts";
 import { SpeechFailure } from "#helpers/speech/speechFailure.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import type { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type {
@@ -30,6 +31,7 @@ const done = { success: true } as const;
 
 export interface EnginesNeeds {
 	whisperManager: WhisperManager;
+	whisperCudaManager: Pick<WhisperCudaManager, "isInUse">;
 	parakeetManager: ParakeetManager;
 	speechSettings: SpeechSettings;
 	speechReadiness: Pick<ReadinessWatch, "lookForSpeech" | "lookForLanguage" | "watch">;
@@ -78,6 +80,7 @@ const downloaded = (
 
 export const enginesHandlers = ({
 	whisperManager,
+	whisperCudaManager,
 	parakeetManager,
 	speechSettings,
 	speechReadiness,
@@ -116,7 +119,7 @@ export const enginesHandlers = ({
 		whisperServerStart: (model) => {
 			// With the wishes of the next dictation, which would else start it again.
 			const vad = speechSettings.getWhisperVadOptionsForContext("dictation");
-			return whisperManager.startServer(model, { ...vad, useCuda: whisperManager.serverManager.useCuda });
+			return whisperManager.startServer(model, { ...vad, useCuda: whisperCudaManager.isInUse() });
 		},
 		whisperServerStop: () => whisperManager.stopServer(),
 		whisperServerStatus: () => whisperManager.getServerStatus(),
