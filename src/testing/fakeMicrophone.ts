@@ -11,6 +11,7 @@ export function fakeMicrophone() {
 		mimeType = "audio/webm";
 		ondataavailable = (_event: { data: Blob }) => {};
 		onstop = () => {};
+		addEventListener() {}
 		constructor() {
 			recorders.push(this);
 		}

@@ -1,5 +1,6 @@
 import { logger } from "#renderer/app/logger.ts";
 import { tell } from "#renderer/dictation/tell.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Capture } from "./capture.ts";
 import { hasMicrophone, type Microphone, onDeviceChange } from "./microphone.ts";
 import { startSpeechGate } from "./speechGateNode.ts";
@@ -48,7 +49,10 @@ export async function startRecorder(
 	};
 	const [track] = stream.getAudioTracks();
 	track?.addEventListener("ended", endWithoutMicrophone);
-	capture.hold(onDeviceChange(async () => (await hasMicrophone()) || endWithoutMicrophone()));
+	const look = async () => (await hasMicrophone()) || endWithoutMicrophone();
+	capture.hold(onDeviceChange(look));
+	// Wireless ones go without a word.
+	recorder.addEventListener("dataavailable", () => inBackground(logger, "Looking for the microphone", look));
 
 	const { deviceId = "", sampleRate, channelCount } = track?.getSettings() ?? {};
 	const details = { label: track?.label, deviceId: `${deviceId.slice(0, 20)}...`, sampleRate, channelCount };
