@@ -2,27 +2,39 @@ import { expect, test } from "vitest";
 import { appendPushFooter, chunkMrkdwn, markdownToMrkdwn } from "./slackMarkdown.ts";
 
 test.each([
+	// What the note editor stores.
+	["*really*", "_really_"],
+	["***really***", "_*really*_"],
+	["**Note: *very* big**", "*Note: _very_ big*"],
+	["**a** ==c== ~~d~~ ==**e** f==", "*a* *c* ~d~ *e f*"],
+	["**two\nlines**", "*two*\n*lines*"],
+	["re**import**ant, これは**重要**です", "re\u200b*import*\u200bant, これは\u200b*重要*\u200bです"],
+	["[the article](<https://a.b/Slack_(software)>)", "<https://a.b/Slack_(software)|the article>"],
+	["[**plan** b](https://a.b) [`x`](https://a.b)", "*<https://a.b|plan b>* <https://a.b|x>"],
+	["\\_\\_init\\_\\_ 2026\\. was \\<b>", "__init__ 2026. was &lt;b&gt;"],
+	["a\n\\\nb", "a\n\nb"],
+	["5 * 3 * 2 == x_y &copy;", "5 * 3 * 2 == x_y ©"],
+	["Todo:\n- a\n  more\n  - [ ] open\n\n- [x] done", "Todo:\n• a\n  more\n  ☐ open\n\n☑ done"],
+	["> quote\n>\n> 1. one\n> 2. two", "&gt; quote\n&gt; \n&gt; 1. one\n&gt; 2. two"],
+	["a\n\n[brew:4|Summary|2026-03-01]\n\nb", "a\n\nb"],
+	["```js\n# a & **b**\n```", "```js\n# a & **b**\n```"],
+	["`x < y` `a<b>` `&amp;` ``a`b``", "`x < y` `a&lt;b>` `&amp;amp;` a`b"],
+	// What others write.
 	["## Hi", "*Hi*"],
-	["##", "##"],
 	["##  ", ""],
 	["####### Hi", "####### Hi"],
-	["### **In short** and more", "*In short and more*"],
+	["### **In short** and *more*", "*In short and _more_*"],
 	["  - [ ] open", "  ☐ open"],
 	["- [X] done", "☑ done"],
 	["- [x]done", "• [x]done"],
 	["+ item", "• item"],
-	["1. item", "1. item"],
-	["---", "──────────"],
 	["_ _ _", "──────────"],
-	["- - -", "• - -"],
-	["> quote", "&gt; quote"],
-	["a < b `x < y` & c", "a &lt; b `x < y` &amp; c"],
-	["```js\n# a & **b**\n```", "```js\n# a & **b**\n```"],
-	["**a** __b__ ==c== ~~d~~ _e_", "*a* *b* *c* ~d~ _e_"],
+	["| a | b |\n|---|---|\n| 1 | 2 |", "| a | b |\n|---|---|\n| 1 | 2 |"],
+	["a < b & c", "a &lt; b &amp; c"],
 	["a == b == c, ===d===", "a == b == c, ===d==="],
 	['[site](https://a.b/?x=1&y=2 "title")', "<https://a.b/?x=1&amp;y=2|site>"],
 	["![](https://a.b/c.png) [](https://a.b)", "<https://a.b/c.png> <https://a.b>"],
-	["[guide](https://a.b/__init__.py)", "<https://a.b/__init__.py|guide>"],
+	["https://a.b/__init__.py", "https://a.b/__init__.py"],
 ])("%j", (markdown, expected) => {
 	expect(markdownToMrkdwn(markdown)).toBe(expected);
 });
@@ -51,12 +63,13 @@ test.each<[string, string, number[]]>([
 		[10, 5018, 3],
 	],
 	["a mark of code that never ends", `\`\`\`${letters(2000)}\n\n${letters(2000)}`, [2003, 2000]],
+	["a line of many words", "word ".repeat(1000), [2799, 2199]],
 	["nothing", "", []],
 ])("%s", (_case, text, lengths) => {
 	expect(chunkMrkdwn(text).map(({ length }) => length)).toEqual(lengths);
 });
 
-test.each(["😀", "&amp;", "<https://a.b|link>"])("no message ends within %s", (piece) => {
+test.each(["😀", "&amp;", "<https://a.b|a link>"])("no message ends within %s", (piece) => {
 	expect(chunkMrkdwn(letters(19) + piece + letters(20), 20)[0]).toBe(letters(19));
 });
 

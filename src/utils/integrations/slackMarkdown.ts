@@ -1,59 +1,111 @@
+import type { Token } from "markdown-it";
+import { createMarkdownReader } from "#utils/notes/markdown/createMarkdownReader.ts";
+
 /** The longest message, in UTF-16 units. */
 const MESSAGE_LIMIT = 2800;
 const RULE_LINE = "─".repeat(10);
 
-/** Markdown as Slack writes it. Nothing in a note can alert a channel or a person. */
+const reader = createMarkdownReader().enable("image");
+
+/** A note's Markdown as Slack writes what its editor shows. Nothing in a note can alert a channel or a person. */
 export function markdownToMrkdwn(markdown: string | null | undefined): string {
-	const held: string[] = [];
-	const hold: Hold = (text) => `\0${held.push(text) - 1}\0`;
-	const restore = (text: string): string =>
-		text.replace(/\0(\d+)\0/g, (_mark, index: string) => restore(held[Number(index)] ?? ""));
-	const holdCode = (code: string) => hold(withoutAlerts(code));
-	const lines = (markdown ?? "")
-		.replaceAll("\0", "")
-		.replace(/```[\s\S]*?```/g, holdCode)
-		.replace(/`[^`\n]+`/g, holdCode)
-		.split("\n");
-	return restore(lines.map((line) => inlineToMrkdwn(escapeMrkdwn(lineToMrkdwn(line)), hold)).join("\n"));
-}
-/** Puts a text aside that further steps mustn't change. */
-type Hold = (text: string) => string;
-
-/** Slack reads `<!channel>` and the like in code too. */
-const withoutAlerts = (code: string): string => code.replace(/<(?=[!@#])/g, "&lt;");
-const escapeMrkdwn = (line: string): string =>
-	line.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
-
-/** The first matching line wins. */
-function lineToMrkdwn(line: string): string {
-	const heading = /^#{1,6}\s+(.*)$/.exec(line)?.[1]?.trim();
-	if (heading !== undefined) return heading && `*${replaceBold(heading, "")}*`; // it is bold already
-	const [, taskIndent = "", box, task] = /^(\s*)[-*+]\s+\[([ xX])\]\s+(.*)$/.exec(line) ?? [];
-	if (box) return `${taskIndent}${box === " " ? "☐" : "☑"} ${task}`;
-	const [, indent = "", item] = /^(\s*)[-*+]\s+(.*)$/.exec(line) ?? [];
-	if (item !== undefined) return `${indent}• ${item}`;
-	return /^\s*([-*_])\s*\1\s*\1[\s\-*_]*$/.test(line) ? RULE_LINE : line;
-}
-
-/** Addresses that begin with one of Slack's own signs stay text: they would call people. */
-const ADDRESS = String.raw`\[([^\]]*)\]\((?![!@#])([^)\s]+)(?:\s+"[^"]*")?\)`;
-const IMAGE = new RegExp(`!${ADDRESS}`, "g");
-const LINK = new RegExp(ADDRESS, "g");
-
-function inlineToMrkdwn(line: string, hold: Hold): string {
-	const toLink = (_link: string, text: string, address: string) => `<${hold(address)}${text && `|${text}`}>`;
-	return replaceBold(line.replace(IMAGE, toLink).replace(LINK, toLink), "*").replace(
-		/~~([^~\n]+)~~/g,
-		"~$1~",
-	);
+	const source = (markdown ?? "").replace(/\r\n?/g, "\n");
+	const lines = source.split("\n");
+	let text = "";
+	/** Where the block before ends: lines keep their distance. */
+	let end = 0;
+	let quotes = 0;
+	let items = 0;
+	/** Of the item that has just begun. */
+	let mark = "";
+	const add = ([from, to]: [number, number], words: string) => {
+		const line = quotes > 0 ? lines[from]?.replace(/^(?:\s*> ?)+/, "") : lines[from];
+		const indent = (items > 0 && /^\s*/.exec(line ?? "")?.[0]) || "";
+		const quote = quotes > 0 ? "&gt; " : "";
+		if (text) text += `\n${quote}`.repeat(Math.max(0, from - end)) + "\n";
+		const next = `\n${quote}${indent}${" ".repeat(mark.length)}`;
+		text += quote + indent + mark + words.trimEnd().replaceAll("\n", next);
+		end = to;
+		mark = "";
+	};
+	let isHeading = false;
+	for (const token of reader.parse(source, {})) {
+		const { type, map, content, info, markup, meta } = token;
+		if (type.endsWith("_item_open")) {
+			items++;
+			if (type === "task_item_open") mark = meta.checked ? "☑ " : "☐ ";
+			else mark = info ? `${info}${markup} ` : "• ";
+		} else if (type.endsWith("_item_close")) items--;
+		else if (type.startsWith("blockquote")) quotes += token.nesting;
+		else if (type.startsWith("heading")) isHeading = token.nesting === 1;
+		else if (!map) continue;
+		else if (type === "brew_chip") end = map[1];
+		else if (type === "inline") add(map, writeRuns(runsOf(token, isHeading)));
+		else if (type === "hr") add(map, RULE_LINE);
+		else if (type === "fence" || type === "code_block")
+			add(map, `\`\`\`${info}\n${escapeCode(content)}\`\`\``);
+	}
+	return text;
 }
 
-/** Bold and highlighted words. */
-const replaceBold = (line: string, sign: string): string =>
-	line
-		.replace(/\*\*([^*\n]+)\*\*/g, `${sign}$1${sign}`)
-		.replace(/__([^_\n]+)__/g, `${sign}$1${sign}`)
-		.replace(/(^|[^=])==([^\s=](?:[^=\n]*[^\s=])?)==(?!=)/g, `$1${sign}$2${sign}`);
+const escapeMrkdwn = (text: string): string =>
+	text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+/** Only what Slack would read as one of its own signs, as it does in code, too. */
+const escapeCode = (code: string): string =>
+	code.replace(/&(?=\w+;)/g, "&amp;").replace(/<(?=[!@#]|[^\s>][^>]*>)/g, "&lt;");
+
+/** Words of one format, with its signs from the outermost to the innermost. */
+interface Run {
+	words: string;
+	signs: string[];
+}
+const SIGNS: Record<string, string> = { strong: "*", highlight: "*", em: "_", s: "~" };
+
+function runsOf({ children }: Token, isHeading: boolean): Run[] {
+	const runs: Run[] = [];
+	const open = isHeading ? ["*"] : []; // a second sign of a kind would end the first one
+	const add = (words: string, signs = [...new Set(open)]) => runs.push({ words, signs });
+	/** Slack knows no formats within a link: it gets that of its first words. */
+	let link: { href: string; from: number } | null = null;
+	for (const token of children ?? []) {
+		const { type, nesting, content } = token;
+		const sign = SIGNS[type.replace(/_(?:open|close)$/, "")];
+		if (sign && nesting === 1) open.push(sign);
+		else if (sign) open.splice(open.lastIndexOf(sign), 1);
+		else if (type === "link_open") link = { href: token.attrGet("href") ?? "", from: runs.length };
+		else if (type === "link_close" && link) {
+			const label = runs.splice(link.from);
+			const words = label.map((run) => run.words.replace("\n", " ")).join("");
+			add(linkTo(link.href, words), label[0]?.signs);
+			link = null;
+		} else if (type === "image") add(linkTo(token.attrGet("src") ?? "", escapeMrkdwn(content)));
+		else if (type === "softbreak" || type === "hardbreak") add("\n", []);
+		else if (type === "code_inline" && !link && !content.includes("`")) add(`\`${escapeCode(content)}\``);
+		else if (content) add(escapeMrkdwn(content));
+	}
+	return runs;
+}
+/** An address that begins with one of Slack's own signs would call people. */
+const linkTo = (href: string, words: string): string =>
+	/^[!@#]/.test(href) ? `${words} (${escapeMrkdwn(href)})` : `<${escapeMrkdwn(href)}${words && `|${words}`}>`;
+
+/** Beside a letter Slack takes a sign for a part of the word, unless something stands between them that nobody sees. */
+const UNSEEN = "\u200B";
+function writeRuns(runs: Run[]): string {
+	let text = "";
+	let open: string[] = [];
+	for (const { words, signs } of [...runs, { words: "", signs: [] }]) {
+		const kept = open.filter((sign, at) => sign === signs[at]);
+		const closing = open.slice(kept.length).reverse().join("");
+		const opening = signs.slice(kept.length).join("");
+		if (opening && !closing && /[\p{L}\p{N}]$/u.test(text)) text += UNSEEN;
+		text += closing;
+		if (closing && !opening && /^[\p{L}\p{N}]/u.test(words)) text += UNSEEN;
+		text += opening + words;
+		open = signs;
+	}
+	return text;
+}
 
 /** Messages of one thread, parted where the text has blank lines. Blocks of code stay whole, however long. */
 export function chunkMrkdwn(text: string, limit = MESSAGE_LIMIT): string[] {
@@ -93,14 +145,15 @@ const blocksOf = (text: string): string[] =>
 		.filter((block) => block.trim());
 
 const INSEPARABLE = /<[^<>\s][^<>]*>|&\w+;|[\uD800-\uDBFF][\uDC00-\uDFFF]/g;
-/** After a line if one ends late enough, else within it, but never within a link, an entity or a character. */
+/** After a line or a word if one ends late enough, but never within a link, an entity or a character. */
 function findCut(text: string, limit: number): number {
-	const lineEnd = text.lastIndexOf("\n", limit);
-	if (lineEnd > limit / 2) return lineEnd;
+	const isLate = (end: number) => end > limit / 2;
+	const ends = [text.lastIndexOf("\n", limit), text.lastIndexOf(" ", limit)];
+	const end = ends.find(isLate) ?? limit;
 	for (const { index, 0: piece } of text.slice(0, 2 * limit).matchAll(INSEPARABLE)) {
-		if (index < limit && index + piece.length > limit) return index || limit;
+		if (index < end && index + piece.length > end) return index || end;
 	}
-	return limit;
+	return end;
 }
 
 /** Ends the last message, or follows it where there is no room. `productUrl` may be empty. */
