@@ -28,6 +28,8 @@ let a_b = 1;
 let c = 2;
 \`\`\`
 
+Read [the article](<https://a.b/Slack_(software)>) &copy; 2026
+
 Last line`;
 
 let editor: Editor;
@@ -57,6 +59,7 @@ test.each([
 	["two lists and a quote", "eggs", "quoted"],
 	["half the lines of code", "let c", "= 2"],
 	["what lies around a summary's mark", "words", "Last"],
+	["half a link to an address with brackets, and a sign by its name", "article", "© 2026"],
 	["all of it", "The big", "Last line"],
 ])("%s is found in its note", (_case, first, last) => {
 	const passage = mark(first, last);

@@ -1,4 +1,5 @@
 import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
+import { createMarkdownReader } from "#utils/notes/markdown/createMarkdownReader.ts";
 
 const MAX_SELECTION_CHARS = 12_000;
 export type SelectionRefusal =
@@ -23,30 +24,26 @@ export function refuseSelectionPush(selection: unknown, noteBody: string): Selec
 
 /** A passage cut out of a list, a heading or a bold phrase has other marks than the note, but the same words. */
 function hasSameWords(passage: string, noteBody: string): boolean {
-	const [part, whole] = [withoutMarks(passage), withoutMarks(noteBody)];
+	const [part, whole] = [wordsOf(passage), wordsOf(noteBody)];
 	const isThere = (aside: string) => whole.asides.includes(aside) || whole.words.includes(aside);
 	return part.words !== "" && whole.words.includes(part.words) && part.asides.every(isThere);
 }
 
-/** What doesn't stand in the running text, addresses and languages of code, comes by itself. */
-function withoutMarks(markdown: string): { words: string; asides: string[] } {
-	const asides: string[] = [];
-	const take = (_mark: string, aside: string) => {
-		asides.push(withoutSigns(aside));
-		return "";
-	};
-	const words = stripBrewChipsFromContent(markdown)
-		.replace(/^[> \t]*(?:`{3,}|~{3,})(.*)$/gm, take)
-		.replace(/^[> \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/gm, "")
-		.replace(/^(?:[ \t]*(?:>|(?:[-+*]|\d+[.)]|#{1,6})(?=\s|$)(?:[ \t]+\[[ xX]\](?=\s|$))?))+/gm, "")
-		.replace(/\]\(([^)]*)\)/g, take);
-	return { words: withoutSigns(words), asides };
-}
+const reader = createMarkdownReader();
+/** The line that defines where a link leads is text in the editor. */
+const lineReader = createMarkdownReader().disable("reference");
 
-const ENTITIES: Record<string, string> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'", nbsp: " " };
-const withoutSigns = (text: string): string =>
-	foldSpace(
-		text
-			.replace(/&(\w+);/g, (entity, name: string) => ENTITIES[name] ?? entity)
-			.replace(/[\\*_~=`[\]<>]/g, ""),
-	);
+/** What doesn't stand in the running text, addresses and languages of code, comes by itself. */
+function wordsOf(markdown: string): { words: string; asides: string[] } {
+	const definitions = {};
+	reader.parse(markdown, definitions);
+	const asides: string[] = [];
+	const words = lineReader.parse(markdown, definitions).map(({ content, children, info, type }) => {
+		if (type === "fence") asides.push(info);
+		for (const token of children ?? [])
+			if (token.type === "link_open") asides.push(token.attrGet("href") ?? "", token.attrGet("title") ?? "");
+		return children?.map((child) => (child.type.endsWith("break") ? " " : child.content)).join("") ?? content;
+	});
+	return { words: withoutBrackets(words.join(" ")), asides: asides.map(withoutBrackets) };
+}
+const withoutBrackets = (text: string): string => foldSpace(text.replace(/[[\]]/g, ""));
