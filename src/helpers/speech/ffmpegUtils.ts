@@ -22,6 +22,7 @@ interface AudioForm {
 	sampleRate?: number;
 	channels?: number;
 }
+type Conversion = AudioForm & { signal?: AbortSignal };
 interface Run {
 	/** For messages: "FFmpeg exited with code 1". */
 	title?: string;
@@ -97,25 +98,26 @@ export class FFmpegUtils {
 	}
 
 	/** In memory: the user waits for it, and files would be looked at by a virus scanner first. */
-	async convertBufferToWav(
-		audio: Uint8Array,
-		{ sampleRate = SPEECH_SAMPLE_RATE, channels = 1, signal }: AudioForm & { signal?: AbortSignal } = {},
-	): Promise<Uint8Array> {
+	async convertBufferToWav(audio: Uint8Array, form: Conversion = {}): Promise<Uint8Array> {
 		if (!this.getFFmpegPath()) throw new Error(`${NOT_FOUND} conversion`);
 		if (audio.length === 0) throw new Error("No audio to convert");
-		const convert = async (source: string, input?: Uint8Array) => {
-			const args = pcmArguments(source, { sampleRate, channels });
-			const pcm = await this._run(args, { failure: "FFmpeg pipe error", input, signal });
-			if (pcm.length === 0) throw new Error("FFmpeg produced no audio");
-			return pcm16ToWav(pcm, sampleRate, channels);
-		};
 		try {
-			return await convert("pipe:0", audio);
+			return await this.readAsWav("pipe:0", { ...form, input: audio });
 		} catch (error) {
-			if (signal?.aborted || !isMp4(audio)) throw error;
+			if (form.signal?.aborted || !isMp4(audio)) throw error;
 			// Phones write the index of an .m4a at its end, where FFmpeg can't reach back to on a pipe.
-			return withTemporaryFile(audio, (file) => convert(file));
+			return withTemporaryFile(audio, (file) => this.readAsWav(file, form));
 		}
+	}
+	/** Of a file, however large, only the speech comes into memory. */
+	async readAsWav(
+		source: string,
+		{ sampleRate = SPEECH_SAMPLE_RATE, channels = 1, ...run }: Conversion & Pick<Run, "input"> = {},
+	): Promise<Uint8Array> {
+		const args = pcmArguments(source, { sampleRate, channels });
+		const pcm = await this._run(args, { failure: "FFmpeg pipe error", ...run });
+		if (pcm.length === 0) throw new Error("FFmpeg produced no audio");
+		return pcm16ToWav(pcm, sampleRate, channels);
 	}
 
 	/** 16 kHz, one channel: what the engines take. Audio that has this form already stays as it is. */

@@ -1,3 +1,4 @@
+import { parseEventTime } from "#utils/activity/localDays.ts";
 import { isPlaceholderNoteTitle, normalizeTitle } from "./isPlaceholderNoteTitle.ts";
 
 type StartTime = Date | string | number | null | undefined;
@@ -21,14 +22,14 @@ export function buildMeetingNoteTitle(
 }
 
 export function formatMeetingTimestamp(startTime: StartTime, locale?: string): string | null {
-	const start = new Date(startTime ?? "");
+	const start = typeof startTime === "string" ? parseEventTime(startTime) : new Date(startTime ?? "");
+	const isWholeDay = typeof startTime === "string" && !startTime.includes(":");
 	if (Number.isNaN(start.getTime())) return null;
 	const format = (language?: string) =>
 		start.toLocaleString(language || undefined, {
 			month: "short",
 			day: "numeric",
-			hour: "numeric",
-			minute: "2-digit",
+			...(!isWholeDay && { hour: "numeric", minute: "2-digit" }),
 		});
 	try {
 		return format(locale);

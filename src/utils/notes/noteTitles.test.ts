@@ -28,6 +28,7 @@ const start = new Date(2026, 11, 21, 14, 30);
 test.each([
 	["Design \n sync", start, "en", "Design sync — Dec 21, 2:30 PM"],
 	["Design sync", start.toISOString(), "de", "Design sync — 21. Dez., 14:30"],
+	["Holidays", "2026-05-01", "en", "Holidays — May 1"],
 	["Design sync", "soon", "en", "Design sync"],
 	["Design sync", null, "en", "Design sync"],
 	[" untitled ", start, "en", "untitled"],

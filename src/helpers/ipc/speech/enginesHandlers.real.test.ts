@@ -70,6 +70,7 @@ function setUp() {
 	const engines = { whisperManager, speechSettings, speechReadiness, parakeetManager };
 	const hub = {
 		...engines,
+		ffmpeg,
 		recognise: createRecognise({ ...engines, ...speechServices() }),
 		whisperCudaManager: { isInUse: () => false },
 		dialogs: shell.dialogs,

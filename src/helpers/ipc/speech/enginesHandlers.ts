@@ -1,9 +1,10 @@
-import { mkdir, readFile, stat } from "node:fs/promises";
+import { mkdir, stat } from "node:fs/promises";
 import type { diagnostics } from "#bridge/contract/diagnostics.ts";
 import type { engines } from "#bridge/contract/engines.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import { getCacheRoot } from "#helpers/speech/modelFiles.ts";
 import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import type { ReadinessWatch } from "#helpers/speech/readinessWatch.ts";
@@ -36,6 +37,7 @@ export interface EnginesNeeds {
 	speechSettings: SpeechSettings;
 	speechReadiness: Pick<ReadinessWatch, "lookForSpeech" | "lookForLanguage" | "watch">;
 	recognise: Recognise;
+	ffmpeg: Pick<FFmpegUtils, "readAsWav">;
 	dialogs: Pick<ShellDialogs, "openFile">;
 	environmentManager: Pick<EnvironmentManager, "syncStartupEnv">;
 }
@@ -85,6 +87,7 @@ export const enginesHandlers = ({
 	speechSettings,
 	speechReadiness,
 	recognise,
+	ffmpeg,
 	dialogs,
 	environmentManager,
 }: EnginesNeeds) => {
@@ -160,7 +163,8 @@ export const enginesHandlers = ({
 			),
 		transcribeAudioFile: (filePath, options) =>
 			attempt(debugLogger, "Failed to transcribe an audio file", async () => {
-				const audio = await readFile(filePath);
+				await stat(filePath); // a file that is gone says so
+				const audio = await ffmpeg.readAsWav(filePath);
 				const choice = { route: localRoute(options?.provider), ...chosen(options) };
 				return recognise(audio, choice, { context: "noteRecording" });
 			}),
