@@ -88,9 +88,16 @@ export const cloud = domain({
 		"transcribe-audio-file-cloud",
 		as<(filePath: string) => Result<CloudTranscript>>(),
 	),
+	/** A file by its path, or a long dictation with the words that should be spelled right. */
 	transcribeAudioFileByok: request(
 		"transcribe-audio-file-byok",
-		as<(filePath: string, settings: TranscriptionSettingsSnapshot) => Result<CloudTranscript>>(),
+		as<
+			(
+				audio: string | Uint8Array,
+				settings: TranscriptionSettingsSnapshot,
+				prompt?: string,
+			) => Result<CloudTranscript>
+		>(),
 	),
 	onUploadTranscriptionProgress: event("upload-transcription-progress", as<ChunkedUploadProgress>()),
 	getServiceHealth: request("get-service-health", as<() => ServiceHealth>()),

@@ -55,6 +55,7 @@ export const keys = domain({
 			(data: { audioBuffer: Uint8Array; model?: string; language?: string; prompt?: string }) => {
 				success: true;
 				text: string;
+				incomplete?: true;
 			}
 		>(),
 	),
