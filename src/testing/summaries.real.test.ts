@@ -71,7 +71,7 @@ test("who has no language model hears once that summaries need one", async () =>
 });
 
 test("who dictates into a new note finds its summary, title and chip there", async () => {
-	await choose("custom", { textAgentCloudBaseUrl: models.url });
+	await choose("custom", { textAgentCloudBaseUrl: models.url, useCleanupModel: false });
 	const id = await save("");
 	await desk.choose({ dictationDestination: "note", dictationTargetNoteId: id });
 	await desk.dictate(SENTENCE);
