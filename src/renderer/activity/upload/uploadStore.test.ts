@@ -77,7 +77,8 @@ test.each([
 	],
 ])("a failure says %s, and the file can be tried again", async (_case, failure, message) => {
 	const transcribeAudioFile = vi.fn<() => Promise<object>>(async () => ({ success: true, text: "Hello." }));
-	const { upload, rows } = await open({ transcribeAudioFile } as never);
+	const saveTranscriptionAudioFromPath = vi.fn<() => Promise<object>>(async () => ({ success: true }));
+	const { upload, rows } = await open({ transcribeAudioFile, saveTranscriptionAudioFromPath } as never);
 	await import("#renderer/app/i18n.ts").then(({ textsAreThere }) => textsAreThere);
 	transcribeAudioFile.mockResolvedValueOnce(failure);
 	await upload.transcribe();
@@ -85,4 +86,5 @@ test.each([
 	expect(rows).toMatchObject([{ status: "failed" }]);
 	await upload.transcribe();
 	expect(upload.store.getState().stage).toBe("complete");
+	expect(saveTranscriptionAudioFromPath).toHaveBeenCalledOnce(); // it may be large
 });

@@ -24,6 +24,10 @@ export interface UploadFile {
 	path: string;
 	sizeBytes: number;
 }
+interface UploadRecords {
+	noteId: number | null;
+	rowId: number | null;
+}
 interface Parts {
 	completed: number;
 	total: number;
@@ -69,8 +73,11 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 	const store = createStore<UploadState>(() => ({ stage: "idle" }));
 	const show = (state: UploadState) => store.setState(state, true);
 
+	/** Where the words of the latest file go. Whoever tries again goes on there. */
+	let latest: { file: UploadFile; records: UploadRecords } | null = null;
+
 	/** Whatever fails here, the words still find a note. */
-	async function createRecords(file: UploadFile) {
+	async function createRecords(file: UploadFile): Promise<UploadRecords> {
 		const { dataRetentionEnabled } = settings();
 		let [noteId, rowId]: (number | null)[] = [null, null];
 		try {
@@ -84,11 +91,7 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 		return { noteId, rowId };
 	}
 
-	async function keepText(
-		file: UploadFile,
-		text: string,
-		records: Awaited<ReturnType<typeof createRecords>>,
-	) {
+	async function keepText(file: UploadFile, text: string, records: UploadRecords) {
 		const { rowId } = records;
 		// The row first: from here on the words are safe.
 		if (rowId) await main.finalizeTranscription(rowId, { text, rawText: text, status: "completed" });
@@ -132,7 +135,8 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 		const { file } = state;
 		show({ stage: "transcribing", file, percent: 0, parts: null });
 		const stopProgress = followProgress(file);
-		const records = await createRecords(file);
+		const records = latest?.file === file ? latest.records : await createRecords(file);
+		latest = records.noteId ? { file, records } : null;
 		let text = "";
 		try {
 			const answer = await recognise(file.path, main, settings());
