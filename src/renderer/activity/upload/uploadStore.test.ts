@@ -16,6 +16,7 @@ async function open(members: Partial<AppBridge>, { isNoteLost = false, isNoteDel
 	const rows: TranscriptionOutcome[] = [];
 	const upload = createUpload({
 		main: standInBridge({
+			getFileSize: async () => FILE.sizeBytes,
 			saveNote: async (title: string) => ({ success: true, note: Object.assign(note, { title }) }),
 			createPendingTranscription: async () => ({ id: 3 }),
 			saveTranscriptionAudioFromPath: async () => ({ success: true }),
@@ -36,11 +37,13 @@ async function open(members: Partial<AppBridge>, { isNoteLost = false, isNoteDel
 const answer = (text: string) => ({ transcribeAudioFile: async () => ({ success: true, text }) });
 
 test("the words come behind what was typed meanwhile, and under the title that somebody gave", async () => {
-	const { upload, note } = await open(answer("Hello."));
-	const isDone = upload.transcribe();
-	await vi.waitFor(() => expect(note.title).toBe("Site visit"));
-	Object.assign(note, { title: "Mine", content: "Typed" });
-	await isDone;
+	const type = () => {
+		expect(note.title).toBe("Site visit");
+		Object.assign(note, { title: "Mine", content: "Typed" });
+		return { success: true, text: "Hello." };
+	};
+	const { upload, note } = await open({ transcribeAudioFile: async () => type() } as never);
+	await upload.transcribe();
 	expect(note).toMatchObject({ title: "Mine", content: "Typed\n\nHello." });
 });
 
@@ -66,6 +69,14 @@ test("words that the note can't take are safe with their recording", async () =>
 	await upload.transcribe();
 	expect(upload.store.getState()).toMatchObject({ stage: "error", message: "The disk is full" });
 	expect(rows).toMatchObject([{ status: "completed", text: "Hello." }]);
+});
+
+test("a file that has gone meanwhile says so, and leaves no empty note", async () => {
+	const { upload, note } = await open({ getFileSize: async () => 0 });
+	await import("#renderer/app/i18n.ts").then(({ textsAreThere }) => textsAreThere);
+	await upload.transcribe();
+	expect(upload.store.getState()).toMatchObject({ stage: "error", message: expect.stringContaining("read") });
+	expect(note.title).toBe("");
 });
 
 test.each([

@@ -41,6 +41,7 @@ export type UploadState =
 
 type UploadBridge = Pick<
 	AppBridge,
+	| "getFileSize"
 	| "saveNote"
 	| "createPendingTranscription"
 	| "saveTranscriptionAudioFromPath"
@@ -134,6 +135,8 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 		if (state.stage !== "selected" && state.stage !== "error") return;
 		const { file } = state;
 		show({ stage: "transcribing", file, percent: 0, parts: null });
+		if ((await main.getFileSize(file.path)) === 0)
+			return show({ stage: "error", file, message: i18n.t("notes.upload.unreadable") });
 		const stopProgress = followProgress(file);
 		const records = latest?.file === file ? latest.records : await createRecords(file);
 		latest = records.noteId ? { file, records } : null;
