@@ -80,7 +80,7 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 	/** Whatever fails here, the words still find a note. */
 	async function createRecords(file: UploadFile): Promise<UploadRecords> {
 		const { dataRetentionEnabled } = settings();
-		let [noteId, rowId]: (number | null)[] = [null, null];
+		let [noteId, rowId]: [number | null, number | null] = [null, null];
 		try {
 			const saved = await main.saveNote(titleOfFile(file.name), "", "upload", file.name);
 			if (saved.success) noteId = saved.note.id;
