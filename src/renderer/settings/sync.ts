@@ -1,5 +1,6 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { isChosenTogether } from "#utils/account/mergeSettings.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { guarded, tellMain } from "./mainPushes.ts";
 import { neighbours } from "./neighbours.ts";
@@ -71,6 +72,23 @@ async function takeDictationKeyOver(): Promise<void> {
 	await tellMain(["dictationKey"], getState());
 }
 
+const ARRIVAL_MS = 50;
+const arriving: Partial<Record<StoredKey, unknown>> = {};
+let arrival: ReturnType<typeof setTimeout> | undefined;
+/**
+ * Rows of the storage come one by one, and half of a choice names somebody whom nobody has chosen. The main process hears
+ * of the whole from each window: else one that still knew the former choice could have the last word.
+ */
+function adoptTogether(key: StoredKey, value: unknown): void {
+	arriving[key] = value;
+	clearTimeout(arrival);
+	arrival = setTimeout(() => {
+		adopt({ ...arriving } as Partial<SettingsValues>);
+		for (const known of Object.keys(arriving)) delete arriving[known as StoredKey];
+		void tellMain(["useLocalWhisper"], getState());
+	}, ARRIVAL_MS);
+}
+
 /** Another window wrote to the shared storage. Removals are not followed. */
 export function applyStorageChange({ key, newValue, storageArea }: StorageEvent): void {
 	if (key === null || newValue === null || storageArea !== localStorage) return;
@@ -78,7 +96,11 @@ export function applyStorageChange({ key, newValue, storageArea }: StorageEvent)
 	const kind = key.startsWith("customPrompt.") ? key.slice("customPrompt.".length) : "";
 	if (PROMPT_KINDS.includes(kind as PromptKind)) {
 		setState({ customPrompts: { ...getState().customPrompts, [kind]: newValue } });
-	} else if (isStoredKey(key)) adopt({ [key]: readAgain(key, newValue) });
+	} else if (isStoredKey(key)) {
+		const value = readAgain(key, newValue);
+		if (isChosenTogether(key)) adoptTogether(key, value);
+		else adopt({ [key]: value });
+	}
 }
 
 /** The main process relays a change of another window or of the tray. Nothing of it is told back. */

@@ -44,6 +44,9 @@ const CHOICES: { isLocal: (texts: SettingTexts) => boolean; names: readonly stri
 	},
 ];
 
+/** Whether a setting means nothing without the others that were chosen with it. */
+export const isChosenTogether = (name: string): boolean => CHOICES.some(({ names }) => names.includes(name));
+
 const textOf = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
 /** By its id or, as a word, by itself. */
