@@ -7,6 +7,7 @@ import {
 import { getHostedAuthUrl } from "#helpers/account/cloudAddresses.ts";
 import { startOAuthLoopback } from "#helpers/account/oauthLoopback.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { followTimeZone } from "#helpers/app/followTimeZone.ts";
 import { reapStaleSidecars, SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { checkAccessibility } from "#helpers/hotkeys/checkAccessibility.ts";
 import { registerStoredHotkeys } from "#helpers/hotkeys/slotActions.ts";
@@ -143,7 +144,10 @@ async function openWindows({ shell, made, links }: Start, compositor: Promise<vo
 
 function followCalendar({ shell, made }: Start): void {
 	shell.app.on("window-focus", () => made.googleCalendarManager.syncOnFocus());
-	shell.app.on("resume", () => made.googleCalendarManager.onWakeFromSleep());
+	shell.app.on("resume", () => {
+		followTimeZone();
+		made.googleCalendarManager.onWakeFromSleep();
+	});
 }
 
 function wireKeys({ shell, made }: Start): void {

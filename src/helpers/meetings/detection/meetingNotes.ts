@@ -1,3 +1,4 @@
+import { followTimeZone } from "#helpers/app/followTimeZone.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
@@ -54,6 +55,7 @@ export function resolveMeetingNote(
 	if (existing) return place(existing);
 
 	const stored = isReal ? store.getCalendarEventById(event.id) : null;
+	followTimeZone();
 	const title = buildMeetingNoteTitle(event.summary, stored?.start_time ?? event.start_time, {
 		locale: i18nMain.language,
 		fallback: i18nMain.t("notes.list.untitledNote"),
