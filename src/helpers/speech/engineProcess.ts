@@ -103,13 +103,6 @@ export class EngineProcess {
 	get hasEnded(): boolean {
 		return this.end !== null;
 	}
-	/** By a fault of its own: nobody asked it to end, neither we nor a system that runs out of memory. */
-	get hasCrashed(): boolean {
-		if (!this.end) return false;
-		const { code, signal } = this.end;
-		if (signal) return signal !== "SIGTERM" && signal !== "SIGKILL";
-		return code !== 0 && code !== 1; // 1 is what a forced end leaves on Windows
-	}
 
 	/** Whether everything that is sent to its port reaches it, and nobody else. */
 	async hasPortAlone(): Promise<boolean> {

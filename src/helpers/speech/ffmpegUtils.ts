@@ -126,21 +126,22 @@ export class FFmpegUtils {
 		return isWavFormat(audio) && readSpeechPcm(audio) ? audio : this.convertBufferToWav(audio, { signal });
 	}
 
+	/** Speech in a form that is quickly sent. */
+	toSpeechMp3(wav: Uint8Array, signal?: AbortSignal): Promise<Uint8Array> {
+		const args = ["-i", "pipe:0", ...SPEECH_MP3, "-f", "mp3", "pipe:1"];
+		return this._run(args, { failure: "FFmpeg pipe error", input: wav, signal });
+	}
+
 	/** The folder must be empty: all pieces in it are answered, in the order they play. */
 	async splitAudioFile(
 		inputPath: string,
 		outputDir: string,
-		{
-			segmentDuration = 600,
-			audioBitrate = "48k",
-			signal,
-		}: { segmentDuration?: number; audioBitrate?: string; signal?: AbortSignal } = {},
+		{ segmentDuration = 600, signal }: { segmentDuration?: number; signal?: AbortSignal } = {},
 	): Promise<string[]> {
 		if (!this.getFFmpegPath()) throw new Error(`${NOT_FOUND} splitting`);
 		const cut = ["-f", "segment", "-segment_time", String(segmentDuration)];
-		const shape = ["-c:a", "libmp3lame", "-b:a", audioBitrate, "-ar", "16000", "-ac", "1"];
 		const run = { title: "FFmpeg split", failure: "FFmpeg split error", signal };
-		await this._run(["-i", inputPath, ...cut, ...shape, "-y", join(outputDir, "chunk-%03d.mp3")], run);
+		await this._run(["-i", inputPath, ...cut, ...SPEECH_MP3, "-y", join(outputDir, "chunk-%03d.mp3")], run);
 		const pieces = (await readdir(outputDir)).filter((name) => /^chunk-.*\.mp3$/.test(name)).sort();
 		if (pieces.length === 0) throw new Error("FFmpeg split produced no output files");
 		return pieces.map((name) => join(outputDir, name));
@@ -210,6 +211,7 @@ export class FFmpegUtils {
 	}
 }
 
+const SPEECH_MP3 = "-c:a libmp3lame -b:a 48k -ar 16000 -ac 1".split(" ");
 const PIPES: SpawnOptions = { stdio: ["pipe", "pipe", "pipe"], windowsHide: true };
 const OUTPUT_ONLY: SpawnOptions["stdio"] = ["ignore", "pipe", "pipe"];
 

@@ -5,6 +5,7 @@ import type { ParakeetServerStatus } from "#types/engines.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { peakWindowPcm16Rms } from "#utils/dictation/localSpeechGate.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { joinTexts } from "#utils/speech/joinTexts.ts";
 import { pcm16ToWav, SPEECH_SAMPLE_RATE, wavToFloat32Samples } from "#utils/speech/wav.ts";
 import { askParakeet, NoReply } from "./askParakeet.ts";
 import { type EngineNeeds, type EngineProcess, type EngineProgram, QUIT_LIMIT_MS } from "./engineProcess.ts";
@@ -80,7 +81,7 @@ export class ParakeetServerManager {
 			else this.needs.log.debug("No words in a piece of speech", { index, count, loudness }, scope);
 			if (count > 1) onProgress?.(index + 1, count);
 		}
-		return texts.join(" ");
+		return joinTexts(texts);
 	}
 
 	private async _ask(model: ParakeetModelFolder, pcm: Uint8Array, signal?: AbortSignal): Promise<string> {

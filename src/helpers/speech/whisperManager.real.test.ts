@@ -92,8 +92,13 @@ test("a server that is killed while it decodes loses nothing", async () => {
 });
 
 test.each([
-	["it crashes on a clip without speech", vad, { crashes: true }, /"message":"No audio detected"/, 1],
-	["it crashes for another reason", {}, { crashes: true }, /socket hang up|ECONNRESET/, 2],
+	[
+		"it crashes, and again when it is asked once more",
+		vad,
+		{ crashes: true },
+		/socket hang up|ECONNRESET/,
+		2,
+	],
 	["decoding fails", {}, { status: 500 }, /returned status 500: .*failed to process audio/, 1],
 	["unreadable audio", {}, { status: 400 }, /returned status 400/, 1],
 	[

@@ -24,10 +24,7 @@ import type {
 import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import {
-	isWhisperServerCrashedMidRequest,
-	isWhisperServerGoneError,
-} from "#utils/speech/localSpeechFailures.ts";
+import { isWhisperServerGoneError } from "#utils/speech/localSpeechFailures.ts";
 import { joinWhisperResults, parseWhisperResult } from "#utils/speech/parseWhisperResult.ts";
 import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
 import type { WhisperVadOptions } from "#utils/speech/whisperVad.ts";
@@ -156,12 +153,6 @@ export class WhisperManager {
 				const isOver = signal?.aborted || this.serverManager.isDisposed;
 				if (isOver || !isWhisperServerGoneError(error)) throw error;
 				await this.serverManager.stop(); // the lost connection is noticed before the end of the process
-				const hasCrashed = isWhisperServerCrashedMidRequest(error) && this.serverManager.hasCrashed;
-				if (hasCrashed && vad.vadModelPath) {
-					// What it does with a clip in which its voice detection finds nothing; a second one would crash too.
-					this.log.warn("whisper-server crashed on a clip with no detectable speech", undefined, scope);
-					return { text: "", segments: [] };
-				}
 				if (attempt > 0) throw error;
 				this.log.warn("whisper-server was gone; restarting and retrying once", undefined, scope);
 			}

@@ -74,7 +74,6 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 	/** Whether the last start asked for the CUDA build, which a failure of it takes back. */
 	useCuda = false;
 	private server: Server | null = null;
-	private lastProcess: EngineProcess | null = null;
 	private readonly starts = new SingleStart(NOT_RUNNING);
 	private healthCheckInterval: NodeJS.Timeout | undefined;
 	private exclusiveTail: Promise<unknown> = Promise.resolve();
@@ -94,11 +93,6 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 		const cudaBuild = join(app.dataPath, "bin", `${name}-cuda${suffix}`);
 		if (preferCuda && existsSync(cudaBuild)) return cudaBuild;
 		return resolveBinaryPath(`${name}${suffix}`, app) ?? resolveBinaryPath(`whisper-server${suffix}`, app);
-	}
-
-	/** True once the last server has ended by a fault of its own. */
-	get hasCrashed(): boolean {
-		return this.lastProcess?.hasCrashed === true;
 	}
 
 	/**
@@ -170,7 +164,6 @@ export class WhisperServerManager extends EventEmitter<{ "cuda-fallback": [] }> 
 		const run = { process: child, configuration: wanted };
 		const server: Server = { run, hostname: LOCALHOST, port, isReady: true };
 		this.server = server;
-		this.lastProcess = child;
 		this._startHealthCheck(server);
 		log.info("whisper-server started successfully", { port, model: basename(modelPath), useCuda }, scope);
 	}

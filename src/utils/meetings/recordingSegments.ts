@@ -1,5 +1,6 @@
 import type { BatchSegment } from "#types/meetings.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
+import { joinTexts } from "#utils/speech/joinTexts.ts";
 import { resolveCaptureSpeaker } from "#utils/transcript/speakerIdentity.ts";
 
 type HeardLine = BatchSegment & { transcriptionId?: number };
@@ -38,7 +39,4 @@ export function appendBatchSegment(
 }
 
 export const segmentsToTranscript = (segments: readonly { text: string }[]): string =>
-	segments
-		.map(({ text }) => text)
-		.join(" ")
-		.trim();
+	joinTexts(segments.map(({ text }) => text));

@@ -21,13 +21,17 @@ export function audioMimeOf(fileName: string): string {
 /** How files of a kind begin, and from which byte on. */
 const MARKS: [extension: string, mark: string, at?: number][] = [
 	["wav", "RIFF"],
+	["wav", "RF64"],
 	["ogg", "OggS"],
 	["flac", "fLaC"],
 	["m4a", "ftyp", 4],
 	["mp3", "ID3"],
 	["mp3", "\xff\xfb"],
+	["mp3", "\xff\xfa"],
 	["mp3", "\xff\xf3"],
 	["mp3", "\xff\xf2"],
+	["mp3", "\xff\xe3"],
+	["mp3", "\xff\xe2"],
 	["aac", "\xff\xf1"],
 	["aac", "\xff\xf9"],
 ];

@@ -1,3 +1,5 @@
+import { joinTexts } from "./joinTexts.ts";
+
 /** What became of one piece of a recording. An "empty" one holds no speech; the speech of a "failed" one is lost. */
 export type ChunkOutcome = { status: "ok"; text: string } | { status: "empty" } | { status: "failed" };
 
@@ -32,7 +34,7 @@ export function assembleChunkedTranscript(
 		if (status !== "empty") isInGap = status === "failed";
 	}
 	return {
-		text: parts.join(" ").replace(/\s+/g, " ").trim(),
+		text: joinTexts(parts).replace(/\s+/g, " "),
 		totalChunks: outcomes.length,
 		okChunks: count.ok,
 		emptyChunks: count.empty,

@@ -6,13 +6,9 @@ const mentions = (error: unknown, ...parts: string[]): boolean => {
 	return !message.includes("cancel") && parts.some((part) => message.includes(part));
 };
 
-/** The server took the request and went away while it worked on it. */
-export const isWhisperServerCrashedMidRequest = (error: unknown): boolean =>
-	mentions(error, "econnreset", "epipe", "socket hang up");
-
-/** There was no server to answer: nothing is wrong with the audio, so a fresh server can be asked again. */
+/** There was no server to answer, or it went away while it worked: a fresh one can be asked again. */
 export const isWhisperServerGoneError = (error: unknown): boolean =>
-	isWhisperServerCrashedMidRequest(error) || mentions(error, "econnrefused", "whisper-server is not running");
+	mentions(error, "econnreset", "epipe", "socket hang up", "econnrefused", "whisper-server is not running");
 
 export const NO_AUDIO_DETECTED = "No audio detected";
 

@@ -1,8 +1,10 @@
 import type { TimedText, WhisperTranscriptionResult } from "#types/engines.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { joinTexts } from "./joinTexts.ts";
 import { NO_AUDIO_DETECTED } from "./localSpeechFailures.ts";
 
-const normalizeWhitespace = (text: string): string => text.replace(/\s+/g, " ").trim();
+/** The engine ends a line wherever it likes. */
+const normalizeWhitespace = (text: string): string => joinTexts(text.split("\n")).replace(/\s+/g, " ");
 /** What whisper writes for a clip without words. Within longer text it stays. */
 const isSpoken = (text: string) => text !== "" && !/^\[ ?blank_audio ?\]$/i.test(text);
 const textOf = (item: unknown): string =>
@@ -57,7 +59,7 @@ export function joinWhisperResults(
 		...(segment.end !== undefined && { end: segment.end + start }),
 	});
 	return answer(
-		spoken.map(({ result }) => result.text).join(" "),
+		joinTexts(spoken.map(({ result }) => result.text ?? "")),
 		spoken.flatMap(({ start, result }) => (result.segments ?? []).map(shift(start))),
 	);
 }

@@ -11,17 +11,20 @@ export class ServiceFailure extends Error {
 		this.code = status >= 500 ? "SERVER_ERROR" : CODES[status];
 	}
 }
+/** Of an answer that nobody understands. */
+const SHOWN = 200;
 const CODES: Record<number, string> = { 401: "INVALID_KEY", 429: "RATE_LIMITED" };
 
 export const serviceFailure = (status: number, text: string, label = ""): ServiceFailure =>
 	new ServiceFailure(status, `${label} API Error: ${status} ${text}`.trim());
 
-/** The text of an answer in OpenAI's form; empty where it has none. */
+/** The text of an answer in OpenAI's form. Some servers report a failure as a success. */
 export function readTranscription(status: number, body: string, label?: string): string {
 	if (status < 200 || status > 299) throw serviceFailure(status, body, label);
 	try {
 		const { text } = JSON.parse(body) as { text?: unknown };
-		return typeof text === "string" ? text : "";
+		if (typeof text === "string") return text;
+		throw new Error(`there is no text in it: ${body.slice(0, SHOWN)}`);
 	} catch (error) {
 		throw new Error(`Failed to parse API response: ${errorMessage(error)}`);
 	}

@@ -9,7 +9,8 @@ const BYTES_PER_SECOND = SPEECH_SAMPLE_RATE * 2;
 interface SpeechPiece {
 	/** Seconds from the start of the recording. */
 	start: number;
-	wav: Uint8Array;
+	/** Made when it is asked for: hours of sound would lie in memory twice. */
+	readonly wav: Uint8Array;
 }
 
 /**
@@ -28,7 +29,13 @@ export function splitLongSpeech(
 	while (from < pcm.length) {
 		const isLast = pcm.length - from < pieceSeconds * 1.5 * BYTES_PER_SECOND;
 		const to = isLast ? pcm.length : findPause(pcm, from + pieceSeconds * BYTES_PER_SECOND);
-		pieces.push({ start: from / BYTES_PER_SECOND, wav: pcm16ToWav(pcm.subarray(from, to)) });
+		const piece = pcm.subarray(from, to);
+		pieces.push({
+			start: from / BYTES_PER_SECOND,
+			get wav() {
+				return pcm16ToWav(piece);
+			},
+		});
 		from = to;
 	}
 	return pieces;

@@ -1,10 +1,6 @@
 import { expect, test } from "vitest";
 import { lastWords } from "./lastWords.ts";
-import {
-	findSpeechFailure,
-	isWhisperServerCrashedMidRequest,
-	isWhisperServerGoneError,
-} from "./localSpeechFailures.ts";
+import { findSpeechFailure, isWhisperServerGoneError } from "./localSpeechFailures.ts";
 import { joinWhisperResults, parseWhisperResult } from "./parseWhisperResult.ts";
 import { buildWhisperServerArgs, getVadSignature, resolveWhisperThreads } from "./whisperServerArgs.ts";
 import {
@@ -56,15 +52,14 @@ test("only false switches a context's voice detection off", () => {
 });
 
 test.each([
-	["read ECONNRESET", true, true],
-	["whisper-server request failed: socket hang up", true, true],
-	["connect ECONNREFUSED 127.0.0.1:8178", true, false],
-	["whisper-server is not running", true, false],
-	["Transcription cancelled: socket hang up", false, false],
-	["whisper-server returned status 500: x", false, false],
-])("%s: gone %s, while it worked %s", (message, isGone, hasCrashed) => {
+	["read ECONNRESET", true],
+	["whisper-server request failed: socket hang up", true],
+	["connect ECONNREFUSED 127.0.0.1:8178", true],
+	["whisper-server is not running", true],
+	["Transcription cancelled: socket hang up", false],
+	["whisper-server returned status 500: x", false],
+])("%s: gone %s", (message, isGone) => {
 	expect(isWhisperServerGoneError(new Error(message))).toBe(isGone);
-	expect(isWhisperServerCrashedMidRequest(new Error(message))).toBe(hasCrashed);
 });
 
 test.each([
@@ -101,6 +96,11 @@ test.each([
 		"line feeds and double blanks",
 		{ text: " Hello\n big  world\n" },
 		{ success: true, text: "Hello big world" },
+	],
+	[
+		"lines of a script without blanks",
+		{ text: "天気がいいので\n散歩に行きます。\n OK.\n" },
+		{ success: true, text: "天気がいいので散歩に行きます。OK." },
 	],
 	["nothing but a marker", { text: " [BLANK_AUDIO] \n" }, noAudio],
 	[

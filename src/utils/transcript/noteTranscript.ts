@@ -39,7 +39,7 @@ function findMatchingSegmentRange(
 		for (let position = start; position < lines.length && !isClaimed(position); position++) {
 			const line = lines[position];
 			if (!line) continue;
-			const next = matched > 0 ? ` ${line}` : line;
+			const next = target[matched] === " " ? ` ${line}` : line; // not in every script
 			if (!target.startsWith(next, matched)) break;
 			matched += next.length;
 			if (matched === target.length) return { start, end: position + 1 };

@@ -28,7 +28,13 @@ const repetitionKey = (value: string): string => lettersOf(value) || value.trim(
 /** Brackets that close blocks of code stand below each other, each at its own depth. */
 const lineKey = (line: string): string => lettersOf(line) || line.trimEnd();
 
-const wordsOf = (text: string): string[] => text.match(/\S+/g) ?? [];
+/** Each with the blanks before it. Where words aren't parted by any, the ends of sentences must do. */
+const wordsOf = (text: string): string[] => text.match(/\s*(?:[^\s。！？]+[。！？]*|[。！？]+)/g) ?? [];
+const written = (words: readonly string[]): string =>
+	words
+		.map((word) => word.replace(/^\s+/, " "))
+		.join("")
+		.trim();
 const asText = (value: unknown): string => (typeof value === "string" ? value : "");
 
 /** Cuts runs of a repeated unit to their first copies, the shortest unit first. */
@@ -92,8 +98,8 @@ function collapseOnce(text: string, isWritten: boolean) {
 		const words = isKept ? [] : wordsOf(line);
 		const { items, unit, repeats } = collapseUnits(words, repetitionKey, MAX_UNIT_TOKENS, limit);
 		if (repeats === 0) return line;
-		if (repeats > best.repeats) best = { unit: unit.join(" "), repeats };
-		return (line.match(/^\s*/)?.[0] ?? "") + items.join(" ");
+		if (repeats > best.repeats) best = { unit: written(unit), repeats };
+		return (line.match(/^\s*/)?.[0] ?? "") + written(items);
 	});
 	return { text: collapsed.join("\n"), ...best };
 }

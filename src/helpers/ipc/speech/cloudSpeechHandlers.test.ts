@@ -99,11 +99,16 @@ test("a long file is read in pieces, and its window sees how far it is", async (
 });
 
 const settings = { cloudTranscriptionProvider: "groq", preferredLanguage: "de-AT" };
-const sendOwn = (bytes: number) =>
-	offline().transcribeAudioFileByok(recordingOf(bytes), settings as TranscriptionSettingsSnapshot);
+const sendOwn = (bytes: number, change: object = {}) =>
+	offline().transcribeAudioFileByok(recordingOf(bytes), {
+		...settings,
+		...change,
+	} as TranscriptionSettingsSnapshot);
 
 test("a file under the user's own key goes where the settings say, unless it is too large", async () => {
 	const limit = 25 * 1024 * 1024;
+	const ownServer = { transcriptionMode: "self-hosted", remoteTranscriptionUrl: "http://nas.local" };
+	expect(await sendOwn(limit + 1, ownServer)).toEqual({ success: true, text: "Hi." });
 	recognise.mockClear();
 	expect(await sendOwn(limit)).toEqual({ success: true, text: "Hi." });
 	expect(await sendOwn(limit + 1)).toMatchObject({ success: false, error: expect.stringContaining("25 MB") });

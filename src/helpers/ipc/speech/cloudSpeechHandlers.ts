@@ -9,10 +9,11 @@ import { type CloudSpeech, joinReports } from "#helpers/speech/cloud/cloudSpeech
 import type { Recognise } from "#helpers/speech/recognise.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { NoteRecordingProvider, SttConfig } from "#types/speech.ts";
+import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
-import { OWN_KEY_LIMIT_BYTES } from "#utils/speech/speechTarget.ts";
+import { OWN_KEY_LIMIT_BYTES, speechProvider } from "#utils/speech/speechTarget.ts";
 
 interface CloudSpeechNeeds {
 	cloudSpeech: CloudSpeech;
@@ -47,8 +48,8 @@ export const cloudSpeechHandlers = ({ cloudSpeech, recognise }: CloudSpeechNeeds
 	) => {
 		const service = { cloudTranscriptionProvider: provider, cloudTranscriptionModel: model };
 		const choice = { route: "ownKey", service, language, initialPrompt } as const;
-		const { text = "" } = await recognise(audioBuffer, choice, { context: "dictation" });
-		return { success: true as const, text };
+		const { text = "", incomplete } = await recognise(audioBuffer, choice, { context: "dictation" });
+		return { success: true as const, text, ...(incomplete && { incomplete }) };
 	};
 
 	return {
@@ -88,11 +89,14 @@ export const cloudSpeechHandlers = ({ cloudSpeech, recognise }: CloudSpeechNeeds
 			dictated("mistral", asked, contextBias?.join(" ")),
 		proxyOpenRouterTranscription: ({ prompt, ...asked }) => dictated("openrouter", asked, prompt),
 		/** To the provider or server that the settings name, with the key that belongs to it. */
-		transcribeAudioFileByok: async (filePath, settings) => {
+		transcribeAudioFileByok: async (audio, settings, initialPrompt?: string) => {
 			try {
-				if ((await stat(filePath)).size > OWN_KEY_LIMIT_BYTES) throw new Error(TOO_LARGE);
-				const choice = { ...speechChoice(settings), route: "ownKey" } as const;
-				const heard = await recognise(await readFile(filePath), choice, { context: "noteRecording" });
+				const isFile = typeof audio === "string";
+				const hasLimit = isFile && !isOwnServer(speechProvider(settings));
+				if (hasLimit && (await stat(audio)).size > OWN_KEY_LIMIT_BYTES) throw new Error(TOO_LARGE);
+				const choice = { ...speechChoice(settings), route: "ownKey", initialPrompt } as const;
+				const context = isFile ? "noteRecording" : "dictation";
+				const heard = await recognise(isFile ? await readFile(audio) : audio, choice, { context });
 				const { text = "", incomplete } = heard;
 				return { success: true, text, ...(incomplete && { incomplete }) };
 			} catch (error) {

@@ -45,7 +45,6 @@ export async function recognisePieces<Reply extends { text: string }>(
 	const ending = new AbortController();
 	const anyEnd = signal ? AbortSignal.any([signal, ending.signal]) : ending.signal;
 	const outcomes: ((ChunkOutcome & { reply?: Reply }) | undefined)[] = pieces.map(() => undefined);
-	const codes = new Set<string>();
 	let done = 0;
 	let next = 0;
 
@@ -55,13 +54,10 @@ export async function recognisePieces<Reply extends { text: string }>(
 			if (anyEnd.aborted) throw new Error("Transcription cancelled");
 			try {
 				const reply = await send(file, anyEnd);
-				return { status: "ok", text: reply.text, reply } as const;
+				return { status: reply.text.trim() ? "ok" : "empty", text: reply.text, reply } as const;
 			} catch (error) {
 				const code = errorCode(error);
-				if (code === NO_SPEECH_CODE) {
-					codes.add(code);
-					return { status: "empty" } as const;
-				}
+				if (code === NO_SPEECH_CODE) return { status: "empty" } as const;
 				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "") || retries >= RETRIES) throw error;
 				log.warn("A piece of a recording is sent again", { error: errorMessage(error), code }, scope);
 				await sleep(RETRY_DELAY_MS, undefined, { signal: anyEnd });
@@ -77,7 +73,6 @@ export async function recognisePieces<Reply extends { text: string }>(
 			} catch (error) {
 				const code = errorCode(error);
 				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "")) throw error;
-				if (code) codes.add(code);
 				outcomes[index] = { status: "failed" };
 				log.warn("A piece of a recording is lost", { index, error: errorMessage(error), code }, scope);
 			}
@@ -95,16 +90,14 @@ export async function recognisePieces<Reply extends { text: string }>(
 		outcomes,
 		i18nMain.t("transcript.gap.notTranscribed"),
 	);
-	if (okChunks === 0) throw nothingHeard([...codes]);
+	if (okChunks === 0) {
+		if (!complete) throw new Error("All chunks failed to transcribe"); // who knows what was said there
+		throw Object.assign(new Error("No speech detected in audio"), { code: NO_SPEECH_CODE });
+	}
 	const replies = outcomes.flatMap((outcome) => (outcome?.reply ? [outcome.reply] : []));
 	if (complete) return { text, replies };
-	log.warn("Chunked transcription is incomplete", { failedChunks, totalChunks, codes: [...codes] }, scope);
+	log.warn("Chunked transcription is incomplete", { failedChunks, totalChunks }, scope);
 	return { text, replies, incomplete: true, warning: `${failedChunks} of ${totalChunks} chunks failed` };
-}
-
-function nothingHeard(codes: string[]): Error {
-	if (codes.join() !== NO_SPEECH_CODE) return new Error("All chunks failed to transcribe");
-	return Object.assign(new Error("No speech detected in audio"), { code: NO_SPEECH_CODE });
 }
 
 /** Cuts a recording on the disk, so that a long one never lies in memory. */

@@ -2,11 +2,12 @@ import { type KeyMember, PROVIDERS } from "#config/providers.ts";
 import type { EnvironmentManager } from "#helpers/app/configuration/environmentManager.ts";
 import { findServerKey, type ServerKeyStore } from "#helpers/app/configuration/serverKeys.ts";
 import { transcribeViaOpenRouter } from "#helpers/speech/cloud/openRouter.ts";
-import { type PiecesWork, recognisePieces, recogniseSplit } from "#helpers/speech/cloud/recognisePieces.ts";
+import { recognisePieces } from "#helpers/speech/cloud/recognisePieces.ts";
 import { uploadSpeech } from "#helpers/speech/cloud/uploadSpeech.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { SpeechRoute } from "#helpers/speech/recognise.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
+import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import { audioFileOf } from "#utils/speech/audioType.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { type AudioFile, speechFields } from "#utils/speech/speechForm.ts";
@@ -21,10 +22,17 @@ import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
 
 /** A language model's answer has an end, and with it the speech that fits in. */
 const OPENROUTER_SECONDS = 480;
+/** Some models refuse more than 25 minutes, whatever their size. */
+const PROVIDER_SECONDS = 1200;
+/** It may be slower than speech, and says nothing until it has heard everything: after five minutes it counts as dead. */
+const OWN_SERVER_SECONDS = 300;
+const PIECE_SECONDS = 240;
+/** Speech never takes less: what is shorter by its size needs no look. */
+const LEAST_BYTES_PER_SECOND = 3000;
 
 export interface OwnKeyNeeds {
 	environmentManager: Pick<EnvironmentManager, `get${KeyMember}`> & ServerKeyStore;
-	ffmpeg: Pick<FFmpegUtils, "toSpeechWav" | "splitAudioFile">;
+	ffmpeg: Pick<FFmpegUtils, "toSpeechWav" | "toSpeechMp3">;
 	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
 }
 
@@ -60,22 +68,25 @@ export const ownKeyRoute =
 				throw Object.assign(new Error(normalized.message), { code: NO_SPEECH_CODE });
 			};
 			const wav = await ffmpeg.toSpeechWav(audio, signal);
-			const pieces = splitLongSpeech(wav, OPENROUTER_SECONDS).map(({ wav }) => audioFileOf(wav));
-			if (pieces[0] && pieces.length === 1) return { ...answered, ...(await send(pieces[0], signal)) };
-			const readers = pieces.map((piece) => () => Promise.resolve(piece));
+			const pieces = splitLongSpeech(wav, OPENROUTER_SECONDS);
+			if (pieces.length === 1) return { ...answered, ...(await send(audioFileOf(wav), signal)) };
+			const readers = pieces.map((piece) => async () => audioFileOf(piece.wav));
 			const { replies, text, incomplete } = await recognisePieces(readers, { send, signal, onProgress });
 			const isIncomplete = incomplete || replies.some((reply) => reply.incomplete);
 			return { ...answered, text, ...(isIncomplete && { incomplete: true }) };
 		}
 
-		const send: PiecesWork<{ text: string }>["send"] = async (file, signal) => {
-			const text = await uploadSpeech(target, file, speechFields(target, hints), signal);
-			return { text };
-		};
-		if (audio.length <= OWN_KEY_LIMIT_BYTES) {
-			const text = await uploadSpeech(target, audioFileOf(audio), speechFields(target, hints), signal);
-			return { ...answered, text };
-		}
-		const { text, incomplete } = await recogniseSplit(audio, ffmpeg, { send, signal, onProgress });
+		const send = async (file: AudioFile, signal?: AbortSignal) => ({
+			text: await uploadSpeech(target, file, speechFields(target, hints), signal),
+		});
+		const sendWhole = async () => ({ ...answered, ...(await send(audioFileOf(audio), signal)) });
+		const longSeconds = isOwnServer(target.provider) ? OWN_SERVER_SECONDS : PROVIDER_SECONDS;
+		if (audio.length < longSeconds * LEAST_BYTES_PER_SECOND) return sendWhole();
+		const pieces = splitLongSpeech(await ffmpeg.toSpeechWav(audio, signal), longSeconds, PIECE_SECONDS);
+		if (pieces.length === 1 && audio.length <= OWN_KEY_LIMIT_BYTES) return sendWhole();
+		const readers = pieces.map(
+			(piece) => async () => audioFileOf(await ffmpeg.toSpeechMp3(piece.wav, signal)),
+		);
+		const { text, incomplete } = await recognisePieces(readers, { send, signal, onProgress });
 		return { ...answered, text, ...(incomplete && { incomplete }) };
 	};

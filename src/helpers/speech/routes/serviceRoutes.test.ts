@@ -100,19 +100,23 @@ test.each<[string, SpeechAnswer, string]>([
 	expect(await said(ownKeyRoute(needs)(new Uint8Array(9), choice, dictated))).toContain(message);
 });
 
-test("what is too long for a provider goes in pieces", async () => {
-	const { heard, needs, cutInto } = await serve(({ body }) => ({
-		body: { text: /\n(\d)\r/.exec(body.toString("latin1"))?.[1] },
-	}));
-	cutInto(7);
+const MIB = 1024 * 1024;
+test.each<[string, string, number, number, string[]]>([
+	["an hour's half", "groq", 19, 9 * MIB, ["audio.webm"]],
+	["longer than models take", "groq", 21, 5 * MIB, Array(5).fill("audio.mp3")],
+	["larger than services take", "groq", 5, 26 * MIB, ["audio.mp3"]],
+	["a slow server of one's own", "custom", 7, 3 * MIB, ["audio.mp3", "audio.mp3"]],
+])("what is too long for one answer goes in pieces: %s", async (_case, provider, minutes, bytes, files) => {
+	const { url, heard, needs } = await serve((_sent, count) => ({ body: { text: `${count}` } }));
+	needs.ffmpeg.toSpeechWav = async () => pcm16ToWav(new Uint8Array(minutes * 60 * 32_000));
+	needs.ffmpeg.toSpeechMp3 = async () => new TextEncoder().encode("ID3");
 	const steps: number[] = [];
-	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "groq" } } as const;
+	const service = { cloudTranscriptionProvider: provider, cloudTranscriptionBaseUrl: url };
 	const work = { ...dictated, onProgress: (done: number) => steps.push(done) };
-	const long = new Uint8Array(25 * 1024 * 1024 + 1);
-	expect(await ownKeyRoute(needs)(long, choice, work)).toMatchObject({ text: "0 1 2 3 4 5 6" });
-	expect([heard.length, steps]).toEqual([7, [0, 1, 2, 3, 4, 5, 6, 7]]);
-	await ownKeyRoute(needs)(long.subarray(1), choice, work);
-	expect(heard).toHaveLength(8);
+	const answer = await ownKeyRoute(needs)(new Uint8Array(bytes), { route: "ownKey", service }, work);
+	expect(answer.text?.split(" ").toSorted()).toEqual(files.map((_file, index) => `${index + 1}`));
+	expect(heard.map(({ fields }) => fields[0]?.[1].split(" ")[0])).toEqual(files);
+	expect(steps.at(-1)).toBe(files[0] === "audio.mp3" ? files.length : undefined);
 });
 
 const chat = (content: unknown, finish_reason = "stop") => ({
@@ -188,6 +192,12 @@ test.each<[string, Record<string, SpeechAnswer>, unknown, number | null]>([
 	],
 	["ends with the session", { 0: { status: 401, body: {} } }, "Session expired / AUTH_EXPIRED", null],
 	["is silent", { 0: silent, 1: silent, 2: silent }, "No speech detected in audio / NO_SPEECH_DETECTED", 3],
+	[
+		"isn't silent where a piece is lost",
+		{ 0: silent, 1: { body: { text: "" } }, 2: { status: 200, body: "<html>" } },
+		"All chunks failed to transcribe",
+		4,
+	],
 ])("a long recording %s", async (_case, answers, expected, requests) => {
 	const { heard, needs, cutInto } = await serve((sent) => {
 		const piece = pieceOf(sent);

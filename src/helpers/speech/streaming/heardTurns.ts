@@ -1,3 +1,5 @@
+import { joinTexts } from "#utils/speech/joinTexts.ts";
+
 export type TurnId = string | number;
 interface Turn {
 	text: string;
@@ -28,7 +30,7 @@ export class HeardTurns {
 	}
 	/** With the words that never became final. */
 	get everything(): string {
-		return textsOf([...this.turns.values()]).join(" ");
+		return joinTexts(textsOf([...this.turns.values()]));
 	}
 	get isAllFinal(): boolean {
 		return [...this.turns.values()].every(({ isFinal }) => isFinal);

@@ -4,6 +4,7 @@ import { rememberRefusal } from "#shell/messages/serverReplies.ts";
 import { findSystemTunnel } from "#shell/messages/systemTunnel.ts";
 import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { joinTexts } from "#utils/speech/joinTexts.ts";
 import { HeardTurns, type TurnId } from "./heardTurns.ts";
 import type { Dialogue, Frame, SessionOptions, SpeechNews, SpeechService } from "./speechService.ts";
 
@@ -185,7 +186,7 @@ export class SpeechSocket {
 		if (!isFinal) return this.callbacks.onPartialTranscript?.(text);
 		const since = heard.startedAt ?? startedAt;
 		this.callbacks.onTurn?.(turn, text, since);
-		this.callbacks.onFinalTranscript?.(this.heard.finals.join(" "), since);
+		this.callbacks.onFinalTranscript?.(joinTexts(this.heard.finals), since);
 	}
 	private end({ audioDuration }: { audioDuration?: number }): void {
 		this.audioDuration = audioDuration;
