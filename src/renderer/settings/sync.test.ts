@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { openTestWindow, writeElsewhere } from "#testing/openTestWindow.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 
 beforeEach(() => localStorage.clear());
 
@@ -41,6 +42,21 @@ test("at the start each side gives what it knows better", async () => {
 	expect(localStorage.getItem("dictationKey")).toBe("Control+X"); // tried again at the next start
 	expect(told).toEqual({ dictionary: ["Corvalen"], retention: 3 });
 	await vi.waitFor(() => expect(getSettings().gcalEmail).toBe("a@b.c"));
+});
+
+test("who was chosen in another window counts as a whole, here and for the main process", async () => {
+	const syncKeptSettings = vi.fn<AppBridge["syncKeptSettings"]>();
+	const { initializeSettings, useSettingsStore } = await openTestWindow({ syncKeptSettings });
+	await initializeSettings();
+	syncKeptSettings.mockClear();
+	const hearers = new Set<string>();
+	useSettingsStore.subscribe((settings) => hearers.add(whoHears(settings).provider));
+	writeElsewhere("useLocalWhisper", "false");
+	writeElsewhere("transcriptionMode", "providers"); // of OpenAI, as long as nobody else is named
+	writeElsewhere("cloudTranscriptionProvider", "groq");
+	await vi.waitFor(() => expect(syncKeptSettings).toHaveBeenCalledOnce());
+	expect(syncKeptSettings.mock.lastCall?.[0]).toMatchObject({ cloudTranscriptionProvider: "groq" });
+	expect([...hearers]).toEqual(["groq"]);
 });
 
 test("a change in another window shows here", async () => {
