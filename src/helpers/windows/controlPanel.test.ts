@@ -21,6 +21,7 @@ test("the panel begins as small as its splash and grows once, when the splash is
 	expect(panel).toMatchObject({ isMaximized: true, isResizable: true, isFocused: true });
 	expect(panel.minimumSize).toEqual({ width: 1024, height: 640 });
 	panel.unmaximize();
+	expect(panel).toMatchObject({ isCentred: true, bounds: { width: 1280, height: 800 } });
 	manager.exitSplashWindowMode();
 	vi.advanceTimersByTime(15_000);
 	expect(panel.isMaximized).toBe(false);
@@ -81,6 +82,7 @@ test.each([
 	const { manager, panel, shell } = await openPanel();
 	manager.hasTrayIcon = () => hasTrayIcon;
 	panel.close();
+	vi.advanceTimersByTime(1000);
 	expect(panel).toMatchObject({ isDestroyed: false, ...state });
 	await manager.createControlPanelWindow();
 	expect(panel).toMatchObject({ isVisible: true, isMinimized: false, isFocused: true });
@@ -88,6 +90,15 @@ test.each([
 	shell.app.quit();
 	panel.close();
 	expect(manager.controlPanelWindow).toBeNull();
+});
+
+test("where windows can't be minimised, a closed panel hides all the same", async () => {
+	const { manager, panel } = await openPanel();
+	manager.hasTrayIcon = () => false;
+	panel.minimize = () => {};
+	panel.close();
+	vi.advanceTimersByTime(1000);
+	expect(panel.isVisible).toBe(false);
 });
 
 test("presses of the record hotkey are one toggle, and don't raise an open panel", async () => {
@@ -111,6 +122,35 @@ test("of two notes that wait to be opened, the later one is", async () => {
 	expect(panel.page.sentOn("meeting-note-navigation-pending")).toHaveLength(2);
 	expect(manager.consumePendingMeetingNoteNavigation()).toEqual({ noteId: 2 });
 	expect(manager.consumePendingMeetingNoteNavigation()).toBeNull();
+});
+
+const hour = 3_600_000;
+const planned = (trigger: MeetingNoteNavigation["trigger"]) =>
+	({ trigger, event: { end_time: new Date(Date.now() + hour).toISOString() } }) as MeetingNoteNavigation;
+test.each([
+	["a moment", "hotkey", 1000, true],
+	["the time of a first run", "hotkey", 60_000, false],
+	["the time of a first run, though the meeting goes on", "calendar-auto", 60_000, true],
+	["longer than the meeting", "calendar-auto", 2 * hour, false],
+] as const)("what was to be recorded waits %s (%s)", async (_time, trigger, passedMs, isWanted) => {
+	const { manager } = await openPanel();
+	await manager.queueNoteRecordingToggle();
+	await manager.queueMeetingNoteNavigation(planned(trigger));
+	vi.setSystemTime(Date.now() + passedMs);
+	expect(manager.consumePendingNoteRecordingToggle()).toBe(passedMs < 2000);
+	expect(manager.consumePendingMeetingNoteNavigation() !== null).toBe(isWanted);
+});
+
+test("a planned meeting that records by itself takes the keyboard from nobody", async () => {
+	const { manager, shell } = testWindowManager();
+	const letter = shell.windows.create({ width: 1, height: 1 });
+	letter.show();
+	await manager.queueMeetingNoteNavigation(planned("calendar-auto"));
+	const panel = manager.controlPanelWindow as FakeWindow;
+	expect([panel.isVisible, letter.isFocused]).toEqual([true, true]); // only its splash
+	manager.exitSplashWindowMode();
+	await manager.queueMeetingNoteNavigation(planned("calendar-auto"));
+	expect([panel.isVisible, letter.isFocused]).toEqual([false, true]);
 });
 
 test("in a meeting the panel takes the right third, although it may not be that narrow otherwise", async () => {

@@ -15,6 +15,9 @@ import type { WindowsContext } from "./windowsContext.ts";
 const SHOW_FALLBACK_MS = 10_000;
 const SPLASH_LIMIT_MS = 15_000;
 const CRASH_PAUSE_MS = 1000;
+/** So long the panel may need to begin. Behind a first run or a sign-in nobody remembers what was asked for. */
+const REQUEST_LIMIT_MS = 2 * SPLASH_LIMIT_MS;
+const MINIMIZE_LIMIT_MS = 500;
 const CRASHES = new Set(["crashed", "killed", "oom"]);
 
 interface ControlPanelNeeds {
@@ -24,6 +27,10 @@ interface ControlPanelNeeds {
 }
 export type ControlPanel = ReturnType<typeof controlPanel>;
 
+/** A planned meeting is recorded for as long as it goes on. */
+const isMeetingWanted = (navigation: MeetingNoteNavigation | null, forMs: number): boolean =>
+	forMs < REQUEST_LIMIT_MS ||
+	(navigation?.trigger === "calendar-auto" && Date.parse(navigation.event.end_time) > Date.now());
 const smallestWithin = (area: Size): Size => shrinkInto(area, CONTROL_PANEL_MINIMUM);
 
 /** The main window: made once, then shown and hidden until the application quits. */
@@ -34,12 +41,14 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	let splashWindowMode = false;
 	/** The window is there, and its page has nothing to show yet. */
 	let isEmpty = false;
+	/** It opens by itself, to work unseen: whoever types elsewhere keeps the keyboard and sees what is written. */
+	let isUnasked = false;
 	let splashTimer: NodeJS.Timeout | undefined;
 	/** The page hears nothing before its splash is over; this waits for it. Null once it listens. */
 	let outbox: (() => void)[] | null = null;
 	let preMeeting: { bounds: Rect; isMaximized: boolean } | null = null;
-	const noteNavigation = pending<MeetingNoteNavigation | null>(null);
-	const recordingToggle = pending(false);
+	const noteNavigation = pending<MeetingNoteNavigation | null>(null, isMeetingWanted);
+	const recordingToggle = pending(false, (_isPressed, forMs) => forMs < REQUEST_LIMIT_MS);
 
 	const expectSplash = () => {
 		outbox ??= [];
@@ -73,8 +82,11 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		outbox = null;
 		if (window && splashWindowMode) {
 			splashWindowMode = false;
+			if (isUnasked) window.hide();
 			setWorkspaceButtons(window, true);
 			window.setMinimumSize(smallestSize(window.bounds));
+			window.setBounds(shrinkInto(shell.screen.matching(window.bounds).workArea, CONTROL_PANEL_SIZE));
+			window.center(); // there it stands when it is no longer maximised
 			window.maximize();
 			if (window.isVisible && !window.isMinimized) comeForward(window); // else the user has closed it meanwhile
 		}
@@ -93,7 +105,13 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	const hideControlPanelToTray = () => {
 		const window = manager.controlPanelWindow;
 		if (isMac || manager.hasTrayIcon()) window?.hide();
-		else window?.minimize();
+		else {
+			window?.minimize();
+			// Some window managers know no minimised windows. The overlay's menu brings it back.
+			setTimeout(() => {
+				if (window?.isMinimized === false) window.hide();
+			}, MINIMIZE_LIMIT_MS);
+		}
 		if (isMac) shell.app.hideDock();
 	};
 
@@ -102,9 +120,10 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		const appear = () => {
 			isEmpty = false;
 			if (isMac) shell.app.showDock();
-			window.show();
+			if (isUnasked) window.showWithoutFocus();
+			else window.show();
 			if (!splashWindowMode) window.maximize();
-			comeForward(window);
+			if (!isUnasked) comeForward(window);
 		};
 		const fallback = setTimeout(() => {
 			if (!window.isVisible) appear();
@@ -126,6 +145,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			for (const timer of [fallback, crashTimer, splashTimer]) clearTimeout(timer);
 			splashWindowMode = false;
 			isEmpty = false;
+			isUnasked = false;
 			outbox = null;
 		});
 		window.on("show", () => {
@@ -156,6 +176,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 
 	const createControlPanelWindow = async () => {
 		const open = manager.controlPanelWindow;
+		isUnasked = false;
 		if (open) {
 			if (isEmpty) return; // it appears by itself
 			if (open.isMinimized) open.restore();
@@ -164,6 +185,9 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			needs.flushPendingSupabaseCallback(open);
 			return;
 		}
+		await openNew();
+	};
+	const openNew = async () => {
 		const window = shell.windows.create(config.CONTROL_PANEL_CONFIG);
 		ctx.hold("controlPanelWindow", window);
 		isEmpty = true;
@@ -215,6 +239,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		restoreControlPanelFromMeetingMode(): void {
 			const window = manager.controlPanelWindow;
 			if (!window) return;
+			window.unmaximize();
 			window.setMinimumSize(smallestSize(window.bounds));
 			window.setBounds(preMeeting?.bounds ?? CONTROL_PANEL_SIZE);
 			if (!preMeeting) window.center();
@@ -225,7 +250,11 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		/** The page takes what is pending when it begins and at each such message, so nothing is lost or done twice. */
 		async queueMeetingNoteNavigation(navigation: MeetingNoteNavigation): Promise<void> {
 			noteNavigation.put(navigation);
-			await createControlPanelWindow();
+			if (navigation.trigger !== "calendar-auto") await createControlPanelWindow();
+			else if (!manager.controlPanelWindow) {
+				isUnasked = true;
+				await openNew();
+			}
 			sendToControlPanel("meeting-note-navigation-pending");
 		},
 		consumePendingMeetingNoteNavigation: noteNavigation.take,

@@ -99,6 +99,17 @@ test.each(["isAnnouncing", "isRecording"])(
 	},
 );
 
+test("whoever works in the window stays where they are when a planned meeting begins by itself", async () => {
+	const start = vi.spyOn(meetingRecorder, "startRecording").mockResolvedValue();
+	vi.spyOn(document, "hasFocus").mockReturnValueOnce(true);
+	setActiveNoteId(1);
+	const event = { id: "standup", summary: "Standup" } as MeetingNoteNavigation["event"];
+	open({ meeting: { noteId: 2, folderId: 4, event, trigger: "calendar-auto" } });
+	await vi.waitFor(() => expect(start).toHaveBeenCalled());
+	expect(start.mock.calls[0]?.[0]).toMatchObject({ noteId: 2, recordingKind: "meeting" });
+	expect(getActiveNoteIdValue()).toBe(1);
+});
+
 test.each([
 	["hotkey", "side-panel", 1],
 	["hotkey", "full-width", 0],
