@@ -93,6 +93,6 @@ async function tidyUp(
 		audioSizeBytes: audioBytesSent || undefined,
 		audioFormat: "linear16",
 	});
-	const result = await makeResult(sourceOf(heard), async () => text, needs, askCloud);
+	const result = await makeResult(sourceOf(heard), async () => ({ text }), needs, askCloud);
 	return { ...result, model };
 }

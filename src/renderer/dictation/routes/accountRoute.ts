@@ -40,7 +40,7 @@ export async function transcribeWithAccount(
 		const { sttProvider, sttModel, sttProcessingMs, sttWordCount, sttLanguage, audioDurationMs } = reply;
 		report = { sttProvider, sttModel, sttProcessingMs, sttWordCount, sttLanguage, audioDurationMs };
 		({ clientTranscriptionId } = reply);
-		return reply.text;
+		return reply;
 	};
 	const tidyUp: AskCloud = (text) => {
 		const about = { ...report, audioSizeBytes: recording.size, audioFormat: recording.type };

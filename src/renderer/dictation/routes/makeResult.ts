@@ -1,3 +1,4 @@
+import { i18n } from "#renderer/app/i18n.ts";
 import { ServerFailure } from "#renderer/reasoning/askServer.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
@@ -11,15 +12,21 @@ export interface ResultNeeds {
 	processTranscription(text: string, source: string, askCloud?: AskCloud): Promise<TidyWords>;
 }
 
+interface HeardText {
+	text: string;
+	/** Parts of the recording are missing. */
+	incomplete?: true;
+}
+
 /** What every route does with a recogniser's text: it is repaired, then tidied up. */
 export async function makeResult(
 	source: string,
-	hear: () => Promise<string>,
+	hear: () => Promise<HeardText>,
 	needs: ResultNeeds,
 	askCloud?: AskCloud,
 ): Promise<DictationResult> {
 	const startedAt = performance.now();
-	const heard = await hear();
+	const { text: heard, incomplete } = await hear();
 	const recognisedAt = performance.now();
 	const result = normalizeSttResult(heard, { truncateRunaway: needs.settings().removeTranscriptionLoops });
 	if (!result.success) throw new DictationFailure(result.message, { code: NO_SPEECH_CODE });
@@ -40,6 +47,7 @@ export async function makeResult(
 		source,
 		timings,
 		...(untidied && { untidied }),
+		...(incomplete && { lossReason: i18n.t("speech.partsMissing") }),
 		...(repetitionCollapsed && { repetitionCollapsed }),
 		...(loopTruncated && { loopTruncated }),
 	};

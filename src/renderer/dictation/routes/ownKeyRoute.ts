@@ -12,7 +12,6 @@ import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { biasWords, buildMultipartBody, type SpeechHints, speechFields } from "#utils/speech/speechForm.ts";
 import { readTranscription, ServiceFailure, serviceFailure } from "#utils/speech/speechReply.ts";
 import {
-	OWN_KEY_LIMIT_BYTES,
 	SpeechRefusal,
 	type SpeechTarget,
 	speechProvider,
@@ -20,16 +19,24 @@ import {
 } from "#utils/speech/speechTarget.ts";
 import { DictationFailure, type DictationResult, isNoSpeechError } from "./dictationResult.ts";
 import { isAgentFailure, makeResult, type ResultNeeds } from "./makeResult.ts";
+import { getCurrentTranscriptionSettings } from "./transcriptionSettings.ts";
 import { readTranscriptionStream } from "./transcriptionStream.ts";
 
 export interface OwnKeyRouteNeeds extends ResultNeeds {
 	bridge: Pick<
 		AppBridge,
-		"proxyMistralTranscription" | "proxyOpenRouterTranscription" | "getServerKey" | "transcribeLocalWhisper"
+		| "proxyMistralTranscription"
+		| "proxyOpenRouterTranscription"
+		| "transcribeAudioFileByok"
+		| "getServerKey"
+		| "transcribeLocalWhisper"
 	>;
 	/** The words that the service should spell right. */
 	getCustomDictionaryPrompt(): string | undefined;
 }
+
+/** Four minutes. Services may refuse what is much longer, or answer too late: the main process sends it in pieces. */
+const ONE_REQUEST_BYTES = 2 * 1024 * 1024;
 
 /** One recording through the provider or the server that the settings name. */
 export async function transcribeWithOwnKey(
@@ -46,7 +53,6 @@ export async function transcribeWithOwnKey(
 			{ provider, model, size: recording.size },
 			"transcription",
 		);
-		if (recording.size > OWN_KEY_LIMIT_BYTES) throw tooLarge();
 		const bytes = new Uint8Array(await recording.arrayBuffer());
 		const hints = { language, prompt: needs.getCustomDictionaryPrompt() };
 		const source = provider === "mistral" || provider === "openrouter" ? provider : "openai";
@@ -59,12 +65,6 @@ export async function transcribeWithOwnKey(
 		return transcribeInstead(recording, settings.fallbackWhisperModel || "base", language, needs, error);
 	}
 }
-
-const tooLarge = () =>
-	new DictationFailure(
-		"Recording is too large for a bring-your-own-key provider (25 MB maximum). Use a shorter recording, or switch to a local engine.",
-		{ code: "AUDIO_TOO_LARGE", messageKey: "notes.upload.byokTooLarge" },
-	);
 
 async function findTarget(settings: SettingsValues, { bridge }: OwnKeyRouteNeeds): Promise<SpeechTarget> {
 	const provider = speechProvider(settings);
@@ -79,22 +79,27 @@ async function findTarget(settings: SettingsValues, { bridge }: OwnKeyRouteNeeds
 	return speechTarget(provider, settings, () => key);
 }
 
-/** Answers the service's text as it came. */
+/** Answers the service's words as they came. */
 async function ask(
 	target: SpeechTarget,
 	bytes: Uint8Array,
 	{ language, prompt }: SpeechHints,
 	{ bridge }: OwnKeyRouteNeeds,
-): Promise<string> {
+): Promise<{ text: string; incomplete?: true }> {
 	const { provider, model, url } = target;
+	if (bytes.length > ONE_REQUEST_BYTES) {
+		const heard = await bridge.transcribeAudioFileByok(bytes, getCurrentTranscriptionSettings(), prompt);
+		if (heard.success) return heard;
+		throw new DictationFailure(heard.error, { code: heard.code });
+	}
 	const asked = { audioBuffer: bytes, model, ...(language && { language }) };
 	if (provider === "mistral") {
 		const contextBias = biasWords(prompt);
 		const bias = contextBias.length > 0 && { contextBias };
-		return (await bridge.proxyMistralTranscription({ ...asked, ...bias })).text;
+		return bridge.proxyMistralTranscription({ ...asked, ...bias });
 	}
 	if (provider === "openrouter") {
-		return (await bridge.proxyOpenRouterTranscription({ ...asked, ...(prompt && { prompt }) })).text;
+		return bridge.proxyOpenRouterTranscription({ ...asked, ...(prompt && { prompt }) });
 	}
 	const isStreamed =
 		provider === "openai" && /^gpt-4o-(mini-transcribe|transcribe$|transcribe-diarize$)/.test(model);
@@ -104,9 +109,8 @@ async function ask(
 	const reply = await fetch(url, { method: "POST", headers: { ...target.headers, ...headers }, body });
 	const isStream = reply.headers.get("content-type")?.includes("text/event-stream");
 	if (!reply.ok) throw serviceFailure(reply.status, await reply.text());
-	return isStreamed && isStream
-		? readTranscriptionStream(reply)
-		: readTranscription(reply.status, await reply.text());
+	if (isStreamed && isStream) return readTranscriptionStream(reply);
+	return { text: readTranscription(reply.status, await reply.text()) };
 }
 
 /** What the notice needs to advise. */
@@ -140,7 +144,7 @@ async function transcribeInstead(
 		const audio = new Uint8Array(await recording.arrayBuffer());
 		const reply = await needs.bridge.transcribeLocalWhisper(audio, { model, ...(language && { language }) });
 		if (!reply.success || !reply.text) throw new Error(reply.message || reason);
-		return await makeResult("local-fallback", () => Promise.resolve(reply.text ?? ""), needs);
+		return await makeResult("local-fallback", async () => ({ text: reply.text ?? "" }), needs);
 	} catch (second) {
 		if (isAgentFailure(second)) throw second;
 		const message = `OpenAI API failed: ${reason}. Local fallback also failed: ${errorMessage(second)}`;

@@ -77,12 +77,21 @@ test.each<[string, Partial<SettingsValues>, object]>([
 	expect(asked).not.toHaveBeenCalled();
 });
 
-test("a recording that is too long for the provider is refused before it is sent", async () => {
-	const { audio, asked } = listen(groq);
-	const sized = (size: number) => Object.defineProperty(new Blob(["speech"]), "size", { value: size });
-	await audio.processWithOpenAIAPI(sized(25 * 1024 * 1024));
-	const refused = await failure(audio.processWithOpenAIAPI(sized(25 * 1024 * 1024 + 1)));
-	expect([refused.code, asked.mock.calls.length]).toEqual(["AUDIO_TOO_LARGE", 1]);
+test("the main process sends a long recording in pieces, and says whether all of them were heard", async () => {
+	const transcribeAudioFileByok = vi.fn<AppBridge["transcribeAudioFileByok"]>(async () => ({
+		success: true,
+		text: "one [audio not transcribed] three",
+		incomplete: true,
+	}));
+	const { audio, asked } = listen({ ...groq, customDictionary: ["Zed"] }, { transcribeAudioFileByok });
+	const long = new Blob([new Uint8Array(30 * 1024 * 1024)]);
+	expect(await audio.processWithOpenAIAPI(long)).toMatchObject({
+		text: "one [audio not transcribed] three",
+		lossReason: "Parts of the recording could not be recognised.",
+	});
+	const [sent, settings, prompt] = transcribeAudioFileByok.mock.calls[0]!;
+	expect([sent.length, settings.cloudTranscriptionProvider, prompt]).toEqual([long.size, "groq", "Zed"]);
+	expect(asked).not.toHaveBeenCalled();
 });
 
 test.each([
@@ -115,13 +124,13 @@ test.each([
 const event = (fields: object) => `data: ${JSON.stringify(fields)}\n\n`;
 const delta = (text: string) => event({ type: "transcript.text.delta", delta: text });
 test.each([
-	["pieces", delta("Hé") + delta("llo") + "data: [DONE]", "Héllo"],
+	["pieces", delta("Hé") + delta("llo") + "data: [DONE]", { text: "Héllo" }],
 	[
 		"a final text",
 		`event: x\n${delta("He")}${event({ type: "transcript.text.done", text: "Héllo." }).trim()}`,
-		"Héllo.",
+		{ text: "Héllo." },
 	],
-	["noise", `: hi\ndata: {"type"\ndata: 1\n${delta("é")}`, "é"],
+	["noise and no end", `: hi\ndata: {"type"\ndata: 1\n${delta("é")}`, { text: "é", incomplete: true }],
 ])("a streamed answer with %s is whole wherever the line was cut", async (_case, stream, text) => {
 	const bytes = new TextEncoder().encode(stream);
 	for (let cut = 0; cut < bytes.length; cut++) {
@@ -131,7 +140,7 @@ test.each([
 				controller.close();
 			},
 		});
-		expect(await readTranscriptionStream({ body })).toBe(text);
+		expect(await readTranscriptionStream({ body })).toEqual(text);
 	}
 });
 

@@ -1,5 +1,7 @@
-/** Reads an answer that arrives while the service still writes it. */
-export async function readTranscriptionStream({ body }: Pick<Response, "body">): Promise<string> {
+/** Reads an answer that arrives while the service still writes it. Who doesn't say that it has ended was cut off. */
+export async function readTranscriptionStream({
+	body,
+}: Pick<Response, "body">): Promise<{ text: string; incomplete?: true }> {
 	if (!body) throw new Error("Streaming response body not available");
 	let collected = "";
 	let final: string | undefined;
@@ -25,7 +27,7 @@ export async function readTranscriptionStream({ body }: Pick<Response, "body">):
 		lines.forEach(readLine);
 	}
 	readLine(rest + decoder.decode());
-	return final ?? collected;
+	return final === undefined ? { text: collected, incomplete: true } : { text: final };
 }
 
 function parse(data: string): Record<string, unknown> {
