@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isSecureEndpoint } from "./secureEndpoint.ts";
+import { isSecureEndpoint, isUnprovenServer } from "./secureEndpoint.ts";
 
 test.each([
 	["https://api.example.org/v1", true],
@@ -28,4 +28,16 @@ test.each([
 	["not an address", false],
 ])("%s: %s", (url, expected) => {
 	expect(isSecureEndpoint(url)).toBe(expected);
+});
+
+test.each([
+	["http://192.168.1.5:8000/v1", true],
+	["http://nas.local", true],
+	["https://192.168.1.5", false],
+	["http://127.0.0.1:8000", false],
+	["http://localhost", false],
+	["http://[::1]:80", false],
+	["192.168.1", false],
+])("whether another computer could answer as %s: %s", (url, expected) => {
+	expect(isUnprovenServer(url)).toBe(expected);
 });

@@ -33,6 +33,14 @@ export function isPrivateHost(hostname: string): boolean {
 	return host === "::1" || (firstGroup & 0xffc0) === 0xfe80 || (firstGroup & 0xfe00) === 0xfc00;
 }
 
+/** Whether whoever has the same address in another network would get what is meant for this server. */
+export function isUnprovenServer(url: string): boolean {
+	if (!URL.canParse(url)) return false;
+	const { protocol, hostname } = new URL(url);
+	const isThisComputer = /^(?:localhost|127\..*|0\.0\.0\.0|\[::1\])$/.test(hostname);
+	return protocol === "http:" && isPrivateHost(hostname) && !isThisComputer;
+}
+
 /** Whether words and keys may travel there: encrypted anywhere, in the clear only within one's own network. */
 export function isSecureEndpoint(url: string): boolean {
 	if (!URL.canParse(url)) return false;

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
+import { isUnprovenServer } from "#utils/app/secureEndpoint.ts";
 import { USUAL_SPEECH_MODEL } from "#utils/catalogue/repairSpeechChoice.ts";
 import { modelOf, refuseServer, withAddress } from "#utils/onboarding/engineForm.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
@@ -27,7 +28,11 @@ export function ServerFields({
 	const reason = refusal && refusal in REFUSALS ? REFUSALS[refusal as keyof typeof REFUSALS] : null;
 	return (
 		<>
-			<Field label={t("modelWizard.custom.endpoint")} error={reason && t(reason)}>
+			<Field
+				label={t("modelWizard.custom.endpoint")}
+				error={reason && t(reason)}
+				hint={isUnprovenServer(server.address) && t("modelErrors.address.unencrypted")}
+			>
 				{(control) => (
 					<Input
 						{...control}
