@@ -390,9 +390,9 @@ export const managers = new Recipe()
 	.add("keptSessions", (made) => {
 		const kept = new KeptSessions({ ...made, queue: made.retranscription.queue });
 		made.audioStorageManager.deleteSides = (which) => kept.delete(which);
-		made.retranscription.transcribeSides = (job, settings, signal) => {
-			const session = kept.find(job.transcription_id);
-			return session && made.recordingTranscription.again(session, job, settings, signal);
+		made.retranscription.findSides = (transcriptionId) => {
+			const session = kept.find(transcriptionId);
+			return session && ((...job) => made.recordingTranscription.again(session, ...job));
 		};
 		return kept;
 	})

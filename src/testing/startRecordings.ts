@@ -72,9 +72,9 @@ export function startRecordings(
 		runningRecordings: { interrupt },
 	});
 	audioStorageManager.deleteSides = (which) => kept.delete(which);
-	retranscription.transcribeSides = (job, settings, signal) => {
-		const session = kept.find(job.transcription_id);
-		return session && recordingTranscription.again(session, job, settings, signal);
+	retranscription.findSides = (transcriptionId) => {
+		const session = kept.find(transcriptionId);
+		return session && ((...job) => recordingTranscription.again(session, ...job));
 	};
 	const request = vi.fn<() => Promise<{ success: true }>>(async () => ({ success: true as const }));
 	const left: string[] = [];

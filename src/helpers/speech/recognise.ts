@@ -26,6 +26,8 @@ export interface SpeechWork {
 	context: SpeechContext;
 	/** Whoever asks has cut a long recording, and wants to know when in it something was said. */
 	isPiece?: true;
+	/** Nobody waits for it: where nobody can be reached yet, it is tried again until somebody can. */
+	isPatient?: boolean;
 	signal?: AbortSignal;
 	/** Long recordings go in pieces. */
 	onProgress?: (done: number, total: number) => void;

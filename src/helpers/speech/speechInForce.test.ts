@@ -13,7 +13,11 @@ const asked: SpeechChoice = { route: "ownKey", service: server("http://a.local/v
 
 const start = (settings: typeof KEPT_SETTINGS) => {
 	const recognise = vi.fn<Recognise>(async () => ({ success: true, text: "Words" }));
-	const inForce = new SpeechInForce({ recognise, databaseManager: { getKeptSettings: () => settings } });
+	const inForce = new SpeechInForce({
+		recognise,
+		databaseManager: { getKeptSettings: () => settings },
+		offlineMs: 5,
+	});
 	const choose = (next: typeof KEPT_SETTINGS) => {
 		settings = next;
 		inForce.look();
@@ -48,4 +52,16 @@ test("a service that is left in the middle hears no more, and the next one hears
 	expect(await heard).toMatchObject({ text: "Words" });
 	expect(speech.heardBy()).toHaveLength(2);
 	expect(speech.recognise.mock.lastCall?.[1].route).toBe("whisper");
+});
+
+test.each([
+	["ENOTFOUND", true, 2],
+	["ENOTFOUND", undefined, 1],
+	["INVALID_KEY", true, 1],
+])("after %s, what nobody waits for (%s) is asked %i times", async (code, isPatient, times) => {
+	const speech = start(server("http://a.local"));
+	speech.recognise.mockRejectedValueOnce(Object.assign(new Error("no"), { code }));
+	const heard = speech.inForce.recognise(new Uint8Array(2), asked, { context: "noteRecording", isPatient });
+	await heard.catch(() => {});
+	expect(speech.recognise).toHaveBeenCalledTimes(times);
 });

@@ -1,11 +1,19 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { errorCode } from "#utils/lib/errorMessage.ts";
+import { settle } from "#utils/lib/settle.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import { isSameHearer, type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
 import type { Recognise, SpeechChoice } from "./recognise.ts";
 
+const OFFLINE_MS = 30_000;
+/** Nothing was sent: there is no network yet, or the service isn't up. */
+const UNREACHED = ["EAI_AGAIN", "ENOTFOUND", "ENETUNREACH", "EHOSTUNREACH", "ECONNREFUSED"];
+
 interface InForceNeeds {
 	recognise: Recognise;
 	databaseManager: Pick<DatabaseManager, "getKeptSettings">;
+	offlineMs?: number;
 }
 
 /**
@@ -59,7 +67,9 @@ export class SpeechInForce {
 				const answer = await this.needs.recognise(audio, choice, { ...work, signal });
 				if (answer.success || !left.signal.aborted) return answer;
 			} catch (error) {
-				if (!left.signal.aborted || work.signal?.aborted) throw error;
+				const mayWait = work.isPatient && UNREACHED.includes(errorCode(error) ?? "");
+				if (work.signal?.aborted || !(left.signal.aborted || mayWait)) throw error;
+				if (mayWait) await settle(pause(this.needs.offlineMs ?? OFFLINE_MS, undefined, { signal }));
 			} finally {
 				stop();
 			}

@@ -2,11 +2,10 @@ import type { BatchTranscriptionOptions } from "#types/meetings.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { normalizeProviderSttResult, type SttNormalizedResult } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
-import type { SpeechContext } from "#utils/speech/whisperVad.ts";
 import type { ChunkResult } from "#utils/transcript/batchSegmentMerge.ts";
 import { captureSettings } from "#utils/transcript/captureSettings.ts";
 import { collapseRepeatedSegments } from "#utils/transcript/transcriptRepetition.ts";
-import type { Recognise, SpeechChoice } from "./recognise.ts";
+import type { Recognise, SpeechChoice, SpeechWork } from "./recognise.ts";
 import type { SpeechSettings } from "./speechSettings.ts";
 
 export interface ChunkNeeds {
@@ -14,10 +13,7 @@ export interface ChunkNeeds {
 	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
 }
 export type ChunkAnswer = SttNormalizedResult & Pick<ChunkResult, "segments">;
-export interface ChunkWork {
-	context: SpeechContext;
-	signal?: AbortSignal;
-}
+export type ChunkWork = Pick<SpeechWork, "context" | "signal" | "isPatient">;
 
 /** As a retry of the whole recording would choose. */
 function choiceOf(options: BatchTranscriptionOptions): SpeechChoice | null {

@@ -94,6 +94,23 @@ test("words that can't be stored in the note don't change the recording either",
 
 const wordsOf = (noteId: number) => store.getNote(noteId)?.transcript;
 
+test("half of the words don't replace those that are there", async () => {
+	const noteId = store.saveNote("Talk", "").note.id;
+	const { id } = store.saveTranscription("one two three", null, { noteId });
+	store.updateNote(noteId, { transcript: "one two three" });
+	const half = { success: true, text: "one [audio not transcribed]", incomplete: true };
+	whisper.mockResolvedValue(half);
+	expect(await retranscription.retry(id, local)).toMatchObject({
+		success: false,
+		error: expect.stringContaining("stay") as string,
+	});
+	expect([store.getTranscriptionById(id)?.text, wordsOf(noteId)]).toEqual(["one two three", "one two three"]);
+	expect(await retranscription.retry(failedRecording(), local)).toMatchObject({
+		transcription: { text: half.text },
+		notice: "transcription_incomplete",
+	});
+});
+
 test("what happens to the note meanwhile stays", async () => {
 	const noteId = store.saveNote("Talk", "").note.id;
 	const { id } = store.saveTranscription("old words", null, { noteId });
@@ -217,8 +234,10 @@ test.each([
 	expect(store.getTranscriptionById(id)).toEqual(before);
 });
 
-test("without audio there is nothing to try again", async () => {
+test("without any sound there is nothing to try again", async () => {
 	audio = null;
+	retranscription.findSides = (id) => (id === 1 ? async () => ({ success: true }) : null);
+	expect(await retranscription.retry(failedRecording(), local)).toMatchObject({ success: true }); // both sides are there
 	expect(await retranscription.retry(failedRecording(), local)).toEqual({
 		success: false,
 		error: "Audio file not found",

@@ -1,4 +1,5 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
@@ -15,6 +16,7 @@ import type { RecordingChanges } from "./recordingChanges.ts";
 import {
 	CANCELLED_MESSAGE,
 	INCOMPLETE_NOTICE,
+	isLeftOver,
 	type JobQueueNeeds,
 	type JobResult,
 	type JobSettings,
@@ -61,17 +63,18 @@ interface Heard extends Pick<SpeechAnswer, "provider" | "model" | "incomplete"> 
 	/** Before a loop was cut off. */
 	uncutText?: string;
 }
+type TranscribeSides = (
+	job: TranscriptionJob,
+	settings: JobSettings,
+	signal: AbortSignal,
+) => Promise<JobResult>;
 type Refusal = { success: false; error: string };
 
 /** Recognises stored recordings again, with the engine that the user has chosen now. */
 export class Retranscription {
 	readonly queue: TranscriptionJobQueue;
 	/** Conversations whose two sides are still apart are recognised side by side. Null: there is only the recording's sound. */
-	transcribeSides: (
-		job: TranscriptionJob,
-		settings: JobSettings,
-		signal: AbortSignal,
-	) => Promise<JobResult> | null = () => null;
+	findSides: (transcriptionId: number) => TranscribeSides | null = () => null;
 	private readonly log: Pick<Log, "info" | "warn" | "error">;
 
 	constructor(private readonly needs: RetranscriptionNeeds) {
@@ -100,7 +103,8 @@ export class Retranscription {
 		kind: TranscriptionJobKind = "retranscribe",
 	): QueuedJob | Refusal {
 		const { databaseManager, audioStorageManager } = this.needs;
-		if (!audioStorageManager.getAudioPath(transcriptionId)) return { success: false, error: NO_AUDIO };
+		const hasSound = audioStorageManager.getAudioPath(transcriptionId) || this.findSides(transcriptionId);
+		if (!hasSound) return { success: false, error: NO_AUDIO };
 		let job = this._activeJob(transcriptionId);
 		if (job?.status === "queued") job = this.queue.change(job.id, settings) ?? job;
 		if (!job) {
@@ -134,14 +138,15 @@ export class Retranscription {
 		const settings = stored ?? (job.engine === "local" ? localEngine(process.env) : null);
 		if (!settings) return { success: false, error: "Interrupted" };
 		try {
-			const sides = this.transcribeSides(job, settings, signal);
-			if (sides) return await sides;
+			const transcribeSides = this.findSides(id);
+			if (transcribeSides) return await transcribeSides(job, settings, signal);
 			const audio = this.needs.audioStorageManager.getAudioBuffer(id);
 			if (!audio) return { success: false, error: NO_AUDIO };
 			const choice = speechChoice(settings);
 			const answer = await this.needs.recognise(audio, choice, {
 				context: "noteRecording",
 				signal,
+				isPatient: isLeftOver(job),
 				onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
 			});
 			if (isCancelled()) return { success: false, error: CANCELLED_MESSAGE };
@@ -152,6 +157,11 @@ export class Retranscription {
 				this.needs.speechSettings.getSttNormalizeOptions(),
 			);
 			if (!normalized.success) return { success: false, error: normalized.message, code: normalized.code };
+			const known = this._find(id)?.text.trim().length ?? 0;
+			const isCutShort = normalized.loopTruncated !== undefined && normalized.text.length < known;
+			if (known > 0 && (answer.incomplete || isCutShort)) {
+				return { success: false, error: i18nMain.t("speech.wordsKept") };
+			}
 			return this._store(id, job, { ...answer, ...normalized });
 		} catch (error) {
 			const about = {

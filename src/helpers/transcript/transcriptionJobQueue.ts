@@ -60,6 +60,10 @@ export interface JobQueueNeeds {
 const resolveJobEngine = (settings: JobSettings | null | undefined): TranscriptionJobEngine =>
 	settings?.useLocalWhisper ? "local" : "cloud";
 
+/** Nobody has asked for it since the application was started, and maybe before there was a network. */
+export const isLeftOver = ({ kind, attempts }: TranscriptionJob): boolean =>
+	kind === "initial" || attempts > 0;
+
 /** Work on stored recordings, oldest first for each kind of engine. It outlives a restart, and every window sees it. */
 export class TranscriptionJobQueue {
 	/** Only what this run started: a row alone doesn't prove that anybody works on it. */

@@ -47,6 +47,7 @@ export async function recognisePieces<Reply extends { text: string }>(
 	const outcomes: ((ChunkOutcome & { reply?: Reply }) | undefined)[] = pieces.map(() => undefined);
 	let done = 0;
 	let next = 0;
+	let loss: unknown;
 
 	const recognise = async (read: () => Promise<AudioFile>) => {
 		const file = await read();
@@ -74,6 +75,7 @@ export async function recognisePieces<Reply extends { text: string }>(
 				const code = errorCode(error);
 				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "")) throw error;
 				outcomes[index] = { status: "failed" };
+				loss = error;
 				log.warn("A piece of a recording is lost", { index, error: errorMessage(error), code }, scope);
 			}
 		}
@@ -91,7 +93,9 @@ export async function recognisePieces<Reply extends { text: string }>(
 		i18nMain.t("transcript.gap.notTranscribed"),
 	);
 	if (okChunks === 0) {
-		if (!complete) throw new Error("All chunks failed to transcribe"); // who knows what was said there
+		// Who knows what was said there.
+		if (!complete)
+			throw Object.assign(new Error("All chunks failed to transcribe"), { code: errorCode(loss) });
 		throw Object.assign(new Error("No speech detected in audio"), { code: NO_SPEECH_CODE });
 	}
 	const replies = outcomes.flatMap((outcome) => (outcome?.reply ? [outcome.reply] : []));
