@@ -22,7 +22,7 @@ export default function RecordingNoticeCard() {
 	const { data, isShown, isAnswered, answer } = useNotice(source);
 	const [isCopied, setIsCopied] = useState(false);
 	if (!data) return null;
-	const { systemAudioActive, consentNotice, liveCall } = data;
+	const { noteTitle, systemAudioActive, consentNotice, liveCall } = data;
 	const isOffered = consentNotice?.offer === true;
 	const app = consentNotice?.appName;
 
@@ -41,7 +41,7 @@ export default function RecordingNoticeCard() {
 			<div className="text">
 				<Dot tone="recording" />
 				<div className="min-w-0">
-					<b className="truncate">{t("recordingNotice.title")}</b>
+					<b className="truncate">{[t("recordingNotice.title"), noteTitle].filter(Boolean).join(" · ")}</b>
 					<p className="line-clamp-2" title={body}>
 						{body}
 					</p>

@@ -18,6 +18,10 @@ interface PlayerProps {
 	ref?: Ref<PlayerHandle>;
 	className?: string;
 }
+/** Nobody follows two recordings at once. */
+function pauseOthers(current: HTMLAudioElement | null): void {
+	for (const other of document.querySelectorAll("audio")) if (other !== current) other.pause();
+}
 export function Player({ src, duration, onFail, ref, className }: PlayerProps) {
 	const { t } = useTranslation();
 	const sound = useRef<HTMLAudioElement>(null);
@@ -43,7 +47,10 @@ export function Player({ src, duration, onFail, ref, className }: PlayerProps) {
 				ref={sound}
 				src={src}
 				preload={duration === undefined ? "metadata" : "none"}
-				onPlay={() => setIsPlaying(true)}
+				onPlay={({ currentTarget }) => {
+					pauseOthers(currentTarget);
+					setIsPlaying(true);
+				}}
 				onPause={() => setIsPlaying(false)}
 				onTimeUpdate={(event) => setTime(event.currentTarget.currentTime)}
 				onDurationChange={({ currentTarget: { duration } }) =>

@@ -39,13 +39,17 @@ export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds
 		format: Format,
 		filters: typeof NOTE_FILTERS,
 		textOf: (note: NoteItem) => string | null,
+		ending = "",
 	): Promise<Outcome> =>
 		attempt(debugLogger, { failure, scope: "notes" }, async () => {
 			const note = databaseManager.getNote(noteId);
 			if (!note) return { success: false, error: "Note not found" };
 			const text = textOf(note);
 			if (text === null) return { success: false, error: "No transcript available" };
-			const path = await dialogs.save({ defaultName: `${fileTitle(note.title)}.${format}`, filters });
+			const path = await dialogs.save({
+				defaultName: `${fileTitle(note.title)}${ending}.${format}`,
+				filters,
+			});
 			if (!path) return { success: false };
 			// Whoever may read the file that it replaces may read this one.
 			replaceFile(path, text, { mode: statSync(path, { throwIfNoEntry: false })?.mode ?? 0o666 });
@@ -71,9 +75,8 @@ export const noteExportHandlers = ({ databaseManager, dialogs }: NoteExportNeeds
 		},
 		exportTranscript: (noteId, wanted) => {
 			const format = wanted in NAMES ? wanted : "json";
-			return save("Error exporting transcript", noteId, format, TRANSCRIPT_FILTERS, (note) =>
-				transcriptText(note, format),
-			);
+			const textOf = (note: NoteItem) => transcriptText(note, format);
+			return save("Error exporting transcript", noteId, format, TRANSCRIPT_FILTERS, textOf, "-transcript");
 		},
 	} satisfies Partial<HandlersOf<typeof notes>>;
 };

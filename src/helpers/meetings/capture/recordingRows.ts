@@ -1,3 +1,4 @@
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
@@ -98,7 +99,7 @@ export class RecordingRows {
 		const { databaseManager: store } = this.needs;
 		const text = segmentsToTranscript(segments);
 		if (text) store.finalizeTranscription(id, { text });
-		else this.fail(id, chunkErrors[0] ?? "No speech was transcribed");
+		else this.fail(id, chunkErrors[0] ?? i18nMain.t("dictation.noSpeech.title"));
 		const row = store.getTranscriptionById(id);
 		if (row && text && settings) {
 			const { has_audio: hasAudio, audio_duration_ms: audioDurationMs } = row;

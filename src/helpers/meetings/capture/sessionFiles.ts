@@ -18,6 +18,8 @@ const RECORD = "session.json";
 const TRACKS: Record<CaptureSource, string> = { mic: "mic.pcm", system: "system.pcm" };
 /** Made while it is transcribed. */
 const CLEANED = "mic-cleaned.pcm";
+/** What is heard while it runs lies in folders with this beginning. */
+export const LIVE_PREFIX = "live-";
 
 /** A stretch of one side, by the clock in milliseconds. */
 export interface MissingWords {
@@ -78,8 +80,9 @@ export class SessionFiles {
 	/** Without its record it is no session any more, however far this comes. Hours of sound take the disk a while. */
 	async remove({ folder }: Pick<StoredSession, "folder">): Promise<void> {
 		for (const name of [RECORD, `${RECORD}.part`]) rmSync(join(folder, name), { force: true });
-		const sounds = [...Object.values(TRACKS), CLEANED];
-		await Promise.all(sounds.map((name) => rm(join(folder, name), { force: true })));
+		const live = namesIn(folder).filter((name) => name.startsWith(LIVE_PREFIX));
+		const sounds = [...Object.values(TRACKS), CLEANED, ...live];
+		await Promise.all(sounds.map((name) => rm(join(folder, name), { recursive: true, force: true })));
 		if (existsSync(folder) && namesIn(folder).length === 0) rmdirSync(folder);
 	}
 

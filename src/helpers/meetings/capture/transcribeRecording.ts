@@ -11,6 +11,7 @@ import {
 import {
 	CANCELLED_MESSAGE,
 	INCOMPLETE_NOTICE,
+	isLeftOver,
 	type JobResult,
 	type JobSettings,
 	type TranscriptionJobQueue,
@@ -174,14 +175,15 @@ export class RecordingTranscription {
 		const id = job.transcription_id!;
 		const { rows, queue, noteChanges } = this.needs;
 		const choice = speechChoice(settings);
+		const work = { signal, isPatient: isLeftOver(job) };
 		try {
 			const heard = await this.hear(session, {
 				settings,
 				signal,
 				ask: (wav, context) =>
 					job.kind === "initial"
-						? transcribeBatchChunk(wav, session.transcriptionOptions, { context, signal }, this.needs)
-						: recogniseChunk(wav, choice, { context, signal }, this.needs),
+						? transcribeBatchChunk(wav, session.transcriptionOptions, { ...work, context }, this.needs)
+						: recogniseChunk(wav, choice, { ...work, context }, this.needs),
 				onProgress: (completed, total) => queue.reportProgress(job.id, completed, total),
 			});
 			const before = rows.find(id) ?? undefined;
@@ -251,7 +253,9 @@ export class RecordingTranscription {
 			});
 			const known = insertByTime(streamed?.lines ?? [], (session.lostAt ?? []).map(gapLine));
 			if (!isCancelled()) return { ...heard, segments: insertByTime(known, heard.segments) };
-			if (isDeleted()) await this.needs.files.remove(session);
+			// Who keeps no recordings keeps none that was stopped either.
+			const isUnwanted = isDeleted() || session.transcriptionOptions.persistRecording === false;
+			if (isUnwanted) await this.needs.files.remove(session);
 			throw new Error(CANCELLED_MESSAGE);
 		} finally {
 			await settle(rm(cleanedPath(session), { force: true })); // another try makes it anew

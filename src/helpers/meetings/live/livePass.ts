@@ -1,7 +1,8 @@
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { byteAt, cutPart, hearPart, readPart } from "#helpers/meetings/capture/sessionChunks.ts";
+import { LIVE_PREFIX } from "#helpers/meetings/capture/sessionFiles.ts";
 import type { RecordedTrack } from "#helpers/meetings/capture/transcribeSession.ts";
 import type { WithoutEcho } from "#helpers/meetings/capture/withoutEcho.ts";
 import type { ChunkAnswer } from "#helpers/speech/transcribeBatchChunk.ts";
@@ -54,7 +55,8 @@ export async function hearWindow(
 		asked++;
 		return work.transcribeChunk(wav, signal);
 	};
-	const folder = await mkdtemp(join(tmpdir(), "live-call-"));
+	const session = tracks[0] ? dirname(tracks[0].path) : tmpdir(); // it goes with the recording, also after a crash
+	const folder = await mkdtemp(join(session, LIVE_PREFIX));
 	try {
 		const parts = await copyParts(tracks, byteAt(from), byteAt(to), folder);
 		for (const { source, path, bytes } of await work.withoutEcho({ folder }, parts)) {

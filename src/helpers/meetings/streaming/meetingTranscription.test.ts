@@ -189,6 +189,22 @@ test("without a key nothing begins, and nobody else is asked", async () => {
 	await meetings.stop();
 });
 
+test("without a network the recording begins all the same, and is heard at its end", async () => {
+	const nowhere = { url: "ws://127.0.0.1:9" };
+	const { newNote, lines, isOpen, say, recognise, meetings, told } = await startMeetings(
+		"openai-realtime",
+		nowhere,
+	);
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	expect(told).toEqual([expect.stringContaining("ECONNREFUSED")]);
+	say("mic", 900);
+	await new Promise((resolve) => setTimeout(resolve, 1000)); // so long it has been said
+	recognise.mockResolvedValue(heard("We need chairs."));
+	await meetings.stop();
+	expect(lines(noteId)).toEqual(["you: We need chairs."]);
+}, 20_000);
+
 test("a line that was opened ahead serves only a meeting that wants the same", async () => {
 	const { meetings, keys, isOpen } = await startMeetings();
 	expect(await meetings.prepare(own)).toEqual({ success: true });

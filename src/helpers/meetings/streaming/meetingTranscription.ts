@@ -1,9 +1,11 @@
+import { setTimeout as pause } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts";
 import type { RecordingRows } from "#helpers/meetings/capture/recordingRows.ts";
 import type { SystemAudioPlan } from "#helpers/meetings/capture/systemAudioPlan.ts";
 import type { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
 import type { SpeechInForce } from "#helpers/speech/speechInForce.ts";
+import { NO_KEY_CODE } from "#helpers/speech/streaming/streamingCredentials.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { resolveOneOnOneOtherParticipant } from "#helpers/transcript/oneOnOne.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
@@ -17,7 +19,7 @@ import type { SystemAudioMode, SystemAudioStrategy } from "#types/platform.ts";
 import type { Failure, Result } from "#types/result.ts";
 import type { ShellPage } from "#types/shell.ts";
 import type { CaptureSource } from "#types/transcript.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { describeStreamingEngine } from "#utils/meetings/describeEngine.ts";
@@ -29,6 +31,8 @@ import { type NoteBefore, StreamedLines } from "./streamedLines.ts";
 import { StreamedMeeting } from "./streamedMeeting.ts";
 
 const scope = "meeting";
+/** Nobody waits longer for a service before they are recorded. */
+const READY_LIMIT_MS = 1500;
 const BUSY: Failure = { success: false, error: "Operation in progress" };
 const refuse = (provider: string): Failure => ({
 	success: false,
@@ -123,7 +127,15 @@ export class MeetingTranscription {
 			const engine = describeStreamingEngine(options);
 			this.needs.liveCallTranscriber.beginStreaming({ noteId, startedAt: Date.now(), engine });
 			const asked = this.needs.systemAudioPlan.getSystemAudioAccess();
-			const [{ mode, strategy = "unsupported" }] = await Promise.all([asked, meeting.ready]);
+			const listening = meeting.ready.catch((error: unknown) => {
+				if (errorCode(error) === NO_KEY_CODE || this.latest?.meeting !== meeting) throw error;
+				// The line is tried again, and what it misses is heard at the end.
+				sendEvent(page, "meeting-transcription-error", errorMessage(error));
+			});
+			const [{ mode, strategy = "unsupported" }] = await Promise.all([
+				asked,
+				Promise.race([listening, pause(READY_LIMIT_MS)]),
+			]);
 			return { success: true, systemAudioMode: mode, systemAudioStrategy: strategy, oneOnOneAttendee };
 		} catch (error) {
 			this.log.error("Meeting transcription start error", { error: errorMessage(error) }, scope);

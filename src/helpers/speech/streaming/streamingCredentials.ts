@@ -60,8 +60,11 @@ export async function fetchRealtimeToken(
 function refuse(message: string): never {
 	throw new Error(message);
 }
-const ownKey = (name: string, key: string): string =>
-	key.trim() || refuse(`No ${name} API key configured. Add your key in Settings.`);
+export const NO_KEY_CODE = "NO_KEY";
+function ownKey(name: string, key: string): string {
+	if (key.trim()) return key.trim();
+	throw failure(`No ${name} API key configured. Add your key in Settings.`, { code: NO_KEY_CODE });
+}
 
 async function askAssemblyAi(key: string): Promise<Reply> {
 	const url = `${PROVIDERS.assemblyai.base}/token?expires_in_seconds=60`;

@@ -8,8 +8,10 @@ import { buildModelErrorMessage } from "#renderer/reasoning/modelErrorToast.tsx"
 import { Button } from "#renderer/ui/Button.tsx";
 import { Checkbox } from "#renderer/ui/Checkbox.tsx";
 import { classes } from "#renderer/ui/classes.ts";
+import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Badge, Progress, Spinner } from "#renderer/ui/Marks.tsx";
+import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import type { TranscriptionItem, TranscriptionJob } from "#types/store.ts";
 import { RecordingPlayer } from "./RecordingPlayer.tsx";
 import { jobProgress } from "./transcriptionJobStore.ts";
@@ -20,6 +22,8 @@ interface RecordingCardProps {
 	recording: TranscriptionItem;
 	/** That transcribes it right now, or will. */
 	job: TranscriptionJob | undefined;
+	/** The note's transcript knows who said what in it, which another transcription can't tell. */
+	hasSpeakers: boolean;
 	isSelected: boolean;
 	/** Others are selected: what selects this one is in sight, too. */
 	isSelecting: boolean;
@@ -30,7 +34,8 @@ interface RecordingCardProps {
 	brewButton: ReactNode;
 }
 export function RecordingCard(props: RecordingCardProps) {
-	const { recording, job, isSelected, isSelecting, onSelect, onOpen, onMove, brewButton } = props;
+	const { recording, job, hasSpeakers, isSelected, isSelecting, onSelect, onOpen, onMove, brewButton } =
+		props;
 	const { t } = useTranslation();
 	const { time, length, engine } = useRecordingFacts()(recording);
 	const hasShift = useRef(false);
@@ -87,7 +92,7 @@ export function RecordingCard(props: RecordingCardProps) {
 			{text && <p className="line-clamp-3 font-page text-[0.9375rem]/[1.4375rem] wrap-anywhere">{text}</p>}
 			<footer>
 				<RecordingPlayer recording={recording} className="min-w-40 grow" />
-				<JobButton recording={recording} job={job} />
+				<JobButton recording={recording} job={job} hasSpeakers={hasSpeakers} />
 				{!isPending && brewButton}
 				{!isPending && !job && (
 					<Button size="sm" look="quiet" onClick={onMove}>
@@ -100,12 +105,14 @@ export function RecordingCard(props: RecordingCardProps) {
 }
 
 /** Transcribes a recording anew, or gives that up. */
-function JobButton({ recording, job }: Pick<RecordingCardProps, "recording" | "job">) {
+function JobButton(props: Pick<RecordingCardProps, "recording" | "job" | "hasSpeakers">) {
+	const { recording, job, hasSpeakers } = props;
 	const { t } = useTranslation();
 	const jobs = useTranscriptionJobs();
 	/** Until it has ended, which may take a while after it was told to. */
 	const [cancelledId, setCancelledId] = useState<number>();
 	const [isAsking, setIsAsking] = useState(false);
+	const { confirmDialog, showConfirmDialog, hideConfirmDialog } = useDialogs();
 	if (!recording.has_audio || recording.status === "processing") return null;
 	if (job) {
 		const isCancelling = job.id === cancelledId;
@@ -124,14 +131,25 @@ function JobButton({ recording, job }: Pick<RecordingCardProps, "recording" | "j
 		await jobs.retranscribe(recording.id);
 		setIsAsking(false);
 	};
+	const confirmText = t("notes.recordings.retranscribe");
+	const ask = () =>
+		showConfirmDialog({
+			title: t("notes.recordings.keepsTranscript.title"),
+			description: t("notes.recordings.keepsTranscript.description"),
+			confirmText,
+			onConfirm: () => void retranscribe(),
+		});
 	return (
-		<Button
-			size="sm"
-			look={recording.status === "failed" ? "plain" : "quiet"}
-			isBusy={isAsking}
-			onClick={() => void retranscribe()}
-		>
-			{t("notes.recordings.retranscribe")}
-		</Button>
+		<>
+			<Button
+				size="sm"
+				look={recording.status === "failed" ? "plain" : "quiet"}
+				isBusy={isAsking}
+				onClick={() => (hasSpeakers ? ask() : void retranscribe())}
+			>
+				{confirmText}
+			</Button>
+			<ConfirmDialog {...confirmDialog} onClose={hideConfirmDialog} />
+		</>
 	);
 }

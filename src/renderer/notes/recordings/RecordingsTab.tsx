@@ -11,6 +11,7 @@ import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { ActionItem, NoteItem, TranscriptionItem } from "#types/store.ts";
+import type { TranscriptSegment } from "#types/transcript.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { noSelection, toggleSelected } from "#utils/notes/selectRange.ts";
 import { MoveRecordingsDialog } from "./MoveRecordingsDialog.tsx";
@@ -24,6 +25,7 @@ export interface RecordingsTabProps {
 	recordings: readonly TranscriptionItem[] | null;
 }
 const DICTATION = "dictation";
+const speakerOf = ({ speaker, source }: TranscriptSegment) => speaker ?? source;
 const CARDS_AT_ONCE = 10;
 
 /** A note's recordings, and the words that were dictated into it without one. It scrolls with the page. */
@@ -93,6 +95,8 @@ function Recordings({ note, recordings }: RecordingsProps) {
 			)
 			.join("\n")
 			.trim() || recording.text.trim();
+	const hasSpeakers = (id: number): boolean =>
+		new Set(lines.lines.flatMap((line) => (line.transcriptionId === id ? speakerOf(line) : []))).size > 1;
 	const brew = (recording: TranscriptionItem, action: ActionItem) =>
 		inBackground(
 			logger,
@@ -148,6 +152,7 @@ function Recordings({ note, recordings }: RecordingsProps) {
 					key={recording.id}
 					recording={recording}
 					job={jobs.get(recording.id)}
+					hasSpeakers={recording.status !== "failed" && hasSpeakers(recording.id)}
 					isSelected={selection.ids.has(recording.id)}
 					isSelecting={isSelecting}
 					onSelect={(isRange) => select((before) => toggleSelected(before, recording.id, order, isRange))}
