@@ -111,6 +111,18 @@ test("half of the words don't replace those that are there", async () => {
 	});
 });
 
+test("the words of an uploaded file stand in its note's text, also when the upload had failed", async () => {
+	const noteId = store.saveNote("talk.mp3", "", "upload").note.id;
+	const id = failedRecording(noteId);
+	const note = () => [store.getNote(noteId)?.content, wordsOf(noteId)];
+	await retranscription.retry(id, local);
+	expect(note()).toEqual(["new words", null]);
+	store.updateNote(noteId, { content: "Before\n\nnew words\n\nbehind" });
+	whisper.mockResolvedValue({ success: true, text: "$& better" });
+	await retranscription.retry(id, local);
+	expect(note()).toEqual(["Before\n\n$& better\n\nbehind", null]);
+});
+
 test("what happens to the note meanwhile stays", async () => {
 	const noteId = store.saveNote("Talk", "").note.id;
 	const { id } = store.saveTranscription("old words", null, { noteId });

@@ -43,6 +43,7 @@ interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 			| "appendDictationToNote"
 			| "appendDictationSegmentsToNote"
 			| "getNote"
+			| "updateNote"
 			| "transaction"
 		>;
 	audioStorageManager: Pick<AudioStorageManager, "getAudioPath" | "getAudioBuffer">;
@@ -217,6 +218,10 @@ export class Retranscription {
 		store.updateTranscriptionText(before.id, text, rawText);
 		const note = noteId === null ? null : store.getNote(noteId);
 		if (!note || note.deleted_at) return null;
+		if (isUploaded(before, note)) {
+			const content = before.text.trim() ? note.content.replace(before.text.trim(), () => text) : text;
+			return store.updateNote(note.id, { content });
+		}
 		if (before.text.trim())
 			return store.replaceRecordingTranscriptInNote(note.id, before.text, text, before.id);
 		return before.status === "failed" ? this._addWords(before.id, note, text) : null;
@@ -250,6 +255,14 @@ export class Retranscription {
 		return { note };
 	}
 }
+
+/** The words of an uploaded file are its note's text, no transcript. */
+const isUploaded = (
+	{ text, status }: TranscriptionItem,
+	{ note_type, content, transcript }: NoteItem,
+): boolean =>
+	note_type === "upload" &&
+	(text.trim() ? content.includes(text.trim()) : status === "failed" && !content.trim() && !transcript);
 
 const localEngine = (env: NodeJS.ProcessEnv): JobSettings => ({
 	useLocalWhisper: true,

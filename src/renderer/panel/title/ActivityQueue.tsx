@@ -106,6 +106,8 @@ function TranscriptionRow({ job }: { job: TranscriptionJob }) {
 	const title = useNoteTitle(job.note_id) ?? t("statusBar.queueUntitled");
 	const done = jobProgress(job);
 	const isLabelling = job.kind === "diarize";
+	// A recording that is being transcribed by whoever made it isn't the queue's to stop, unless that was cut short.
+	const canStop = !isLabelling && (job.kind !== "initial" || job.attempts > 0);
 	const isRunning = job.status === "processing";
 	const counted =
 		done === null ? t("statusBar.queuePreparing") : `${job.progress_current}/${job.progress_total}`;
@@ -116,7 +118,7 @@ function TranscriptionRow({ job }: { job: TranscriptionJob }) {
 			state={isLabelling ? t("statusBar.queueLabelingSpeakers") : state}
 			fraction={isRunning && !isLabelling ? done : undefined}
 			action={
-				!isLabelling && (
+				canStop && (
 					<StopButton
 						icon={X}
 						label={t("statusBar.queueCancel")}
