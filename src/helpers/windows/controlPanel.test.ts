@@ -27,6 +27,13 @@ test("the panel begins as small as its splash and grows once, when the splash is
 	expect(panel.isMaximized).toBe(false);
 });
 
+test("who types in another program when the splash ends keeps the keyboard", async () => {
+	const { manager, panel } = await openPanel();
+	panel.blur();
+	manager.exitSplashWindowMode();
+	expect(panel).toMatchObject({ isMaximized: true, isFocused: false });
+});
+
 test("on a small display the panel may be as small as that", async () => {
 	const { manager, panel } = await openPanel({ displays: [display({ width: 960, height: 540 })] });
 	manager.exitSplashWindowMode();

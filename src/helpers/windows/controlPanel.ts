@@ -88,7 +88,8 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			window.setBounds(shrinkInto(shell.screen.matching(window.bounds).workArea, CONTROL_PANEL_SIZE));
 			window.center(); // there it stands when it is no longer maximised
 			window.maximize();
-			if (window.isVisible && !window.isMinimized) comeForward(window); // else the user has closed it meanwhile
+			// Else the user has closed it meanwhile, or types in another program.
+			if (window.isVisible && !window.isMinimized && shell.windows.focused()) comeForward(window);
 		}
 		for (const send of waiting) send();
 	};

@@ -14,7 +14,7 @@ import type { WindowConfig } from "./windowConfig.ts";
 /** What windows need of the desktop. Its screen is another one once the desktop is open, so nobody keeps it. */
 export interface WindowsShell {
 	readonly app: Pick<ShellApp, "on" | "appPath" | "dataPath" | "showDock" | "hideDock">;
-	readonly windows: Pick<ShellWindows, "create">;
+	readonly windows: Pick<ShellWindows, "create" | "focused">;
 	readonly screen: ShellScreen;
 	readonly dialogs: Pick<ShellDialogs, "errorBox" | "message">;
 	readonly system: Pick<ShellSystem, "openExternal">;
