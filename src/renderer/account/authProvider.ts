@@ -72,7 +72,7 @@ async function createClient(): Promise<OpenClient> {
 async function askService(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
 	const response = await fetch(input, { ...init, signal: AbortSignal.timeout(REQUEST_LIMIT_MS) });
 	const isJson = response.headers.get("content-type")?.includes("json") === true;
-	if (response.ok && String(input).includes("/token?")) return byOwnClock(response);
+	if (response.ok && response.url.includes("/token?")) return byOwnClock(response);
 	if (response.ok || (isJson && response.status !== 429)) return response;
 	throw new Error(`The service can't be asked: ${response.status}`);
 }
