@@ -31,6 +31,8 @@ export function explained(
 	const wordsFor = async (code: SpeechFailureCode, model?: string): Promise<string> => {
 		if (code === "no_audio_data") return NO_AUDIO_DETECTED; // windows know it by this text
 		if (code === "ffmpeg_error") return i18nMain.t("speech.conversionFailed");
+		if (code === "model_damaged") return i18nMain.t("speech.modelDamaged");
+		if (code === "engine_crashed") return i18nMain.t("speech.engineCrashed");
 		const words = describeReadiness(await speechReadiness.look({ engine, model }), i18nMain.t);
 		return words ? `${words.title}. ${words.description}` : i18nMain.t("speech.readyNow");
 	};

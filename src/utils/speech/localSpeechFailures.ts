@@ -17,6 +17,8 @@ export type SpeechFailureCode =
 	| "whisper_not_found"
 	| "parakeet_not_found"
 	| "model_not_found"
+	| "model_damaged"
+	| "engine_crashed"
 	| "ffmpeg_not_found"
 	| "ffmpeg_error"
 	| "no_audio_data";
@@ -34,10 +36,14 @@ const failures: Record<"whisper" | "parakeet", Known[]> = {
 		["whisper_not_found", "whisper-server binary not found"],
 		["no_audio_data", "Audio buffer is empty"],
 		["model_not_found", "model", "not downloaded"],
+		["model_damaged", "failed to initialize whisper context"],
+		["model_damaged", "map::at"], // it misses what a model's file begins with
+		["engine_crashed", "whisper-server request failed"],
 	],
 	parakeet: [
 		["parakeet_not_found", "sherpa-onnx", "not found"],
 		["model_not_found", "model", "not downloaded"],
+		["engine_crashed", "parakeet-ws transcription failed"],
 	],
 };
 

@@ -68,6 +68,8 @@ test.each([
 	["whisper", "whisper-server binary not found. Please ensure", "whisper_not_found"],
 	["whisper", "Audio buffer is empty - no audio data received", "no_audio_data"],
 	["whisper", 'Whisper model "base" not downloaded.', "model_not_found"],
+	["whisper", "process died during startup: x\nerror: failed to initialize whisper context", "model_damaged"],
+	["whisper", "whisper-server request failed: socket hang up", "engine_crashed"],
 	["whisper", "whisper-server request timed out", null],
 	["parakeet", "sherpa-onnx binary not found.", "parakeet_not_found"],
 	["parakeet", "Audio buffer is empty", null],
