@@ -13,10 +13,13 @@ export const isLeftBehind = (key: string): boolean => key.startsWith(LEFT);
 /** These say how things stand, whoever is here. */
 const OWNED_KEYS = STORED_KEYS.filter((key) => key !== "isSignedIn" && key !== "gcalAccounts");
 
+/** What the first run has asked: whoever comes back has answered it. */
+const ANSWERS = ["onboardingCompleted", "languageModelSkipped"];
+
 const read = <T>(key: string) => JSON.parse(localStorage.getItem(key) ?? "null") as T | null;
 const readAgreement = () => read<{ owner: string; texts: SettingTexts }>(AGREED);
 
-export function readLocal(keys: readonly StoredKey[] = STORED_KEYS): SettingTexts {
+export function readLocal(keys: readonly string[] = STORED_KEYS): SettingTexts {
 	const entries = keys.map((key) => [key, localStorage.getItem(key)]);
 	return Object.fromEntries(entries.filter(([, text]) => text !== null)) as SettingTexts;
 }
@@ -29,7 +32,7 @@ export const agreeOn = (owner: string, texts: SettingTexts): void =>
 
 /** All settings leave with their owner, also what no account has: a folder, a server, words learned without a network. */
 export async function putAside(owner: string): Promise<void> {
-	const left = { texts: readLocal(OWNED_KEYS), agreed: readAgreed(owner) };
+	const left = { texts: readLocal([...OWNED_KEYS, ...ANSWERS]), agreed: readAgreed(owner) };
 	localStorage.setItem(LEFT + owner, JSON.stringify(left));
 	for (const key of [...OWNED_KEYS, AGREED]) localStorage.removeItem(key);
 	await settle(bridge.setDictionary([])); // else the next start would take the words from there

@@ -174,7 +174,7 @@ test("the next person gets nothing of the former one's, who finds everything aga
 	const first = await open();
 	await first.service.pullFromCloud();
 	const own = { theme: "dark", customDictionary: '["Byron","Ada"]', noteFilesPath: "/home/ada" };
-	Object.assign(localStorage, own); // none of it has reached the account
+	Object.assign(localStorage, { ...own, languageModelSkipped: "true" }); // none of it has reached the account
 
 	account.settings = null;
 	const bobs = await signIn("bob");
@@ -183,10 +183,12 @@ test("the next person gets nothing of the former one's, who finds everything aga
 	await vi.advanceTimersByTimeAsync(2000);
 	expect(pushed.at(-1)).toMatchObject({ theme: "light", customDictionary: [], noteFilesPath: "" });
 
+	localStorage.removeItem("languageModelSkipped");
 	account.settings = { theme: "light", customDictionary: ["Ada", "Lovelace"] };
 	const again = await signIn("ada");
 	await vi.advanceTimersByTimeAsync(2000);
 	const all = { theme: "dark", customDictionary: ["Byron", "Ada", "Lovelace"] };
 	expect(again.getSettings()).toMatchObject({ ...all, noteFilesPath: "/home/ada" });
+	expect(localStorage.getItem("languageModelSkipped")).toBe("true");
 	expect(pushed.at(-1)).toMatchObject(all);
 });

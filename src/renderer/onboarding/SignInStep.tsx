@@ -4,6 +4,7 @@ import { AuthenticationStep } from "#renderer/account/AuthenticationStep.tsx";
 import { settingsSyncService } from "#renderer/account/settingsSyncService.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { isOnboardingCompleted } from "#renderer/start/onboardingState.ts";
 import { Mark } from "#renderer/ui/Icon.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -11,7 +12,7 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 
 interface SignInStepProps {
 	onSignedIn: () => void;
-	/** The account had the settings of another computer: there is nothing left to set up. */
+	/** The account had the settings of another computer, or this one has kept them: there is nothing left to set up. */
 	onRestored: () => void;
 }
 export function SignInStep({ onSignedIn, onRestored }: SignInStepProps) {
@@ -26,7 +27,7 @@ export function SignInStep({ onSignedIn, onRestored }: SignInStepProps) {
 			logger.error("Failed to pull synced settings on login", { error: errorMessage(error) }, "onboarding");
 			return { pulled: false };
 		});
-		if (!pulled) return onSignedIn();
+		if (!pulled && !isOnboardingCompleted()) return onSignedIn();
 		inBackground(logger, "Keeping the API keys", bridge.saveAllKeysToEnv());
 		onRestored();
 	};
