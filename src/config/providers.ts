@@ -22,7 +22,7 @@ interface Provider {
 		/** It may also be used without a key. */
 		isKeyOptional?: true;
 	};
-	/** Whether it recognises recordings, and with which model unless another one fits. */
+	/** Whether it recognises recordings, and with which model unless another one fits, or that one has ended. */
 	speech?: {
 		defaultModel: string;
 		/** A chosen model that doesn't match belongs to another provider. */
@@ -41,7 +41,7 @@ export const PROVIDERS = {
 		base: "https://api.openai.com/v1",
 		key: { member: "OpenAIKey", variable: "OPENAI_API_KEY", placeholder: "your_openai_api_key_here" },
 		language: { wire: "openai" },
-		speech: { defaultModel: "gpt-4o-mini-transcribe", fits: /^gpt-4o|^whisper-1$/ },
+		speech: { defaultModel: "gpt-4o-mini-transcribe", fits: /^gpt-(?!live).*transcribe|^gpt-4o|^whisper-1$/ },
 		pages: { docs: "https://platform.openai.com/docs", keys: "https://platform.openai.com/api-keys" },
 	},
 	anthropic: {

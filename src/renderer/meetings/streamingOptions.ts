@@ -21,5 +21,5 @@ export function resolveMeetingStreamingOptions(settings: SettingsValues): Meetin
 	const { id, models } = service;
 	const model = models.find((one) => one.id === wanted) ?? models.find((one) => one.default) ?? models[0];
 	const name = `${id}-realtime` as MeetingStreamingOptions["provider"]; // others are refused
-	return { provider: name, model: model?.id, mode };
+	return { provider: name, model: model?.id, mode, language };
 }

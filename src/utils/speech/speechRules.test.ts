@@ -3,20 +3,30 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { assembleChunkedTranscript, type ChunkOutcome } from "./chunkedTranscript.ts";
 import { resolveMaxOutputTokens } from "./openRouterSttBody.ts";
 import { buildMultipartBody } from "./speechForm.ts";
-import { type SpeechServiceSettings, speechModel, speechProvider, speechTarget } from "./speechTarget.ts";
+import { liveModel, speechModel } from "./speechModel.ts";
+import { type SpeechServiceSettings, speechProvider, speechTarget } from "./speechTarget.ts";
 import { parseSttJsonResponse, recoverTruncatedSttJson } from "./sttJsonStatus.ts";
 
 test.each([
 	["groq", "gpt-4o-transcribe", "whisper-large-v3-turbo"],
 	["openai", "whisper-1", "whisper-1"],
 	["openai", "whisper-large-v3", "gpt-4o-mini-transcribe"],
+	["openai", "gpt-transcribe", "gpt-transcribe"],
+	["openai", "gpt-live-transcribe", "gpt-4o-mini-transcribe"],
 	["custom", "", "whisper-1"],
 	["custom", " my model ", "my model"],
 	["openrouter", "gpt-4o-transcribe", "google/gemini-3.8-flash"],
 	["mistral", "whisper-1", "voxtral-mini-latest"],
 	["another", "gpt-4o-transcribe", "gpt-4o-mini-transcribe"],
 ])("%s with %j recognises by %s", (provider, chosen, model) => {
-	expect(speechModel(provider, chosen)).toBe(model);
+	expect(speechModel(provider, chosen, new Date("2027-02-25"))).toBe(model);
+});
+test("a model that its provider has switched off gives way to the next one", () => {
+	const later = new Date("2027-02-26");
+	for (const ended of ["gpt-4o-mini-transcribe", "whisper-1", ""])
+		expect(speechModel("openai", ended, later)).toBe("gpt-transcribe");
+	expect(speechModel("custom", "whisper-1", later)).toBe("whisper-1");
+	expect(liveModel("gpt-transcribe")).toBe("gpt-live-transcribe");
 });
 
 const own = (cloudTranscriptionBaseUrl: string): SpeechServiceSettings => ({

@@ -1,6 +1,7 @@
 import { findProvider, type KeyedProvider, PROVIDERS, type ProviderId } from "#config/providers.ts";
 import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
 import { type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
+import { speechModel } from "./speechModel.ts";
 
 /** The largest recording that services take under the user's own key. */
 export const OWN_KEY_LIMIT_BYTES = 25 * 1024 * 1024;
@@ -52,13 +53,6 @@ export function speechProvider(settings: SpeechServiceSettings): ProviderId {
 	const isOwn = settings.transcriptionMode === "self-hosted" && named !== "custom";
 	if (usesOwnServer(settings) || isOwn) return "lan";
 	return findProvider(named)?.speech ? (named as ProviderId) : "openai";
-}
-
-/** The chosen model, if the provider has it: it may be left from another one. */
-export function speechModel(provider: string, chosen: string | undefined): string {
-	const { fits, defaultModel } = findProvider(provider)?.speech ?? { defaultModel: undefined };
-	const model = chosen?.trim();
-	return model && fits?.test(model) ? model : (defaultModel ?? PROVIDERS.openai.speech.defaultModel);
 }
 
 /** Where a recording goes under the user's own key, with which key, and for which model. Fails with a `SpeechRefusal`. */

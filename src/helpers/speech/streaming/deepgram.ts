@@ -50,7 +50,7 @@ export const deepgram: SpeechService = {
 			["interim_results", "true"],
 			["endpointing", "300"], // the default of 10 ms would cut sentences at every breath
 			["utterance_end_ms", "1000"],
-			...(language ? [["language", language] as [string, string]] : []),
+			["language", language ?? "multi"], // without one, all is taken for English
 			...keyterms.filter(Boolean).map((term): [string, string] => [hint, term]),
 		];
 	},

@@ -1,11 +1,15 @@
 import { z } from "zod";
 import { PROVIDERS } from "#config/providers.ts";
 import { createResampler } from "#utils/speech/resamplePcm.ts";
+import { liveModel } from "#utils/speech/speechModel.ts";
 import type { SessionOptions, SpeechNews, SpeechService } from "./speechService.ts";
+import { createTurnEnds } from "./turnEnds.ts";
 
 const SAMPLE_RATE = 24_000;
 const UNKNOWN = "OpenAI Realtime error";
-const modelOf = ({ model }: SessionOptions): string => model || "gpt-4o-mini-transcribe";
+const modelOf = ({ model }: SessionOptions): string => liveModel(model);
+/** Others commit each turn by themselves after its speaker has stopped. */
+const endsNoTurns = (model: string) => model.startsWith("gpt-live");
 
 const text = z.string().optional().catch(undefined);
 const messageSchema = z.object({
@@ -30,10 +34,16 @@ export const openAiRealtime: SpeechService = {
 		const { sampleRate = SAMPLE_RATE, mode } = options;
 		const resample = sampleRate === SAMPLE_RATE ? undefined : createResampler(sampleRate, SAMPLE_RATE);
 		const isPreconfigured = mode !== "byok";
-		const startedAt = new Map<string, number>();
+		const findTurnEnd = endsNoTurns(modelOf(options)) ? createTurnEnds(SAMPLE_RATE) : () => null;
+		const startedAt = new Map<string, number | undefined>();
 		/** The service commits a turn by itself after its speaker has stopped; any other one answers our own commit. */
 		const stopped = new Set<string>();
-		let isCommitted = false;
+		/** When the turns that we have committed were begun; null: nobody knows. */
+		const committed: (number | null)[] = [];
+		const commit = (begunAt: number | null) => {
+			committed.push(begunAt);
+			return { type: "input_audio_buffer.commit" };
+		};
 		return {
 			read(raw): SpeechNews {
 				const { type, item_id: turn = "", delta = "", transcript = "", error } = messageSchema.parse(raw);
@@ -53,7 +63,7 @@ export const openAiRealtime: SpeechService = {
 						return {};
 					case "input_audio_buffer.committed":
 						heard.expect(turn);
-						isCommitted ||= !stopped.has(turn);
+						if (!stopped.has(turn)) startedAt.set(turn, committed.shift() ?? startedAt.get(turn));
 						return {};
 					case "conversation.item.input_audio_transcription.delta":
 						return delta ? hear((heard.find(turn)?.text ?? "") + delta, false) : {};
@@ -65,7 +75,7 @@ export const openAiRealtime: SpeechService = {
 						const { code = "", message = UNKNOWN } = error ?? {};
 						// Everything was committed already.
 						const isEmpty = /commit_empty|buffer too small/.test(`${code} ${message}`);
-						isCommitted ||= isEmpty;
+						if (isEmpty) committed.shift();
 						return isEmpty ? {} : { error: message };
 					}
 					default:
@@ -74,13 +84,14 @@ export const openAiRealtime: SpeechService = {
 			},
 			sound: (pcm) => {
 				const samples = resample ? resample(pcm) : pcm;
-				return [{ type: "input_audio_buffer.append", audio: Buffer.from(samples).toString("base64") }];
+				const begunAt = findTurnEnd(samples);
+				return [
+					{ type: "input_audio_buffer.append", audio: Buffer.from(samples).toString("base64") },
+					...(begunAt === null ? [] : [commit(begunAt)]),
+				];
 			},
-			end: () => {
-				isCommitted = false;
-				return [{ type: "input_audio_buffer.commit" }];
-			},
-			isAnswered: () => isCommitted && heard.isAllFinal,
+			end: () => [commit(null)],
+			isAnswered: () => committed.length === 0 && heard.isAllFinal,
 		};
 	},
 };
@@ -93,12 +104,9 @@ const configuration = (model: string) => ({
 			input: {
 				format: { type: "audio/pcm", rate: SAMPLE_RATE },
 				transcription: { model },
-				turn_detection: {
-					type: "server_vad",
-					threshold: 0.6,
-					silence_duration_ms: 600,
-					prefix_padding_ms: 500,
-				},
+				turn_detection: endsNoTurns(model)
+					? null
+					: { type: "server_vad", threshold: 0.6, silence_duration_ms: 600, prefix_padding_ms: 500 },
 			},
 		},
 	},

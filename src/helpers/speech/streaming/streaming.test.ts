@@ -157,6 +157,25 @@ describe("OpenAI", () => {
 		});
 	});
 
+	test("a model that doesn't listen for pauses is told where a turn ends", async () => {
+		const { client, told } = listen(serviceOf("openai-realtime"));
+		const model = "gpt-transcribe";
+		await client.connect({ getToken, mode: "byok", sampleRate: 16_000, model });
+		const say = (sample: number, seconds: number) => {
+			for (let count = 0; count < seconds * 10; count++) client.sendAudio(frame(sample));
+		};
+		stand.lastWords = ["one"];
+		say(0, 2);
+		say(3000, 1);
+		say(0, 2);
+		await vi.waitUntil(() => told.includes("one"));
+		say(3000, 31);
+		const session = await vi.waitUntil(() => stand.sessions[0]);
+		const isCommit = (type: string) => type === "input_audio_buffer.commit";
+		await vi.waitUntil(() => session.messages.filter(isCommit).length === 2);
+		expect(await client.disconnect()).toEqual({ text: "one" });
+	});
+
 	test("a turn that is still pending at the end is waited for, and turns stand as they were spoken", async () => {
 		const { client, told } = listen(serviceOf("openai-realtime"));
 		await client.connect({ getToken });
@@ -314,7 +333,7 @@ test.each([
 	["en-US", "nova-3", "en-US", "keyterm"],
 	["EN", "nova-3", "EN", "keyterm"],
 	["zh-CN", "nova-2", "zh-CN", "keywords"],
-	["auto", "nova-3", undefined, "keyterm"],
+	["auto", "nova-3", "multi", "keyterm"],
 ])("Deepgram hears %s with %s", (language, model, named, hint) => {
 	const query = STREAMING_SERVICES["deepgram-realtime"].query({ language, keyterms: ["", "Talvenmark"] }, "");
 	expect(Object.fromEntries(query)).toMatchObject({ model, [hint]: "Talvenmark" });

@@ -2,6 +2,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { SttConfig } from "#types/speech.ts";
 import { chooseRoute, type RouteSettings } from "#utils/dictation/chooseRoute.ts";
+import { isLiveModel } from "#utils/speech/speechModel.ts";
 import { speechProvider } from "#utils/speech/speechTarget.ts";
 
 /** What each service that recognises while the user speaks is asked through. */
@@ -43,9 +44,6 @@ const createStreamingProviders = (bridge: AppBridge) => ({
 type StreamingProviders = ReturnType<typeof createStreamingProviders>;
 export type StreamingProvider = StreamingProviders[keyof StreamingProviders];
 
-/** These recognise in one way only, whatever else is configured. */
-const REALTIME_MODELS: readonly string[] = ["gpt-4o-mini-transcribe", "gpt-4o-transcribe"];
-
 interface StreamingChoice {
 	context: "dictation" | "notes";
 	/** As the cloud's configuration names it. */
@@ -62,7 +60,8 @@ export const getStreamingProviderName = (choice: StreamingChoice): string =>
 /** Where the audio goes. */
 export function getStreamingProvider(bridge: AppBridge, choice: StreamingChoice): StreamingProvider {
 	const providers = createStreamingProviders(bridge);
-	if (REALTIME_MODELS.includes(choice.cloudTranscriptionModel)) return providers["openai-realtime"];
+	// It recognises in one way only, whatever else is configured.
+	if (isLiveModel(choice.cloudTranscriptionModel)) return providers["openai-realtime"];
 	const name = getStreamingProviderName(choice);
 	return providers[
 		Object.hasOwn(providers, name) ? (name as keyof StreamingProviders) : defaultProvider(choice)
@@ -76,7 +75,7 @@ export function shouldUseStreaming(settings: StreamingSettings, config: SttConfi
 	const isLocal = settings.useLocalWhisper || speechProvider(settings) === "lan";
 	if (isLocal || config?.dictation?.mode === "batch") return false;
 	const isAccount = chooseRoute(settings) === "account";
-	if (!REALTIME_MODELS.includes(settings.cloudTranscriptionModel)) {
+	if (!isLiveModel(settings.cloudTranscriptionModel)) {
 		return isAccount && config?.dictation?.mode === "streaming";
 	}
 	const hasOwnKey = settings.cloudTranscriptionMode === "byok" && settings.openaiApiKey.trim() !== "";

@@ -1,0 +1,30 @@
+import { findProvider, PROVIDERS } from "#config/providers.ts";
+import { builtInCatalogue, type TranscriptionModelDefinition } from "#models/builtInCatalogue.ts";
+
+const modelsOf = (provider: string): TranscriptionModelDefinition[] =>
+	builtInCatalogue.transcriptionProviders.find(({ id }) => id === provider)?.models ?? [];
+
+/**
+ * The chosen model, if the provider has it: it may be left from another one. A model that has ended gives way to the
+ * default, and that to the catalogue's first one that is left.
+ */
+export function speechModel(provider: string, chosen = "", now = new Date()): string {
+	const { fits, defaultModel } = findProvider(provider)?.speech ?? {
+		...PROVIDERS.openai.speech,
+		fits: undefined,
+	};
+	const today = now.toISOString().slice(0, 10);
+	const [ended, left] = [[], []] as [string[], string[]];
+	for (const { id, endsOn } of modelsOf(provider)) (endsOn && endsOn <= today ? ended : left).push(id);
+	const wanted = [fits?.test(chosen.trim()) ? chosen.trim() : defaultModel, defaultModel, ...left];
+	return wanted.find((id) => !ended.includes(id)) ?? defaultModel;
+}
+
+const findOpenAi = (model: string) => modelsOf("openai").find(({ id }) => id === model);
+/** Whether it also hears while somebody speaks. */
+export const isLiveModel = (model: string): boolean => findOpenAi(model)?.streaming === true;
+/** What OpenAI calls the chosen one in a session for live sound. */
+export function liveModel(chosen: string | undefined): string {
+	const model = speechModel("openai", chosen);
+	return findOpenAi(model)?.liveId ?? model;
+}
