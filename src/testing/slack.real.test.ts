@@ -89,7 +89,7 @@ test("Slack is connected by keyboard, and a marked sentence goes where somebody 
 	await type("!"); // sent before it is saved by itself
 	await press("shift+Home");
 	await until(() => panel("document.querySelector('.lucide-send')?.checkVisibility()"));
-	await press("Tab", "Return");
+	await press("Escape", "Tab", "Return"); // Tab alone belongs to the list
 	await until(() => panel("document.activeElement.placeholder === 'Search channels and DMs'"));
 	await until(() => panel("document.querySelectorAll('.send-to .menu-item').length === 5"));
 	await type("KIT");
@@ -100,7 +100,7 @@ test("Slack is connected by keyboard, and a marked sentence goes where somebody 
 	]);
 	await until(() => panel("document.activeElement.getAttribute('aria-label') === 'Note body'"));
 
-	await press("ctrl+Home", "Down", "shift+End"); // Tab would indent this one
+	await press("ctrl+Home", "Down", "shift+End");
 	await until(() => panel("document.querySelector('.lucide-send')?.checkVisibility()"));
 	await press("Escape", "Tab", "Return");
 	await until(() => panel("document.activeElement.placeholder === 'Search channels and DMs'"));

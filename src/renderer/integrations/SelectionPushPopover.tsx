@@ -8,7 +8,6 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { useShownSelection } from "#renderer/notes/editor/useShownSelection.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { SearchField } from "#renderer/ui/Field.tsx";
-import { Spinner } from "#renderer/ui/Marks.tsx";
 import { MenuLabel, MenuLine } from "#renderer/ui/Menu.tsx";
 import { MenuEntry } from "#renderer/ui/MenuEntry.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
@@ -130,12 +129,6 @@ export function SelectionPushPopover({ editor, noteId, slack }: SelectionPushPop
 				)}
 				{messages.length > 1 && (
 					<p className="muted small">{t("notes.selection.willThread", { count: messages.length })}</p>
-				)}
-				{isSending && (
-					<p className="muted small cluster" role="status">
-						<Spinner />
-						{t("integrations.common.sending")}
-					</p>
 				)}
 			</Popover>
 		</span>

@@ -26,12 +26,15 @@ const SELECTION_ERRORS: Record<string, string> = {
 	SELECTION_TOO_LONG: "notes.selection.errors.tooLong",
 };
 
+/** What is being sent. A second click would post it twice. */
+const onTheWay = new Set<string>();
+
 /** Sends, and says how it went. Answers whether it worked. */
 export function usePush() {
 	const { t } = useTranslation();
-	const { toast } = useToast();
+	const { toast, dismiss } = useToast();
 	const findText = useFirstText();
-	return async ({ slug, label }: SendTarget, payload: IntegrationPushPayload): Promise<boolean> => {
+	const push = async ({ slug, label }: SendTarget, payload: IntegrationPushPayload): Promise<boolean> => {
 		await Promise.all([flushPendingSaves(), flushBrewEdits()]); // what is sent is what is stored
 		if (noteSaveStatusStore.getState().failed) {
 			toast({ title: t("notes.editor.saveFailed"), variant: "destructive" });
@@ -46,11 +49,27 @@ export function usePush() {
 		const own = payload.kind === "selection" ? SELECTION_ERRORS[result.code ?? ""] : undefined;
 		const title = findText(
 			own,
+			result.code === "NOT_CONNECTED" ? "integrations.common.connectAgain" : undefined,
 			"i18nKey" in result ? result.i18nKey : undefined,
 			`integrations.${slug}.errors.generic`,
 			"common.error",
 		);
-		toast({ title, variant: "destructive" });
+		const { partial = null } = "partial" in result ? result : {};
+		const description = partial ? t("integrations.common.partlySent", { ...partial }) : undefined;
+		toast({ title, description, variant: "destructive" });
 		return false;
+	};
+	return async (target: SendTarget, payload: IntegrationPushPayload): Promise<boolean> => {
+		const message = JSON.stringify([target.slug, payload]);
+		if (onTheWay.has(message)) return false;
+		onTheWay.add(message);
+		// Slack may ask for a minute's patience.
+		const notice = toast({ title: t("integrations.common.sending"), duration: 0 });
+		try {
+			return await push(target, payload);
+		} finally {
+			onTheWay.delete(message);
+			dismiss(notice);
+		}
 	};
 }
