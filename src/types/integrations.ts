@@ -35,6 +35,8 @@ export interface IntegrationListItem {
 	displayName: string;
 	status: "active" | "coming_soon" | "hidden";
 	connected: boolean;
+	/** This build has no sign-in for it. */
+	isUnavailable?: boolean;
 	accountLabel: string | null;
 	targetId: string | null;
 	targetName: string | null;
