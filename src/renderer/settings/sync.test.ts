@@ -59,6 +59,15 @@ test("who was chosen in another window counts as a whole, here and for the main 
 	expect([...hearers]).toEqual(["groq"]);
 });
 
+test("what two windows have written at once is the same in both", async () => {
+	const { initializeSettings, getSettings } = await openTestWindow();
+	await initializeSettings();
+	getSettings().setOverlaySize("large");
+	const late = { key: "overlaySize", newValue: "small", storageArea: localStorage };
+	window.dispatchEvent(new StorageEvent("storage", late)); // written before, heard of afterwards
+	expect(getSettings().overlaySize).toBe(localStorage.getItem("overlaySize"));
+});
+
 test("a change in another window shows here", async () => {
 	const { initializeSettings, getSettings } = await openTestWindow();
 	await initializeSettings();

@@ -73,18 +73,18 @@ async function takeDictationKeyOver(): Promise<void> {
 }
 
 const ARRIVAL_MS = 50;
-const arriving: Partial<Record<StoredKey, unknown>> = {};
+const arriving = new Set<StoredKey>();
 let arrival: ReturnType<typeof setTimeout> | undefined;
 /**
  * Rows of the storage come one by one, and half of a choice names somebody whom nobody has chosen. The main process hears
  * of the whole from each window: else one that still knew the former choice could have the last word.
  */
-function adoptTogether(key: StoredKey, value: unknown): void {
-	arriving[key] = value;
+function adoptTogether(key: StoredKey): void {
+	arriving.add(key);
 	clearTimeout(arrival);
 	arrival = setTimeout(() => {
-		adopt({ ...arriving } as Partial<SettingsValues>);
-		for (const known of Object.keys(arriving)) delete arriving[known as StoredKey];
+		hydrateFromLocalStorage([...arriving]);
+		arriving.clear();
 		void tellMain(["useLocalWhisper"], getState());
 	}, ARRIVAL_MS);
 }
@@ -97,9 +97,9 @@ export function applyStorageChange({ key, newValue, storageArea }: StorageEvent)
 	if (PROMPT_KINDS.includes(kind as PromptKind)) {
 		setState({ customPrompts: { ...getState().customPrompts, [kind]: newValue } });
 	} else if (isStoredKey(key)) {
-		const value = readAgain(key, newValue);
-		if (isChosenTogether(key)) adoptTogether(key, value);
-		else adopt({ [key]: value });
+		if (isChosenTogether(key)) return adoptTogether(key);
+		// This window may have written since: what the storage holds counts, not what it once held.
+		adopt({ [key]: readAgain(key, localStorage.getItem(key) ?? newValue) });
 	}
 }
 
