@@ -222,6 +222,18 @@ test("a summary that is being written begins anew with whoever is chosen meanwhi
 	expect(keysSent()).toEqual(["A's llm key", "B's llm key", "B's llm key"]);
 }, 60_000);
 
+test("an answer ends when its server is left", async () => {
+	await engines.goTo("A", ["llm"]);
+	const answer = holdAnswers();
+	const answered = ask();
+	await until(() => listeners.received.length === 1, "a question at the server");
+	await engines.goHome();
+	await answered;
+	expect(await panel("document.querySelector('.talk').innerText")).toContain("Stopped.");
+	answer();
+	expect(keysSent()).toEqual(["A's llm key"]);
+}, 60_000);
+
 test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
 	["recorded and read along", () => engines.goTo("A", ["stt"]), () => listeners.received.length > 0],
 	[
@@ -250,6 +262,7 @@ test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
 		await until(async () => (await meeting.lines(noteId)).length > 1, "both sentences");
 		expect((await meeting.lines(noteId))[0]?.text).toBe("yes please");
 		expect(sent()).toEqual(before);
+		expect(live.sessions.filter(({ socket }) => socket.readyState !== socket.CLOSED)).toEqual([]);
 	},
 	60_000,
 );
