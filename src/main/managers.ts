@@ -93,6 +93,7 @@ import { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import { UpdateManager } from "#helpers/windows/updates/updateManager.ts";
 import { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { DownloadJob } from "#types/downloads.ts";
+import { isSessionLive } from "#utils/account/authTokenLiveness.ts";
 import { getLinuxSessionInfo } from "#utils/insertion/linuxSession.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { type MadeBy, Recipe } from "./recipe.ts";
@@ -345,7 +346,7 @@ export const managers = new Recipe()
 		() => new Map([["slack", new SlackAdapter({ ...readBuildSettings(process.env), log: debugLogger })]]),
 	)
 	.add("meetingDetectionEngine", (made, { shell, running }) => {
-		const isSignedIn = () => made.tokenStore.isSignedIn();
+		const isSignedIn = () => made.tokenStore.isSignedIn() || isSessionLive(made.accountSession.get());
 		const audioActivityDetector = new AudioActivityDetector({ app: shell.app, isSignedIn });
 		const { dialogs } = shell;
 		const detection = new MeetingDetectionEngine({

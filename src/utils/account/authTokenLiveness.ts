@@ -18,3 +18,16 @@ export function isTokenLive(token: unknown, now = Date.now()): boolean {
 	const expiresAt = Number(readTokenClaims(token)?.exp);
 	return Number.isFinite(expiresAt) && expiresAt > 0 && expiresAt * 1000 > now;
 }
+
+/**
+ * The same of what windows keep of a sign-in: there they have noted when its token ends by this computer's clock, which may
+ * be hours away from the service's.
+ */
+export function isSessionLive(session: string | null, now = Date.now()): boolean {
+	try {
+		const { expires_at } = Object(JSON.parse(session ?? "null")) as { expires_at?: unknown };
+		return Number(expires_at) * 1000 > now;
+	} catch {
+		return false;
+	}
+}
