@@ -4,7 +4,7 @@ import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 export type RecordedSound = Pick<TranscriptionItem, "id" | "timestamp" | "audio_duration_ms">;
 interface TimedLine {
 	/** Epoch milliseconds. */
-	timestamp?: number;
+	timestamp?: number | null;
 	transcriptionId?: number;
 }
 
@@ -32,7 +32,7 @@ export function elapsedSeconds(
 	let start = 0;
 	let last = 0;
 	return lines.map(({ timestamp, transcriptionId }) => {
-		if (!timestamp) return null;
+		if (timestamp === undefined || timestamp === null) return null;
 		const known = beginnings.get(transcriptionId) ?? (timestamp >= runningSince ? runningSince : undefined);
 		if (known === undefined) {
 			if (timestamp - last > BREAK_MS) start = timestamp;
