@@ -143,3 +143,16 @@ test.each<[string, () => Promise<unknown>]>([
 	expect(row).toMatchObject({ status: "completed", has_audio: 1 });
 	expect(row?.audio_duration_ms).toBeGreaterThan(SPOKEN_MS - 1000);
 });
+
+test("what the loudspeakers play never stands in for a microphone that is gone", async () => {
+	const before = desk.text.read();
+	await desk.choose({ dictationDestination: "paste" });
+	await until(desk.isIdle);
+	await desk.pressHotkey();
+	await until(desk.isRecording, "recording");
+	await desk.microphone.say(SENTENCE);
+	await desk.app.desktop.run("pactl", "unload-module", "module-remap-source");
+	await desk.microphone.answer("the weather is very nice today");
+	await until(() => desk.text.read() !== before, "the words");
+	expect(desk.text.read().slice(before.length).trim()).toBe(SENTENCE);
+});
