@@ -215,6 +215,27 @@ export const SCENES: Scene[] = [
 		})()`,
 		resized: size,
 	},
+	{
+		name: "panel-formats",
+		query: "panel=true",
+		open: async ({ made }) => {
+			const content = [
+				"## On Monday",
+				"The plasterer starts, **not** the painter. See [the offer](https://example.org/offer) and https://example.org/tiles.",
+				"[brew:1|Summary|2026-01-31 10:00:00]",
+				"- [x] Clear the hallway\n- [ ] Call Mira about ==the tiles==\n  - [ ] sage\n  - [ ] chalk",
+				"1. Sockets\n2. Plaster\n   - walls first\n   - then the ceiling",
+				"> ~~Two~~ three days, *if the wall is dry*.",
+				"```sh\nsort offers.txt | head -3\n```\n\nThe file is `offers.txt`.",
+				"---",
+			].join("\n\n");
+			const { note } = made.databaseManager.saveNote("Everything that a note can hold", content);
+			await made.windowManager.createControlPanelWindow();
+			made.windowManager.sendToControlPanel("navigate-to-note", { noteId: note.id, folderId: null });
+		},
+		shows: ".brew-chip",
+		resized: size,
+	},
 	{ name: "integrations", ...slack, resized: size },
 	{
 		name: "integrations-connect",

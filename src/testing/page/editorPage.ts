@@ -32,9 +32,12 @@ async function measureEditor(markdown: string): Promise<{ open: number; bare: nu
 	const freshNote = (turn: number) => markdown.replace(/[eo]/g, String.fromCharCode(97 + turn));
 	const sheet = document.head.appendChild(document.createElement("style"));
 	sheet.textContent = styles;
+	const whole = document.head.appendChild(document.createElement("style"));
+	whole.textContent = ".ProseMirror * { content-visibility: visible !important; }";
 	const times = { open: [] as number[], bare: [] as number[], key: [] as number[] };
 	for (let round = 0; round < ROUNDS; round++) {
 		sheet.disabled = true; // it would dress the bare one as well
+		whole.disabled = false;
 		const doc = new NoteText(schema).read(freshNote(2 * round));
 		const barePlace = newPlace();
 		let view: EditorView | undefined;
@@ -48,6 +51,7 @@ async function measureEditor(markdown: string): Promise<{ open: number; bare: nu
 		await pause();
 
 		sheet.disabled = false;
+		whole.disabled = true;
 		const place = newPlace();
 		const root = createRoot(place);
 		let editor: Editor | null = null;

@@ -1,4 +1,5 @@
 import MarkdownIt from "markdown-it";
+import { findAddresses } from "#utils/notes/markdown/findAddresses.ts";
 import { registerHighlightRule } from "#utils/notes/markdown/rules.ts";
 import { type Step, TABLE } from "./planWork.ts";
 
@@ -83,7 +84,11 @@ export function expectTexts(
 				.flatMap(put)
 				.concat(/^https:\S+$/.test(value) ? text : []);
 		case "link": // on an address it changes that
-			return [text, ...put(value), head.replace(/\S*$/, value) + tail.replace(/^\S*/, "")];
+			return [
+				text,
+				...put(value),
+				...findAddresses(text).map((one) => text.slice(0, one.from) + value + text.slice(one.to)),
+			];
 		case "append":
 			return [`${text}\n${textOfStored(value)}`];
 		case "press":
@@ -116,17 +121,21 @@ export function compare(what: string, wanted: readonly string[], now: string): D
 }
 
 /** Markdown can't format a part of a word that begins or ends with a sign, or is code. */
+const isMixed = (word: string, marks: string[]) =>
+	marks.length > 1 && (/[^\p{L}\p{N}]/u.test(word) || marks.some((names) => names.includes("code")));
 export function compareFormats(before: Shown, after: Shown): Difference | null {
 	const last = Math.max(before.blocks.length, after.blocks.length);
+	const show = (block: Shown["blocks"][0] | undefined, at: number) =>
+		`${block?.place}: ${block?.words[at]?.letters} ${block?.words[at]?.marks.join("|")}`;
 	for (let at = 0; at < last; at++) {
 		const [wanted, now] = [before.blocks[at], after.blocks[at]];
-		const isSame = wanted?.words.every(({ letters: word, marks }, index) => {
-			const isMixed =
-				marks.length > 1 && (/[^\p{L}\p{N}]/u.test(word) || marks.some((names) => names.includes("code")));
-			return isMixed || marks.join("|") === now?.words[index]?.marks.join("|");
-		});
-		if (isSame && wanted?.place === now?.place) continue;
-		return { kind: "opened again: format", wanted: JSON.stringify(wanted), now: JSON.stringify(now) };
+		const other = wanted?.words.findIndex(
+			({ letters: word, marks }, index) =>
+				!isMixed(word, marks) && marks.join("|") !== now?.words[index]?.marks.join("|"),
+		);
+		if (other === -1 && wanted?.place === now?.place) continue;
+		const [one, two] = [wanted, now].map((block) => show(block, Math.max(0, other ?? 0)));
+		return { kind: "opened again: format", wanted: one, now: two };
 	}
 	return null;
 }

@@ -34,6 +34,10 @@ function look({ state: { doc, selection } }: Editor): Shown {
 		node.forEach((child) => {
 			const marks = child.marks
 				.filter(({ attrs }) => !attrs.href || !decodeURI(attrs.href).includes(child.text ?? "")) // a link by itself
+				.filter(
+					({ type }, _at, all) =>
+						type.name !== "highlight" || !all.some((other) => other.type.name === "code"),
+				)
 				.map(({ type, attrs }) => attrs.href ?? type.name)
 				.sort((one, other) => one.localeCompare(other))
 				.join();

@@ -41,10 +41,14 @@ test.each([
 	["5 * 3 * 2 = 30, rm *.log and *.tmp, int *a, *b;"],
 	[
 		"x==1 or y==2, go==seen==, _private and other_name",
-		"x\\==1 or y\\==2, go\\==seen\\==, _private and other_name",
+		"x\\=\\=1 or y\\=\\=2, go\\=\\=seen\\=\\=, _private and other_name",
 	],
 	["*soft* **bold** ~~old~~ ==seen== (*so*)"],
 	["_soft_ and __bold__.", "*soft* and **bold**."],
+	[
+		"www.example.org~~old~~ https://example.org/a_b",
+		"www.example.org\\~\\~old\\~\\~ https://example.org/a_b",
+	],
 	["--- Monday ---"],
 	["I think "],
 	["See https://example.com/x_y. Then www.example.org, README.md and ann@example.org"],

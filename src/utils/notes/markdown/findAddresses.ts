@@ -10,8 +10,10 @@ linkify
 	.add("//", null)
 	.add("www.", {
 		validate: (text, pos) => {
-			const address = linkify.matchAtStart(`http://${text.slice(pos)}`);
-			return address?.url.includes(".") ? address.lastIndex - "http://".length : 0;
+			const rest = text.slice(pos);
+			const host = /^[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+/u.exec(rest)?.[0] ?? "";
+			if (!host || !/[:/?#]/.test(rest[host.length] ?? "")) return host.length;
+			return (linkify.matchAtStart(`http://${rest}`)?.lastIndex ?? 0) - "http://".length;
 		},
 		normalize: (match) => {
 			match.url = `https://${match.url}`;

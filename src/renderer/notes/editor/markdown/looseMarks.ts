@@ -33,16 +33,22 @@ function changeMarks(node: Node, change: (letters: Letter[], block: Node) => voi
 	const { schema } = node.type;
 	return node.copy(
 		Fragment.from(
-			letters.map(({ letter, node: child, marks }) =>
-				letter === null ? child.mark(marks) : schema.text(letter, marks),
-			),
+			letters.map(({ letter, node: child, marks }) => {
+				if (letter === null) return child.mark(marks);
+				return (
+					(letter === "\n" && schema.nodes.hardBreak?.create(null, null, marks)) || schema.text(letter, marks)
+				);
+			}),
 		),
 	);
 }
 
-/** Signs inside an address would change it: it has a mark as a whole or not at all. */
-export function withWholeAddresses(node: Node): Node {
-	if (findAddresses(node.textContent).length === 0) return node;
+/**
+ * Signs inside an address would change it: it has a mark as a whole or not at all. And what was code may still have its line
+ * ends among the letters.
+ */
+export function withWholeWords(node: Node): Node {
+	if (!node.textContent.includes("\n") && findAddresses(node.textContent).length === 0) return node;
 	return changeMarks(node, (letters, block) => {
 		for (const { from, to } of findAddresses(freeText(block))) {
 			const address = letters.filter(({ at }) => at >= from && at < to);
@@ -53,9 +59,9 @@ export function withWholeAddresses(node: Node): Node {
 }
 
 const isWord = (letter: string | null | undefined) => /[\p{L}\p{N}]/u.test(letter ?? "");
+const hasCode = ({ marks }: Letter) => marks.some(({ type }) => type.name === "code");
 /** Code has its ticks around it. */
-const isSign = ({ letter, marks }: Letter) =>
-	/[\p{P}\p{S}]/u.test(letter ?? "") || marks.some(({ type }) => type.name === "code");
+const isSign = (one: Letter) => /[\p{P}\p{S}]/u.test(one.letter ?? "") || hasCode(one);
 const isBlank = (letter: string | null) => !letter?.trim();
 
 /** Marks, and whether Markdown wants a word at their ends where another one follows. */
@@ -72,8 +78,11 @@ const TIGHT = [
  */
 export const withTightMarks = (node: Node): Node =>
 	changeMarks(node, (letters) => {
-		for (const one of letters) // a highlight ends with its line
-			if (one.letter === null) one.marks = one.marks.filter(({ type }) => type.name !== "highlight");
+		for (const one of letters) {
+			// A highlight ends with its line, and at equal signs in code
+			if (one.letter !== null && !(hasCode(one) && one.node.text?.includes("=="))) continue;
+			one.marks = one.marks.filter(({ type }) => type.name !== "highlight");
+		}
 		for (const [name, needsWord] of TIGHT) {
 			const has = (at: number) => letters[at]?.marks.some(({ type }) => type.name === name) ?? false;
 			const trim = (at: number, outside: number) => {

@@ -1,6 +1,6 @@
 import type { Node, Schema } from "@tiptap/pm/model";
 import { createReader, type ReadingContext } from "./createReader.ts";
-import { withoutMarks, withTightMarks, withWholeAddresses } from "./looseMarks.ts";
+import { withoutMarks, withTightMarks, withWholeWords } from "./looseMarks.ts";
 import { patchSpelling } from "./patchSpelling.ts";
 import { readingOf } from "./readingOf.ts";
 import { type Piece, splitBlocks, withoutLastLines } from "./splitBlocks.ts";
@@ -136,7 +136,7 @@ export class NoteText {
 	/** The plainest spelling that reads the same. If there is none, as few marks as possible go, links last, and no letter. */
 	private spell(node: Node, mark?: string): string {
 		if (node.type.name === "paragraph" && !node.textContent.trim()) return "";
-		const marked = withWholeAddresses(
+		const marked = withWholeWords(
 			mark ? node.type.create({ ...node.attrs, marker: mark }, node.content) : node,
 		);
 		const items = isList(node) && !mark ? this.spellItems(node) : null;

@@ -1,3 +1,5 @@
+import { ALL_BUT_ADDRESSES, escapeSigns } from "./writeMarkdown.ts";
+
 /**
  * The source of `before`, changed as its letters were changed. Signs stand between the letters of a source, so that these
  * are guesses: each has to be read.
@@ -18,7 +20,7 @@ export function patchSpelling(source: string, before: string, after: string): st
 		[start, behind(source, removed, start)],
 		[ahead(source, removed, end), end],
 	] as const;
-	const spellings = [added, added.replace(/[!-/:-@[-`{-~]/g, "\\$&")];
+	const spellings = [added, escapeSigns(added, ALL_BUT_ADDRESSES)];
 	return places.flatMap(([from, to]) =>
 		from === null || to === null
 			? []

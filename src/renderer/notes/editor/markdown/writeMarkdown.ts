@@ -12,10 +12,11 @@ export interface Escapes {
 }
 const SIGNS = "\\`*_~[]=<&!:";
 export const EVERY_SIGN: Escapes = { atStart: true, signs: SIGNS, addresses: "escaped" };
+export const ALL_BUT_ADDRESSES: Escapes = { atStart: true, signs: SIGNS, addresses: "plain" };
 export const ESCAPES: readonly Escapes[] = [
 	{ atStart: false, signs: "", addresses: "plain" },
 	{ atStart: true, signs: "", addresses: "plain" },
-	{ atStart: true, signs: SIGNS, addresses: "plain" },
+	ALL_BUT_ADDRESSES,
 	{ atStart: true, signs: SIGNS, addresses: "inBrackets" },
 	EVERY_SIGN,
 ];
@@ -39,25 +40,26 @@ class Writing extends State {
 	override esc(text: string, isBlockStart?: boolean): string {
 		const line = this.out.slice(this.out.lastIndexOf("\n") + 1);
 		const isLineStart = isBlockStart || /^(?:[>\s]|[-+*] |\d+[.)] |\[[ x]\] )*$/.test(line);
-		const escaped = this.escapeSigns(text);
+		const escaped = escapeSigns(text, this.escapes);
 		if (!isLineStart) return escaped;
 		return this.escapes.atStart ? escapeLineStart(escaped.trimStart()) : escaped.trimStart();
 	}
-	private escapeSigns(text: string): string {
-		const { signs, addresses } = this.escapes;
-		const escape = (part: string) =>
-			part.replace(/[\\`*_~[\]<&!]|=(?==)|:(?=\/\/)/g, (sign) => (signs.includes(sign) ? `\\${sign}` : sign));
-		if (!signs || addresses === "escaped") return escape(text);
-		let end = 0;
-		let escaped = "";
-		for (const { from, to } of findAddresses(text)) {
-			const address = text.slice(from, to);
-			const hasBrackets = addresses === "inBrackets" && !address.startsWith("www.");
-			escaped += escape(text.slice(end, from)) + (hasBrackets ? `<${address}>` : address);
-			end = to;
-		}
-		return escaped + escape(text.slice(end));
+}
+export function escapeSigns(text: string, { signs, addresses }: Escapes): string {
+	const escape = (part: string) =>
+		part.replace(/[\\`*_~[\]<&!]|=(?==)|(?<==)=|:(?=\/\/)/g, (sign) =>
+			signs.includes(sign) ? `\\${sign}` : sign,
+		);
+	if (!signs || addresses === "escaped") return escape(text);
+	let end = 0;
+	let escaped = "";
+	for (const { from, to } of findAddresses(text)) {
+		const address = text.slice(from, to);
+		const hasBrackets = addresses === "inBrackets" && !address.startsWith("www.");
+		escaped += escape(text.slice(end, from)) + (hasBrackets ? `<${address}>` : address);
+		end = to;
 	}
+	return escaped + escape(text.slice(end));
 }
 const escapeLineStart = (line: string): string =>
 	line
