@@ -97,8 +97,9 @@ export function errorNotice(
 	const { role = "stt", status, rawMessage: message, spokenText, hasWords } = error;
 	const given = getRecordingErrorDescription(error, findText);
 	const advice = given ? null : buildModelErrorToast({ code, status, message }, role, { context: title });
+	const isAsHeard = role === "llm" && hasWords === true;
 	const description = [given || (spokenText && shorten(spokenText, OFFERED_CHARS))];
-	if (role === "llm" && hasWords) description.push(i18n.t("dictation.asHeard"));
+	if (isAsHeard) description.push(i18n.t("dictation.asHeard"));
 	else if (canRetry && !isNoSpeech) {
 		description.push(role === "llm" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept"));
 	}
@@ -106,7 +107,7 @@ export function errorNotice(
 		title: advice?.title ?? title,
 		description: description.filter(Boolean).join(given ? " " : "\n"),
 		detail: given ? undefined : (advice?.detail ?? message),
-		variant: isNoSpeech || code === INTERRUPTED_CODE ? "default" : "destructive",
+		variant: isNoSpeech || isAsHeard || code === INTERRUPTED_CODE ? "default" : "destructive",
 		duration: canRetry || isNoSpeech ? 10_000 : code === "AUTH_EXPIRED" ? 8000 : undefined,
 		action: (advice?.action || spokenText || canRetry) && (
 			<div className="toast-actions">
