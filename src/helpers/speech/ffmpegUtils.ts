@@ -8,7 +8,7 @@ import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { isWavFormat, pcm16ToWav, readSpeechPcm, SPEECH_SAMPLE_RATE } from "#utils/speech/wav.ts";
+import { isWavFormat, readSpeechPcm, SPEECH_SAMPLE_RATE, wavHeader } from "#utils/speech/wav.ts";
 
 /** A conversion that has written nothing for so long never ends. */
 const STALLED_MS = 60_000;
@@ -116,8 +116,9 @@ export class FFmpegUtils {
 	): Promise<Uint8Array> {
 		const args = pcmArguments(source, { sampleRate, channels });
 		const pcm = await this._run(args, { failure: "FFmpeg pipe error", ...run });
-		if (pcm.length === 0) throw new Error("FFmpeg produced no audio");
-		return pcm16ToWav(pcm, sampleRate, channels);
+		const bytes = pcm.reduce((sum, part) => sum + part.length, 0);
+		if (bytes === 0) throw new Error("FFmpeg produced no audio");
+		return Buffer.concat([wavHeader(bytes, sampleRate, channels), ...pcm]); // hours of it are copied but once
 	}
 
 	/** 16 kHz, one channel: what the engines take. Audio that has this form already stays as it is. */
@@ -127,9 +128,9 @@ export class FFmpegUtils {
 	}
 
 	/** Speech in a form that is quickly sent. */
-	toSpeechMp3(wav: Uint8Array, signal?: AbortSignal): Promise<Uint8Array> {
+	async toSpeechMp3(wav: Uint8Array, signal?: AbortSignal): Promise<Uint8Array> {
 		const args = ["-i", "pipe:0", ...SPEECH_MP3, "-f", "mp3", "pipe:1"];
-		return this._run(args, { failure: "FFmpeg pipe error", input: wav, signal });
+		return Buffer.concat(await this._run(args, { failure: "FFmpeg pipe error", input: wav, signal }));
 	}
 
 	/** The folder must be empty: all pieces in it are answered, in the order they play. */
@@ -148,7 +149,7 @@ export class FFmpegUtils {
 	}
 
 	/** Answers what the program wrote to its output. */
-	private _run(args: string[], { title = "FFmpeg", failure, input, signal }: Run): Promise<Uint8Array> {
+	private _run(args: string[], { title = "FFmpeg", failure, input, signal }: Run): Promise<Uint8Array[]> {
 		const command = this.getFFmpegPath();
 		if (!command) return Promise.reject(new Error(`${NOT_FOUND} conversion`));
 		return new Promise((resolve, reject) => {
@@ -169,7 +170,7 @@ export class FFmpegUtils {
 			});
 			child.on("close", (code) => {
 				watch.end();
-				if (code === 0) return resolve(Buffer.concat(output));
+				if (code === 0) return resolve(output);
 				if (signal?.aborted) return reject(new Error("Transcription cancelled"));
 				if (watch.hasStalled()) return reject(new Error("FFmpeg stopped responding"));
 				const preview = errors.trim().slice(-PREVIEW_LENGTH);

@@ -16,9 +16,14 @@ async function serve(answer: SpeechAnswer = {}, token: string | null = "t") {
 	const server = await startSpeechServer(() => answer);
 	onTestFinished(server.end);
 	const { cloudSpeech, ffmpeg } = speechServices({ url: server.url, token });
-	return { ...server, ffmpeg, handlers: cloudSpeechHandlers({ cloudSpeech, recognise }) };
+	return { ...server, ffmpeg, handlers: cloudSpeechHandlers({ cloudSpeech, recognise, ffmpeg }) };
 }
-const offline = () => cloudSpeechHandlers({ cloudSpeech: speechServices().cloudSpeech, recognise });
+const offline = () =>
+	cloudSpeechHandlers({
+		...speechServices(),
+		recognise,
+		ffmpeg: { readAsWav: async () => new Uint8Array(1) },
+	});
 function recordingOf(bytes: number) {
 	const file = join(temporaryFolder(), "Talk.M4A");
 	writeFileSync(file, "speech");

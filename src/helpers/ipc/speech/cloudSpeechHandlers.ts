@@ -6,6 +6,7 @@ import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { checkCloudHealth, classifyAndLog, getCloudConfig } from "#helpers/speech/cloud/askCloud.ts";
 import { type CloudSpeech, joinReports } from "#helpers/speech/cloud/cloudSpeech.ts";
+import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { Recognise } from "#helpers/speech/recognise.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { NoteRecordingProvider, SttConfig } from "#types/speech.ts";
@@ -18,11 +19,12 @@ import { OWN_KEY_LIMIT_BYTES, speechProvider } from "#utils/speech/speechTarget.
 interface CloudSpeechNeeds {
 	cloudSpeech: CloudSpeech;
 	recognise: Recognise;
+	ffmpeg: Pick<FFmpegUtils, "readAsWav">;
 }
 const scope = "transcription";
 const TOO_LARGE = "File too large. Maximum size for bring-your-own-key is 25 MB.";
 
-export const cloudSpeechHandlers = ({ cloudSpeech, recognise }: CloudSpeechNeeds) => {
+export const cloudSpeechHandlers = ({ cloudSpeech, recognise, ffmpeg }: CloudSpeechNeeds) => {
 	/** The cloud's refusals, with what windows branch on. */
 	const refused = (error: unknown, label: string, disabled: string) => {
 		const message = errorMessage(error);
@@ -92,11 +94,12 @@ export const cloudSpeechHandlers = ({ cloudSpeech, recognise }: CloudSpeechNeeds
 		transcribeAudioFileByok: async (audio, settings, initialPrompt?: string) => {
 			try {
 				const isFile = typeof audio === "string";
-				const hasLimit = isFile && !isOwnServer(speechProvider(settings));
-				if (hasLimit && (await stat(audio)).size > OWN_KEY_LIMIT_BYTES) throw new Error(TOO_LARGE);
+				const isLarge = isFile && (await stat(audio)).size > OWN_KEY_LIMIT_BYTES;
+				if (isLarge && !isOwnServer(speechProvider(settings))) throw new Error(TOO_LARGE);
+				const read = (path: string) => (isLarge ? ffmpeg.readAsWav(path) : readFile(path));
 				const choice = { ...speechChoice(settings), route: "ownKey", initialPrompt } as const;
 				const context = isFile ? "noteRecording" : "dictation";
-				const heard = await recognise(isFile ? await readFile(audio) : audio, choice, { context });
+				const heard = await recognise(isFile ? await read(audio) : audio, choice, { context });
 				const { text = "", incomplete } = heard;
 				return { success: true, text, ...(incomplete && { incomplete }) };
 			} catch (error) {
