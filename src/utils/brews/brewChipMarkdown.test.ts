@@ -41,6 +41,8 @@ test.each([
 test("taken out of a body and of a model's answer", () => {
 	expect(stripBrewChipsFromContent(`A\n\n${token}\n\nB`)).toBe("A\n\nB");
 	expect(stripForgedBrewChips(`A ${token}\n\n\n${token}\nB`)).toEqual({ text: "A\n\nB", stripped: 2 });
+	const nested = "[brew:1[brew:9[brew:8|x|y]|x|y]|A|t]";
+	expect(stripForgedBrewChips(nested)).toEqual({ text: "", stripped: 3 });
 	expect(stripForgedBrewChips(" as it is ")).toEqual({ text: " as it is ", stripped: 0 });
 	expect(findBrewChipsInContent(`${token} and ${token}`)).toEqual([chip, chip]);
 });

@@ -52,11 +52,14 @@ export const stripBrewChipsFromContent = (content: string | null | undefined): s
 
 /** A chip in a model's answer would become a link to whatever brew has its number. */
 export function stripForgedBrewChips(answer: string | null | undefined): { text: string; stripped: number } {
-	const text = answer ?? "";
-	const stripped = findBrewChipsInContent(text).length;
-	if (stripped === 0) return { text, stripped };
-	return {
-		text: stripBrewChipsFromContent(text.replace(BREW_CHIP_RE, "").replace(/[ \t]+\n/g, "\n")),
-		stripped,
-	};
+	let text = answer ?? "";
+	let stripped = 0;
+	// What is left around one may be another.
+	for (let found = findBrewChipsInContent(text).length; found > 0; ) {
+		stripped += found;
+		text = text.replace(BREW_CHIP_RE, "");
+		found = findBrewChipsInContent(text).length;
+	}
+	if (stripped > 0) text = stripBrewChipsFromContent(text.replace(/[ \t]+\n/g, "\n"));
+	return { text, stripped };
 }

@@ -1,17 +1,29 @@
 import { cutText } from "#utils/lib/cutText.ts";
+import { headingText } from "./headingText.ts";
 
 const TITLE_SYSTEM_PROMPT =
 	"Generate a concise 3-8 word title for these notes. Return ONLY the title text, nothing else — no quotes, no prefix, no explanation.";
 const READ_CHARS = 2000;
 /** A longer answer is no title. */
 const MAX_TITLE_CHARS = 99;
+/** An introduction, a record, or a model that says what it can't do. */
+const NO_TITLE = /:$|^[{[]|^(?:i['’]m sorry|sorry\b|i (?:can['’]?t|cannot|am unable)\b)/i;
+const QUOTED = /^(?:"(?=.*"$)|'(?=.*'$)|“(?=.*”$)|„(?=.*[“”]$)|«(?=.*»$))(.*).$/;
 
 /** A title for a text; empty when the model has none. */
 export async function generateTitle(
 	text: string,
 	ask: (text: string, systemPrompt: string) => Promise<string>,
 ): Promise<string> {
-	const answer = await ask(cutText(text, READ_CHARS), TITLE_SYSTEM_PROMPT);
-	const title = answer.trim().replace(/^["']|["']$/g, "");
-	return title.length <= MAX_TITLE_CHARS ? title : "";
+	const title = titleIn(await ask(cutText(text, READ_CHARS), TITLE_SYSTEM_PROMPT));
+	return title.length <= MAX_TITLE_CHARS && !NO_TITLE.test(title) ? title : "";
+}
+
+/** Models like to dress it up. */
+function titleIn(answer: string): string {
+	const [line = ""] = answer.trim().split(/\s*\n/);
+	return headingText(line)
+		.replace(/^title:\s*/i, "")
+		.replace(QUOTED, "$1")
+		.trim();
 }

@@ -54,6 +54,12 @@ test.each([
 	["Ann's plan", "Ann's plan"],
 	["t".repeat(99), "t".repeat(99)],
 	["t".repeat(100), ""],
+	["## **Budget** for `Q3`\n\nIt fits.", "Budget for Q3"],
+	['Title: "Tables to buy"', "Tables to buy"],
+	['Title: Chairs and "tables"', 'Chairs and "tables"'],
+	["Here is a title for these notes:", ""],
+	["I'm sorry, I can't generate a title.", ""],
+	['{"title":"Tables"}', ""],
 	[" ", ""],
 ])("the answer %j gives a title", async (answer, expected) => {
 	let read = "";

@@ -4,6 +4,7 @@ import { stripReasoning } from "./reasoningText.ts";
 test.each([
 	["a block before the answer", "<think>Hm.\nWell.</think>\nYes.", "Yes."],
 	["a block that begins a line", "Line\n  <think>x</think>  more", "Line\nmore"],
+	["a closing tag alone", "Okay, the user wants <b>.\n</think>\n\nYes.", "Yes."],
 	["two in a row", "<think>a</think> <THINKING kind='b'>b</thinking>Yes.", "Yes."],
 	["a tag within a line", "a <think>b</think> c", "a <think>b</think> c"],
 	["another tag", "<thinker>a</thinker>", "<thinker>a</thinker>"],

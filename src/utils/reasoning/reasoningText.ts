@@ -1,3 +1,5 @@
+/** Many models get the opening tag with their prompt, so that only the closing one is left in the answer. */
+const LONE_END = /^(?:(?!<think)[\s\S])*?<\/think(?:ing)?>[ \t]*(?=\n|$)/i;
 /** Whole thoughts. Tags within a line are text about tags, so an opener counts at the start of a line only. */
 const BLOCKS = /(^|\n)(?:[ \t]*<(think|thinking)\b[^>]*>[\s\S]*?<\/\2>)+[ \t]*/gi;
 /** Thoughts that were cut off. */
@@ -24,6 +26,7 @@ export interface StrippedReasoning {
 export function stripReasoning(value: unknown): StrippedReasoning {
 	const original = typeof value === "string" ? value.trim() : "";
 	const text = original
+		.replace(LONE_END, "")
 		.replace(BLOCKS, "$1")
 		.replace(CHANNEL_MESSAGE, takeAnswer)
 		.replace(OPEN_BLOCK, "$1")
