@@ -2,6 +2,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { Recognise, SpeechAnswer } from "#helpers/speech/recognise.ts";
+import { SpeechFailure } from "#helpers/speech/speechFailure.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
@@ -15,6 +16,7 @@ import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import type { RecordingChanges } from "./recordingChanges.ts";
 import {
 	CANCELLED_MESSAGE,
+	EXPLAINED_NOTICE,
 	INCOMPLETE_NOTICE,
 	isLeftOver,
 	type JobQueueNeeds,
@@ -92,7 +94,7 @@ export class Retranscription {
 		if (!queued.success) return queued;
 		const { jobId } = queued;
 		const { success, transcription, note, notice, error, code } = await this.queue.waitForJob(jobId);
-		if (!success) return { success, jobId, error: error || "Retranscribe failed", code };
+		if (!success) return { success, jobId, error: error || "Retranscribe failed", code, notice };
 		const stored = transcription ?? this.needs.databaseManager.getTranscriptionById(transcriptionId);
 		return { success, jobId, transcription: stored ?? undefined, note, notice };
 	}
@@ -161,7 +163,7 @@ export class Retranscription {
 			const known = this._find(id)?.text.trim().length ?? 0;
 			const isCutShort = normalized.loopTruncated !== undefined && normalized.text.length < known;
 			if (known > 0 && (answer.incomplete || isCutShort)) {
-				return { success: false, error: i18nMain.t("speech.wordsKept") };
+				return { success: false, error: i18nMain.t("speech.wordsKept"), notice: EXPLAINED_NOTICE };
 			}
 			return this._store(id, job, { ...answer, ...normalized });
 		} catch (error) {
@@ -172,7 +174,8 @@ export class Retranscription {
 				code: errorCode(error),
 			};
 			this.log.error("Retranscribe job failed", about, scope);
-			return { success: false, error: about.error, code: about.code };
+			const notice = error instanceof SpeechFailure ? EXPLAINED_NOTICE : undefined;
+			return { success: false, error: about.error, code: about.code, notice };
 		}
 	}
 

@@ -17,6 +17,8 @@ const SLOTS: Record<TranscriptionJobEngine, number> = { local: 1, cloud: 2 };
 export const CANCELLED_MESSAGE = "Cancelled";
 /** They know it, too: parts of the recording are missing. */
 export const INCOMPLETE_NOTICE = "transcription_incomplete";
+/** A failure whose error is written for people. */
+export const EXPLAINED_NOTICE = "explained";
 const scope = "transcription-jobs";
 
 export type JobSettings = Partial<TranscriptionSettingsSnapshot>;

@@ -3,7 +3,8 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { transcribeAgain } from "#renderer/dictation/routes/transcribeAgain.ts";
 import { addNotification } from "#renderer/notices/notificationStore.ts";
-import { buildModelErrorToast, modelNotice } from "#renderer/reasoning/modelErrorToast.tsx";
+import { retryFailure } from "#renderer/notices/workNotices.ts";
+import { buildModelErrorToast } from "#renderer/reasoning/modelErrorToast.tsx";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
@@ -143,7 +144,7 @@ export async function retry(id: number, bridge: AppBridge, show: ShowToast): Pro
 		if (text) offerWords(text, title, bridge, show);
 		else show({ title, variant: "success" });
 	} else {
-		show(modelNotice(i18n.t("controlPanel.history.retryError"), answer.error, "stt"));
+		show(retryFailure(answer.error, "notice" in answer ? answer.notice : null));
 	}
 	return answer.success;
 }

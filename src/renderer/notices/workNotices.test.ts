@@ -14,6 +14,11 @@ test.each([
 		{ status: "failed", error_message: 'API error: 401 {"error":"no"}' },
 		"Failed to re-transcribe: The provider rejected your API key.",
 	],
+	[
+		"failed in words for people",
+		{ status: "failed", error_message: "The words stay.", notice: "explained" },
+		"Failed to re-transcribe The words stay.",
+	],
 	["cancelled", { status: "failed", error_message: "Cancelled" }, "silence"],
 	["running", { status: "processing" }, "silence"],
 	["of another kind", { kind: "retry" }, "silence"],

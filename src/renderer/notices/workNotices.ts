@@ -16,6 +16,18 @@ const BREW_ERRORS = {
 	brew_prompt_crowds_out_note: "notes.veskTasks.errors.promptCrowdsOutNote",
 } as const;
 
+/** Of a recording that was transcribed again. */
+export const retryFailure = (
+	error: string | null | undefined,
+	notice: string | null | undefined,
+): ToastOptions => {
+	const title = i18n.t("controlPanel.history.retryError");
+	const isExplained = notice === "explained" && error;
+	return isExplained
+		? { title, description: error, variant: "destructive" }
+		: modelNotice(title, error, "stt");
+};
+
 /** Null while there is nothing to say. Only a recording that is transcribed anew is announced. */
 export function transcriptionNotice(
 	job: Pick<TranscriptionJob, "kind" | "status" | "notice" | "error_message">,
@@ -24,7 +36,7 @@ export function transcriptionNotice(
 	if (kind !== "retranscribe") return null;
 	if (status === "failed") {
 		if (error === "Cancelled") return null;
-		return modelNotice(i18n.t("controlPanel.history.retryError"), error, "stt");
+		return retryFailure(error, notice);
 	}
 	if (status !== "completed") return null;
 	if (!notice) return { title: i18n.t("controlPanel.history.retrySuccess") };
