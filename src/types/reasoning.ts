@@ -26,6 +26,8 @@ export interface ReasoningConfig {
 	echoInputOnEmpty?: boolean;
 	/** Of a server that the user has named. */
 	baseUrl?: string;
+	/** Names a question to this computer's model, so that it can be called off. */
+	questionId?: string;
 }
 export interface EnterpriseReasoningConfig extends ReasoningConfig, EnterpriseConfig {
 	apiKey?: string;

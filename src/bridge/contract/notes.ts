@@ -63,6 +63,8 @@ export const notes = domain({
 		as<(noteId: number, segments: StoredSegment[]) => NoteUpdateResult>(),
 	),
 	requestAutoBrew: request("request-auto-brew", as<(noteId: number) => AutoBrewRunResult>()),
+	/** The one that runs or waits. */
+	cancelAutoBrew: request("cancel-auto-brew", as<(noteId: number) => void>()),
 	/** Without a folder in all of them. */
 	searchNotes: request(
 		"db-search-notes",
