@@ -151,6 +151,8 @@ export interface LocalTranscriptionResult {
 	text?: string;
 	/** Only when asked for. */
 	segments?: TimedText[];
+	/** Parts of a long recording are missing. Their places are marked in the text. */
+	incomplete?: true;
 	message?: string;
 	/** For the program: "model_not_found", "ffmpeg_error" … */
 	error?: string;
