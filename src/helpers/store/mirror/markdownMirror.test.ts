@@ -168,6 +168,8 @@ test("links and pipes in a shared folder do no harm", () => {
 		"letter",
 	]);
 	expect(readFileSync(join(elsewhere, "letter"), "utf8")).toBe("the user's own");
+	mirror.deleteFolder("Work", [12]);
+	expect(readdirSync(elsewhere)).not.toContain("12-new.md");
 });
 
 test("no name leads out of the base", () => {

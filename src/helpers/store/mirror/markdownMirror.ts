@@ -1,11 +1,10 @@
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, renameSync, rmdirSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, renameSync, statSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import type { NoteItem } from "#types/store.ts";
-import { errorCode } from "#utils/lib/errorMessage.ts";
 import { cutFileName } from "#utils/notes/fileTitle.ts";
 import type { SpeakerLabels } from "#utils/transcript/transcriptFormatter.ts";
-import { isWrittenByMirror, MirrorFiles } from "./mirrorFiles.ts";
+import { isWrittenByMirror, MirrorFiles, removeIfEmpty } from "./mirrorFiles.ts";
 import { assertPathUnderBase } from "./noteFilesPath.ts";
 import { noteFileName, noteFileText, transcriptFileName, transcriptFileText } from "./noteFileText.ts";
 
@@ -118,12 +117,4 @@ function directoryName(name: string): string {
 function identityOf(path: string): string | null {
 	const stats = statSync(path, { throwIfNoEntry: false, bigint: true });
 	return stats ? `${stats.dev}:${stats.ino}` : null;
-}
-
-function removeIfEmpty(folder: string): void {
-	try {
-		rmdirSync(folder);
-	} catch (error) {
-		if (!["ENOTEMPTY", "EEXIST"].includes(errorCode(error) ?? "")) throw error;
-	}
 }

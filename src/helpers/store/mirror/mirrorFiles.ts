@@ -7,12 +7,14 @@ import {
 	readdirSync,
 	readSync,
 	renameSync,
+	rmdirSync,
 	rmSync,
 	type Stats,
 	statSync,
 	writeFileSync,
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
+import { errorCode } from "#utils/lib/errorMessage.ts";
 
 /** The number is the note's: the user's "01-kickoff.md" has another form. */
 const OWN_NAME = /^([1-9]\d*)-.*\.md$/;
@@ -43,10 +45,7 @@ export class MirrorFiles {
 
 	/** In any folder. */
 	of(noteIds: readonly number[]): string[] {
-		return readable(this.base)
-			.filter((entry) => entry.isDirectory() || entry.isSymbolicLink())
-			.map(({ name }) => join(this.base, name))
-			.filter((path) => statOf(path)?.isDirectory())
+		return foldersIn(this.base)
 			.flatMap((folder) => {
 				const names = this.list(folder);
 				return noteIds.flatMap((id) => [...(names.get(id) ?? [])].map((file) => join(folder, file)));
@@ -119,6 +118,22 @@ const changedMs = (path: string): number => statOf(path)?.mtimeMs ?? 0;
 const addTo = (names: NamesByNote, id: number, name: string): void => {
 	names.set(id, (names.get(id) ?? new Set()).add(name));
 };
+
+/** One may be a link to another disk. */
+export const foldersIn = (base: string): string[] =>
+	readable(base)
+		.filter((entry) => entry.isDirectory() || entry.isSymbolicLink())
+		.map(({ name }) => join(base, name))
+		.filter((path) => statOf(path)?.isDirectory());
+
+/** A link stays: it is the user's. */
+export function removeIfEmpty(folder: string): void {
+	try {
+		rmdirSync(folder);
+	} catch (error) {
+		if (!["ENOTEMPTY", "EEXIST", "ENOTDIR"].includes(errorCode(error) ?? "")) throw error;
+	}
+}
 
 /** The base may be the user's home, with folders that are closed to us. */
 function readable(folder: string): Dirent[] {

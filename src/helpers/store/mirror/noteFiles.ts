@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmdirSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
@@ -10,7 +10,7 @@ import { wholeNoteText } from "#utils/brews/wholeNoteText.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { MarkdownMirror } from "./markdownMirror.ts";
-import { isWrittenByMirror } from "./mirrorFiles.ts";
+import { foldersIn, isWrittenByMirror, removeIfEmpty } from "./mirrorFiles.ts";
 import { assertValidNoteFilesPath } from "./noteFilesPath.ts";
 
 /** So many notes are written before others get their turn. */
@@ -144,18 +144,16 @@ export class NoteFiles {
 		if (!existsSync(base)) return;
 		for (const folder of ["audio-notes", "audio-meetings"])
 			rmSync(join(base, folder), { recursive: true, force: true });
-		const folders = readdirSync(base, { withFileTypes: true }).filter((entry) => entry.isDirectory());
-		for (const path of [...folders.map(({ name }) => join(base, name)), base]) {
+		for (const path of [...foldersIn(base), base]) {
 			const files = readdirSync(path).map((name) => join(path, name));
-			const own = files.filter(isWrittenByMirror);
-			for (const file of own) rmSync(file);
-			if (own.length === files.length) rmdirSync(path);
+			for (const file of files.filter(isWrittenByMirror)) rmSync(file);
+			removeIfEmpty(path);
 		}
 	}
 
 	private change(failure: string, about: object, run: () => void): Failure | void {
 		if (this.isEnabled) return attempt(this.log, { failure, scope: "note-files", about }, run);
-		this.log.debug("Mirror write skipped: note files disabled", about, "note-files");
+		this.log.debug("Mirror write skipped: note files disabled", undefined, "note-files");
 	}
 	/** The same path, if files of ours may lie there; throws otherwise. */
 	checkPath(path: string): string {
