@@ -101,11 +101,11 @@ export type StandInWhisper = ReturnType<typeof installStandInWhisper>;
 export type TestEngine = Pick<StandInWhisper, "app" | "modelsDir" | "remove">;
 
 /** A voice, as 16 kHz mono WAV. */
-export function speak(sentence: string): Buffer {
+export function speak(sentence: string, voice = "rms"): Buffer {
 	const folder = mkdtempSync(join(tmpdir(), "corvalen-voice-"));
 	const file = join(folder, "voice.wav");
 	try {
-		execFileSync("flite", ["-voice", "rms", "-t", sentence, "-o", file]);
+		execFileSync("flite", ["-voice", voice, "-t", sentence, "-o", file]);
 		return readFileSync(file);
 	} finally {
 		rmSync(folder, { recursive: true, force: true });

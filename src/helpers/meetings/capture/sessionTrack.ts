@@ -9,10 +9,9 @@ import {
 } from "node:fs";
 import { dirname } from "node:path";
 import { promisify } from "node:util";
-import { BYTES_PER_SECOND, missingSilence } from "#utils/meetings/missingSilence.ts";
+import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
+import { SettledSound } from "#utils/meetings/settledSound.ts";
 
-/** A page that was busy hands over at once what it has held back: only then it shows what is really missing. */
-const SETTLE_MS = 250;
 /** An empty battery costs no more than this. */
 const SYNC_BYTES = 5 * BYTES_PER_SECOND;
 /** Left for the words of what was recorded. */
@@ -31,11 +30,7 @@ export class SessionTrack {
 	/** On the disk. */
 	bytes = 0;
 	private readonly file: number;
-	private waiting: Uint8Array[] = [];
-	private waitingBytes = 0;
-	private waitingSince = 0;
-	/** Before what waits. */
-	private missing = 0;
+	private readonly arrived = new SettledSound();
 	private safeBytes = -SYNC_BYTES;
 	private syncing: Promise<unknown> = Promise.resolve();
 
@@ -45,26 +40,16 @@ export class SessionTrack {
 
 	/** Throws when the disk doesn't take it. Time goes on, so that later sound is in its place all the same. */
 	add(sound: Uint8Array, elapsedMs: number): void {
-		if (this.waiting.length === 0) {
-			this.waitingSince = elapsedMs;
-			this.missing = Number.POSITIVE_INFINITY;
-		}
-		this.waiting.push(sound);
-		this.waitingBytes += sound.length;
-		const bytes = this.bytes + this.waitingBytes;
-		this.missing = Math.min(this.missing, missingSilence({ elapsedMs, bytes, isFirst: this.bytes === 0 }));
-		if (this.missing === 0 || elapsedMs - this.waitingSince >= SETTLE_MS) this.write();
+		if (this.arrived.add(sound, elapsedMs, this.bytes)) this.write();
 	}
 
 	private write(): void {
-		const sound = Buffer.concat(this.waiting);
-		this.waiting = [];
-		this.waitingBytes = 0;
+		const { missing, sound } = this.arrived.take();
 		try {
 			this.secure();
-			if (this.missing > 0) ftruncateSync(this.file, this.bytes + this.missing); // zeros that take no room
+			if (missing > 0) ftruncateSync(this.file, this.bytes + missing); // zeros that take no room
 			appendFileSync(this.file, sound);
-			this.bytes += this.missing + sound.length;
+			this.bytes += missing + sound.length;
 		} catch (error) {
 			const { size } = fstatSync(this.file);
 			this.bytes = size - (size % 2);
@@ -83,7 +68,7 @@ export class SessionTrack {
 
 	async close(): Promise<void> {
 		try {
-			if (this.waiting.length > 0) this.write();
+			if (!this.arrived.isEmpty) this.write();
 		} finally {
 			await this.syncing.then(() => sync(this.file)).finally(() => closeSync(this.file));
 		}

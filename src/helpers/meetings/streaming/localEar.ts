@@ -8,8 +8,9 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
 import { isMicGated, levelOf } from "#utils/meetings/micGate.ts";
-import { BYTES_PER_SECOND, missingSilence } from "#utils/meetings/missingSilence.ts";
+import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { findQuietOffsetSeconds } from "#utils/meetings/quietMoment.ts";
+import { SettledSound } from "#utils/meetings/settledSound.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { segmentsFromChunk } from "#utils/transcript/batchSegmentMerge.ts";
 import type { EarNews, SpeechEar } from "./speechEar.ts";
@@ -31,16 +32,37 @@ interface LocalNeeds extends EarNews, ChunkNeeds {
 	passMs?: number;
 	log?: Pick<Log, "error">;
 }
-interface Clip {
-	pieces: Uint8Array[];
-	bytes: number;
-	startedAt: number;
-	endedAt: number;
-}
 const msOf = (bytes: number) => (bytes / BYTES_PER_SECOND) * 1000;
+
+/** Sound of one side, where each place is a moment. */
+class Clip {
+	private readonly arrived = new SettledSound();
+	bytes = 0;
+
+	constructor(
+		readonly startedAt: number,
+		readonly pieces: Uint8Array[],
+	) {
+		for (const { length } of pieces) this.bytes += length;
+	}
+	get endedAt(): number {
+		return this.startedAt + msOf(this.bytes);
+	}
+	add(pcm: Uint8Array, at: number): void {
+		if (this.arrived.add(pcm, at - this.startedAt, this.bytes)) this.settle();
+	}
+	/** Nothing more comes that belongs before it. */
+	settle(): void {
+		if (this.arrived.isEmpty) return;
+		const { missing, sound } = this.arrived.take();
+		this.pieces.push(new Uint8Array(missing), sound);
+		this.bytes += missing + sound.length;
+	}
+}
 
 /** What was said until the last pause, and what has begun since; all in one while there is no pause. */
 function cutAtPause(clip: Clip): Clip[] {
+	clip.settle();
 	const sound = Buffer.concat(clip.pieces);
 	const threshold = Math.max(0.003, levelOf(sound).peak / 40); // no room is quite silent
 	const findGap = (frameSeconds: number) => {
@@ -52,11 +74,7 @@ function cutAtPause(clip: Clip): Clip[] {
 	const at = findGap(0.2) ?? (clip.bytes < PATIENCE_BYTES ? null : (findGap(0.04) ?? sound.length));
 	if (at === null) return [clip];
 	const [said, begun] = [sound.subarray(0, at), sound.subarray(at)];
-	const cutAt = clip.endedAt - msOf(begun.length);
-	return [
-		{ pieces: [said], bytes: said.length, startedAt: clip.startedAt, endedAt: cutAt },
-		{ pieces: [begun], bytes: begun.length, startedAt: cutAt, endedAt: clip.endedAt },
-	];
+	return [new Clip(clip.startedAt, [said]), new Clip(clip.startedAt + msOf(at), [begun])];
 }
 
 /** An engine on this computer, which is given what was said until the last pause, one side after the other. */
@@ -84,17 +102,14 @@ export class LocalEar implements SpeechEar {
 
 	hear(pcm: Uint8Array, source: CaptureSource, isMuted: boolean): void {
 		if (isMuted) return; // silence takes its place
-		const endedAt = Date.now();
+		const now = Date.now();
 		const clips = this.waiting[source];
 		const last = clips.at(-1);
-		const bytes = (last?.bytes ?? 0) + pcm.length;
-		const silence = last ? missingSilence({ elapsedMs: endedAt - last.startedAt, bytes, isFirst: false }) : 0;
-		if (!last || bytes + silence > MAX_CLIP_BYTES)
-			clips.push({ pieces: [pcm], bytes: pcm.length, startedAt: endedAt - msOf(pcm.length), endedAt });
-		else {
-			last.pieces.push(new Uint8Array(silence), pcm);
-			last.bytes = bytes + silence;
-			last.endedAt = endedAt;
+		if (!last || now - last.startedAt > msOf(MAX_CLIP_BYTES)) {
+			last?.settle();
+			clips.push(new Clip(now - msOf(pcm.length), [pcm]));
+		} else {
+			last.add(pcm, now);
 			const isFull = last.bytes > MAX_CLIP_BYTES - BYTES_PER_SECOND;
 			if (isFull) clips.splice(-1, 1, ...cutAtPause(last));
 		}
@@ -143,6 +158,7 @@ export class LocalEar implements SpeechEar {
 	/** The oldest clip, unless somebody is in the middle of it. */
 	private takeSaid(clips: Clip[]): Clip | undefined {
 		const [clip] = clips;
+		clip!.settle();
 		const isGrowing = clips.length === 1 && !this.isFinishing && Date.now() - clip!.endedAt < SILENT_MS;
 		if (isGrowing) clips.splice(0, 1, ...cutAtPause(clip!));
 		return isGrowing && clips.length === 1 ? undefined : clips.shift();
