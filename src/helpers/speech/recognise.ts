@@ -18,8 +18,6 @@ export interface SpeechAnswer extends LocalTranscriptionResult {
 	/** Who answered, for the recording's row; missing: an engine on this computer. */
 	provider?: string;
 	model?: string;
-	/** Parts of a long recording are missing. Their places are marked in the text. */
-	incomplete?: true;
 }
 export interface SpeechWork {
 	/** What is being recorded. */

@@ -44,7 +44,9 @@ test("a service that is left in the middle hears no more, and the next one hears
 	const speech = start(server("http://a.local"));
 	speech.recognise.mockImplementationOnce(
 		(_audio, _choice, { signal }) =>
-			new Promise((_, reject) => void signal?.addEventListener("abort", () => reject(new Error("aborted")))),
+			new Promise((_, reject) => {
+				signal?.addEventListener("abort", () => reject(new Error("aborted")));
+			}),
 	);
 	const heard = hear(speech);
 	speech.choose(server("http://a.local/v1")); // the same server

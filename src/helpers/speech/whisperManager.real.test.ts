@@ -163,6 +163,19 @@ test("a long recording goes to the server in pieces", async () => {
 	expect(lengths.reduce((sum, seconds) => sum + seconds)).toBeCloseTo(220);
 });
 
+test("a piece on which the engine crashes costs its own words; two in a row are a failure", async () => {
+	const recording = tone(300);
+	recording.fill(0, 120 * 32_000 + 44, 120.4 * 32_000 + 44); // where it will be cut
+	engine.script({ answers: [{ seconds: 120.1, crashes: true }, { text: "the rest" }] });
+	expect(await manager.transcribeLocalWhisper(recording, vad)).toEqual({
+		success: true,
+		text: "[audio not transcribed] the rest",
+		incomplete: true,
+	});
+	engine.script({ answers: [{ crashes: true }] });
+	await expect(manager.transcribeLocalWhisper(recording, vad)).rejects.toThrow(/socket hang up|ECONNRESET/);
+});
+
 test("without a working graphics driver the processor takes over", async () => {
 	await manager.initializeAtStartup({ useCuda: true });
 	expect(manager.serverManager.useCuda).toBe(true); // nothing was started yet

@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
 import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import type { DownloadRegistry, DownloadWork } from "#helpers/catalogue/downloadRegistry.ts";
@@ -125,13 +126,24 @@ export class WhisperManager {
 		// Before its turn: a slow conversion keeps nobody else waiting.
 		const wav = await this.needs.ffmpeg.toSpeechWav(toAudioBytes(audio), signal);
 		const pieces = splitLongSpeech(wav, LONG_SECONDS, PIECE_SECONDS);
-		const results = [];
-		for (const { start, wav: piece } of pieces) {
-			const reply = await this.serverManager.runExclusive(() => this._transcribePiece(piece, model, options));
-			results.push({ start, result: parseWhisperResult(reply) });
-			if (pieces.length > 1) onProgress?.(results.length, pieces.length);
+		const results: Parameters<typeof joinWhisperResults>[0] = [];
+		let loss: { index: number; error: unknown } | undefined;
+		for (const [index, { start, wav: piece }] of pieces.entries()) {
+			const hear = () => this._transcribePiece(piece, model, options);
+			try {
+				results.push({ start, result: parseWhisperResult(await this.serverManager.runExclusive(hear)) });
+			} catch (error) {
+				const isOver = signal?.aborted || this.serverManager.isDisposed;
+				// One piece costs its own words only. After a second one in a row the next would fail as well.
+				if (isOver || pieces.length === 1 || loss?.index === index - 1) throw error;
+				this.log.warn("A piece of a recording is lost", { index, error: errorMessage(error) }, scope);
+				loss = { index, error };
+				results.push({ start, result: null });
+			}
+			if (pieces.length > 1) onProgress?.(index + 1, pieces.length);
 		}
-		return joinWhisperResults(results);
+		if (loss && !results.some(({ result }) => result?.success)) throw loss.error; // who knows what was said there
+		return joinWhisperResults(results, i18nMain.t("transcript.gap.notTranscribed"));
 	}
 
 	/** One exclusive step: a server with these settings, the request, and one more try if the server went away. */

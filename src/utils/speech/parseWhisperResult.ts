@@ -48,18 +48,23 @@ function parseServerSegments(segments: unknown): TimedText[] {
 }
 const isTime = (value: unknown): value is number => Number.isFinite(value);
 
-/** One result for a recording that was recognised in pieces. */
+/** One result for a recording that was recognised in pieces. One without a result is lost. */
 export function joinWhisperResults(
-	pieces: { start: number; result: WhisperTranscriptionResult }[],
+	pieces: { start: number; result: WhisperTranscriptionResult | null }[],
+	gapMarker = "",
 ): WhisperTranscriptionResult {
-	const spoken = pieces.filter(({ result }) => result.success);
+	const lost: WhisperTranscriptionResult = { success: true, text: gapMarker };
+	const spoken = pieces
+		.map(({ start, result }) => ({ start, result: result ?? lost }))
+		.filter(({ result }) => result.success);
 	const shift = (start: number) => (segment: TimedText) => ({
 		...segment,
 		start: segment.start + start,
 		...(segment.end !== undefined && { end: segment.end + start }),
 	});
-	return answer(
+	const whole = answer(
 		joinTexts(spoken.map(({ result }) => result.text ?? "")),
 		spoken.flatMap(({ start, result }) => (result.segments ?? []).map(shift(start))),
 	);
+	return pieces.every(({ result }) => result) ? whole : { ...whole, incomplete: true };
 }

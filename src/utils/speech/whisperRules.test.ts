@@ -140,4 +140,9 @@ test("pieces of a recording become one answer, silent ones left out", () => {
 		]),
 	).toEqual({ success: true, text: "a b", segments: [{ text: "b", start: 601, end: 602 }] });
 	expect(joinWhisperResults([{ start: 0, result: noAudio }])).toEqual(noAudio);
+	const lost = { start: 300, result: null };
+	expect(joinWhisperResults([{ start: 0, result: spoken }, lost], "[lost]")).toMatchObject({
+		text: "b [lost]",
+		incomplete: true,
+	});
 });

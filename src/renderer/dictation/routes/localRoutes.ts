@@ -44,7 +44,7 @@ export async function transcribeLocally(
 	const engine = ENGINES[engineName];
 	const hear = async () => {
 		const reply = await engine.request(needs, new Uint8Array(await recording.arrayBuffer()), model);
-		if (reply?.success && reply.text) return { text: reply.text };
+		if (reply?.success && reply.text) return { text: reply.text, incomplete: reply.incomplete };
 		const message = reply?.message || reply?.error || engine.defaultFailure;
 		throw new DictationFailure(message, { advice: reply?.message });
 	};
