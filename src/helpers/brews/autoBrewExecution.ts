@@ -82,6 +82,7 @@ export async function executeAutoBrew(noteId: number, work: BrewWork): Promise<A
 	try {
 		return await brew(source, work);
 	} catch (error) {
+		if (work.isCancelled()) return refuse({ ok: false, reason: "cancelled" }, actionName, work);
 		const message = errorMessage(error) || "VeskTask failed";
 		debugLogger.error("Auto brew failed", { noteId, error: message }, "notes");
 		work.tell({ status: "error", actionName, message });

@@ -167,7 +167,7 @@ test.each<[string, () => void, object]>([
 	["with a model that is too small by far", () => (contextTokens = 2600), { errorCode: "brew_too_large" }],
 	[
 		"from a server in trouble",
-		() => (says = () => ({ status: 500, body: { error: "Broken" } })),
+		() => (says = () => ({ status: 400, body: { error: "Broken" } })),
 		{ message: "Broken" },
 	],
 ])("no summary %s, and windows hear why", async (_case, prepare, expected) => {
@@ -188,6 +188,22 @@ test("a long note is worked on in parts, and a cancelled one ends after the part
 	expect(await runner.request(id)).toEqual({ success: false, error: "cancelled" });
 	expect(models.asked).toHaveLength(1);
 	expect(told[1]).toMatchObject({ status: "processing", chunkIndex: 1, chunkTotal: 3 });
+});
+
+test("whoever waits for a server that says nothing can be stopped, and the next note gets its turn", async () => {
+	const [stuck, waiting, next] = [save("Stuck", "One"), save("Waiting", "Two"), save("Next", "Three")];
+	says = ({ text }) => (text.includes("One") ? new Promise(() => {}) : "Summary");
+	const first = runner.request(stuck);
+	for (const id of [waiting, next]) await runner.request(id);
+	await expect.poll(() => models.asked).toHaveLength(1);
+	runner.cancelBrew(waiting);
+	runner.cancelBrew(stuck);
+	expect(await first).toEqual({ success: false, error: "cancelled" });
+	await expect.poll(() => changed.map(({ id }) => id), { timeout: 10_000 }).toEqual([next]);
+	expect(statuses().filter((status) => status.endsWith("idle"))).toEqual([
+		`${waiting} idle`,
+		`${stuck} idle`,
+	]);
 });
 
 test("an id that is none is refused; nothing follows the end", async () => {

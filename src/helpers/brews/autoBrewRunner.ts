@@ -32,11 +32,10 @@ export class AutoBrewRunner {
 	private preferences: NoteFormattingPreferences = {};
 	private readonly timers = new Map<number, NodeJS.Timeout>();
 	private readonly queue: number[] = [];
-	private current: number | null = null;
+	private current: { noteId: number; stop: AbortController } | null = null;
 	private isPausing = false;
 	/** Changed while their summary was being written: they get another one. */
 	private readonly changed = new Set<number>();
-	private readonly cancelled = new Set<number>();
 	/** Windows take them for busy. */
 	private readonly announced = new Set<number>();
 
@@ -47,8 +46,8 @@ export class AutoBrewRunner {
 		const isLeft = !isSameReader(whoReads(this.preferences), whoReads(preferences));
 		this.preferences = { ...preferences };
 		if (!isLeft || this.current === null) return;
-		this.changed.add(this.current);
-		this.cancelBrew(this.current);
+		this.changed.add(this.current.noteId);
+		this.current.stop.abort();
 	}
 
 	scheduleFromNote(note: NoteItem, delayMs?: number): void {
@@ -72,9 +71,15 @@ export class AutoBrewRunner {
 		return this.run(id);
 	}
 
-	/** The running summary ends before its next question; that of a note without one before its first. */
+	/** The one that runs or waits. Its question to the model is called off, so that others get their turn. */
 	cancelBrew(noteId: number): void {
-		this.cancelled.add(noteId);
+		if (this.current?.noteId === noteId) {
+			this.changed.delete(noteId);
+			this.current.stop.abort();
+		} else if (this.queue.includes(noteId)) {
+			this.queue.splice(this.queue.indexOf(noteId), 1);
+			this._tell({ noteId, status: "idle" });
+		}
 	}
 	/** At the end of the application. */
 	stop(): void {
@@ -82,12 +87,12 @@ export class AutoBrewRunner {
 		this.timers.clear();
 		this.queue.length = 0;
 		this.changed.clear();
-		if (this.current !== null) this.cancelBrew(this.current);
+		this.current?.stop.abort();
 	}
 
 	private async run(noteId: number): Promise<AutoBrewRunResult> {
 		const skipped = (reason: string) => ({ success: true, skipped: true, reason });
-		if (this.current === noteId) {
+		if (this.current?.noteId === noteId) {
 			this.changed.add(noteId);
 			return skipped("already_processing");
 		}
@@ -100,12 +105,12 @@ export class AutoBrewRunner {
 	}
 
 	private async _execute(noteId: number): Promise<AutoBrewRunResult> {
-		this.current = noteId;
+		const stop = new AbortController();
+		this.current = { noteId, stop };
 		try {
-			return await executeAutoBrew(noteId, this._workOn(noteId));
+			return await executeAutoBrew(noteId, this._workOn(noteId, stop.signal));
 		} finally {
 			this.current = null;
-			this.cancelled.delete(noteId);
 			if (this.announced.has(noteId)) this._tell({ noteId, status: "idle" });
 			if (this.changed.delete(noteId) && !this.queue.includes(noteId)) this.queue.push(noteId);
 			inBackground(debugLogger, "Auto brew run", this._takeNext());
@@ -120,7 +125,7 @@ export class AutoBrewRunner {
 		if (next !== undefined) await this._execute(next);
 	}
 
-	private _workOn(noteId: number): BrewWork {
+	private _workOn(noteId: number, signal: AbortSignal): BrewWork {
 		const { databaseManager, modelContext, noteChanges, appNotifier } = this.needs;
 		const { preferences } = this;
 		return {
@@ -128,8 +133,8 @@ export class AutoBrewRunner {
 			modelContext,
 			preferences,
 			hasModel: canRead(whoReads(preferences)),
-			ask: (text, systemPrompt) => processNoteFormatting(text, systemPrompt, preferences, this.needs),
-			isCancelled: () => this.cancelled.has(noteId),
+			ask: (text, systemPrompt) => processNoteFormatting(text, systemPrompt, preferences, this.needs, signal),
+			isCancelled: () => signal.aborted,
 			tell: (status) => this._tell({ noteId, ...status }),
 			onStored: (note, actionName) => {
 				noteChanges.changed(note);

@@ -133,12 +133,10 @@ export class ModelManager {
 		}
 		const sizes = { systemPrompt: systemPrompt.length, prompt: prompt.length };
 		this.log.debug("INFERENCE_START", { modelId, ...sizes }, "reasoning");
-		const start = { ...this._startOptions(modelId), signal, ...(threads && { threads }) };
+		const start = { ...this._startOptions(modelId), ...(threads && { threads }) };
 		const messages = messagesOf(systemPrompt, prompt);
-		const { answer } = await this.serverManager.ask(path, start, messages, {
-			...options,
-			max_tokens: maxTokens,
-		});
+		const asked = { ...options, max_tokens: maxTokens };
+		const { answer } = await this.serverManager.ask(path, start, messages, asked, signal);
 		this.currentServerModelId = modelId;
 		try {
 			const { text, isCut } = await answer;

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { PROVIDERS } from "#config/providers.ts";
 import type { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
+import { readRetryAfter, ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { wholeAnswer } from "./wholeAnswer.ts";
 
 const FEWEST_TOKENS = 100;
@@ -20,6 +21,8 @@ interface AnthropicCall
 	key: string;
 	fetch: typeof proxyFetch;
 	base?: string;
+	/** Calls it off. */
+	signal?: AbortSignal;
 }
 
 /** One question to Anthropic's Messages endpoint. */
@@ -35,8 +38,16 @@ export async function askAnthropic(call: AnthropicCall): Promise<string> {
 		temperature: call.temperature || 0.3,
 	};
 	const headers = { "Content-Type": "application/json", "X-API-Key": key, "anthropic-version": "2023-06-01" };
-	const reply = await call.fetch(`${base}/messages`, { method: "POST", headers, body: JSON.stringify(body) });
-	if (!reply.ok) throw new Error(reasonIn(await reply.text(), reply));
+	const reply = await call.fetch(`${base}/messages`, {
+		method: "POST",
+		headers,
+		body: JSON.stringify(body),
+		signal: call.signal,
+	});
+	if (!reply.ok) {
+		const pauseMs = readRetryAfter(reply.headers.get("retry-after"));
+		throw new ServerFailure(reasonIn(await reply.text(), reply), reply.status, pauseMs);
+	}
 	const answer = answerSchema.safeParse(await reply.json());
 	if (!answer.success) throw new Error("Anthropic returned no text");
 	const { content, stop_reason } = answer.data;

@@ -4,23 +4,29 @@ import type { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
 import { cutText } from "#utils/lib/cutText.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
-import { ensureV1Suffix } from "#utils/reasoning/baseUrl.ts";
 import {
+	chatOptionsOf,
 	geminiBody,
 	geminiTexts,
+	markEnd,
 	messagesOf,
 	outputTexts,
 	readErrorText,
+	readGeminiAnswer,
 	readOpenAiAnswer,
 } from "#utils/reasoning/providerWire.ts";
+import { callsForOtherForm, questionAddress, urlOf } from "#utils/reasoning/questionAddress.ts";
 import { suppressReasoning, withoutReasoningSuppression } from "#utils/reasoning/reasoningSuppression.ts";
 import { stripReasoning } from "#utils/reasoning/reasoningText.ts";
 import type { Route } from "#utils/reasoning/routeOf.ts";
+import { isFormRefused, readRetryAfter, ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { askAnthropic } from "./anthropic.ts";
 
 const MAX_TOKENS = 4096;
 const GEMINI_TOKENS = { fewest: 2000, most: 8192 };
 const QUOTED_CHARS = 300;
+/** It has answered, and said nothing: asked again, it would cost as much. */
+const NO_CONTENT = 204;
 
 /** One part of a summary, for a provider or for a server of the user's own. */
 export interface BrewCall {
@@ -31,6 +37,8 @@ export interface BrewCall {
 	temperature: number;
 	disableThinking: boolean;
 	fetch: typeof proxyFetch;
+	/** Calls it off. */
+	signal: AbortSignal;
 }
 type BrewRequest = (call: BrewCall) => Promise<string>;
 
@@ -40,15 +48,19 @@ interface Reply {
 	/** Undefined when the body is no JSON. */
 	json: unknown;
 	text: string;
+	/** What it asks for with a refusal. */
+	pauseMs: number;
 }
-async function post({ fetch }: BrewCall, url: string, headers: Record<string, string>, body: object) {
+async function post({ fetch, signal }: BrewCall, url: string, headers: Record<string, string>, body: object) {
 	const reply = await fetch(url, {
 		method: "POST",
 		headers: { "Content-Type": "application/json", ...headers },
 		body: JSON.stringify(body),
+		signal,
 	});
 	const text = await reply.text();
-	return { status: reply.status, isOk: reply.ok, json: parse(text), text };
+	const pauseMs = readRetryAfter(reply.headers.get("retry-after"));
+	return { status: reply.status, isOk: reply.ok, json: parse(text), text, pauseMs };
 }
 /** Some servers don't know the wish not to think, and some models can't do without: they are asked once more without it. */
 async function postModel(
@@ -59,7 +71,7 @@ async function postModel(
 	plainBody?: object,
 ) {
 	const reply = await post(call, url, headers, body);
-	if (reply.status !== 400 || !plainBody) return reply;
+	if (!isFormRefused(reply.status) || !plainBody) return reply;
 	const about = { provider: call.route.provider, model: call.model };
 	debugLogger.warn("Provider rejected the reasoning parameters; retrying without them", about, "reasoning");
 	return post(call, url, headers, plainBody);
@@ -71,10 +83,10 @@ function parse(text: string): unknown {
 		return undefined;
 	}
 }
-function jsonOf({ isOk, json, text, status }: Reply, { label }: Route): unknown {
+function jsonOf({ isOk, json, text, status, pauseMs }: Reply, { label }: Route): unknown {
 	if (isOk) return json;
 	const plain = json === undefined && !text.trimStart().startsWith("<") ? cutText(text, QUOTED_CHARS) : "";
-	throw new Error(readErrorText(json) || plain || `${label} API error: ${status}`);
+	throw new ServerFailure(readErrorText(json) || plain || `${label} API error: ${status}`, status, pauseMs);
 }
 
 /** The answer becomes the user's text: thoughts are taken out, and nothing else is no summary. */
@@ -85,22 +97,25 @@ export function readCompletion(content: string, name: string): string {
 		debugLogger.debug("Stripped inline reasoning from a brew completion", { name, removed }, "reasoning");
 	}
 	if (text) return text;
-	throw new Error(
+	throw new ServerFailure(
 		removedReasoning
 			? `${name} spent the whole reply on reasoning and returned no notes. Turn off thinking for this model in Settings, or choose a model that does not reason.`
 			: `${name} returned empty response`,
+		NO_CONTENT,
 	);
 }
 
-const versioned = (base: string): string => (/\/v\d+$/i.test(base) ? base : ensureV1Suffix(base));
 const bearer = (key: string): Record<string, string> => (key ? { Authorization: `Bearer ${key}` } : {});
 
 /** A gateway may answer 200 and say only there that it refuses. */
 function readAnswer(json: unknown, { label }: Route): string {
 	const answer = readOpenAiAnswer(json);
-	if (answer) return readCompletion(outputTexts(json).join("\n") || answer.text, label);
+	if (answer) {
+		const text = readCompletion(outputTexts(json).join("\n") || answer.text, label);
+		return markEnd({ ...answer, text });
+	}
 	const reason = readErrorText(json);
-	throw new Error(label + (reason ? `: ${reason}` : " returned no completion (HTTP 200 with no choices)"));
+	throw new ServerFailure(label + (reason ? `: ${reason}` : " returned an empty response."), 200);
 }
 
 const askResponses: BrewRequest = async (call) => {
@@ -112,18 +127,13 @@ const askResponses: BrewRequest = async (call) => {
 		max_output_tokens: MAX_TOKENS,
 		...(getOpenAiApiConfig(model).supportsTemperature && { temperature }),
 	};
-	return readAnswer(
-		jsonOf(await post(call, `${route.base}/responses`, bearer(route.key), body), route),
-		route,
-	);
+	const url = urlOf(questionAddress(route).base, "responses");
+	return readAnswer(jsonOf(await post(call, url, bearer(route.key), body), route), route);
 };
 
 const askCompletions: BrewRequest = async (call) => {
 	const { route, model, temperature } = call;
-	const isOpenAi = route.provider === "openai"; // others take the older names for every model
-	const { tokenParam, supportsTemperature } = isOpenAi
-		? getOpenAiApiConfig(model)
-		: { tokenParam: "max_tokens", supportsTemperature: true };
+	const { tokenParam, supportsTemperature } = chatOptionsOf(route.provider, model);
 	const body = {
 		model: route.provider === "openrouter" ? model.replace(/^openrouter\//, "") : model,
 		messages: messagesOf(call.systemPrompt, call.text),
@@ -132,15 +142,18 @@ const askCompletions: BrewRequest = async (call) => {
 	};
 	const suppressed = call.disableThinking ? suppressReasoning(body, route.provider) : [];
 	const plainBody = suppressed.length > 0 ? withoutReasoningSuppression(body) : undefined;
-	const url = `${versioned(route.base)}/chat/completions`;
+	const url = urlOf(questionAddress(route).base, "chat");
 	return readAnswer(jsonOf(await postModel(call, url, bearer(route.key), body, plainBody), route), route);
 };
 
 const askOpenAi: BrewRequest = async (call) => {
-	if (call.route.provider !== "openai") return askCompletions(call);
+	const { types } = questionAddress(call.route);
+	const isOpenAi = call.route.provider === "openai"; // of others only who is asked for the newer form by its address
+	if (!isOpenAi && types.at(-1) === "chat") return askCompletions(call);
 	try {
 		return await askResponses(call);
 	} catch (error) {
+		if (!isOpenAi || !(error instanceof ServerFailure && callsForOtherForm(error.status))) throw error;
 		debugLogger.debug("The newer way to OpenAI failed", errorMessage(error), "reasoning");
 		return askCompletions(call);
 	}
@@ -151,7 +164,7 @@ const askChat: BrewRequest = async (call) => {
 	const { route, model, temperature } = call;
 	const messages = messagesOf(call.systemPrompt, call.text);
 	const body = { model: model || "default", messages, temperature, max_tokens: MAX_TOKENS };
-	const reply = await post(call, `${versioned(route.base)}/chat/completions`, bearer(route.key), body);
+	const reply = await post(call, urlOf(questionAddress(route).base, "chat"), bearer(route.key), body);
 	return readAnswer(jsonOf(reply, route), route);
 };
 
@@ -163,7 +176,8 @@ const askGemini: BrewRequest = async (call) => {
 	const url = `${route.base}/models/${encodeURIComponent(model)}:generateContent`;
 	const headers = { "x-goog-api-key": route.key };
 	const json = jsonOf(await postModel(call, url, headers, geminiBody(request), plainBody), route);
-	return readCompletion(geminiTexts(json).join(""), route.label);
+	const { isCut } = readGeminiAnswer(json);
+	return markEnd({ text: readCompletion(geminiTexts(json).join(""), route.label), isCut });
 };
 
 const askClaude: BrewRequest = async ({ route, ...call }) =>

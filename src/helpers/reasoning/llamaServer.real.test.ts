@@ -85,7 +85,7 @@ test.each([
 test("a server killed while it loads says what may help, and its last words", async () => {
 	engine.script({ dies: { signal: "SIGKILL", errors: "x".repeat(900) } });
 	await expect(server.start(model)).rejects.toThrow(
-		`llama-server process died during startup (signal: SIGKILL) — the process was killed by the OS, likely due to insufficient memory. Try a smaller/more quantized model, or reduce the context size.\nProcess output: ${"x".repeat(800)}`,
+		`llama-server process died during startup (signal: SIGKILL) — the process was killed by the OS, likely due to insufficient memory. Try a smaller/more quantized model, or close other programs.\nProcess output: ${"x".repeat(800)}`,
 	);
 	await expect(server.start("/gone.gguf")).rejects.toThrow("Model file not found: /gone.gguf");
 });
@@ -99,6 +99,17 @@ test("without a driver for its graphics card the computer's processor does the w
 	vulkan.script({ dies: { code: 1 } });
 	await server.start(model);
 	expect(server.getStatus()).toMatchObject({ backend: "cpu", gpuAccelerated: false });
+});
+
+test("who gives up while the model loads leaves it to the next one", async () => {
+	engine.script({ loadingMs: 700 });
+	const stop = new AbortController();
+	const given = server.ask(model, {}, ask("late"), {}, stop.signal);
+	await expect.poll(() => engine.starts()).toHaveLength(1);
+	stop.abort();
+	expect(await infer(model, "next")).toBe("next");
+	await expect(given).rejects.toThrow("aborted");
+	expect(engine.starts()).toHaveLength(1);
 });
 
 test("a stop ends the whole start, and whoever waits behind it", async () => {

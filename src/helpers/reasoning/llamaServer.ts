@@ -19,7 +19,8 @@ const HEALTH_CHECK_INTERVAL_MS = 5000;
 const HEALTH_CHECK_TIMEOUT_MS = 2000;
 const HEALTH_CHECK_FAILURE_THRESHOLD = 3;
 const IDLE_TIMEOUT_MS = 300_000;
-const REQUEST_IDLE_LIMIT_MS = 300_000;
+/** It says nothing until its answer is there. Who asks knows how long that is worth waiting for. */
+const REQUEST_IDLE_LIMIT_MS = 3_600_000;
 const SHOWN_OUTPUT = 800;
 const hostname = "127.0.0.1";
 const NOT_RUNNING = "llama-server is not running";
@@ -29,8 +30,6 @@ export interface LlamaStartOptions {
 	/** Tokens; the model's own window when absent. */
 	contextSize?: number;
 	threads?: number;
-	/** Calls off this start alone. */
-	signal?: AbortSignal;
 }
 interface Server {
 	run: EngineProcess;
@@ -78,7 +77,7 @@ export class LlamaServerManager {
 
 	/** Leaves a server alone that runs this model with at least this window. Answers its port. */
 	start(modelPath: string, options: LlamaStartOptions = {}): Promise<number> {
-		return this._inTurn(options.signal, async (cancelled) => {
+		return this._inTurn(async (cancelled) => {
 			const server = await this._serve(modelPath, options, cancelled);
 			return server.run.port;
 		});
@@ -87,15 +86,20 @@ export class LlamaServerManager {
 	/**
 	 * Starts the server if need be, and hands out the answer that is on its way, in an object: the wait for the start ends
 	 * before the one for the answer. No other start takes the server away from under it.
+	 *
+	 * @param signal ends the question. A load that has begun goes on: whoever asks next needs the same model.
 	 */
 	ask(
 		modelPath: string,
-		{ signal, ...start }: LlamaStartOptions,
+		start: LlamaStartOptions,
 		messages: ChatMessage[],
 		options: InferenceOptions = {},
+		signal?: AbortSignal,
 	): Promise<{ answer: Promise<ModelAnswer> }> {
-		return this._inTurn(signal, async (cancelled) => {
+		return this._inTurn(async (cancelled) => {
+			signal?.throwIfAborted();
 			const server = await this._serve(modelPath, start, cancelled);
+			signal?.throwIfAborted();
 			return { answer: this._ask(server, messages, options, signal) };
 		});
 	}
@@ -115,18 +119,15 @@ export class LlamaServerManager {
 	}
 	/** Once the running answers are there. Nothing starts before the work is done that needs it stopped. */
 	stopWhenFree(work: () => Promise<void> = async () => {}): Promise<void> {
-		return this._inTurn(undefined, async (cancelled) => {
+		return this._inTurn(async (cancelled) => {
 			await this._waitUntilFree(cancelled);
 			await this._stopServer();
 			await work();
 		});
 	}
 
-	private _inTurn<T>(
-		signal: AbortSignal | undefined,
-		step: (cancelled: AbortSignal) => Promise<T>,
-	): Promise<T> {
-		const cancelled = AbortSignal.any([this.callOff.signal, ...(signal ? [signal] : [])]);
+	private _inTurn<T>(step: (cancelled: AbortSignal) => Promise<T>): Promise<T> {
+		const cancelled = this.callOff.signal;
 		const result = this.turns.then(() => {
 			cancelled.throwIfAborted();
 			return step(cancelled);
@@ -177,7 +178,7 @@ export class LlamaServerManager {
 				env: engineEnvironment(command, process.env.INTELLIGENCE_GPU_INDEX),
 				ports: PORTS,
 				startLimitMs: START_LIMIT_MS,
-				isAnswering: isHealthy,
+				isAnswering,
 				explainEnd,
 			};
 			try {
@@ -264,7 +265,7 @@ export class LlamaServerManager {
 		const { idleTimeoutMs = IDLE_TIMEOUT_MS, log } = this.needs;
 		clearTimeout(this.idleTimer);
 		const timer = setTimeout(() => {
-			const stop = this._inTurn(undefined, async () => {
+			const stop = this._inTurn(async () => {
 				if (this.idleTimer !== timer || this.server !== server) return; // used again meanwhile
 				if (server.answers.size > 0 || (await isBusy(server.run.port))) return this._armIdleTimer(server);
 				const facts = { idleTimeoutMs, model: basename(server.modelPath) };
@@ -304,17 +305,19 @@ function explainEnd({ code, signal, output }: EngineEnd): string {
 	const ending = signal ? ` (signal: ${signal})` : code === null ? "" : ` (exit code: ${code})`;
 	const hint =
 		signal === "SIGKILL"
-			? " — the process was killed by the OS, likely due to insufficient memory. Try a smaller/more quantized model, or reduce the context size."
+			? " — the process was killed by the OS, likely due to insufficient memory. Try a smaller/more quantized model, or close other programs."
 			: "";
 	const words = output.trim().slice(-SHOWN_OUTPUT);
 	return `llama-server process died during startup${ending}${hint}${words && `\nProcess output: ${words}`}`;
 }
 
-const isHealthy = (port: number): Promise<boolean> =>
+/** Several gigabytes on a slow disk take minutes. */
+const isAnswering = (port: number): Promise<boolean | "loading"> =>
 	requestLocal({ hostname, port, path: "/health", idleLimitMs: HEALTH_CHECK_TIMEOUT_MS }).then(
-		({ status }) => status === 200,
+		({ status }) => status === 200 || (status === 503 && "loading"),
 		() => false,
 	);
+const isHealthy = async (port: number): Promise<boolean> => (await isAnswering(port)) === true;
 
 /** Windows also talk to its port, past us. A server that doesn't say what it does may be stopped. */
 async function isBusy(port: number): Promise<boolean> {

@@ -58,7 +58,7 @@ test("a dictation waits for another one, however long it takes, and a failure en
 	expect(await second).toBe("2");
 });
 
-test("a tidied text that was cut leaves the words as they were said; other answers stay as they come", async () => {
+test("a tidied text that was cut leaves the words as they were said; other answers show that their end is missing", async () => {
 	const { calls, service } = create();
 	const answers = [true, undefined].map((echoInputOnEmpty) =>
 		service.processText("a b c", "m", { echoInputOnEmpty }),
@@ -66,7 +66,19 @@ test("a tidied text that was cut leaves the words as they were said; other answe
 	calls[0]?.answer("A b", true);
 	await expect.poll(() => calls).toHaveLength(2);
 	calls[1]?.answer("A b", true);
-	expect(await Promise.all(answers)).toEqual(["a b c", "A b"]);
+	expect(await Promise.all(answers)).toEqual(["a b c", "A b …"]);
+});
+
+test("a question that was called off makes room for the next one", async () => {
+	const { calls, service } = create();
+	const stop = new AbortController();
+	const given = service.processText("one", "m", {}, { ...summary, signal: stop.signal });
+	const next = service.processText("two", "m", {}, summary);
+	stop.abort();
+	await expect(given).rejects.toThrow("aborted");
+	await expect.poll(() => calls).toHaveLength(2);
+	calls[1]?.answer("2");
+	expect(await next).toBe("2");
 });
 
 test("as many tokens as a text may need", () => {

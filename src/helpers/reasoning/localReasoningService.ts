@@ -11,6 +11,9 @@ const PATIENCE_MS = 2000;
 const FEWEST_TOKENS = 512;
 const MOST_TOKENS = 4096;
 
+/** How long each waits at most, the load of the model included: whoever dictates, whoever asks, and a summary. */
+const LIMITS_MS = { cleanup: 30_000, answer: 300_000, summary: 3_600_000 };
+
 interface Turn {
 	isSummary: boolean;
 	/** Broken off, it gets its turn again. */
@@ -43,20 +46,29 @@ export class LocalReasoningService {
 		}
 	}
 
-	/** @param isSummary nobody sits and waits for it */
+	/**
+	 * Whoever is given up is answered once the model is free again.
+	 *
+	 * @param isSummary nobody sits and waits for it
+	 * @param signal calls it off
+	 */
 	processText(
 		text: string,
 		modelId: string,
 		config: ReasoningConfig = {},
-		{ isSummary = false } = {},
+		{ isSummary = false, signal }: { isSummary?: boolean; signal?: AbortSignal } = {},
 	): Promise<string> {
+		const kind = isSummary ? "summary" : config.echoInputOnEmpty === true ? "cleanup" : "answer";
+		const limit = AbortSignal.timeout(LIMITS_MS[kind]);
+		const end = signal ? AbortSignal.any([limit, signal]) : limit;
 		return new Promise((resolve, reject) => {
-			const run = async (signal: AbortSignal) => {
+			const run = async (interrupted: AbortSignal) => {
 				try {
-					resolve(await this._complete(text, modelId, config, signal));
+					end.throwIfAborted();
+					resolve(await this._complete(text, modelId, config, AbortSignal.any([interrupted, end])));
 				} catch (error) {
-					if (signal.aborted) throw error;
-					reject(error);
+					if (interrupted.aborted && !end.aborted) throw error;
+					reject(limit.aborted ? new Error("The local model timed out") : error);
 				}
 			};
 			const turn = { isSummary, run };

@@ -108,7 +108,7 @@ test.each<[string, NoteFormattingPreferences, typeof says, string, number]>([
 		"Notes",
 		2,
 	],
-	["both ways fail", openAi, (_, count) => refusal(401, `no ${count}`), "no 2", 2],
+	["a key is wrong, whichever way", openAi, (_, count) => refusal(401, `no ${count}`), "no 1", 1],
 	[
 		"it refuses not to think",
 		router,
@@ -131,13 +131,43 @@ test.each<[string, NoteFormattingPreferences, typeof says, string, number]>([
 		"OpenRouter: Busy",
 		1,
 	],
-	["a gateway is down", router, () => ({ status: 502, body: "<html>" }), "OpenRouter API error: 502", 1],
+	[
+		"a gateway shows its own page",
+		router,
+		() => ({ status: 403, body: "<html>" }),
+		"OpenRouter API error: 403",
+		1,
+	],
+	[
+		"a server is busy for a moment",
+		router,
+		(_, count) => (count === 1 ? refusal(429, "Try again in 1s") : "Notes"),
+		"Notes",
+		2,
+	],
+	[
+		"it refuses fields that it doesn't know",
+		router,
+		(_, count) => (count === 1 ? refusal(422, "extra_forbidden") : "Notes"),
+		"Notes",
+		2,
+	],
 	["it thinks aloud", router, () => "<think>Hm</think>\nNotes", "Notes", 1],
 	["it only thinks", router, () => "<think>Hm</think>", "OpenRouter spent the whole reply on reasoning", 1],
 ])("when %s", async (_case, preferences, answer, expected, questions) => {
 	says = answer;
 	expect(await ask(preferences).catch((error: Error) => error.message)).toContain(expected);
 	expect(models.asked).toHaveLength(questions);
+});
+
+test.each([
+	["/api", "/api/v1/chat/completions"],
+	["/api/v4", "/api/v4/chat/completions"],
+	["/api/chat/completions/", "/api/chat/completions"],
+	["/api/responses", "/api/responses"],
+])("a server at %s is asked at %s", async (typed, path) => {
+	await ask({ provider: "custom", model: "m", cloudBaseUrl: models.url + typed });
+	expect(models.asked.map((one) => one.path)).toEqual([path]);
 });
 
 test("a key goes to the server that it was typed for, and to no other one", async () => {

@@ -10,7 +10,9 @@ import type { CloudReasonOptions, EnterpriseReasoningConfig } from "#types/reaso
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
+import { withRetry } from "#utils/lib/retry.ts";
 import { type Route, type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
+import { retrying, withinLimit } from "#utils/reasoning/serverFailure.ts";
 import { canRead, type TextReader, whoReads } from "#utils/reasoning/whoReads.ts";
 import { BREW_REQUESTS, readCompletion } from "./brewProviderRequests.ts";
 import { cloudReason } from "./cloudReason.ts";
@@ -46,6 +48,7 @@ export async function processNoteFormatting(
 	systemPrompt: string,
 	preferences: NoteFormattingPreferences,
 	needs: InferenceNeeds,
+	signal?: AbortSignal,
 ): Promise<string> {
 	const reader = whoReads(preferences);
 	const { provider, model } = reader;
@@ -56,7 +59,7 @@ export async function processNoteFormatting(
 	const asked = { systemPrompt, temperature: TEMPERATURE, disableThinking };
 	if (provider === "local") {
 		const config = { ...asked, echoInputOnEmpty: false };
-		const answer = await needs.localReasoning.processText(text, model, config, { isSummary: true });
+		const answer = await needs.localReasoning.processText(text, model, config, { isSummary: true, signal });
 		return readCompletion(answer, model);
 	}
 	const { label = provider, language } = findProvider(provider) ?? {};
@@ -69,7 +72,9 @@ export async function processNoteFormatting(
 	const request = language && BREW_REQUESTS[language.wire];
 	if (!request) throw new Error(`Unsupported reasoning provider: ${provider}`);
 	const route = findRoute(reader, label, needs);
-	return request({ ...asked, text, model, route, fetch: needs.fetch ?? proxyFetch });
+	const call = { ...asked, text, model, route, fetch: needs.fetch ?? proxyFetch };
+	const ask = () => withinLimit(true, signal, (limited) => request({ ...call, signal: limited }));
+	return withRetry(ask, retrying(true, signal));
 }
 
 const textOf = (answer: { success: true; text: string } | { success: false; error: string }): string => {

@@ -31,8 +31,8 @@ export interface EngineProgram {
 	env: NodeJS.ProcessEnv;
 	ports: readonly [first: number, last: number];
 	startLimitMs: number;
-	/** Some take their port before they are ready. */
-	isAnswering: (port: number) => Promise<boolean>;
+	/** Some take their port before they are ready. One that says "loading" gets the time that it needs. */
+	isAnswering: (port: number) => Promise<boolean | "loading">;
 	/** What its end before it was ready is called, instead of its last words alone. */
 	explainEnd?: (end: EngineEnd) => string;
 }
@@ -111,14 +111,15 @@ export class EngineProcess {
 
 	async waitForReady(cancelled: AbortSignal): Promise<void> {
 		const { title, startLimitMs, isAnswering } = this.program;
-		const deadline = performance.now() + startLimitMs;
+		let deadline = performance.now() + startLimitMs;
 		while (performance.now() < deadline) {
 			const owner = await findPortOwner(this.port, this.child.pid);
-			const isReady = owner === "process" && (await isAnswering(this.port));
+			const state = owner === "process" && (await isAnswering(this.port));
 			cancelled.throwIfAborted();
 			if (owner === "others") throw new PortTaken(`${title} found port ${this.port} taken`);
 			if (this.end) throw await this._explainEnd(this.end);
-			if (isReady) return;
+			if (state === true) return;
+			if (state === "loading") deadline = performance.now() + startLimitMs;
 			await sleep(STARTUP_POLL_MS);
 		}
 		throw new Error(`${title} failed to start within ${startLimitMs}ms`);

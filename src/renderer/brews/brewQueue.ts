@@ -37,7 +37,7 @@ export interface BrewRequest
 	action: Pick<ActionItem, "id" | "name" | "prompt">;
 	contentHash: string;
 }
-type Run = BrewRequest & { key: string; model: SummaryModel };
+type Run = BrewRequest & { key: string; model: SummaryModel; stop: AbortController };
 
 interface QueueNeeds {
 	main: Pick<
@@ -95,7 +95,7 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 			fail({ noteId: request.noteId, message: "No AI model selected. Configure one in Settings." });
 			return false;
 		}
-		const run = { ...request, key, model };
+		const run = { ...request, key, model, stop: new AbortController() };
 		runs.set(key, run);
 		waiting.push(run);
 		takeNext();
@@ -131,12 +131,13 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 	}
 
 	async function brew(run: Run, isCancelled: () => boolean): Promise<boolean> {
-		const { key, noteId, transcriptionId = null, action, contentHash, model } = run;
+		const { key, noteId, transcriptionId = null, action, contentHash, model, stop } = run;
+		const ask = (text: string, systemPrompt: string) => model.ask(text, systemPrompt, stop.signal);
 		const written = await writeBrew(model.id, {
 			...run,
 			actionPrompt: action.prompt,
 			contextTokens: await model.contextTokens(),
-			callModel: model.ask,
+			callModel: ask,
 			isCancelled,
 			onProgress: (chunkIndex, chunkTotal) => {
 				if (chunkTotal > 1 && !isCancelled())
@@ -151,7 +152,7 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		const { text } = written;
 		const note = await main.getNote(noteId);
 		const isUnnamed = wantsTitle() && isPlaceholderNoteTitle(note?.title);
-		const title = isUnnamed && !isCancelled() ? await generateTitle(text, model.ask).catch(() => "") : "";
+		const title = isUnnamed && !isCancelled() ? await generateTitle(text, ask).catch(() => "") : "";
 		if (!note || note.deleted_at || isCancelled()) return false;
 
 		const recordings = await main.getTranscriptionsForNote(noteId).catch(() => []);
@@ -175,11 +176,12 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		return true;
 	}
 
-	/** What runs is left to the end of its question to the model; nothing of it is stored. */
+	/** Nothing of it is stored, and the next one begins. */
 	function cancelAction(noteId: number, transcriptionId?: number | null): void {
 		const key = formatRunKey(noteId, transcriptionId);
 		const run = runs.get(key);
 		runs.delete(key);
+		run?.stop.abort();
 		if (run && waiting.includes(run)) waiting.splice(waiting.indexOf(run), 1);
 		show(key, null);
 	}

@@ -1,6 +1,7 @@
 import { useMemo } from "react";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import {
 	type ActiveBrew,
@@ -10,6 +11,7 @@ import {
 	listActiveBrews,
 	noteBrewActivity,
 } from "#utils/brews/run/brewRuns.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { createBrewQueue } from "./brewQueue.ts";
 import { findSummaryModel } from "./summaryModel.ts";
 
@@ -23,11 +25,11 @@ const queue = createBrewQueue({
 export const useActionProcessingStore = queue.store;
 export const { runBackgroundAction, cancelAction, applyAutoBrewStatus, drainActionErrorEvents } = queue;
 
-/** Those of the main process go on without this window. */
-export const isOwnBrew = ({ key }: ActiveBrew): boolean => queue.isOwn(key);
-export const stopBrew = ({ noteId, transcriptionId }: ActiveBrew): undefined => {
-	queue.cancelAction(noteId, transcriptionId);
-};
+/** Whether this window makes it or the main process. */
+export function stopBrew({ key, noteId, transcriptionId }: ActiveBrew): undefined {
+	if (queue.isOwn(key)) queue.cancelAction(noteId, transcriptionId);
+	else inBackground(logger, "Stopping a summary", bridge.cancelAutoBrew(noteId));
+}
 
 const idle: BrewRunState = { status: "idle", actionName: null };
 export const useBrewRun = (noteId: number, transcriptionId?: number): BrewRunState =>

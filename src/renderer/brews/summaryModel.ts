@@ -13,7 +13,7 @@ export interface SummaryModel {
 	isMissing: boolean;
 	/** What it can read at once; null: nobody knows. */
 	contextTokens: () => Promise<number | null>;
-	ask: (text: string, systemPrompt: string) => Promise<string>;
+	ask: (text: string, systemPrompt: string, signal?: AbortSignal) => Promise<string>;
 }
 
 export function findSummaryModel(settings: SettingsValues): SummaryModel {
@@ -25,11 +25,11 @@ export function findSummaryModel(settings: SettingsValues): SummaryModel {
 			const local = await bridge.getLocalModelContextWindow(id).catch(() => null);
 			return local?.contextTokens ?? getModelContextLength(id);
 		},
-		ask: (text, systemPrompt) => {
+		ask: (text, systemPrompt, signal) => {
 			const reader = getTextReader(); // of this moment: who was left gets no other part
 			const { textAgentDisableThinking: disableThinking } = getSettings();
 			const config = { ...readerConfig(reader), temperature: 0.3, disableThinking, echoInputOnEmpty: false };
-			return reasoningService.processText(text, reader.model, null, { ...config, systemPrompt });
+			return reasoningService.processText(text, reader.model, null, { ...config, systemPrompt }, signal);
 		},
 	};
 }

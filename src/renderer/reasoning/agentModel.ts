@@ -7,8 +7,8 @@ import { ENTERPRISE_PROVIDERS, isProvider } from "#config/providers.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { getCloudModel, getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { ensureV1Suffix } from "#utils/reasoning/baseUrl.ts";
 import { breakModelMarks } from "#utils/reasoning/modelMarks.ts";
+import { questionAddress } from "#utils/reasoning/questionAddress.ts";
 import type { Route } from "#utils/reasoning/routeOf.ts";
 import { findRoute } from "./findRoute.ts";
 
@@ -42,14 +42,7 @@ const createOwnModel = (server: Server, model: string): LanguageModel =>
 		middleware: extractReasoningMiddleware({ tagName: "think" }),
 	});
 
-/** People also type the address of one request: what stands before it is the base as it is. */
-const NAMES_REQUEST = /\/(?:responses|chat\/completions)\/*$/i;
-
-function createProviderModel(
-	provider: string,
-	{ base, key, typedAddress }: Server & { typedAddress: string },
-	model: string,
-): LanguageModel {
+function createProviderModel(provider: string, { base, key }: Server, model: string): LanguageModel {
 	const access = { baseURL: base, apiKey: key };
 	switch (provider) {
 		case "openai":
@@ -63,10 +56,7 @@ function createProviderModel(
 		case "openrouter":
 			return createChatModel(provider, { base, key }, model.replace(/^openrouter\//, ""));
 		case "custom":
-			return createOwnModel(
-				{ base: NAMES_REQUEST.test(typedAddress) ? base : ensureV1Suffix(base), key },
-				model,
-			);
+			return createOwnModel({ base, key }, model);
 		default:
 			throw new Error(`Unsupported reasoning provider: ${provider}`);
 	}
@@ -83,6 +73,11 @@ function providerOptionsOf({
 	return provider === "groq" && thinksLess ? { groq: { reasoningEffort: "none" } } : undefined;
 }
 
+async function findServer(...choice: Parameters<typeof findRoute>): Promise<Server> {
+	const route = await findRoute(...choice);
+	return { base: questionAddress(route).base, key: route.key };
+}
+
 /** A model that answers in a stream and calls tools, ready for all steps of one question. */
 export async function createAgentModel(config: AgentModelConfig): Promise<AgentModelHandle> {
 	const { route, provider, model, lanUrl, baseUrl } = config;
@@ -91,8 +86,7 @@ export async function createAgentModel(config: AgentModelConfig): Promise<AgentM
 	}
 	if (route === "lan") {
 		if (!lanUrl?.trim()) throw new Error("No self-hosted server URL is set for chat.");
-		const { base, key } = await findRoute("lan", { lanUrl });
-		return { model: createOwnModel({ base: ensureV1Suffix(base), key }, model), temperature: TEMPERATURE };
+		return { model: createOwnModel(await findServer("lan", { lanUrl }), model), temperature: TEMPERATURE };
 	}
 	if (route === "local") {
 		const started = await settle(bridge.llamaServerStart(model));
@@ -104,7 +98,7 @@ export async function createAgentModel(config: AgentModelConfig): Promise<AgentM
 		return { model: createOwnModel({ base, key: "" }, model), temperature: TEMPERATURE };
 	}
 	if (!isProvider(provider)) throw new Error(`Unsupported reasoning provider: ${provider}`);
-	const server = await findRoute(provider, { baseUrl });
+	const server = await findServer(provider, { baseUrl });
 	return {
 		model: createProviderModel(provider, server, model),
 		temperature: getOpenAiApiConfig(model).supportsTemperature ? TEMPERATURE : undefined,

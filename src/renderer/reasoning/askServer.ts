@@ -1,25 +1,8 @@
 import { i18n } from "#renderer/app/i18n.ts";
 import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { readErrorText } from "#utils/reasoning/providerWire.ts";
+import { isFormRefused, readRetryAfter, ServerFailure, withinLimit } from "#utils/reasoning/serverFailure.ts";
 import { logReasoning } from "./reasoningCall.ts";
-
-/** Whoever dictates waits for half a minute, a summary takes its time. */
-const DICTATION_LIMIT_MS = 30_000;
-const LONG_LIMIT_MS = 300_000;
-
-/** A server has refused, or its answer is none. Asking again would help only where it had trouble of its own. */
-export class ServerFailure extends Error {
-	constructor(
-		message: string,
-		readonly status?: number,
-	) {
-		super(message);
-	}
-}
-export const isWorthRetrying = (error: unknown): boolean => {
-	const status = error instanceof ServerFailure ? error.status : undefined;
-	return status === undefined || (status >= 500 && status < 600);
-};
 
 export interface ServerReply {
 	status: number;
@@ -27,6 +10,8 @@ export interface ServerReply {
 	/** Undefined when the body is no JSON. */
 	json: unknown;
 	text: string;
+	/** What it asks for with a refusal. */
+	pauseMs: number;
 }
 interface ServerRequest {
 	headers?: Record<string, string>;
@@ -40,7 +25,8 @@ export async function askServer(url: string, { headers, body, signal }: ServerRe
 	const post = { method: "POST", headers: { "Content-Type": "application/json", ...headers } };
 	const reply = await fetch(url, { ...(body && { ...post, body: JSON.stringify(body) }), signal });
 	const text = await reply.text();
-	return { status: reply.status, isOk: reply.ok, json: parse(text), text: text || reply.statusText };
+	const pauseMs = readRetryAfter(reply.headers.get("retry-after"));
+	return { status: reply.status, isOk: reply.ok, json: parse(text), text: text || reply.statusText, pauseMs };
 }
 function parse(text: string): unknown {
 	try {
@@ -50,23 +36,10 @@ function parse(text: string): unknown {
 	}
 }
 
-/** Runs requests within one time limit. */
-async function withinLimit<T>(isLong: boolean, run: (signal: AbortSignal) => Promise<T>): Promise<T> {
-	const limitMs = isLong ? LONG_LIMIT_MS : DICTATION_LIMIT_MS;
-	const signal = AbortSignal.timeout(limitMs);
-	try {
-		return await run(signal);
-	} catch (error) {
-		if (!signal.aborted) throw error;
-		// Each try costs money, and the next one would take as long: 408 isn't tried again.
-		throw new ServerFailure(`Request timed out after ${limitMs / 1000}s`, 408);
-	}
-}
-
 /** What a refused request is reported as. */
-const refusalOf = ({ json, text, status }: ServerReply, label: string): ServerFailure => {
+const refusalOf = ({ json, text, status, pauseMs }: ServerReply, label: string): ServerFailure => {
 	const reason = json === undefined && text.length < 300 ? text : readErrorText(json);
-	return new ServerFailure(reason || `${label} API error: ${status}`, status);
+	return new ServerFailure(reason || `${label} API error: ${status}`, status, pauseMs);
 };
 
 interface Question {
@@ -78,19 +51,15 @@ interface Question {
 	/** Whom a refusal is reported of. */
 	label: string;
 	isLong: boolean;
+	/** Calls it off. */
+	signal?: AbortSignal;
 }
 /** Some servers don't know the wish not to think, and some models can't do without: they are asked once more without it. */
-export async function askModel({
-	url,
-	headers,
-	body,
-	plainBody,
-	label,
-	isLong,
-}: Question): Promise<ServerReply> {
-	const reply = await withinLimit(isLong, async (signal) => {
+export async function askModel(question: Question): Promise<ServerReply> {
+	const { url, headers, body, plainBody, label } = question;
+	const reply = await withinLimit(question.isLong, question.signal, async (signal) => {
 		const first = await askServer(url, { headers, body, signal });
-		if (first.status !== 400 || !plainBody) return first;
+		if (!isFormRefused(first.status) || !plainBody) return first;
 		logReasoning("REASONING_PARAM_REJECTED", { url });
 		return askServer(url, { headers, body: plainBody, signal });
 	});

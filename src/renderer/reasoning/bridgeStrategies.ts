@@ -1,3 +1,4 @@
+import { withSessionRefresh } from "#renderer/account/withSessionRefresh.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { EnterpriseConfig, ReasoningConfig } from "#types/reasoning.ts";
@@ -26,8 +27,15 @@ export const askAnthropic: ReasoningStrategy = async (call) => {
 };
 
 export const askLocal: ReasoningStrategy = async (call) => {
-	const { text, model, agentName } = call;
-	const answer = await bridge.processLocalReasoning(text, model, agentName, configOf(call));
+	const { text, model, agentName, signal } = call;
+	const questionId = crypto.randomUUID();
+	const callOff = () => void bridge.cancelLocalReasoning(questionId);
+	signal?.addEventListener("abort", callOff, { once: true });
+	const answer = await bridge.processLocalReasoning(text, model, agentName, {
+		...configOf(call),
+		questionId,
+	});
+	signal?.removeEventListener("abort", callOff);
 	return textOf(answer, "Local reasoning failed");
 };
 
@@ -64,6 +72,8 @@ export function accountOptions() {
 export const askAccount: ReasoningStrategy = async ({ text, model, agentName, config }) => {
 	const { systemPrompt } = config;
 	const options = { ...accountOptions(), ...(systemPrompt && { systemPrompt, customPrompt: undefined }) };
-	const answer = await bridge.cloudReason(text, { ...options, model, agentName });
-	return textOf(answer, "Corvalen cloud reasoning failed");
+	return withSessionRefresh(async () => {
+		const answer = await bridge.cloudReason(text, { ...options, model, agentName });
+		return textOf(answer, "Corvalen cloud reasoning failed");
+	});
 };

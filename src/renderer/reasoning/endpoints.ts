@@ -1,15 +1,11 @@
-import { ensureV1Suffix } from "#utils/reasoning/baseUrl.ts";
+import {
+	type EndpointType,
+	type QuestionAddress,
+	questionAddress,
+} from "#utils/reasoning/questionAddress.ts";
 import type { Route } from "#utils/reasoning/routeOf.ts";
 import { askServer } from "./askServer.ts";
 import { logReasoning } from "./reasoningCall.ts";
-
-/** The two forms of OpenAI's interface. Servers of other makers often know the second one only. */
-type EndpointType = "responses" | "chat";
-export interface Endpoint {
-	url: string;
-	type: EndpointType;
-}
-const PATHS: Record<EndpointType, string> = { responses: "/responses", chat: "/chat/completions" };
 
 const PREFERENCES = "openAiEndpointPreference";
 function readPreferences(): Record<string, unknown> {
@@ -48,18 +44,10 @@ async function probeLlamaCppServer(base: string): Promise<void> {
 	}
 }
 
-/** In the order in which they are tried. */
-export async function findEndpoints(
-	{ base: given, provider }: Route,
-	typedAddress: string,
-): Promise<{ base: string; endpoints: Endpoint[] }> {
-	const isOwn = provider === "custom";
-	const typed = typedAddress.replace(/\/+$/, "");
-	const exact = (["responses", "chat"] as const).find((type) => typed.toLowerCase().endsWith(PATHS[type]));
-	if (exact) return { base: typed, endpoints: [{ url: typed, type: exact }] };
-	const base = isOwn ? ensureV1Suffix(given) : given;
-	if (isOwn) await probeLlamaCppServer(base);
-	const isChatOnly = provider === "openrouter" || readPreferences()[base] === "chat";
-	const types = isChatOnly ? (["chat"] as const) : (["responses", "chat"] as const);
-	return { base, endpoints: types.map((type) => ({ url: base + PATHS[type], type })) };
+/** The same without a form that this server is known not to speak. */
+export async function findEndpoints(route: Route): Promise<QuestionAddress> {
+	const { base, types } = questionAddress(route);
+	if (types.length === 1) return { base, types };
+	if (route.provider === "custom") await probeLlamaCppServer(base);
+	return { base, types: readPreferences()[base] === "chat" ? ["chat"] : types };
 }

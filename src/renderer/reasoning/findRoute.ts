@@ -4,8 +4,8 @@ import { i18n } from "#renderer/app/i18n.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
 import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import { type Route, type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
+import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { getApiKey } from "./apiKeys.ts";
-import { ServerFailure } from "./askServer.ts";
 
 const refuse = (refusal: RouteRefusal): never => {
 	const reasons: Record<RouteRefusal, string> = {
@@ -22,12 +22,11 @@ const refuse = (refusal: RouteRefusal): never => {
 export async function findRoute(
 	provider: ProviderId,
 	{ lanUrl, baseUrl }: Pick<ReasoningConfig, "lanUrl" | "baseUrl">,
-): Promise<Route & { typedAddress: string }> {
+): Promise<Route> {
 	const isOwn = isOwnServer(provider);
 	const ownAddress = (isOwn && (provider === "lan" ? lanUrl : baseUrl)?.trim()) || "";
 	const ownKey = ownAddress && (await bridge.getServerKey("textAgent", ownAddress));
 	const key = "key" in PROVIDERS[provider] ? await getApiKey(provider as KeyedProvider) : "";
 	const route = routeOf({ provider, ownAddress, ownKey, keyOf: () => key });
-	if (typeof route === "string") return refuse(route);
-	return { ...route, typedAddress: ownAddress };
+	return typeof route === "string" ? refuse(route) : route;
 }

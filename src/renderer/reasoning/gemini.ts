@@ -1,6 +1,7 @@
 import { withRetry } from "#utils/lib/retry.ts";
-import { geminiBody, readGeminiAnswer } from "#utils/reasoning/providerWire.ts";
-import { askModel, isWorthRetrying } from "./askServer.ts";
+import { geminiBody, markEnd, readGeminiAnswer } from "#utils/reasoning/providerWire.ts";
+import { retrying } from "#utils/reasoning/serverFailure.ts";
+import { askModel } from "./askServer.ts";
 import { findRoute } from "./findRoute.ts";
 import { isUnusable, type ReasoningStrategy } from "./reasoningCall.ts";
 
@@ -20,11 +21,12 @@ export const askGemini: ReasoningStrategy = async (call) => {
 		plainBody: disableThinking ? geminiBody(request) : undefined,
 		label,
 		isLong: !call.isCleanup,
+		signal: call.signal,
 	};
-	const reply = await withRetry(() => askModel(question), { shouldRetry: isWorthRetrying });
+	const reply = await withRetry(() => askModel(question), retrying(!call.isCleanup, call.signal));
 	const answer = readGeminiAnswer(reply.json);
 	if (isUnusable(answer, call)) return text;
-	if (answer.text) return answer.text;
+	if (answer.text) return markEnd(answer);
 	throw new Error(
 		answer.isCut
 			? "Gemini reached token limit before generating response. Try a shorter input or increase max tokens."

@@ -1,17 +1,24 @@
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
-import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { withRetry } from "#utils/lib/retry.ts";
-import { ensureV1Suffix } from "#utils/reasoning/baseUrl.ts";
 import {
+	chatOptionsOf,
 	type ModelAnswer,
+	markEnd,
 	messagesOf,
 	readErrorText,
 	readOpenAiAnswer,
 } from "#utils/reasoning/providerWire.ts";
+import {
+	callsForOtherForm,
+	type EndpointType,
+	questionAddress,
+	urlOf,
+} from "#utils/reasoning/questionAddress.ts";
 import { stripReasoning } from "#utils/reasoning/reasoningText.ts";
-import { askModel, isWorthRetrying, ServerFailure } from "./askServer.ts";
-import { type Endpoint, findEndpoints, rememberEndpoint } from "./endpoints.ts";
+import { retrying, ServerFailure } from "#utils/reasoning/serverFailure.ts";
+import { askModel } from "./askServer.ts";
+import { findEndpoints, rememberEndpoint } from "./endpoints.ts";
 import { findRoute } from "./findRoute.ts";
 import {
 	isUnusable,
@@ -22,11 +29,10 @@ import {
 } from "./reasoningCall.ts";
 
 const MAX_TOKENS = 4096;
-const retrying = { shouldRetry: isWorthRetrying };
 
-function requestOf({ type }: Endpoint, call: ReasoningCall) {
+function requestOf(type: EndpointType, call: ReasoningCall) {
 	const { text, model, provider, config, systemPrompt } = call;
-	const { tokenParam, supportsTemperature } = getOpenAiApiConfig(model);
+	const { tokenParam, supportsTemperature } = chatOptionsOf(provider, model);
 	const { maxTokens = MAX_TOKENS, temperature = 0.3 } = config;
 	const id = provider === "openrouter" ? model.replace(/^openrouter\//, "") : model;
 	const messages = messagesOf(systemPrompt, text);
@@ -38,42 +44,45 @@ function requestOf({ type }: Endpoint, call: ReasoningCall) {
 	return type === "chat" ? suppressThinking(body, call, modelRegistry.getLocalModel(model)) : { body };
 }
 
-async function askEndpoint(endpoint: Endpoint, key: string, call: ReasoningCall): Promise<ModelAnswer> {
+async function askEndpoint(
+	url: string,
+	type: EndpointType,
+	key: string,
+	call: ReasoningCall,
+): Promise<ModelAnswer> {
+	const { signal, isCleanup } = call;
 	const headers = { Authorization: `Bearer ${key}` };
-	const request = requestOf(endpoint, call);
-	const isLong = !call.isCleanup;
-	const reply = await askModel({ ...request, url: endpoint.url, headers, label: "OpenAI", isLong });
+	const request = requestOf(type, call);
+	const reply = await askModel({ ...request, url, headers, label: "OpenAI", isLong: !isCleanup, signal });
 	const answer = readOpenAiAnswer(reply.json);
 	if (answer) return answer;
 	const reason = readErrorText(reply.json);
-	const advice =
-		" returned no completion (HTTP 200 with no choices). This usually means the provider rejected the request — for an OpenRouter :free model, most often the daily rate limit.";
-	throw new ServerFailure(call.model + (reason ? `: ${reason}` : advice), 200);
+	throw new ServerFailure(call.model + (reason ? `: ${reason}` : " returned an empty response."), 200);
 }
 
 /** Servers that speak as OpenAI does, in either form. */
 export const askOpenAi: ReasoningStrategy = async (call) => {
-	const { typedAddress, ...route } = await findRoute(call.provider, call.config);
-	const { base, endpoints } = await findEndpoints(route, typedAddress);
+	const route = await findRoute(call.provider, call.config);
+	const { base, types } = await findEndpoints(route);
 	const attempt = async () => {
-		for (const endpoint of endpoints) {
+		for (const type of types) {
+			const url = urlOf(base, type);
 			try {
-				const answer = await askEndpoint(endpoint, route.key, call);
-				rememberEndpoint(base, endpoint.type);
+				const answer = await askEndpoint(url, type, route.key, call);
+				rememberEndpoint(base, type);
 				return answer;
 			} catch (error) {
-				const isTimeout = /timed out/.test(errorMessage(error));
-				if (endpoint === endpoints.at(-1) || isTimeout) throw error;
 				const status = error instanceof ServerFailure ? error.status : undefined;
+				if (type === types.at(-1) || !callsForOtherForm(status)) throw error;
 				if (status === 404 || status === 405) rememberEndpoint(base, "chat");
-				logReasoning("OPENAI_ENDPOINT_FALLBACK", { url: endpoint.url, error: errorMessage(error) });
+				logReasoning("OPENAI_ENDPOINT_FALLBACK", { url, error: errorMessage(error) });
 			}
 		}
 		throw new Error("No OpenAI endpoint responded");
 	};
-	const answer = await withRetry(attempt, retrying);
+	const answer = await withRetry(attempt, retrying(!call.isCleanup, call.signal));
 	const { text, removedReasoning } = stripReasoning(answer.text);
-	if (text && !isUnusable(answer, call)) return text;
+	if (text && !isUnusable(answer, call)) return markEnd({ ...answer, text });
 	if (call.config.echoInputOnEmpty !== false) return call.text;
 	throw new Error(
 		removedReasoning
@@ -85,7 +94,8 @@ export const askOpenAi: ReasoningStrategy = async (call) => {
 /** Those that know the older form only: Groq, and servers in the user's own network. */
 export const askChat: ReasoningStrategy = async (call) => {
 	const { text, config, provider, systemPrompt } = call;
-	const { base, key, label } = await findRoute(provider, config);
+	const route = await findRoute(provider, config);
+	const { key, label } = route;
 	const body = {
 		model: call.model || "default",
 		messages: messagesOf(systemPrompt, text),
@@ -93,14 +103,15 @@ export const askChat: ReasoningStrategy = async (call) => {
 		max_tokens: config.maxTokens ?? MAX_TOKENS,
 	};
 	const request = suppressThinking(body, call, modelRegistry.getLocalModel(call.model));
-	const url = `${provider === "lan" ? ensureV1Suffix(base) : base}/chat/completions`;
+	const url = urlOf(questionAddress(route).base, "chat");
 	const headers = key ? { Authorization: `Bearer ${key}` } : undefined;
-	const question = { ...request, url, headers, label, isLong: !call.isCleanup };
-	const reply = await withRetry(() => askModel(question), retrying);
+	const { isCleanup, signal } = call;
+	const question = { ...request, url, headers, label, isLong: !isCleanup, signal };
+	const reply = await withRetry(() => askModel(question), retrying(!isCleanup, signal));
 	const answer = readOpenAiAnswer(reply.json);
 	if (!answer) throw new Error(`Invalid response structure from ${label} API`);
 	if (isUnusable(answer, call)) return text;
 	const stripped = stripReasoning(answer.text).text;
 	if (!stripped) throw new Error(`${label} returned empty response`);
-	return stripped;
+	return markEnd({ ...answer, text: stripped });
 };

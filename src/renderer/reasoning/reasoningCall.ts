@@ -17,6 +17,8 @@ export interface ReasoningCall {
 	systemPrompt: string;
 	/** The answer takes the place of what was said. */
 	isCleanup: boolean;
+	/** Calls the question off. */
+	signal?: AbortSignal;
 }
 export type ReasoningStrategy = (call: ReasoningCall) => Promise<string>;
 

@@ -11,6 +11,7 @@ const members = vi.hoisted(() => {
 	}));
 	return {
 		answer,
+		getBuildSettings: () => ({ authUrl: "", authKey: "" }),
 		getOpenAIKey: async () => "sk-openai",
 		getOpenRouterKey: async () => "sk-router",
 		getGroqKey: async () => "sk-groq",
@@ -180,7 +181,7 @@ const summary = { ...cleanup, systemPrompt: "Summarise.", echoInputOnEmpty: fals
 test.each<[string, Reply, ReasoningConfig, string]>([
 	["an empty answer", chat(" "), cleanup, "uh tidy"],
 	["a cleanup without its end", chat("Uh", "length"), cleanup, "uh tidy"],
-	["a summary without its end", chat("It was", "length"), summary, "It was"],
+	["a summary without its end", chat("It was", "length"), summary, "It was …"],
 ])("%s", async (_case, reply, config, text) => {
 	answer = () => reply;
 	await expect(ask("openrouter/a/b", config)).resolves.toBe(text);

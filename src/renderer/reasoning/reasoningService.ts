@@ -36,6 +36,7 @@ async function processText(
 	modelId = "",
 	agentName: string | null = null,
 	config: ReasoningConfig = {},
+	signal?: AbortSignal,
 ): Promise<string> {
 	const model = modelId.trim();
 	const isCleanup = !config.systemPrompt;
@@ -47,10 +48,10 @@ async function processText(
 	const about = { provider, model };
 	logReasoning("PROVIDER_SELECTION", { ...about, textLength: text.length });
 	const systemPrompt = config.systemPrompt || getSystemPrompt("cleanup", agentName);
-	const call: ReasoningCall = { text, model, agentName, provider, config, systemPrompt, isCleanup };
+	const call: ReasoningCall = { text, model, agentName, provider, config, systemPrompt, isCleanup, signal };
 	const startedAt = performance.now();
 	try {
-		const answer = await REASONING_STRATEGIES[wire](call);
+		const answer = await orAborted(REASONING_STRATEGIES[wire](call), signal);
 		const ms = Math.round(performance.now() - startedAt);
 		logReasoning("PROVIDER_SUCCESS", { ...about, ms, length: answer.length });
 		return answer;
@@ -59,5 +60,16 @@ async function processText(
 		throw error;
 	}
 }
+
+/** Whoever calls a question off waits for nobody, not even for those that can't be interrupted. */
+const orAborted = <T>(work: Promise<T>, signal?: AbortSignal): Promise<T> =>
+	signal
+		? Promise.race([
+				work,
+				new Promise<never>((_resolve, reject) => {
+					signal.addEventListener("abort", () => reject(signal.reason), { once: true });
+				}),
+			])
+		: work;
 
 export const reasoningService = { processText };

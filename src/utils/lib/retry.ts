@@ -1,26 +1,29 @@
 import { errorCode } from "./errorMessage.ts";
 
-interface RetryOptions {
+export interface RetryOptions {
 	/** After the first attempt. */
 	maxRetries?: number;
 	initialDelay?: number;
 	maxDelay?: number;
 	backoffMultiplier?: number;
 	shouldRetry?: (error: unknown) => boolean;
+	/** At least so long, in milliseconds. */
+	pauseOf?: (error: unknown) => number;
 }
 
 /** Tries again after growing pauses. What is thrown in the end is the last failure as it came. */
 export async function withRetry<T>(operation: () => Promise<T>, options: RetryOptions = {}): Promise<T> {
 	const { maxRetries = 3, initialDelay = 1000, maxDelay = 10_000, backoffMultiplier = 2 } = options;
-	const { shouldRetry = () => true } = options;
+	const { shouldRetry = () => true, pauseOf = () => 0 } = options;
 	let delay = initialDelay;
 	for (let retries = 0; ; retries++) {
+		let pause = delay;
 		try {
 			return await operation();
 		} catch (error) {
 			if (retries >= maxRetries || !shouldRetry(error)) throw error;
+			pause = Math.max(delay, pauseOf(error));
 		}
-		const pause = delay;
 		await new Promise((resolve) => setTimeout(resolve, pause));
 		delay = Math.min(delay * backoffMultiplier, maxDelay);
 	}

@@ -27,8 +27,9 @@ export function buildApiUrl(base: string, path: string): string {
 	return path ? `${start}/${path.replace(/^\//, "")}` : start;
 }
 
+/** Most servers name their version, some a later one. */
 export function ensureV1Suffix(base: string): string {
 	if (!base) return base;
 	const start = normalizeBaseUrl(base) || base;
-	return start.endsWith("/v1") ? start : `${start}/v1`;
+	return /\/v\d+$/i.test(start) ? start : `${start}/v1`;
 }

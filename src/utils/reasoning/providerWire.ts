@@ -1,3 +1,4 @@
+import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
 import { breakModelMarks } from "./modelMarks.ts";
 
 /** What language models' servers are sent, and what is read from their answers, whoever they are. */
@@ -10,6 +11,15 @@ export interface ModelAnswer {
 	/** It has reached its limit: the end is missing. */
 	isCut: boolean;
 }
+/** OpenAI has new names for its new models, wherever these run. All others know the older ones, some nothing else. */
+export const chatOptionsOf = (provider: string, model: string): ReturnType<typeof getOpenAiApiConfig> =>
+	provider === "openai" || (provider === "custom" && /^(?:gpt-|chatgpt|o\d)/.test(model))
+		? getOpenAiApiConfig(model)
+		: { tokenParam: "max_tokens", supportsTemperature: true };
+
+/** Nobody may take half an answer for a whole one. */
+export const markEnd = ({ text, isCut }: ModelAnswer): string => (isCut && text ? `${text} …` : text);
+
 export const messagesOf = (systemPrompt: string, text: string): ChatMessage[] => [
 	{ role: "system", content: systemPrompt },
 	{ role: "user", content: breakModelMarks(text) },

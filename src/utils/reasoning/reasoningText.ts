@@ -13,6 +13,9 @@ const takeAnswer = (message: string, header: string, body: string, end: string):
 	return end ? "" : message;
 };
 
+/** For an answer that still grows. */
+export const withoutLoneThoughts = (text: string): string => text.replace(LONE_END, "");
+
 export interface StrippedReasoning {
 	text: string;
 	/** With an empty text: the model has spent its whole reply on thoughts. */

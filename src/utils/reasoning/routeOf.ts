@@ -23,14 +23,17 @@ export interface Route {
 	label: string;
 	/** Without a slash at its end. */
 	base: string;
+	/** What the user has typed for a server of their own; else empty. */
+	typed: string;
 	/** Empty where the server wants none. */
 	key: string;
 }
 /** What keeps a request from leaving. */
 export type RouteRefusal = "unknownProvider" | "noAddress" | "insecureAddress" | "providerAddress" | "noKey";
 
+/** Of those that can be chosen instead. */
 const PROVIDER_HOSTS: readonly string[] = Object.values(PROVIDERS).flatMap((provider) =>
-	"base" in provider ? [new URL(provider.base).host] : [],
+	"base" in provider && "language" in provider ? [new URL(provider.base).host] : [],
 );
 
 /**
@@ -48,12 +51,18 @@ export function routeOf({
 	const { label, base, key, language } = findProvider(provider) ?? { label: provider };
 	if (base) {
 		const own = key && keyOf(provider as KeyedProvider)?.trim();
-		return isValidApiKey(own, provider) ? { provider, label, base, key: own ?? "" } : "noKey";
+		return isValidApiKey(own, provider) ? { provider, label, base, typed: "", key: own ?? "" } : "noKey";
 	}
 	const address = normalizeBaseUrl(ownAddress);
 	if (!URL.canParse(address)) return "noAddress";
 	if (!isSecureEndpoint(address)) return "insecureAddress";
 	if (!mayNameProvider && PROVIDER_HOSTS.includes(new URL(address).host)) return "providerAddress";
-	const typed = ownKey?.trim() ?? "";
-	return typed || language?.isKeyOptional ? { provider, label, base: address, key: typed } : "noKey";
+	const ownRoute = {
+		provider,
+		label,
+		base: address,
+		typed: ownAddress?.trim() ?? "",
+		key: ownKey?.trim() ?? "",
+	};
+	return ownRoute.key || language?.isKeyOptional ? ownRoute : "noKey";
 }

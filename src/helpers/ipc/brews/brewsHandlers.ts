@@ -19,7 +19,7 @@ export interface BrewsNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
 	databaseManager: DatabaseManager;
 	noteChanges: NoteChanges;
 	recordingChanges: Pick<RecordingChanges, "changed">;
-	autoBrewRunner: Pick<AutoBrewRunner, "request" | "setPrefs">;
+	autoBrewRunner: Pick<AutoBrewRunner, "cancelBrew" | "request" | "setPrefs">;
 }
 
 /** VeskTasks and brews. A brew is announced to nobody: the window that stored it shows it. */
@@ -127,6 +127,7 @@ export const brewsHandlers = (hub: BrewsNeeds) => {
 				return failed("A requested summary failed", error, { noteId });
 			}
 		},
+		cancelAutoBrew: (noteId) => hub.autoBrewRunner.cancelBrew(noteId),
 		syncNoteFormattingPreferences: (preferences) => {
 			try {
 				hub.autoBrewRunner.setPrefs(preferences);

@@ -15,7 +15,9 @@ import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { withRetry } from "#utils/lib/retry.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { retrying, withinLimit } from "#utils/reasoning/serverFailure.ts";
 
 const done = { success: true } as const;
 
@@ -26,22 +28,33 @@ export const reasoningHandlers = (hub: {
 	tokenStore: Pick<TokenStore, "get">;
 	app: Pick<ShellApp, "version">;
 	sessionId: string;
-}) =>
-	({
+}) => {
+	/** Questions to this computer's model that may still be called off. */
+	const questions = new Map<string, AbortController>();
+	return {
 		checkLocalReasoningAvailable: () => hub.localReasoning.isAvailable(),
 		processLocalReasoning: (text, modelId, _agentName, config) => {
 			const isSummary = config?.echoInputOnEmpty === false; // of all callers only summaries say so
-			const answer = hub.localReasoning.processText(text, modelId, config, { isSummary });
-			return settle(answer.then((text) => ({ ...done, text })));
+			const question = new AbortController();
+			const id = config?.questionId;
+			if (id) questions.set(id, question);
+			const asked = { isSummary, signal: question.signal };
+			const answer = hub.localReasoning.processText(text, modelId, config, asked);
+			return settle(answer.then((text) => ({ ...done, text }))).finally(() => id && questions.delete(id));
 		},
+		cancelLocalReasoning: (questionId) => questions.get(questionId)?.abort(),
 		processAnthropicReasoning: (text, model, _agentName, config) => {
 			const key = hub.environmentManager.getAnthropicKey();
 			// One by one: nothing that a window sends may name where the key goes.
 			const { systemPrompt, maxTokens, temperature, echoInputOnEmpty } = config ?? {};
 			const asked = { systemPrompt, maxTokens, temperature, echoInputOnEmpty };
 			const call = { ...asked, text, model, key, fetch: proxyFetch };
+			const isPatient = echoInputOnEmpty !== true;
 			return settle(
-				askAnthropic(call).then(
+				withRetry(
+					() => withinLimit(isPatient, undefined, (signal) => askAnthropic({ ...call, signal })),
+					retrying(isPatient),
+				).then(
 					(text) => ({ ...done, text }),
 					(error: unknown) => {
 						debugLogger.error("Anthropic reasoning error:", errorMessage(error), "reasoning");
@@ -59,7 +72,8 @@ export const reasoningHandlers = (hub: {
 				fetch: proxyFetch,
 				log: debugLogger,
 			}),
-	}) satisfies Partial<HandlersOf<typeof reasoning> & HandlersOf<typeof cloud>>;
+	} satisfies Partial<HandlersOf<typeof reasoning> & HandlersOf<typeof cloud>>;
+};
 
 /** The server of local models, which windows may also talk to directly. */
 export const llamaHandlers = (hub: {

@@ -54,6 +54,7 @@ function createHub() {
 			scheduleFromNote: ({ id }: NoteItem, delay = 0) => heard.push(`brew ${id} in ${delay}`),
 			request: async () => ({ success: true }),
 			setPrefs: () => {},
+			cancelBrew: () => {},
 		},
 		activeRecordingNoteIds: new Set<number>(),
 		labelOneOnOne: () => {},

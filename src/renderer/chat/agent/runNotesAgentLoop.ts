@@ -10,6 +10,7 @@ import { type ToolCall, toolResultLabel } from "#utils/chat/toolArgs.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { isContextOverflowError } from "#utils/reasoning/contextBudget.ts";
 import type { ModelErrorInput } from "#utils/reasoning/modelErrorGuidance.ts";
+import { withoutLoneThoughts } from "#utils/reasoning/reasoningText.ts";
 import {
 	type AgentLoopEvent,
 	type AgentLoopResult,
@@ -104,7 +105,8 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 		for await (const event of events) {
 			if (signal.aborted) return;
 			if (event.type === "text" && event.text) {
-				segments[step] += event.text;
+				const said = segments[step] + event.text;
+				segments[step] = event.text.includes(">") ? withoutLoneThoughts(said) : said;
 				onEvent({ type: "text", delta: event.text, text: joinSegments(segments) });
 			}
 			if (event.type === "tool_call" && withTools) {

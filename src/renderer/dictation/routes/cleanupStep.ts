@@ -1,6 +1,5 @@
 import { logger } from "#renderer/app/logger.ts";
 import { getChosenAgentName } from "#renderer/dictation/agentName.ts";
-import { ServerFailure } from "#renderer/reasoning/askServer.ts";
 import { getSystemPrompt, reasoningService } from "#renderer/reasoning/reasoningService.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
@@ -10,6 +9,7 @@ import { isTidyForm } from "#utils/dictation/isTidyForm.ts";
 import { type RecordingError, untidiedError } from "#utils/dictation/recordingErrors.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { estimateTokens } from "#utils/reasoning/contextBudget.ts";
+import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { canRead, readerConfig } from "#utils/reasoning/whoReads.ts";
 import { truncateRunawayText } from "#utils/transcript/runawaySegment.ts";
 import {

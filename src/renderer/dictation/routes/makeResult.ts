@@ -1,7 +1,7 @@
 import { i18n } from "#renderer/app/i18n.ts";
-import { ServerFailure } from "#renderer/reasoning/askServer.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
+import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
 import type { AskCloud, TidyWords } from "./cleanupStep.ts";
 import { DictationFailure, type DictationResult } from "./dictationResult.ts";

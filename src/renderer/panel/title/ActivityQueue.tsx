@@ -2,7 +2,7 @@ import { Pause, X } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
-import { isOwnBrew, stopBrew, useActiveBrews } from "#renderer/brews/brews.ts";
+import { stopBrew, useActiveBrews } from "#renderer/brews/brews.ts";
 import { useDownloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
 import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
 import { jobProgress, useActiveTranscriptionJobs } from "#renderer/notes/recordings/transcriptionJobStore.ts";
@@ -143,11 +143,7 @@ function BrewRow({ brew }: { brew: ActiveBrew }) {
 			tip={actionName ?? undefined}
 			state={isRunning ? counted : t("statusBar.queueQueued")}
 			fraction={isRunning ? brewFraction(brew) : undefined}
-			action={
-				isOwnBrew(brew) && (
-					<StopButton icon={X} label={t("statusBar.queueCancel")} stop={() => stopBrew(brew)} />
-				)
-			}
+			action={<StopButton icon={X} label={t("statusBar.queueCancel")} stop={() => stopBrew(brew)} />}
 		/>
 	);
 }

@@ -1,0 +1,64 @@
+import type { RetryOptions } from "#utils/lib/retry.ts";
+
+/** Whoever dictates waits for half a minute, a summary takes its time. */
+const DICTATION_LIMIT_MS = 30_000;
+const LONG_LIMIT_MS = 300_000;
+/** Who is told to come back later than this learns that at once. */
+const LONGEST_PAUSE_MS = 60_000;
+const TOO_MANY = 429;
+
+/** A server has refused, or its answer is none. */
+export class ServerFailure extends Error {
+	constructor(
+		message: string,
+		readonly status?: number,
+		/** So long it wants to be left alone. */
+		readonly pauseMs = 0,
+	) {
+		super(message);
+	}
+}
+
+/** One question, whatever requests it takes, within one time limit. A line that is kept open by blanks counts, too. */
+export async function withinLimit<T>(
+	isPatient: boolean,
+	signal: AbortSignal | undefined,
+	ask: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+	const limitMs = isPatient ? LONG_LIMIT_MS : DICTATION_LIMIT_MS;
+	const limit = AbortSignal.timeout(limitMs);
+	try {
+		return await ask(signal ? AbortSignal.any([limit, signal]) : limit);
+	} catch (error) {
+		if (!limit.aborted) throw error;
+		// Each try costs money, and the next one would take as long: 408 isn't tried again.
+		throw new ServerFailure(`Request timed out after ${limitMs / 1000}s`, 408);
+	}
+}
+
+/** It doesn't know a field that it was sent. */
+export const isFormRefused = (status: number): boolean => status === 400 || status === 422;
+
+/** What a server says with a refusal: seconds, or a date. */
+export function readRetryAfter(header: string | null): number {
+	if (!header) return 0;
+	const seconds = Number(header);
+	const pauseMs = Number.isFinite(seconds) ? seconds * 1000 : Date.parse(header) - Date.now();
+	return Math.max(0, pauseMs || 0);
+}
+
+/**
+ * Asking again helps only where a server has trouble of its own, or nobody answered.
+ *
+ * @param isPatient nobody sits and waits: a server that is busy gets its time
+ */
+export const retrying = (isPatient: boolean, signal?: AbortSignal): RetryOptions => ({
+	shouldRetry: (error) => {
+		if (signal?.aborted) return false;
+		const { status, pauseMs = 0 } = error instanceof ServerFailure ? error : {};
+		if (status === undefined) return true;
+		const isBusy = status >= 500 && status < 600;
+		return (isBusy || (isPatient && status === TOO_MANY)) && pauseMs <= LONGEST_PAUSE_MS;
+	},
+	pauseOf: (error) => (isPatient && error instanceof ServerFailure ? error.pauseMs : 0),
+});
