@@ -125,10 +125,7 @@ test("both sides of a conversation stand in the note once, in each room and tran
 			return { room, isStreamed, heard, text: lines.map(({ source, text }) => `${source}: ${text}`) };
 		}),
 	);
-	for (const { heard, ...about } of await Promise.all(held)) {
-		for (const side of [heard.mic, heard.system]) {
-			expect(side.least, JSON.stringify(about)).toBeGreaterThan(0.25);
-			expect(side.words, JSON.stringify(about)).toBeLessThan(1.3);
-		}
-	}
+	const isWrong = ({ least, words }: ReturnType<typeof compare>) => least < 0.25 || words > 1.3;
+	const wrong = (await Promise.all(held)).filter(({ heard }) => isWrong(heard.mic) || isWrong(heard.system));
+	expect(wrong).toEqual([]);
 }, 120_000);

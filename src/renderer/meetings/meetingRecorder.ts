@@ -60,9 +60,14 @@ export class MeetingRecorder {
 		follow(useRunningRecordings.getState());
 		tellInterrupted();
 		return joinStops([
+			() => this.leave(),
 			useRunningRecordings.subscribe(follow),
 			this.main.onRecordingInterrupted(tellInterrupted),
 		]);
+	}
+	/** A sign-out or a first run takes the place of all that could stop it. */
+	private leave(): void {
+		if (this.latest?.recording.isStoppable) inBackground(logger, "Ending a recording", this.stopRecording());
 	}
 	private async showCall(recordings: readonly RunningRecording[]): Promise<void> {
 		const running = recordings.find(({ by, isConversation }) => by === "overlay" && isConversation);
