@@ -8,11 +8,13 @@ interface ListNeeds {
 	/** Those with stored credentials. */
 	connectedSlugs: readonly string[];
 	hasCalendar: boolean;
+	/** What the sign-in in the browser needs is part of this build. */
+	hasSignIn: boolean;
 }
 
 /** What can be connected, and what is. The hosted catalogue may rename an integration or put it off. */
 export function listIntegrations(needs: ListNeeds): IntegrationListItem[] {
-	const { databaseManager, connectedSlugs, hasCalendar } = needs;
+	const { databaseManager, connectedSlugs, hasCalendar, hasSignIn } = needs;
 	const catalogue = databaseManager.getIntegrationCatalog();
 	const connections = databaseManager.getIntegrationConnections();
 	return INTEGRATIONS.map((entry) => {
@@ -24,6 +26,7 @@ export function listIntegrations(needs: ListNeeds): IntegrationListItem[] {
 			displayName: published?.display_name || slug,
 			status: (published?.status as IntegrationListItem["status"] | undefined) || entry.status,
 			connected: entry.authKind === "oauth-loopback" ? hasCalendar : connectedSlugs.includes(slug),
+			isUnavailable: entry.authKind === "oauth-broker" && !hasSignIn,
 			accountLabel: connection?.account_label || null,
 			targetId: connection?.target_id || null,
 			targetName: connection?.target_name || null,

@@ -54,12 +54,15 @@ export function IntegrationCard({ item, onConnect, onChanged }: IntegrationCardP
 						<Disconnect slug={item.slug} title={title} onChanged={onChanged} />
 					</>
 				)}
-				{!isConnected && !isComing && (
+				{!isConnected && !isComing && !item.isUnavailable && (
 					<Button size="sm" onClick={() => onConnect(item)}>
 						{t("integrations.common.connect")}
 					</Button>
 				)}
 			</div>
+			{!isConnected && !isComing && item.isUnavailable && (
+				<div className="setting muted small">{t("integrations.common.oauthNotConfigured")}</div>
+			)}
 			{isConnected && item.capabilities.includes("push-note") && (
 				<>
 					<Destination key={item.slug} item={item} onChanged={onChanged} />

@@ -242,6 +242,7 @@ export const SCENES: Scene[] = [
 		...slack,
 		resized: size,
 		open: async ({ made }) => {
+			Object.assign(process.env, { SLACK_CLIENT_ID: "1.2", SUPABASE_URL: "http://127.0.0.1:9" });
 			Object.assign(made.integrationCredentials, { listConnectedSlugs: () => [] });
 			made.windowManager.controlPanelWindow?.destroy();
 			await made.windowManager.createControlPanelWindow();

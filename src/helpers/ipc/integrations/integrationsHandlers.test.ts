@@ -116,7 +116,9 @@ test("nothing is stored of a sign-in that fails", async () => {
 		code: "USE_OAUTH",
 	});
 	expect(await handlers.integrationsConnect("notion", {})).toMatchObject({ code: "UNKNOWN_INTEGRATION" });
+	expect(listed()).toMatchObject({ isUnavailable: false });
 	vi.stubEnv("SLACK_CLIENT_ID", "");
+	expect(listed()).toMatchObject({ isUnavailable: true });
 	expect(await handlers.integrationsOAuthStart("slack")).toEqual({
 		success: false,
 		code: "OAUTH_NOT_CONFIGURED",

@@ -100,6 +100,7 @@ export const integrationsHandlers = (hub: IntegrationsNeeds) => {
 					databaseManager,
 					connectedSlugs: integrationCredentials.listConnectedSlugs(),
 					hasCalendar: hub.googleCalendarManager.getConnectionStatus().connected,
+					hasSignIn: Boolean(getSlackClientId() && getFunctionsUrl()),
 				}),
 				secureStorageAvailable: integrationCredentials.isSecureStorageAvailable(),
 			}));
