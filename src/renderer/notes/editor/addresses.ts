@@ -32,7 +32,8 @@ export const Addresses = Extension.create({
 					const from = before.content.findDiffStart(doc.content);
 					const end = before.content.findDiffEnd(doc.content);
 					if (from === null || !end) return mapped;
-					const [start, stop] = wordsAround(doc, from, Math.max(from, end.b));
+					const overlap = Math.max(0, from - Math.min(end.a, end.b)); // of a paragraph below its double
+					const [start, stop] = wordsAround(doc, from, end.b + overlap);
 					return mapped.remove(mapped.find(start, stop)).add(doc, linksIn(doc, start, stop));
 				},
 			},

@@ -4,7 +4,7 @@ import { freeText } from "./freeText.ts";
 
 /** The same letters with fewer marks. */
 export function withoutMarks(node: Node, names: RegExp): Node {
-	if (node.isText) return node.mark(node.marks.filter(({ type }) => !names.test(type.name)));
+	if (node.isInline) return node.mark(node.marks.filter(({ type }) => !names.test(type.name)));
 	return node.copy(Fragment.from(node.children.map((child) => withoutMarks(child, names))));
 }
 
@@ -64,14 +64,16 @@ const hasCode = ({ marks }: Letter) => marks.some(({ type }) => type.name === "c
 const isSign = (one: Letter) => /[\p{P}\p{S}]/u.test(one.letter ?? "") || hasCode(one);
 const isBlank = (letter: string | null) => !letter?.trim();
 
-/** Marks, and whether Markdown wants a word at their ends where another one follows. */
-const TIGHT = [
-	["bold", true],
-	["italic", true],
-	["strike", true],
-	["highlight", false],
-	["link", false],
-] as const;
+/** Before a word, Markdown's emphasis ends with one as well. */
+const isBesideWord = (edge: Letter, outside: Letter | undefined) => isSign(edge) && isWord(outside?.letter);
+/** At the ends of which marks a letter can't have them. */
+const LOOSE: Record<string, (edge: Letter, outside: Letter | undefined) => boolean> = {
+	bold: isBesideWord,
+	italic: isBesideWord,
+	strike: isBesideWord,
+	highlight: ({ letter }) => letter === "=",
+	link: () => false,
+};
 /**
  * "**Note:**text" is no bold in Markdown, "**Note**:text" is: signs between emphasis and a word lose theirs. So do blanks and
  * line breaks at its ends, where nobody sees it.
@@ -83,13 +85,12 @@ export const withTightMarks = (node: Node): Node =>
 			if (one.letter !== null && !(hasCode(one) && one.node.text?.includes("=="))) continue;
 			one.marks = one.marks.filter(({ type }) => type.name !== "highlight");
 		}
-		for (const [name, needsWord] of TIGHT) {
+		for (const [name, isLoose] of Object.entries(LOOSE)) {
 			const has = (at: number) => letters[at]?.marks.some(({ type }) => type.name === name) ?? false;
 			const trim = (at: number, outside: number) => {
 				const edge = letters[at];
 				if (!edge || !has(at) || has(outside)) return;
-				const isLoose = needsWord && isSign(edge) && isWord(letters[outside]?.letter);
-				if (!isBlank(edge.letter) && !isLoose) return;
+				if (!isBlank(edge.letter) && !isLoose(edge, letters[outside])) return;
 				edge.marks = edge.marks.filter(({ type }) => type.name !== name);
 			};
 			for (let at = 0; at < letters.length; at++) trim(at, at - 1);

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { getSchema } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
 import { EditorState } from "@tiptap/pm/state";
 import { expect, test } from "vitest";
 import { editorKit } from "#renderer/notes/editor/editorKit.ts";
@@ -34,4 +35,74 @@ test.each([
 	expect(text.write(typed)).toBe(markdown.replace("here", "here!"));
 	// Undoing makes equal blocks, not the same ones.
 	expect(text.write(schema.nodeFromJSON(doc.toJSON()))).toBe(markdown);
+});
+
+const WORDS = [
+	..."the plan,*.log,snake_case,x==1,~5,C:\\dir\\_x,&lt;,<b>no</b>,a|b,#tag,[1],!,**bold**,_soft_,==seen==,`a * b`,漢字。,👍".split(
+		",",
+	),
+	..."https://example.org/a_b,[docs](https://example.org/d),[1]: https://example.org/r,www.example.org".split(
+		",",
+	),
+	..."# ,- ,+ ,1. ,> ,- [ ] ,```,---,===,| a |,[brew:1|a|b]".split(","),
+];
+/** Blocks in blocks, full of signs, and then edits at any place: the same for the same seed. */
+function writeAnything(seed: number): { doc: Node; markdown: string } {
+	let state = seed * 7919;
+	const roll = (sides: number) => {
+		state = (Math.imul(state, 1_103_515_245) + 12_345) & 0x7fffffff;
+		return (state >>> 8) % sides;
+	};
+	const any = <T>(list: readonly T[]) => list[roll(list.length)] as T;
+	const words = () =>
+		Array.from({ length: 1 + roll(4) }, () => {
+			const marks = ["bold", "italic", "strike", "highlight", "code"].filter(() => roll(9) === 0);
+			return { type: "text", text: any(WORDS) + any(["", " "]), marks: marks.map((type) => ({ type })) };
+		});
+	const paragraph = () => ({ type: "paragraph", content: [...words(), { type: "hardBreak" }, ...words()] });
+	const blocks = (depth: number): object[] => Array.from({ length: 1 + roll(3) }, () => block(depth));
+	const block = (depth: number): object => {
+		const type =
+			depth > 2 ? "paragraph" : any(["paragraph", "heading", "horizontalRule", "blockquote", ...LISTS]);
+		if (type === "paragraph") return paragraph();
+		if (type === "heading") return { type, attrs: { level: 2 }, content: words() };
+		if (type === "horizontalRule") return { type };
+		if (type === "blockquote") return { type, content: blocks(depth + 1) };
+		const item = type === "taskList" ? "taskItem" : "listItem";
+		const more = () => (roll(3) === 0 ? blocks(depth + 1) : []);
+		const content = Array.from({ length: 1 + roll(3) }, () => ({
+			type: item,
+			content: [paragraph(), ...more()],
+		}));
+		return { type, content };
+	};
+	const text = new NoteText(schema);
+	let doc = text.read(text.write(schema.nodeFromJSON({ type: "doc", content: blocks(0) })));
+	for (let edits = roll(4); edits > 0; edits--) {
+		const { tr } = EditorState.create({ doc });
+		const at = roll(doc.content.size);
+		if (doc.resolve(at).parent.isTextblock) doc = tr.insertText(any(WORDS), at).doc;
+		else doc = tr.deleteRange(at, Math.min(at + roll(9), doc.content.size)).doc;
+		text.write(doc);
+	}
+	return { doc, markdown: text.write(doc) };
+}
+const LISTS = ["bulletList", "orderedList", "taskList"];
+/** Each block's words and the blocks around it. */
+function linesOf(doc: Node): string[] {
+	const lines: string[] = [];
+	doc.descendants((node, pos) => {
+		if (node.isInline || (!node.isTextblock && !node.isAtom)) return;
+		const $pos = doc.resolve(pos);
+		const around = Array.from({ length: $pos.depth }, (_, depth) => $pos.node(depth + 1).type.name);
+		const words = node.textBetween(0, node.content.size, " ", " ").replace(/\s+/g, " ").trim();
+		if (words || node.isAtom) lines.push([...around, node.type.name, words].join(" > "));
+	});
+	return lines;
+}
+test("whatever is written and edited is the same when it is read again", () => {
+	for (let seed = 1; seed <= 300; seed++) {
+		const { doc, markdown } = writeAnything(seed);
+		expect(linesOf(new NoteText(schema).read(markdown)), `${seed}: ${markdown}`).toEqual(linesOf(doc));
+	}
 });

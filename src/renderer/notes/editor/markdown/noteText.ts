@@ -165,11 +165,13 @@ export class NoteText {
 		return text.replaceAll("\n", this.lineBreak);
 	}
 	private says(text: string, node: Node): boolean {
-		const [only, ...more] = this.blocksOf(text);
-		return more.length === 0 && only !== undefined && isSame(only, node);
-	}
-	private blocksOf(text: string): Node[] {
 		const references = { ...this.context.references };
+		const [only, ...more] = this.blocksOf(text, references);
+		if (more.length > 0 || !only || readingOf(only) !== readingOf(node)) return false;
+		// "[1]: https://…" would make links of every "[1]" in the note.
+		return Object.keys(references).length === Object.keys(this.context.references ?? {}).length;
+	}
+	private blocksOf(text: string, references = { ...this.context.references }): Node[] {
 		return splitBlocks(text, this.reader(text, { references })).pieces.map(({ node }) => node);
 	}
 
@@ -208,4 +210,3 @@ function renumbered(item: Spelling, index: number, wanted: number): string | und
 	return number.length === String(wanted).length ? item.text.replace(number, String(wanted)) : undefined;
 }
 const following = (spelling: Spelling | null): Spelling | undefined => spelling?.after;
-const isSame = (one: Node, other: Node) => readingOf(one) === readingOf(other);

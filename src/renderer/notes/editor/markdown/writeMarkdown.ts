@@ -132,7 +132,7 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 function writeList(state: Writing, list: Node, mark: (index: number) => string, indent?: number): void {
 	const isTight = list.attrs.tight !== false;
 	// An empty item directly under a line would make a heading of it, and only "1." may follow text without an empty line.
-	const canFollow = list.firstChild?.textContent && (list.attrs.start ?? 1) === 1;
+	const canFollow = list.firstChild?.textContent.trim() && (list.attrs.start ?? 1) === 1;
 	if (state.inTightList && canFollow) state.flushClose(1);
 	list.forEach((item, _offset, index) => {
 		if (index > 0 && isTight) state.flushClose(1);
@@ -141,7 +141,7 @@ function writeList(state: Writing, list: Node, mark: (index: number) => string, 
 		const label = mark(index);
 		// An item that begins with another block has an empty paragraph before it; reading puts it back.
 		const isBox = item.type.name === "taskItem";
-		const first = !isBox && item.childCount > 1 && item.firstChild?.childCount === 0 ? 1 : 0;
+		const first = !isBox && item.childCount > 1 && !item.firstChild?.textContent.trim() ? 1 : 0;
 		state.wrapBlock(" ".repeat(indent ?? label.length), label, list, () => {
 			for (let at = first; at < item.childCount; at++) state.render(item.child(at), item, at);
 		});
