@@ -55,7 +55,7 @@ async function openDesk(roll: (sides: number) => number) {
 	const editor = new Editor({ extensions: editorKit({ hasBrewChips: false }) });
 	const session = new EditorSession(editor, body, note.onContentChange);
 	note.store.subscribe(({ note: shown }) => session.take(shown?.content ?? ""));
-	return { editor, write, stored: () => store.getNote(id) as NoteItem };
+	return { editor, write, note, id, stored: () => store.getNote(id) as NoteItem };
 }
 
 test.each([1, 2, 3])("a minute of typing while others write to the note, %i", async (seed) => {
@@ -100,4 +100,20 @@ test.each([1, 2, 3])("a minute of typing while others write to the note, %i", as
 		Array.from({ length: chips }, (_, index) => index + 1),
 	);
 	expect(storedTitle).toBe(title);
+});
+
+test("a letter every 50 ms, without a pause: it is stored within seconds, and other words don't stick to it", async () => {
+	const { editor, note, id, stored } = await openDesk(() => 1);
+	const type = async (letters: string) => {
+		for (const letter of letters) {
+			editor.view.dispatch(editor.state.tr.insertText(letter, editor.state.doc.content.size - 1));
+			await vi.advanceTimersByTimeAsync(50);
+		}
+	};
+	await type(" more".repeat(30));
+	expect(stored().content).toContain("Last words. more more more more more");
+	await type(" end");
+	void note.changeNote(id, ({ content }) => ({ content: `${content.trimEnd()}\n\nSpoken` }));
+	await vi.advanceTimersByTimeAsync(5000);
+	expect(stored().content).toMatch(/more end\n\nSpoken$/);
 });

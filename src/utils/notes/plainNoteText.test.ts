@@ -6,6 +6,7 @@ test("text without marks and addresses", () => {
 	const markdown =
 		"## Plan\n\n> **Ship** it, see [the list](https://x.y/a_b) and ![a chart](c.png)![](d.png) in snake_case";
 	expect(plainNoteText(markdown)).toBe("Plan\n\nShip it, see the list and a chart in snakecase");
+	expect(plainNoteText("**5** \\* 3, x\\=\\=1 <https://x.y/a>")).toBe("5 * 3, x==1 https://x.y/a");
 	expect(plainNoteText(null)).toBe("");
 });
 

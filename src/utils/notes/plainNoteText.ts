@@ -2,8 +2,9 @@
 export const plainNoteText = (markdown: string | null | undefined): string =>
 	(markdown ?? "")
 		.replace(/#{1,6}\s+/g, "")
-		.replace(/[*_~`]+/g, "")
 		.replace(/!\[([^\]]*)\]\([^)]*\)/g, "$1")
-		.replace(/\[([^\]]+)\]\([^)]*\)/g, "$1")
+		.replace(/(?<!\\)\[([^\]]+)\]\([^)]*\)/g, "$1")
+		.replace(/<(\w+:\/\/[^\s<>]+)>/g, "$1")
+		.replace(/\\([!-/:-@[-`{-~])|[*_~`]+/g, "$1") // an escaped sign is no mark
 		.replace(/^>[^\S\n]*/gm, "")
 		.trim();
