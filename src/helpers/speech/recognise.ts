@@ -24,7 +24,7 @@ export interface SpeechWork {
 	context: SpeechContext;
 	/** Whoever asks has cut a long recording, and wants to know when in it something was said. */
 	isPiece?: true;
-	/** Nobody waits for it: where nobody can be reached yet, it is tried again until somebody can. */
+	/** Nobody waits for it: right after the start, it is tried again until there is a network. */
 	isPatient?: boolean;
 	signal?: AbortSignal;
 	/** Long recordings go in pieces. */

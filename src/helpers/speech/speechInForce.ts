@@ -7,6 +7,8 @@ import { isSameHearer, type SpeechHearer, whoHears } from "#utils/speech/whoHear
 import type { Recognise, SpeechChoice } from "./recognise.ts";
 
 const OFFLINE_MS = 30_000;
+/** After a login the network may come late. Later on, whoever isn't there has left for good. */
+const PATIENT_MS = 15 * 60_000;
 /** Nothing was sent: there is no network yet, or the service isn't up. */
 const UNREACHED = ["EAI_AGAIN", "ENOTFOUND", "ENETUNREACH", "EHOSTUNREACH", "ECONNREFUSED"];
 
@@ -22,6 +24,7 @@ interface InForceNeeds {
  */
 export class SpeechInForce {
 	private readonly followers = new Set<() => void>();
+	private readonly startedAt = Date.now();
 	private latest: SpeechHearer;
 
 	constructor(private readonly needs: InForceNeeds) {
@@ -67,7 +70,8 @@ export class SpeechInForce {
 				const answer = await this.needs.recognise(audio, choice, { ...work, signal });
 				if (answer.success || !left.signal.aborted) return answer;
 			} catch (error) {
-				const mayWait = work.isPatient && UNREACHED.includes(errorCode(error) ?? "");
+				const isEarly = work.isPatient && Date.now() < this.startedAt + PATIENT_MS;
+				const mayWait = isEarly && UNREACHED.includes(errorCode(error) ?? "");
 				if (work.signal?.aborted || !(left.signal.aborted || mayWait)) throw error;
 				if (mayWait) await settle(pause(this.needs.offlineMs ?? OFFLINE_MS, undefined, { signal }));
 			} finally {
