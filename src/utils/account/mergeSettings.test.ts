@@ -31,7 +31,7 @@ test.each([
 	["no other entry of the storage", { remote: { notASetting: "x" } }, {}],
 	[
 		"nothing that belongs to another computer",
-		{ remote: { noteFilesPath: "/home/b", isSignedIn: false, cloudBackupEnabled: true } },
+		{ remote: { noteFilesPath: "/home/b", isSignedIn: false, activationMode: "push" } },
 		{},
 	],
 ])("taken over: %s", (_case, input, expected) => {

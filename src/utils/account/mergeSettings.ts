@@ -1,7 +1,10 @@
 /** Settings by name, as the windows' shared storage holds them. */
 export type SettingTexts = Record<string, string>;
 
-/** What says how things stand on one computer: its sign-ins, folders, microphones and the numbers of its notes. */
+/**
+ * What says how things stand on one computer: its sign-ins, folders, microphones and the numbers of its notes, and whether
+ * a key can be held. One that can't would go back to tapping, and take the other computers along.
+ */
 const STAYS_HERE: readonly string[] = [
 	"isSignedIn",
 	"cloudBackupEnabled",
@@ -10,6 +13,7 @@ const STAYS_HERE: readonly string[] = [
 	"dictationTargetPinned",
 	"noteFilesPath",
 	"selectedMicDeviceId",
+	"activationMode",
 ];
 
 /** Settings that say together who hears the user, and who reads their text: taken over together, or not at all. */
