@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { proxyFetch } from "./proxyFetch.ts";
 
 /** Sends each request on to the host that its path names, with the method kept. */
@@ -24,8 +25,8 @@ test.each<[string, body: string | undefined, to: string, isFollowed: boolean]>([
 	const method = body ? "POST" : "GET";
 	const { port } = server.address() as AddressInfo;
 	const answer = proxyFetch(`http://127.0.0.1:${port}/${to}`, { method, body });
-	if (isFollowed) expect((await answer).status).toBe(200);
-	else await expect(answer).rejects.toThrow(`sends requests on to ${to}:${port}`);
+	const outcome = await answer.then(({ status }) => String(status), errorMessage);
+	expect(outcome).toContain(isFollowed ? "200" : `sends requests on to ${to}:${port}`);
 	expect(received.slice(1)).toEqual(isFollowed ? [`${method} ${to}/`] : []);
 });
 
