@@ -5,11 +5,11 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { ActionItem, NoteBrew, NoteItem } from "#types/store.ts";
-import type { TranscriptSegment } from "#types/transcript.ts";
+import type { SegmentRange, TranscriptSegment } from "#types/transcript.ts";
 import { appendBrewChipMarkdown, stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts";
 import { MAX_BREW_CHUNKS } from "#utils/brews/input/planVeskTaskChunks.ts";
-import { type AutoBrewScope, resolveAutoBrewScope } from "#utils/brews/input/resolveAutoBrewScope.ts";
+import { findUnsummarised, resolveAutoBrewScope } from "#utils/brews/input/resolveAutoBrewScope.ts";
 import { resolvePriorBrewsEnabled } from "#utils/brews/input/resolveBrewContext.ts";
 import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
 import { resolveAttachedAction, shouldAutoBrew } from "#utils/brews/resolveAttachedAction.ts";
@@ -23,7 +23,11 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { generateTitle } from "#utils/notes/generateTitle.ts";
 import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
 import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts";
-import { hasTranscript, parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import {
+	hasTranscript,
+	legacyPlainTextSegments,
+	parseTranscriptSegments,
+} from "#utils/transcript/storedTranscript.ts";
 
 /** What one summary is made with. */
 export interface BrewWork {
@@ -37,7 +41,7 @@ export interface BrewWork {
 		| "getNote"
 		| "getRecordingTimes"
 		| "getTranscriptionsForNote"
-		| "isLiveNote"
+		| "markSummarised"
 		| "transaction"
 		| "updateNote"
 	>;
@@ -118,7 +122,7 @@ async function findSource(noteId: number, { databaseManager: store }: BrewWork):
 async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> {
 	const { note, action } = source;
 	const { databaseManager: store, preferences, ask } = work;
-	const { scope, words } = await findScope(source, work);
+	const { scope, readIds, aboutId, words } = await findScope(source, work);
 	await nextTurn();
 	const { removedChars, ...read } = buildTranscriptBlock(words);
 	if (removedChars > 0) {
@@ -126,7 +130,11 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 		debugLogger.warn("Auto brew collapsed transcription repetition loops", about, "notes");
 	}
 	await nextTurn();
-	const isOver = () => work.isCancelled() || !store.isLiveNote(note.id);
+	const isOver = () => {
+		const now = work.isCancelled() ? null : store.getNote(note.id);
+		// With the same hash, somebody has asked for a summary of the same words meanwhile, and has it.
+		return !now || now.deleted_at !== null || now.enhanced_at_content_hash === source.sourceHash;
+	};
 	const model = (preferences.model ?? "").trim();
 	const written = await writeBrew(model, {
 		...read,
@@ -156,7 +164,7 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 	const title = wantsTitle && !isOver() ? await titleOf(text, ask) : "";
 	const latest = isOver() ? null : store.getNote(note.id);
 	if (!latest) return refuse({ ok: false, reason: "cancelled" }, action.name, work);
-	const stored = storeBrew({ ...source, note: latest }, { text, title, scope }, work);
+	const stored = storeBrew({ ...source, note: latest }, { text, title, readIds, aboutId }, work);
 	work.onStored(stored.note, action.name);
 	await nextTurn(); // windows have the note when they hear that its summary is there
 	const { trimmed, droppedBrewCount, ceilingTokens, attachedTokens } = context;
@@ -176,38 +184,49 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 	return { success: true };
 }
 
-/** Which words are read, and of which recording they are. */
+/** Which words are read, and of which recordings they are. */
 async function findScope(
-	{ note, transcript, lines, recordings: [newest] }: Source,
+	{ note, transcript, lines, recordings }: Source,
 	{ databaseManager: store }: BrewWork,
 ) {
 	// Lines mostly say which recording they are from. Only where they don't, its words are looked for.
-	const own = lines.flatMap(({ transcriptionId }, start) =>
-		transcriptionId !== undefined && transcriptionId === newest?.id ? { start, end: start + 1 } : [],
-	);
-	const isMarked = newest !== undefined && own.length > 0;
-	const recordings = isMarked ? [{ ...newest, text: "" }] : store.getTranscriptionsForNote(note.id);
+	const unread = findUnsummarised(recordings);
+	const ownLines = new Map<number | undefined, SegmentRange[]>(unread.map(({ id }) => [id, []]));
+	for (const [start, { transcriptionId }] of lines.entries()) {
+		ownLines.get(transcriptionId)?.push({ start, end: start + 1 });
+	}
+	const isMarked = [...ownLines.values()].every((own) => own.length > 0);
+	const stored = isMarked ? [] : store.getTranscriptionsForNote(note.id);
 	await nextTurn();
 	const slices = isMarked
-		? [{ transcriptionId: newest.id, matched: true, ranges: own }]
-		: resolveNoteTranscriptSlices(transcript, recordings).slices;
+		? unread.map(({ id }) => ({ transcriptionId: id, matched: true, ranges: ownLines.get(id) ?? [] }))
+		: resolveNoteTranscriptSlices(transcript, stored).slices;
+	const textOf = (id: number) => stored.find((recording) => recording.id === id)?.text ?? "";
 
 	const { brewContextIncludePriorBrews } = store.brewContextDefaults;
-	const contextEnabled = resolvePriorBrewsEnabled(note.brew_context_mode, brewContextIncludePriorBrews);
 	const scope = resolveAutoBrewScope({
-		contextEnabled,
+		contextEnabled: resolvePriorBrewsEnabled(note.brew_context_mode, brewContextIncludePriorBrews),
 		hasTranscript: hasTranscript(transcript),
-		recordings,
+		recordings: unread.map(({ id }) => ({ id, text: textOf(id) })),
 		slices,
 	});
-	const { reason, transcriptionId, ranges } = scope;
-	if (!scope.includeNoteBody)
-		log("Auto brew scoped its input", { scope: scope.scope, reason, transcriptionId });
+	const { reason, parts } = scope;
+	const ids = parts.map(({ transcriptionId }) => transcriptionId);
+	if (!scope.includeNoteBody) log("Auto brew scoped its input", { scope: scope.scope, reason, ids });
 
+	const said = parts.map(({ transcriptionId, ranges }) => {
+		const own = ranges.flatMap(({ start, end }) => lines.slice(start, end));
+		return own.length > 0 ? own : textOf(transcriptionId);
+	});
+	const isPlain = said.every((part) => typeof part === "string");
+	const spoken = isPlain
+		? said.join("\n\n")
+		: said.flatMap((part) => (typeof part === "string" ? legacyPlainTextSegments(part) : part));
 	const whole = lines.length > 0 ? lines : transcript;
-	const recording = recordings.find(({ id }) => id === transcriptionId);
-	const part = ranges.flatMap(({ start, end }) => lines.slice(start, end));
-	return { scope, words: part.length > 0 ? part : (recording?.text ?? whole) };
+	const hasWords = ({ has_words }: Source["recordings"][0]) => has_words === 1;
+	const readIds = parts.length > 0 ? ids : recordings.filter(hasWords).map(({ id }) => id);
+	const aboutId = parts.length === 1 ? (ids[0] ?? null) : null;
+	return { scope, readIds, aboutId, words: parts.length > 0 ? spoken : whole };
 }
 
 async function titleOf(text: string, ask: BrewWork["ask"]): Promise<string> {
@@ -222,15 +241,23 @@ async function titleOf(text: string, ask: BrewWork["ask"]): Promise<string> {
 interface Result {
 	text: string;
 	title: string;
-	scope: AutoBrewScope;
+	/** The recordings that were summarized. */
+	readIds: readonly number[];
+	/** The only one of them, if the summary is about nothing else. */
+	aboutId: number | null;
 }
 /** All or nothing. What the user has typed meanwhile stays, the title too. */
-function storeBrew(source: Source, { text, title, scope }: Result, { databaseManager: store }: BrewWork) {
+function storeBrew(
+	source: Source,
+	{ text, title, readIds, aboutId }: Result,
+	{ databaseManager: store }: BrewWork,
+) {
 	const { note, action, sourceHash, recordings } = source;
 	return store.transaction((): { note: NoteItem; brew: NoteBrew } => {
-		const made = store.createBrew(note.id, action.id, action.name, text, sourceHash, scope.transcriptionId);
+		const made = store.createBrew(note.id, action.id, action.name, text, sourceHash, aboutId);
 		if (!made.success) throw new Error(made.error || "VeskTask failed");
 		const { brew } = made;
+		store.markSummarised(readIds);
 		const chip = { brewId: brew.id, title: brew.action_name || action.name, createdAt: brew.created_at };
 		const updated = store.updateNote(note.id, {
 			enhanced_content: text,

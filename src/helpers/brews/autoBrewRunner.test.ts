@@ -5,6 +5,7 @@ import { openTestStore } from "#testing/openTestStore.ts";
 import { type AskedModel, type ModelSays, startModels } from "#testing/standInModels.ts";
 import type { AutoBrewStatus } from "#types/brews.ts";
 import type { NoteItem } from "#types/store.ts";
+import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
 import { AutoBrewRunner } from "./autoBrewRunner.ts";
 
 let says: (asked: AskedModel) => ModelSays | Promise<ModelSays>;
@@ -85,6 +86,34 @@ test("the newest recording's lines are read, in their order and without the note
 	expect(models.asked[0]?.text).toBe("## Conversation / Transcript\n## Meeting Transcript\nYou: b\nThem: d");
 	expect(models.asked[0]?.system).toContain("meeting notes assistant");
 	expect(store.getBrewsForNote(id)).toMatchObject([{ source_transcription_id: second }]);
+});
+
+test("of two quick dictations both are summarized, and neither of them again", async () => {
+	const id = save("Shopping", null);
+	const dictate = (words: string) => {
+		store.saveTranscription(words, null, { noteId: id });
+		store.appendDictationToNote(id, words);
+	};
+	for (const words of ["We need tables", "And chairs"]) dictate(words);
+	await runner.request(id);
+	dictate("No lamps");
+	await runner.request(id);
+	const start = "## Conversation / Transcript\n## Meeting Transcript\n";
+	expect(models.asked.map(({ text }) => text)).toEqual([
+		`${start}We need tables\n\nAnd chairs`,
+		`${start}No lamps`,
+	]);
+	expect(store.getBrewsForNote(id).map((brew) => brew.source_transcription_id)).toEqual([3, null]);
+});
+
+test("who asks for a summary of the same words meanwhile gets one, not two", async () => {
+	const id = save("Twice", "Words");
+	says = () => {
+		store.updateNote(id, { enhanced_at_content_hash: makeNoteSourceHash("", "Words") });
+		return "Summary";
+	};
+	expect(await runner.request(id)).toEqual({ success: false, error: "cancelled" });
+	expect(store.getBrewsForNote(id)).toEqual([]);
 });
 
 test("a note that its only recording has left is read for what was typed, if anything", async () => {

@@ -97,6 +97,7 @@ export class DatabaseManager implements MirroredPreferences {
 		const notes = notesStore(ctx, this);
 		const recordings = transcriptionsStore(ctx);
 		const jobs = jobsStore(ctx);
+		const brews = brewsStore(ctx, notes);
 		const speakerNames = speakerNamesStore(ctx);
 		Object.assign(
 			this,
@@ -109,11 +110,11 @@ export class DatabaseManager implements MirroredPreferences {
 			recordings,
 			groupsStore(ctx),
 			jobs,
-			recordingMovesStore(ctx, { notes, recordings, jobs, speakerNames }),
+			recordingMovesStore(ctx, { brews, notes, recordings, jobs, speakerNames }),
 			dictionaryStore(ctx),
 			dashboardStore(ctx),
 			veskTasksStore(ctx),
-			brewsStore(ctx, notes),
+			brews,
 			conversationsStore(ctx),
 			calendarAccountsStore(ctx, options.calendarTokens),
 			calendarEventsStore(ctx),

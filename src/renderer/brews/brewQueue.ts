@@ -42,7 +42,12 @@ type Run = BrewRequest & { key: string; model: SummaryModel; stop: AbortControll
 interface QueueNeeds {
 	main: Pick<
 		AppBridge,
-		"createBrew" | "getNote" | "getTranscriptionsForNote" | "notifyBrewComplete" | "updateNote"
+		| "createBrew"
+		| "getBrewsForNote"
+		| "getNote"
+		| "getTranscriptionsForNote"
+		| "notifyBrewComplete"
+		| "updateNote"
 	>;
 	findModel: () => SummaryModel;
 	wantsTitle: () => boolean;
@@ -151,6 +156,7 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		}
 		const { text } = written;
 		const note = await main.getNote(noteId);
+		if (await isMadeAlready(run)) return true;
 		const isUnnamed = wantsTitle() && isPlaceholderNoteTitle(note?.title);
 		const title = isUnnamed && !isCancelled() ? await generateTitle(text, ask).catch(() => "") : "";
 		if (!note || note.deleted_at || isCancelled()) return false;
@@ -174,6 +180,17 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		}));
 		void main.notifyBrewComplete({ noteId, actionName: action.name }).catch(() => {}); // the summary is there
 		return true;
+	}
+
+	/** The one that comes by itself may have been faster with the same words. */
+	async function isMadeAlready({ noteId, action, contentHash, priorBrews = [] }: Run): Promise<boolean> {
+		const brews = await main.getBrewsForNote(noteId).catch(() => []);
+		return brews.some(
+			(brew) =>
+				brew.source_content_hash === contentHash &&
+				brew.action_id === action.id &&
+				!priorBrews.some(({ id }) => id === brew.id),
+		);
 	}
 
 	/** Nothing of it is stored, and the next one begins. */

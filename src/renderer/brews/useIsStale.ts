@@ -1,7 +1,6 @@
 import { useEffect, useState } from "react";
 import type { NoteBrew, NoteItem } from "#types/store.ts";
-import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
-import { isCurrentHashFormat, makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
+import { hashOfNote, isCurrentHashFormat } from "#utils/brews/noteSourceHash.ts";
 
 /** Long notes take a while: it waits until nobody types. */
 const REST_MS = 500;
@@ -15,8 +14,7 @@ export function useIsStale(note: NoteItem, newest: NoteBrew | undefined): boolea
 	const isComparable = isCurrentHashFormat(hash) && isOfNote;
 	useEffect(() => {
 		if (!isComparable) return;
-		const compare = () =>
-			setIsStale(makeNoteSourceHash(stripBrewChipsFromContent(content), transcript) !== hash);
+		const compare = () => setIsStale(hashOfNote({ content, transcript }) !== hash);
 		const timer = setTimeout(compare, REST_MS);
 		return () => clearTimeout(timer);
 	}, [content, transcript, hash, isComparable]);

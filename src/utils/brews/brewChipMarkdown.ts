@@ -50,6 +50,14 @@ export const stripBrewChipsFromContent = (content: string | null | undefined): s
 		.replace(/\n{3,}/g, "\n\n")
 		.trim();
 
+/** A body without the chips of summaries that have left it. */
+export const withoutBrewChips = (content: string, gone: readonly { id: number }[]): string => {
+	const text = content.replace(BREW_CHIP_RE, (chip, id) =>
+		gone.some((brew) => brew.id === Number(id)) ? "" : chip,
+	);
+	return text === content ? content : text.replace(/\n{3,}/g, "\n\n").trimEnd();
+};
+
 /** A chip in a model's answer would become a link to whatever brew has its number. */
 export function stripForgedBrewChips(answer: string | null | undefined): { text: string; stripped: number } {
 	let text = answer ?? "";

@@ -1,3 +1,6 @@
+import type { NoteItem } from "#types/store.ts";
+import { stripBrewChipsFromContent } from "./brewChipMarkdown.ts";
+
 /** Another way of counting gets another version: values of an older one say nothing, least of all "changed". */
 const HASH_VERSION = "v2";
 
@@ -15,6 +18,9 @@ export function makeNoteSourceHash(content: string | null | undefined, transcrip
 	const digits = [fnv, djb].map((value) => (value >>> 0).toString(16).padStart(8, "0"));
 	return `${HASH_VERSION}:${digits.join("")}:${text.length}`;
 }
+
+export const hashOfNote = ({ content, transcript }: Pick<NoteItem, "content" | "transcript">): string =>
+	makeNoteSourceHash(stripBrewChipsFromContent(content), transcript);
 
 export const isCurrentHashFormat = (value: unknown): value is string =>
 	typeof value === "string" && value.startsWith(`${HASH_VERSION}:`);

@@ -4,7 +4,12 @@ import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { Failure } from "#types/result.ts";
 import type { NoteBrew, NoteItem } from "#types/store.ts";
 import type { BrewCreateResult, NoteRepairPreview, NoteRepairResult } from "#types/storeResults.ts";
-import { stripForgedBrewChips } from "#utils/brews/brewChipMarkdown.ts";
+import {
+	appendBrewChipMarkdown,
+	stripForgedBrewChips,
+	withoutBrewChips,
+} from "#utils/brews/brewChipMarkdown.ts";
+import { hashOfNote } from "#utils/brews/noteSourceHash.ts";
 import { planNoteRepetitionRepair } from "#utils/transcript/noteRepetitionRepair.ts";
 import { serializeTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { collapseMarkdownRepetition } from "#utils/transcript/transcriptRepetition.ts";
@@ -33,6 +38,29 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			ctx.log.warn("Stripped forged brew chip tokens from model output", { noteId, stripped }, "notes");
 		}
 		return unlinked.trim() || text.trim() || answer;
+	};
+
+	/** The next summary that comes by itself begins behind these. Words that came while one was written are in none yet. */
+	const markRead = ({
+		note_id,
+		source_content_hash: hash,
+		source_transcription_id: recordingId,
+	}: NoteBrew) => {
+		const note = recordingId === null && hash ? notes.getNote(note_id) : null;
+		const isWhole = note !== null && hash === hashOfNote(note);
+		ctx
+			.sql("UPDATE transcriptions SET is_summarised = 1 WHERE id = ? OR (note_id = ? AND text <> '')")
+			.run(recordingId, isWhole ? note_id : null);
+	};
+
+	/** What is left of the note's summaries takes the place of one that has gone: files and searches would still show it. */
+	const replaceCopy = (note: NoteItem, gone: readonly NoteBrew[]) => {
+		if (!gone.some(({ content }) => content === note.enhanced_content)) return { success: true, note };
+		const left = getBrewsForNote(note.id).find((one) => one.source_transcription_id === null);
+		return notes.updateNote(note.id, {
+			enhanced_content: left?.content ?? null,
+			enhanced_at_content_hash: left?.source_content_hash ?? null,
+		});
 	};
 
 	const planRepair = (noteId: number) => {
@@ -71,6 +99,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 						sourceContentHash,
 						sourceTranscriptionId,
 					);
+				markRead(brew as NoteBrew);
 				return { success: true, brew: brew as NoteBrew };
 			},
 		),
@@ -127,20 +156,36 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			},
 		),
 
-		/** The note's copy goes too: files and searches would still show it. */
 		deleteBrew: ctx.attempt("Error deleting brew", "notes", (id: number) =>
 			ctx.transaction(() => {
 				const brew = ctx.sql<NoteBrew>("DELETE FROM note_brews WHERE id = ? RETURNING *").get(id);
 				if (!brew) return { success: false };
 				const note = notes.getNote(brew.note_id);
-				if (note?.enhanced_content !== brew.content) return { success: true, note };
-				const left = getBrewsForNote(brew.note_id).find((one) => one.source_transcription_id === null);
-				return notes.updateNote(brew.note_id, {
-					enhanced_content: left?.content ?? null,
-					enhanced_at_content_hash: left?.source_content_hash ?? null,
-				});
+				return note ? replaceCopy(note, [brew]) : { success: true, note };
 			}),
 		),
+
+		/** Summaries of one recording go with it, and their chips with them. Answers whether there were any. */
+		moveBrews: (recordingId: number, sourceId: number, targetId: number): boolean => {
+			const moved = ctx
+				.sql<NoteBrew>(
+					"UPDATE note_brews SET note_id = ? WHERE source_transcription_id = ? AND note_id = ? RETURNING *",
+				)
+				.all(targetId, recordingId, sourceId);
+			const [source, target] = [notes.getNote(sourceId), notes.getNote(targetId)];
+			const newest = moved.toSorted((one, other) => other.id - one.id)[0];
+			if (!newest || !source || !target) return false;
+			notes.updateNote(sourceId, { content: withoutBrewChips(source.content, moved) });
+			const chips = moved.toSorted((one, other) => one.id - other.id);
+			const content = chips.reduce(
+				(text, { id: brewId, action_name, created_at: createdAt }) =>
+					appendBrewChipMarkdown(text, { brewId, title: action_name ?? "", createdAt }),
+				target.content,
+			);
+			notes.updateNote(targetId, { content, enhanced_content: target.enhanced_content || newest.content });
+			replaceCopy(source, moved);
+			return true;
+		},
 
 		previewNoteRepetitionRepair: ctx.attemptOr(
 			"Failed to preview note repair",

@@ -1,8 +1,10 @@
+import type { BrewsStore } from "#helpers/store/brews/brews.ts";
 import type { NotesStore } from "#helpers/store/notes/notes.ts";
 import type { SpeakerNamesStore } from "#helpers/store/notes/speakerNames.ts";
 import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
 import type { MoveTranscriptionResult, NoteUpdateResult } from "#types/storeResults.ts";
+import { hashOfNote } from "#utils/brews/noteSourceHash.ts";
 import {
 	applySpeakerIdRemap,
 	collectSpeakerIds,
@@ -13,6 +15,7 @@ import {
 } from "#utils/transcript/noteTranscript.ts";
 import {
 	existingSegmentsFromNoteTranscript,
+	hasTranscript,
 	legacyPlainTextSegments,
 	serializeTranscriptSegments,
 } from "#utils/transcript/storedTranscript.ts";
@@ -35,7 +38,13 @@ const refuse = (reason: keyof typeof refusals): MoveTranscriptionResult => ({
 	reason,
 });
 
+/** Whether a summary has read all that the note says. */
+const isSummarised = (note: NoteItem): boolean =>
+	note.enhanced_at_content_hash === hashOfNote(note) ||
+	!(note.content.trim() || hasTranscript(note.transcript));
+
 interface Neighbours {
+	brews: Pick<BrewsStore, "moveBrews">;
 	notes: Pick<NotesStore, "getNote" | "updateNote">;
 	recordings: Pick<TranscriptionsStore, "getTranscriptionById" | "linkTranscriptionToNote">;
 	jobs: Pick<JobsStore, "getActiveTranscriptionJobForTranscription">;
@@ -47,7 +56,7 @@ export type RecordingMovesStore = ReturnType<typeof recordingMovesStore>;
 /** A recording's words stand in its note's transcript, so they change together. */
 export const recordingMovesStore = (
 	ctx: StoreContext,
-	{ notes, recordings, jobs, speakerNames }: Neighbours,
+	{ brews, notes, recordings, jobs, speakerNames }: Neighbours,
 ) => ({
 	moveTranscriptionToNote: ctx.attempt(
 		"Error moving recording to note",
@@ -82,6 +91,7 @@ export const recordingMovesStore = (
 			const movedSpeakers = collectSpeakerIds(moved);
 			const remainingSpeakers = collectSpeakerIds(existingSegmentsFromNoteTranscript(left));
 
+			const summarised = [source, target].filter((note) => note !== null && isSummarised(note)) as NoteItem[];
 			ctx.transaction(() => {
 				if (source && left !== null) notes.updateNote(source.id, { transcript: left });
 				if (moved.length > 0) {
@@ -98,6 +108,12 @@ export const recordingMovesStore = (
 				}
 				recordings.linkTranscriptionToNote(id, targetId);
 				ctx.sql("UPDATE transcription_jobs SET note_id = ? WHERE transcription_id = ?").run(targetId, id);
+				if (!source || !brews.moveBrews(id, source.id, targetId)) return;
+				// Nothing in them is new: no other summary of the same words follows.
+				for (const note of summarised) {
+					const now = notes.getNote(note.id);
+					if (now) notes.updateNote(note.id, { enhanced_at_content_hash: hashOfNote(now) });
+				}
 			});
 			return {
 				success: true,

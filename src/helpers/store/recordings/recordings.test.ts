@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { openTestStore } from "#testing/openTestStore.ts";
+import type { NoteItem } from "#types/store.ts";
+import { hashOfNote, makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
 
 const PAST = "2020-01-01 00:00:00";
 
@@ -161,6 +163,28 @@ test("a recording takes its words, its speakers and its jobs to another note", (
 	expect(names(target)).toEqual(["speaker_0: Ada", "speaker_2: Bob"]);
 	expect(store.getTranscriptionJobById(job.id)).toMatchObject({ note_id: target });
 	expect(store.moveTranscriptionToNote(id, target)).toMatchObject({ reason: "already_in_note" });
+});
+
+test("a recording's summaries move along, and neither note needs another one", () => {
+	const { store } = openTestStore();
+	const [source = 0, target = 0] = ["Source", "Target"].map((title) => store.saveNote(title, "").note.id);
+	store.updateNote(source, { content: "Mine" });
+	const { id } = store.saveTranscription("hello", null, { noteId: source });
+	store.appendDictationToNote(source, "hello");
+	const hash = makeNoteSourceHash("Mine", "hello");
+	const made = store.createBrew(source, null, "Summary", "They said hello", hash, id);
+	const chip = `[brew:1|Summary|${made.success && made.brew.created_at}]`;
+	store.updateNote(source, {
+		content: `Mine\n\n${chip}\n`,
+		enhanced_content: "They said hello",
+		enhanced_at_content_hash: hash,
+	});
+	store.moveTranscriptionToNote(id, target);
+	const [left, there] = [store.getNote(source), store.getNote(target)] as [NoteItem, NoteItem];
+	expect(left).toMatchObject({ content: "Mine", enhanced_content: null });
+	expect(there).toMatchObject({ content: `${chip}\n`, enhanced_content: "They said hello" });
+	expect([left, there].map((note) => note.enhanced_at_content_hash)).toEqual([left, there].map(hashOfNote));
+	expect([source, target].map((noteId) => store.getBrewsForNote(noteId).length)).toEqual([0, 1]);
 });
 
 test("a recording whose words were edited stays; one without words moves alone", () => {

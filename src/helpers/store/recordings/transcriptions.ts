@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { IN_LIST, idList, type StoreContext } from "#helpers/store/storeContext.ts";
-import type { TranscriptionItem, TranscriptionStatus } from "#types/store.ts";
+import type { Flag, TranscriptionItem, TranscriptionStatus } from "#types/store.ts";
 import type {
 	PendingTranscriptionOptions,
 	SaveTranscriptionOptions,
@@ -13,6 +13,12 @@ interface RecordingAudio {
 	audioDurationMs?: number | null;
 	provider?: string | null;
 	model?: string | null;
+}
+
+/** A recording without its words. */
+interface RecordingFacts extends Pick<TranscriptionItem, "id" | "timestamp" | "audio_duration_ms"> {
+	has_words: Flag;
+	is_summarised: Flag;
 }
 
 /** Nobody waits for its words any more. */
@@ -261,12 +267,17 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		/** The same without their words, which may be as long as a book. */
 		getRecordingTimes: ctx.attempt("Error getting transcriptions for note", "database", (noteId: number) =>
 			ctx
-				.sql<Pick<TranscriptionItem, "id" | "timestamp" | "audio_duration_ms">>(
-					`SELECT id, timestamp, audio_duration_ms FROM transcriptions WHERE note_id = ? AND deleted_at IS NULL
-					ORDER BY timestamp DESC, id DESC`,
+				.sql<RecordingFacts>(
+					`SELECT id, timestamp, audio_duration_ms, text <> '' AS has_words, is_summarised FROM transcriptions
+					WHERE note_id = ? AND deleted_at IS NULL ORDER BY timestamp DESC, id DESC`,
 				)
 				.all(noteId),
 		),
+
+		/** A summary has read them: the next one that comes by itself begins behind them. */
+		markSummarised: ctx.attempt("Error marking recordings", "database", (ids: readonly number[]) => {
+			ctx.sql(`UPDATE transcriptions SET is_summarised = 1 WHERE id ${IN_LIST}`).run(idList(ids));
+		}),
 
 		linkTranscriptionToNote: ctx.attempt(
 			"Error linking transcription to note",

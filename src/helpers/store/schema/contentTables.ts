@@ -33,6 +33,7 @@ export const contentTables: Record<string, Table> = {
 			cloud_id: "TEXT",
 			...sync,
 			is_invalid: "INTEGER NOT NULL DEFAULT 0",
+			is_summarised: "INTEGER NOT NULL DEFAULT 0",
 		},
 	},
 	transcription_groups: {

@@ -38,6 +38,7 @@ test("a new file: tables, folders, VeskTasks, markers", () => {
 			"contacts_calendar_harvest_purge_v1",
 			"note_brews_seen_backfill_v1",
 			"notes_auto_generate_brews_backfill_v1",
+			"transcriptions_summarised_backfill_v1",
 			"vesk_tasks_builtin_v3",
 		].map((key) => ({ key, value: "done" })),
 	);

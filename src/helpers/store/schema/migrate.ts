@@ -50,6 +50,10 @@ const steps: Record<string, Step> = {
 	"times of older folders": (db) =>
 		db.exec("UPDATE folders SET updated_at = created_at WHERE updated_at IS NULL"),
 	"client ids": addClientIds,
+	"recordings from before summaries remembered what they have read": (db, once) =>
+		once("transcriptions_summarised_backfill_v1", () =>
+			db.exec("UPDATE transcriptions SET is_summarised = 1"),
+		),
 };
 
 /** Each step is one transaction, so a start that breaks off leaves whole steps behind, and the next one goes on. */

@@ -1,27 +1,43 @@
-import type { TranscriptionItem } from "#types/store.ts";
+import type { Flag, TranscriptionItem } from "#types/store.ts";
 import type { SegmentRange, TranscriptSlice } from "#types/transcript.ts";
+import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
+
+const DAY_MS = 86_400_000;
+
+type RecordingFacts = Pick<TranscriptionItem, "id" | "timestamp"> & { has_words: Flag; is_summarised: Flag };
+/**
+ * What the next summary is about: the words that none has read yet. Of older ones than a day nobody wanted any. Where all
+ * have been read, the newest has changed.
+ *
+ * @param recordings the newest first
+ */
+export function findUnsummarised<T extends RecordingFacts>(recordings: readonly T[]): T[] {
+	const spoken = recordings.filter((recording) => recording.has_words);
+	const ageOf = ({ timestamp }: T) =>
+		parseStoreTime(spoken[0]?.timestamp ?? "").getTime() - parseStoreTime(timestamp).getTime();
+	const unread = spoken.filter((recording) => !recording.is_summarised && ageOf(recording) < DAY_MS);
+	return unread.length > 0 ? unread : spoken.slice(0, 1);
+}
 
 interface ScopeInput {
 	/** Earlier summaries are handed on. */
 	contextEnabled?: boolean;
 	hasTranscript?: boolean;
-	recordings?: readonly Pick<TranscriptionItem, "id" | "text" | "timestamp">[];
+	/** Those that the summary is about, the newest first. */
+	recordings?: readonly Pick<TranscriptionItem, "id" | "text">[];
 	slices?: readonly TranscriptSlice[];
 }
-export interface AutoBrewScope {
-	scope: "whole_note" | "latest_recording";
-	includeNoteBody: boolean;
-	/** The recording that the summary is about. */
-	transcriptionId: number | null;
+interface AutoBrewPart {
+	transcriptionId: number;
 	/** Its lines of the note's transcript; none when they can't be found there. */
 	ranges: readonly SegmentRange[];
-	reason:
-		| "context_on"
-		| "no_transcript"
-		| "no_recordings"
-		| "latest_recording"
-		| "recording_text"
-		| "unmatched_latest";
+}
+export interface AutoBrewScope {
+	scope: "whole_note" | "new_recordings";
+	includeNoteBody: boolean;
+	/** What is read, in the order in which it was said; nothing where it is the whole note. */
+	parts: readonly AutoBrewPart[];
+	reason: "context_on" | "no_transcript" | "no_recordings" | "new_recordings" | "no_words";
 }
 
 /**
@@ -33,25 +49,17 @@ export function resolveAutoBrewScope(input: ScopeInput): AutoBrewScope {
 	const wholeNote = (reason: AutoBrewScope["reason"], includeNoteBody: boolean): AutoBrewScope => ({
 		scope: "whole_note",
 		includeNoteBody,
-		transcriptionId: null,
-		ranges: [],
+		parts: [],
 		reason,
 	});
 	if (contextEnabled) return wholeNote("context_on", true);
 	if (!hasTranscript) return wholeNote("no_transcript", true);
-	const [newest] = recordings.toSorted((a, b) => {
-		const [left, right] = [a.timestamp ?? "", b.timestamp ?? ""];
-		return left < right ? 1 : left > right ? -1 : b.id - a.id;
+	if (recordings.length === 0) return wholeNote("no_recordings", false);
+	const parts = recordings.toReversed().flatMap(({ id, text }): AutoBrewPart[] => {
+		const slice = slices.find(({ transcriptionId }) => transcriptionId === id);
+		const ranges = slice?.matched ? (slice.ranges ?? []) : [];
+		return ranges.length > 0 || text.trim() ? [{ transcriptionId: id, ranges }] : [];
 	});
-	if (!newest) return wholeNote("no_recordings", false);
-	const slice = slices.find(({ transcriptionId }) => transcriptionId === newest.id);
-	const ranges = slice?.matched ? (slice.ranges ?? []) : [];
-	if (ranges.length === 0 && !(newest.text ?? "").trim()) return wholeNote("unmatched_latest", false);
-	return {
-		scope: "latest_recording",
-		includeNoteBody: false,
-		transcriptionId: newest.id,
-		ranges,
-		reason: ranges.length > 0 ? "latest_recording" : "recording_text",
-	};
+	if (parts.length === 0) return wholeNote("no_words", false);
+	return { scope: "new_recordings", includeNoteBody: false, parts, reason: "new_recordings" };
 }
