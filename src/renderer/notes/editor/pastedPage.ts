@@ -54,7 +54,7 @@ function readTable(table: HTMLTableElement): void {
 		return table.replaceWith(...parts);
 	}
 	const lines = rows.map((cells) => {
-		const words = cells.map((cell) => cell.textContent.trim().replace(/\s+/g, " ").replaceAll("|", "\\|"));
+		const words = cells.map((cell) => cell.textContent.trim().replace(/\s+/g, " "));
 		return `| ${words.join(" | ")} |`;
 	});
 	lines.splice(1, 0, `|${"---|".repeat(rows[0]?.length ?? 1)}`);

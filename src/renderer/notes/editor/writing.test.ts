@@ -2,11 +2,13 @@
 import { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import { expect, test } from "vitest";
+import { markdownClipboard } from "./clipboard.ts";
 import { editorKit } from "./editorKit.ts";
 import { EditorSession } from "./editorSession.ts";
 
 function openEditor(markdown: string) {
-	const editor = new Editor({ extensions: editorKit({ hasBrewChips: true }) });
+	const extensions = editorKit({ hasBrewChips: true });
+	const editor = new Editor({ extensions, editorProps: markdownClipboard, enablePasteRules: false });
 	let stored = markdown;
 	const session = new EditorSession(editor, markdown, (text) => {
 		stored = text;
@@ -107,6 +109,43 @@ test.each(["bold", "italic", "strike", "highlight"])("%s words keep the links be
 		}),
 	);
 	expect(lost).toEqual([]);
+});
+
+test.each([
+	[
+		"a table",
+		"<table><tr><td>Name</td><td>Role</td></tr><tr><td>Ann</td><td>Lead</td></tr></table>",
+		"| Name | Role |\n|---|---|\n| Ann | Lead |",
+	],
+	[
+		"a table that holds a page",
+		"<table><tr><td><h2>Plan</h2><p>Words</p></td></tr></table>",
+		"## Plan\n\nWords",
+	],
+	[
+		"tasks",
+		"<ul><li><input type=checkbox checked> done</li><li><input type=checkbox> open</li></ul>",
+		"- [x] done\n- [ ] open",
+	],
+	[
+		"a picture",
+		'<p>See <img alt="a chart" src="https://x.org/c.png"></p>',
+		"See [a chart](https://x.org/c.png)",
+	],
+	[
+		"an address",
+		'<p><a href="https://x.org/a">https://x.org/a</a> 5 * 3 * 2</p>',
+		"https://x.org/a 5 * 3 * 2",
+	],
+	["the end of a sentence", " and more ", "Words and more "],
+])("pasted: %s", (_case, copied, stored) => {
+	const { editor, find, read } = openEditor(copied.startsWith("<") ? "" : "Words");
+	if (copied.startsWith("<")) editor.view.pasteHTML(copied, new Event("paste") as ClipboardEvent);
+	else {
+		find("Words");
+		editor.view.pasteText(copied, new Event("paste") as ClipboardEvent);
+	}
+	expect(read()).toBe(stored);
 });
 
 const chip = "[brew:7|Plan|2026-01-31 10:00:00]";

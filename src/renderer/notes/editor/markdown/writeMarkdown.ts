@@ -64,7 +64,7 @@ export function escapeSigns(text: string, { signs, addresses }: Escapes): string
 const escapeLineStart = (line: string): string =>
 	line
 		.replace(/^([-+*]|#{1,6})(?=\s|$)/, "\\$1")
-		.replace(/^[>|]/, "\\$&")
+		.replace(/^>/, "\\$&")
 		.replace(/^(\d+)([.)])(?=\s|$)/, "$1\\$2")
 		.replace(/^(?:=+|-+|[-*_](?:\s*[-*_]){2,}|```|~~~)(?=\s*$|`|~)/, "\\$&");
 
