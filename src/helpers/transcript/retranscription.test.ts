@@ -98,7 +98,7 @@ test("half of the words don't replace those that are there", async () => {
 	const noteId = store.saveNote("Talk", "").note.id;
 	const { id } = store.saveTranscription("one two three", null, { noteId });
 	store.updateNote(noteId, { transcript: "one two three" });
-	const half = { success: true, text: "one [audio not transcribed]", incomplete: true };
+	const half = { success: true, text: "one [audio not transcribed]", incomplete: true } as const;
 	whisper.mockResolvedValue(half);
 	expect(await retranscription.retry(id, local)).toMatchObject({
 		success: false,
