@@ -4,12 +4,15 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import type { SpokenRecording } from "#bridge/contract/dictation.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
+import { reasoningService } from "#renderer/reasoning/reasoningService.ts";
+import { SECRETS_SAVED_AT } from "#renderer/settings/secretHandOff.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import { fakeMicrophone } from "#testing/fakeMicrophone.ts";
 import type { LocalTranscriptionResult } from "#types/engines.ts";
 import type { NoteItem, TranscriptionItem } from "#types/store.ts";
 import type { TranscriptionOutcome } from "#types/storeResults.ts";
+import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { createDictation } from "./dictationController.ts";
 
 const NOTE = 7;
@@ -481,6 +484,29 @@ test("a refused paste or a full note is told, and the text stays on its row", as
 	await opened.hear("For the window");
 	expect(opened.toasts.map(({ title }) => title)).toEqual(["Could Not Save to Note", "Paste Error"]);
 	expect(opened.rows).toMatchObject([{ text: "For the note" }, { text: "For the window" }]);
+});
+
+test("why words arrive untidied is told once, until it changes", async () => {
+	const opened = open();
+	const processText = vi.spyOn(reasoningService, "processText");
+	useSettingsStore.setState({ useCleanupModel: true, textAgentMode: "local", textAgentModel: "small" });
+	const tell = async (answer: string | Error) => {
+		if (answer instanceof Error) processText.mockRejectedValueOnce(answer);
+		else processText.mockResolvedValueOnce(answer);
+		await dictate(opened);
+		await opened.hear("uh tidy");
+		return opened.toasts.splice(0).length;
+	};
+	const busy = (request: number) => new ServerFailure(`Too many requests (${request})`, 429);
+	expect([await tell(busy(1)), await tell(busy(2)), await tell(new Error("Failed to fetch"))]).toEqual([
+		1, 0, 1,
+	]);
+	expect([await tell("Tidy."), await tell(busy(3))]).toEqual([0, 1]);
+	useSettingsStore.setState({ textAgentModel: "large" });
+	expect([await tell(busy(4)), await tell(busy(5))]).toEqual([1, 0]);
+	localStorage.setItem(SECRETS_SAVED_AT, "1");
+	expect(await tell(busy(6))).toBe(1);
+	expect(opened.notes).toHaveLength(8);
 });
 
 test.each<[string, object, Partial<AppBridge>, string]>([
