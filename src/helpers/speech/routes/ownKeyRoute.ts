@@ -82,8 +82,13 @@ export const ownKeyRoute =
 		const sendWhole = async () => ({ ...answered, ...(await send(audioFileOf(audio), signal)) });
 		const longSeconds = isOwnServer(target.provider) ? OWN_SERVER_SECONDS : PROVIDER_SECONDS;
 		if (audio.length < longSeconds * LEAST_BYTES_PER_SECOND) return sendWhole();
-		const pieces = splitLongSpeech(await ffmpeg.toSpeechWav(audio, signal), longSeconds, PIECE_SECONDS);
-		if (pieces.length === 1 && audio.length <= OWN_KEY_LIMIT_BYTES) return sendWhole();
+		const fits = audio.length <= OWN_KEY_LIMIT_BYTES;
+		const wav = await ffmpeg.toSpeechWav(audio, signal).catch((error: unknown) => {
+			if (fits && !signal?.aborted) return null; // the service may be able to read it
+			throw error;
+		});
+		const pieces = wav ? splitLongSpeech(wav, longSeconds, PIECE_SECONDS) : [];
+		if (pieces.length <= 1 && fits) return sendWhole();
 		const readers = pieces.map(
 			(piece) => async () => audioFileOf(await ffmpeg.toSpeechMp3(piece.wav, signal)),
 		);

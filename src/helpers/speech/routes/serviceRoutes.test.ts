@@ -103,12 +103,14 @@ test.each<[string, SpeechAnswer, string]>([
 const MIB = 1024 * 1024;
 test.each<[string, string, number, number, string[]]>([
 	["an hour's half", "groq", 19, 9 * MIB, ["audio.webm"]],
+	["what only the service can read", "groq", 0, 9 * MIB, ["audio.webm"]],
 	["longer than models take", "groq", 21, 5 * MIB, Array(5).fill("audio.mp3")],
 	["larger than services take", "groq", 5, 26 * MIB, ["audio.mp3"]],
 	["a slow server of one's own", "custom", 7, 3 * MIB, ["audio.mp3", "audio.mp3"]],
 ])("what is too long for one answer goes in pieces: %s", async (_case, provider, minutes, bytes, files) => {
 	const { url, heard, needs } = await serve((_sent, count) => ({ body: { text: `${count}` } }));
-	needs.ffmpeg.toSpeechWav = async () => pcm16ToWav(new Uint8Array(minutes * 60 * 32_000));
+	const speech = pcm16ToWav(new Uint8Array(minutes * 60 * 32_000));
+	needs.ffmpeg.toSpeechWav = () => (minutes ? Promise.resolve(speech) : Promise.reject(new Error("odd")));
 	needs.ffmpeg.toSpeechMp3 = async () => new TextEncoder().encode("ID3");
 	const steps: number[] = [];
 	const service = { cloudTranscriptionProvider: provider, cloudTranscriptionBaseUrl: url };
