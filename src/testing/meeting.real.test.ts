@@ -101,6 +101,7 @@ test("a planned meeting is offered, and recorded into its one note", async () =>
 			const time = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
 			const event = { id: "budget", calendar_id: "work", summary: "Budget", start_time: time(0) };
 			made.databaseManager.upsertCalendarEvents([{ ...event, end_time: time(30) }]);
+			made.databaseManager.setCaptureMode("event", "budget", "prompt");
 			made.meetingDetectionEngine.promptForCalendarMeeting(
 				made.databaseManager.getCalendarEventById("budget")!,
 			);

@@ -92,7 +92,8 @@ export class MeetingDetectionEngine {
 	}
 	stop(): void {
 		this.needs.audioActivityDetector.stop();
-		this.forgetOffers();
+		this.detections.clear();
+		this.queued = [];
 		clearTimeout(this.rest);
 		this.rest = undefined;
 	}
@@ -212,10 +213,6 @@ export class MeetingDetectionEngine {
 	/** To the next question, which may not take a click that was meant for this one. */
 	private goOn(): void {
 		if (this.queued.length > 0 && !this.isBusy) this.restFor(REST_MS);
-	}
-	private forgetOffers(): void {
-		this.detections.clear();
-		this.queued = [];
 	}
 
 	/** Whoever doesn't answer doesn't want to be asked. Other planned meetings have been asked for. */
