@@ -6,6 +6,8 @@ import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { useMeetingRecordingStore } from "./meetingRecordingStore.ts";
 
+const READING_MS = 10_000;
+
 /** Says once what went wrong with a recording, with the way on. */
 export function useRecordingErrors(): void {
 	const error = useMeetingRecordingStore((state) => state.error);
@@ -20,7 +22,8 @@ export function useRecordingErrors(): void {
 		const notice = errorNotice(shown, bridge, toast, retry);
 		// Whoever is in a call looks elsewhere.
 		const isLasting = shown === useMeetingRecordingStore.getState().trouble;
-		toast({ ...notice, detail: notice.detail ?? rawMessage, ...(isLasting && { duration: 0 }) });
+		const duration = isLasting ? 0 : (notice.duration ?? READING_MS);
+		toast({ ...notice, detail: notice.detail ?? rawMessage, duration });
 	});
 	useEffect(() => {
 		if (error) show(error);
