@@ -90,18 +90,13 @@ test("no failure of a model holds words back; only the agent can fail", async ()
 	await expect(clean("Nova, buy chairs")).rejects.toThrow("no answer");
 });
 
-test("after half a minute words arrive as they were heard, and the next ones don't stand in line", async () => {
+test("after half a minute words arrive as they were heard, and the model is left alone", async () => {
 	vi.useFakeTimers();
-	let answer = (_text: string) => {};
-	processText.mockReturnValueOnce(new Promise((resolve) => void (answer = resolve)));
+	processText.mockReturnValue(new Promise(() => {}));
 	const words = clean("uh tidy");
 	await vi.advanceTimersByTimeAsync(30_000);
-	const asHeard = { text: "uh tidy", untidied: untidied({ status: 408 }) };
-	await expect(words).resolves.toMatchObject(asHeard);
-	await expect(clean("uh tidy")).resolves.toMatchObject(asHeard);
-	answer("Tidy.");
-	await vi.advanceTimersByTimeAsync(0);
-	await expect(clean("uh tidy")).resolves.toEqual({ text: "Tidy." });
+	await expect(words).resolves.toMatchObject({ text: "uh tidy", untidied: untidied({ status: 408 }) });
+	expect(processText.mock.lastCall?.[4]?.aborted).toBe(true);
 	vi.useRealTimers();
 });
 

@@ -20,9 +20,6 @@ import {
 /** A longer dictation is delivered as it was heard: cut to fit, its end would be missing. */
 const MAX_CLEANUP_INPUT_TOKENS = 4000;
 const CLEANUP_LIMIT_MS = 30_000;
-const TOO_SLOW = { status: 408, rawMessage: "The model took too long" };
-/** A model here still works on words that nobody waits for: the next ones would only stand in line. */
-let isBehind = false;
 
 type ReasoningRoute =
 	| { kind: "skip" }
@@ -81,17 +78,17 @@ export async function cleanUpTranscription(
 	};
 	if (estimateTokens(text) > MAX_CLEANUP_INPUT_TOKENS)
 		return keep({ messageKey: "dictation.tidying.tooLong" });
-	if (kind === "cleanup" && isBehind) return keep(TOO_SLOW);
 	logger.debug("SENDING_TO_REASONING", { source, kind, model, provider: config.provider }, "reasoning");
 	const isForCloud = askCloud && kind === "cleanup" && config.provider === "orvasi";
-	const asked = isForCloud ? askCloud(text) : reasoningService.processText(text, model, agentName, config);
+	const ask = (signal?: AbortSignal) =>
+		isForCloud ? askCloud(text) : reasoningService.processText(text, model, agentName, config, signal);
 	if (kind === "agent") {
-		const answer = collapseMarkdownRepetition(await asked).text.trim();
+		const answer = collapseMarkdownRepetition(await ask()).text.trim();
 		if (!answer || answer === text) throw new Error("The model gave no answer.");
 		return { text: answer };
 	}
 	try {
-		const answer = withoutLoops(await withinLimit(asked), settings.removeTranscriptionLoops);
+		const answer = withoutLoops(await withinLimit(ask), settings.removeTranscriptionLoops);
 		if (!answer.trim()) return { text }; // nothing but "uh" is nothing when it is tidied up
 		const prompt = getSystemPrompt("cleanup", agentName);
 		const isOwnPrompt = Boolean(settings.customPrompts.cleanup);
@@ -109,18 +106,15 @@ function withoutLoops(answer: string, cutsRunaway: boolean): string {
 	return cutsRunaway ? collapseTranscriptRepetition(truncateRunawayText(text).text).text : text;
 }
 
-/** Nobody waits longer for better words. */
-async function withinLimit(asked: Promise<string>): Promise<string> {
+/** Nobody waits longer for better words, and the next ones don't stand in line behind them. */
+async function withinLimit(ask: (signal: AbortSignal) => Promise<string>): Promise<string> {
+	const callOff = new AbortController();
 	let limit: ReturnType<typeof setTimeout> | undefined;
 	const late = new Promise<never>((_resolve, reject) => {
 		limit = setTimeout(() => {
-			isBehind = true;
-			const catchUp = () => {
-				isBehind = false;
-			};
-			asked.then(catchUp, catchUp);
-			reject(new ServerFailure(TOO_SLOW.rawMessage, TOO_SLOW.status));
+			reject(new ServerFailure("The model took too long", 408));
+			callOff.abort();
 		}, CLEANUP_LIMIT_MS);
 	});
-	return Promise.race([asked, late]).finally(() => clearTimeout(limit));
+	return Promise.race([ask(callOff.signal), late]).finally(() => clearTimeout(limit));
 }
