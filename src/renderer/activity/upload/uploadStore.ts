@@ -135,7 +135,7 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 		if (state.stage !== "selected" && state.stage !== "error") return;
 		const { file } = state;
 		show({ stage: "transcribing", file, percent: 0, parts: null });
-		if ((await main.getFileSize(file.path)) === 0)
+		if ((await main.getFileSize(file.path).catch(() => null)) === 0)
 			return show({ stage: "error", file, message: i18n.t("notes.upload.unreadable") });
 		const stopProgress = followProgress(file);
 		const records = latest?.file === file ? latest.records : await createRecords(file);
