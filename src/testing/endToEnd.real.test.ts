@@ -32,6 +32,16 @@ test("spoken words arrive in the window that has the focus", async () => {
 	expect(await recordings()).toMatchObject([{ text: SENTENCE, note_id: null }]);
 });
 
+test("who discards a dictation and speaks again goes on behind the last words", async () => {
+	await until(desk.isIdle);
+	await desk.pressHotkey();
+	await until(desk.isRecording, "recording");
+	await desk.app.desktop.run("xdotool", "key", "shift+Escape");
+	await desk.dictate(SENTENCE);
+	await until(() => desk.text.read().length > SENTENCE.length);
+	expect(desk.text.read()).toBe(`${SENTENCE} ${SENTENCE}`);
+});
+
 test("spoken words are filed into a note, and windows follow each step", async () => {
 	const { app, text } = desk;
 	const before = text.read();

@@ -111,8 +111,13 @@ export class ClipboardManager {
 	 * what isn't here when the text comes is lost.
 	 */
 	prepare(): void {
-		this.caret.excuseLastPress();
+		this.excuseLastPress();
 		inBackground(this.log, "Reading the clipboard ahead", () => this.clipboard.read("clipboard", true));
+	}
+
+	/** It began, ended or discarded a dictation: the next text still follows the last one. */
+	excuseLastPress(): void {
+		this.caret.excuseLastPress();
 	}
 
 	readClipboard(): Promise<string> {

@@ -21,6 +21,7 @@ async function openDesk() {
 		appNotifier: new AppNotifier({ windowManager, notifications, log: silentLog }),
 		databaseManager: { getNote: (id) => (id === 7 ? ({ title: "Offsite" } as never) : null) },
 		ffmpeg: { prepare: () => {} },
+		clipboardManager: { excuseLastPress: () => {} },
 		liveCallTranscriber: { isRecording: () => true },
 		meetingDetectionEngine: { getRunningMeetingApps: async () => [] },
 	});

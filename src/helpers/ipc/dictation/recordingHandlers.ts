@@ -2,6 +2,7 @@ import type { meetings } from "#bridge/contract/meetings.ts";
 import type { notices } from "#bridge/contract/notices.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import { CHAT_POPOUT_ENABLED, LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
+import type { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
 import type { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import type { MeetingDetectionEngine } from "#helpers/meetings/detection/meetingDetectionEngine.ts";
 import type { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscriber.ts";
@@ -19,6 +20,7 @@ interface RecordingNeeds {
 	windowManager: WindowManager;
 	databaseManager: Pick<DatabaseManager, "getNote">;
 	ffmpeg: Pick<FFmpegUtils, "prepare">;
+	clipboardManager: Pick<ClipboardManager, "excuseLastPress">;
 	liveCallTranscriber: Pick<LiveCallTranscriber, "isRecording">;
 	meetingDetectionEngine: Pick<MeetingDetectionEngine, "getRunningMeetingApps">;
 }
@@ -68,6 +70,7 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 		}),
 		notifyRecordingStopped: fromPage((page) => {
 			stopped(page);
+			hub.clipboardManager.excuseLastPress();
 			return { success: true };
 		}),
 	} satisfies Partial<HandlersOf<typeof notices & typeof meetings>>;
