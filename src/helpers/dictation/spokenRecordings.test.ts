@@ -94,6 +94,9 @@ test("rows whose window crashed while their words were recognised are interrupte
 	const next = start();
 	store.resetStuckTranscriptions();
 	expect(next.takeUp()).toEqual([id]);
+	const again = start();
+	store.createTranscriptionJob({ transcriptionId: id, kind: "initial" });
+	expect(again.takeUp()).toEqual([]); // its words come by themselves
 });
 
 test("sound whose row was written just before the crash finds that row", () => {

@@ -20,7 +20,11 @@ const WAV_HEADER_BYTES = 44;
 interface SpokenNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
-		"getTranscriptions" | "getTranscriptionById" | "saveTranscription" | "updateTranscriptionStatus"
+		| "getTranscriptions"
+		| "getTranscriptionById"
+		| "saveTranscription"
+		| "updateTranscriptionStatus"
+		| "getActiveTranscriptionJobForTranscription"
 	>;
 	audioStorageManager: Pick<AudioStorageManager, "spokenFolder" | "adoptAudio" | "getAudioBuffer">;
 	recordingChanges: Pick<RecordingChanges, "added" | "changed" | "audioStored">;
@@ -82,7 +86,8 @@ export class SpokenRecordings {
 		this.awaited.clear();
 		const found = [...this.interrupted].filter((id) => {
 			const row = store.getTranscriptionById(id);
-			return row?.status === "failed" && row.has_audio && !row.deleted_at;
+			const isTriedAgain = store.getActiveTranscriptionJobForTranscription(id) !== null;
+			return row?.status === "failed" && row.has_audio && !row.deleted_at && !isTriedAgain;
 		});
 		this.interrupted.clear();
 		return found;

@@ -93,5 +93,5 @@ export async function transcribeBatchSession(
 			error: rawMessage ? incompleteError(rawMessage, transcriptionId) : null,
 		};
 	const failed = { title: "dictation.failed", rawMessage, transcriptionId, role: "stt" } as const;
-	return { text, noteId, error: rawMessage ? failed : noSpeechError(transcriptionId) };
+	return { text, noteId, transcriptionId, error: rawMessage ? failed : noSpeechError(transcriptionId) };
 }

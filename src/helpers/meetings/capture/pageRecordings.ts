@@ -23,7 +23,7 @@ import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { BatchRecordingManager } from "./batchRecordingManager.ts";
-import type { MissingWords } from "./sessionFiles.ts";
+import type { MissingWords, StoredSession } from "./sessionFiles.ts";
 import type { SystemAudio } from "./systemAudio.ts";
 import type { SystemAudioPlan } from "./systemAudioPlan.ts";
 import { type RecordingTranscription, type TranscribedRecording, tracksOf } from "./transcribeRecording.ts";
@@ -230,6 +230,7 @@ export class PageRecordings {
 		// Who was to hear it as it ran decides who may hear what is missing.
 		const transcriptionOptions = (!running && asked.transcriptionOptions) || recording.options;
 		this.needs.liveCallTranscriber.markFinishing(token);
+		let session: StoredSession | null = null;
 		try {
 			await this.stopCapture(recording);
 			const streamed = await running?.finish();
@@ -244,7 +245,7 @@ export class PageRecordings {
 				};
 			}
 			const closed = await batchRecordings.closeSession(token);
-			const session = batchRecordings.takeSession(token);
+			session = batchRecordings.takeSession(token);
 			if (!session || !closed.success) return INVALID_TOKEN;
 			if (closed.micBytes + closed.systemBytes > 0 && tracksOf(session).length === 0)
 				throw new Error(`The recording is no longer in ${session.folder}`);
@@ -260,7 +261,11 @@ export class PageRecordings {
 			});
 			return { success: true, ...heard };
 		} catch (error) {
-			return { success: false, error: errorMessage(error), code: errorCode(error) };
+			const failure = errorMessage(error);
+			if (!recording.dropped.signal.aborted)
+				return { success: false, error: failure, code: errorCode(error) };
+			const transcriptionId = session?.transcriptionId ?? null; // it can be tried again
+			return { success: true, segments: [], chunkErrors: [failure], transcriptionId, noteId: null };
 		} finally {
 			this.finish(token, recording);
 		}

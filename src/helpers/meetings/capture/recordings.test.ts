@@ -168,7 +168,10 @@ test("words that nobody waits for any more stay out of the note, and can be had 
 		await app.recordings.discard(token);
 		return heard("words");
 	});
-	expect(await app.recordings.transcribe({ token })).toMatchObject({ error: "Cancelled" });
+	expect(await app.recordings.transcribe({ token })).toMatchObject({
+		segments: [],
+		transcriptionId: app.rows(noteId)[0]?.id,
+	});
 	expect([app.lines(noteId), existsSync(sessionDir)]).toEqual([[], true]);
 	expect(app.rows(noteId)).toMatchObject([{ status: "failed", has_audio: 1 }]);
 });

@@ -83,7 +83,7 @@ async function finish(
 			settings: settings(),
 		});
 		if (id) capture.row = Promise.resolve({ id, hasAudio: true, isClosed: true });
-		if (capture.isCancelled) return needs.onError(interruptedError("dictation.stopped", null), capture);
+		if (capture.isCancelled) return needs.onError(interruptedError("dictation.stopped", id ?? null), capture);
 		capture.advance(error ? "failed" : "recognised");
 		if (noteId !== null && noteId !== capture.target.noteId) needs.onError(movedError(), capture);
 		else if (text) needs.onAdded(text);
