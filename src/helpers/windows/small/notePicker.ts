@@ -17,8 +17,12 @@ export const notePicker = (ctx: WindowsContext, pages: Pages) => {
 			const window = await picker.ensure({ "note-picker": "true" }, create);
 			if (!window) return;
 			picker.placeAboveOverlay(NOTE_PICKER_SIZE, GAP_PX);
-			window.show();
-			window.focus();
+			if (words)
+				window.showWithoutFocus(); // they come late, and their owner may type elsewhere by now
+			else {
+				window.show();
+				window.focus();
+			}
 			ctx.config.setupAlwaysOnTop(window);
 			sendEvent(window.page, "note-picker-opened", { words, transcriptionId });
 		},

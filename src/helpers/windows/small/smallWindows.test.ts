@@ -95,6 +95,9 @@ test("the note picker opens above the overlay with the focus, unless it is close
 	await manager.showNotePickerWindow();
 	expect(manager.notePickerWindow).toMatchObject({ isVisible: true, isFocused: true });
 	expect(manager.notePickerWindow?.bounds).toEqual({ x: 522, y: 288, width: 300, height: 400 });
+	manager.hideNotePickerWindow();
+	await manager.showNotePickerWindow("Words that came late"); // whoever types elsewhere goes on
+	expect(manager.notePickerWindow).toMatchObject({ isVisible: true, isFocused: false });
 });
 
 test("the wizard keeps its page when it is opened for another purpose, or closed during a download", async () => {
