@@ -239,6 +239,7 @@ test("the line to a service that hears live is opened as soon as it is chosen", 
 	expect(dictationRealtimeWarmup).not.toHaveBeenCalled();
 	useSettingsStore.setState({
 		useLocalWhisper: false,
+		transcriptionMode: "providers",
 		cloudTranscriptionProvider: "openai",
 		cloudTranscriptionMode: "byok",
 		cloudTranscriptionModel: "gpt-4o-transcribe",

@@ -53,7 +53,7 @@ export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | n
 	}
 	const settings = getSettings();
 	let lacksSpeech = !isSttAssigned(settings);
-	if (!lacksSpeech && settings.useLocalWhisper) {
+	if (!lacksSpeech && whoHears(settings).provider === "local") {
 		const speech = await readSpeech(bridge);
 		lacksSpeech = speech.state === "missing" && speech.what === "model";
 		const words = describeReadiness(speech, i18n.t);

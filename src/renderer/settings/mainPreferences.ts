@@ -4,6 +4,7 @@ import type { NoteFormattingPreferences, StartupPreferences } from "#types/setti
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { textChoiceOf } from "#utils/reasoning/whoReads.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import { pick } from "./pick.ts";
 import { selectTextReader } from "./selectors.ts";
 import type { SettingsValues } from "./settingsState.ts";
@@ -15,7 +16,7 @@ export function startupPreferences(state: SettingsValues): StartupPreferences {
 	const isNvidia = state.localTranscriptionProvider === "nvidia";
 	const model = isNvidia ? state.parakeetModel : state.whisperModel;
 	return {
-		useLocalWhisper: state.useLocalWhisper,
+		useLocalWhisper: whoHears(state).provider === "local",
 		localTranscriptionProvider: state.localTranscriptionProvider,
 		...(model && { model }),
 		cleanupProvider: provider,

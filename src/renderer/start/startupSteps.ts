@@ -1,5 +1,5 @@
 import { bridge } from "#renderer/app/bridge.ts";
-import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { getTextReader } from "#renderer/settings/selectors.ts";
 import { settle } from "#utils/lib/settle.ts";
 
 /** What a start does with a session of the user's account. */
@@ -24,7 +24,8 @@ async function refreshCatalogues(): Promise<void> {
 
 /** Only a window that has such a model to look after loads what that needs. */
 async function repairAssignments(): Promise<void> {
-	if (getSettings().textAgentProvider !== "local" || !getSettings().textAgentModel) return;
+	const { provider, model } = getTextReader();
+	if (provider !== "local" || !model) return;
 	const { repairStaleLocalModelAssignments } = await import("#renderer/catalogue/repairModelAssignment.ts");
 	await repairStaleLocalModelAssignments();
 }

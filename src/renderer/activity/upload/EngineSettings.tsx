@@ -9,15 +9,13 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import type { LocalTranscriptionProvider } from "#types/inference.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 
 /** The same choice as in the settings, at hand. The account's cloud has nothing to choose. */
 export function EngineSettings() {
 	const { t } = useTranslation();
 	const [isOpen, setIsOpen] = useState(false);
-	const hasChoice = useSettingsStore(
-		({ isSignedIn, cloudTranscriptionMode, useLocalWhisper }) =>
-			!isSignedIn || cloudTranscriptionMode === "byok" || useLocalWhisper,
-	);
+	const hasChoice = useSettingsStore((settings) => whoHears(settings).route !== "account");
 	if (!hasChoice) return null;
 	return (
 		<>
@@ -39,7 +37,7 @@ export function EngineSettings() {
 function EnginePicker() {
 	const settings = useSettingsStore(
 		useShallow((now) => ({
-			isLocal: now.useLocalWhisper,
+			isLocal: whoHears(now).provider === "local",
 			provider: now.cloudTranscriptionProvider,
 			model: now.cloudTranscriptionModel,
 			address: now.cloudTranscriptionBaseUrl,

@@ -38,6 +38,7 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import { getModelErrorGuidance } from "#utils/reasoning/modelErrorGuidance.ts";
 import { NO_SPEECH_CODE, NO_SPEECH_MESSAGE } from "#utils/speech/normalizeSttResult.ts";
 import { buildSttDictionaryPrompt } from "#utils/speech/sttDictionaryPrompt.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 import { Capture, type CaptureTarget, withinLimit } from "./capture.ts";
 import { startLivePreview } from "./livePreview.ts";
 import { Microphone } from "./microphone.ts";
@@ -127,7 +128,7 @@ export class AudioManager implements LocalRouteNeeds {
 			if (stream) await this.streaming.begin(capture, stream);
 			if (!stream || !capture.advance(capture.live ? "streamed" : "recorded")) return false;
 			const settings = this.settings();
-			if (settings.showTranscriptionPreview && settings.useLocalWhisper) {
+			if (settings.showTranscriptionPreview && whoHears(settings).provider === "local") {
 				startLivePreview(capture, stream, this.bridge, settings);
 			}
 			return true;

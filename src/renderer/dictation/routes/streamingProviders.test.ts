@@ -46,6 +46,7 @@ test.each<[string, Partial<Parameters<typeof shouldUseStreaming>[0]>, SttConfig 
 	["the user's own key", {}, null, true],
 	["no key", { openaiApiKey: " " }, null, false],
 	["an engine on this computer", { useLocalWhisper: true }, null, false],
+	["the same as earlier versions have written it", { transcriptionMode: "local" }, null, false],
 	["another provider with a model left over", { cloudTranscriptionProvider: "groq" }, null, false],
 	[
 		"a server of one's own",

@@ -1,9 +1,9 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { SttConfig } from "#types/speech.ts";
-import { chooseRoute, type RouteSettings } from "#utils/dictation/chooseRoute.ts";
+import type { RouteSettings } from "#utils/dictation/chooseRoute.ts";
 import { isLiveModel } from "#utils/speech/speechModel.ts";
-import { speechProvider } from "#utils/speech/speechTarget.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 
 /** What each service that recognises while the user speaks is asked through. */
 const createStreamingProviders = (bridge: AppBridge) => ({
@@ -72,9 +72,9 @@ type StreamingSettings = Pick<SettingsValues, keyof RouteSettings | "openaiApiKe
 
 /** Whether a dictation is heard while it is spoken. Nobody hears it who wouldn't be sent its recording. */
 export function shouldUseStreaming(settings: StreamingSettings, config: SttConfig | null): boolean {
-	const isLocal = settings.useLocalWhisper || speechProvider(settings) === "lan";
-	if (isLocal || config?.dictation?.mode === "batch") return false;
-	const isAccount = chooseRoute(settings) === "account";
+	const { route, provider } = whoHears(settings);
+	if (provider === "local" || provider === "lan" || config?.dictation?.mode === "batch") return false;
+	const isAccount = route === "account";
 	if (!isLiveModel(settings.cloudTranscriptionModel)) {
 		return isAccount && config?.dictation?.mode === "streaming";
 	}
