@@ -12,16 +12,17 @@ import { SpeechRefusal } from "#utils/speech/speechTarget.ts";
 import { cloudSpeechHandlers } from "./cloudSpeechHandlers.ts";
 
 const recognise = vi.fn<Recognise>(async () => ({ success: true, text: "Hi." }));
+const speechInForce = { recognise };
 async function serve(answer: SpeechAnswer = {}, token: string | null = "t") {
 	const server = await startSpeechServer(() => answer);
 	onTestFinished(server.end);
 	const { cloudSpeech, ffmpeg } = speechServices({ url: server.url, token });
-	return { ...server, ffmpeg, handlers: cloudSpeechHandlers({ cloudSpeech, recognise, ffmpeg }) };
+	return { ...server, ffmpeg, handlers: cloudSpeechHandlers({ cloudSpeech, speechInForce, ffmpeg }) };
 }
 const offline = () =>
 	cloudSpeechHandlers({
 		...speechServices(),
-		recognise,
+		speechInForce,
 		ffmpeg: { readAsWav: async () => new Uint8Array(1) },
 	});
 function recordingOf(bytes: number) {

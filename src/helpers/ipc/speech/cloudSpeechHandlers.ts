@@ -7,7 +7,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { checkCloudHealth, classifyAndLog, getCloudConfig } from "#helpers/speech/cloud/askCloud.ts";
 import { type CloudSpeech, joinReports } from "#helpers/speech/cloud/cloudSpeech.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
-import type { Recognise } from "#helpers/speech/recognise.ts";
+import type { SpeechInForce } from "#helpers/speech/speechInForce.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { NoteRecordingProvider, SttConfig } from "#types/speech.ts";
 import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
@@ -18,13 +18,14 @@ import { OWN_KEY_LIMIT_BYTES, speechProvider } from "#utils/speech/speechTarget.
 
 interface CloudSpeechNeeds {
 	cloudSpeech: CloudSpeech;
-	recognise: Recognise;
+	/** Long recordings go in pieces for minutes, and the rest of them follows a change of the settings. */
+	speechInForce: Pick<SpeechInForce, "recognise">;
 	ffmpeg: Pick<FFmpegUtils, "readAsWav">;
 }
 const scope = "transcription";
 const TOO_LARGE = "File too large. Maximum size for bring-your-own-key is 25 MB.";
 
-export const cloudSpeechHandlers = ({ cloudSpeech, recognise, ffmpeg }: CloudSpeechNeeds) => {
+export const cloudSpeechHandlers = ({ cloudSpeech, speechInForce, ffmpeg }: CloudSpeechNeeds) => {
 	/** The cloud's refusals, with what windows branch on. */
 	const refused = (error: unknown, label: string, disabled: string) => {
 		const message = errorMessage(error);
@@ -50,7 +51,9 @@ export const cloudSpeechHandlers = ({ cloudSpeech, recognise, ffmpeg }: CloudSpe
 	) => {
 		const service = { cloudTranscriptionProvider: provider, cloudTranscriptionModel: model };
 		const choice = { route: "ownKey", service, language, initialPrompt } as const;
-		const { text = "", incomplete } = await recognise(audioBuffer, choice, { context: "dictation" });
+		const { text = "", incomplete } = await speechInForce.recognise(audioBuffer, choice, {
+			context: "dictation",
+		});
 		return { success: true as const, text, ...(incomplete && { incomplete }) };
 	};
 
@@ -99,7 +102,8 @@ export const cloudSpeechHandlers = ({ cloudSpeech, recognise, ffmpeg }: CloudSpe
 				const read = (path: string) => (isLarge ? ffmpeg.readAsWav(path) : readFile(path));
 				const choice = { ...speechChoice(settings), route: "ownKey", initialPrompt } as const;
 				const context = isFile ? "noteRecording" : "dictation";
-				const heard = await recognise(isFile ? await read(audio) : audio, choice, { context });
+				const sound = isFile ? await read(audio) : audio;
+				const heard = await speechInForce.recognise(sound, choice, { context });
 				const { text = "", incomplete } = heard;
 				return { success: true, text, ...(incomplete && { incomplete }) };
 			} catch (error) {
