@@ -37,7 +37,7 @@ test.each<[string, Record<string, string>, Record<string, string | undefined>]>(
 		{
 			transcriptionMode: "self-hosted",
 			remoteTranscriptionType: "openai-compatible",
-			remoteTranscriptionUrl: "http://nas/v1",
+			remoteTranscriptionUrl: undefined, // there it would be asked without its key
 			meetingCloudTranscriptionBaseUrl: undefined,
 		},
 	],

@@ -4,6 +4,7 @@ import { API_ENDPOINTS, BYOK_CLOUD_PROVIDERS, ENTERPRISE_PROVIDERS } from "#conf
 const LOCAL_MODEL_FAMILIES = ["qwen", "llama", "mistral", "openai-oss", "gemma"];
 
 const capitalize = (name: string) => name.charAt(0).toUpperCase() + name.slice(1);
+const isCustomSpeech = (storage: Storage) => storage.getItem("cloudTranscriptionProvider") === "custom";
 const isAlwaysOwnKey = (provider: string | null) => BYOK_CLOUD_PROVIDERS.includes(provider ?? "");
 
 /** The marker holds "1" once the step has run; no step may change after it was shipped. */
@@ -62,7 +63,7 @@ function inferenceMode(cloudMode: string | null, provider: string | null): strin
 
 const migrateProviderSettings = once("_providerSettingsMigrated", (storage) => {
 	const isOwnKey = storage.getItem("cloudTranscriptionMode") === "byok";
-	const isCustom = storage.getItem("cloudTranscriptionProvider") === "custom";
+	const isCustom = isCustomSpeech(storage);
 	const ownKeyMode = isCustom ? "self-hosted" : "providers";
 	storage.setItem("transcriptionMode", isOwnKey ? ownKeyMode : "local");
 	if (isOwnKey && isCustom) {
@@ -173,9 +174,16 @@ const emptyHiddenRoles = once("_hiddenRolesEmptied", (storage) => {
 	// Who had nothing but a model for clean-up goes on with that one.
 	if (storage.getItem("textAgentProvider") === null && storage.getItem("cleanupModel")) {
 		for (const field of TEXT_FIELDS) copy(storage, `cleanup${field}`, `textAgent${field}`);
+		storage.setItem(TAKES_CLEANUP_KEY, "true");
 	}
 	followTextChoice(storage);
+	// The same address under both names: by this one the server is asked without its key.
+	const speechServer = storage.getItem("cloudTranscriptionBaseUrl");
+	if (isCustomSpeech(storage) && storage.getItem("remoteTranscriptionUrl") === speechServer)
+		storage.removeItem("remoteTranscriptionUrl");
 });
+/** Stands until the main process, which has the keys, has given the one for clean-up to the model for everything. */
+export const TAKES_CLEANUP_KEY = "textAgentTakesCleanupKey";
 const TEXT_FIELDS = ["Mode", "Provider", "Model", "CloudMode", "CloudBaseUrl", "RemoteUrl"];
 function copy(storage: Storage, from: string, to: string): void {
 	const value = storage.getItem(from);

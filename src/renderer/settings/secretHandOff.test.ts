@@ -55,6 +55,9 @@ test("secrets that an earlier version stored are given to the main process befor
 		openaiApiKey: "older",
 		customReasoningApiKey: "mine",
 		mistralApiKey: "m",
+		reasoningProvider: "custom",
+		reasoningModel: "r",
+		cloudReasoningBaseUrl: "http://nas/v1",
 	};
 	for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
 	const getters = Object.keys(contract.keys).filter((name) => name.startsWith("get"));
@@ -63,6 +66,7 @@ test("secrets that an earlier version stored are given to the main process befor
 		getOpenAIKey: async () => "newer",
 		saveGroqKey: saved(),
 		saveCleanupCustomKey: saved(),
+		saveServerKey: vi.fn<AppBridge["saveServerKey"]>(async () => ({ success: true })),
 		saveMistralKey: vi.fn<Save>(async () => ({ success: false, error: "no keyring" })),
 	};
 	const { getSettings, initializeSettings } = await openTestWindow(bridge);
@@ -73,6 +77,7 @@ test("secrets that an earlier version stored are given to the main process befor
 		cleanupCustomApiKey: "mine",
 		mistralApiKey: "m",
 	});
+	expect(bridge.saveServerKey.mock.calls).toEqual([["textAgent", "mine", "http://nas/v1"]]);
 	expect(bridge.saveGroqKey).toHaveBeenCalledWith("old");
 	expect(Object.keys(storedTexts()).filter((key) => key.endsWith("ApiKey"))).toEqual(["mistralApiKey"]);
 });

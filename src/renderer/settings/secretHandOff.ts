@@ -4,6 +4,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { TAKES_CLEANUP_KEY } from "./migrations.ts";
 import { neighbours } from "./neighbours.ts";
 import type { Secret } from "./settingKinds.ts";
 import { SETTINGS } from "./settingsTable.ts";
@@ -136,6 +137,8 @@ export async function takeOverStoredSecrets(secrets: SecretValues): Promise<Secr
 		}
 		for (const name of names) localStorage.removeItem(name);
 	}
+	if (localStorage.getItem(TAKES_CLEANUP_KEY)) all.textAgentCustomApiKey ||= all.cleanupCustomApiKey;
+	localStorage.removeItem(TAKES_CLEANUP_KEY);
 	return all;
 }
 
