@@ -9,7 +9,7 @@ export interface Shown {
 	from: number;
 	to: number;
 	/** What stands in which lists and quotes, and the formats of its words. */
-	blocks: { place: string; words: { letters: string; marks: string[] }[] }[];
+	blocks: { place: string; words: { letter: string; marks: string }[][] }[];
 }
 export interface Difference {
 	kind: string;
@@ -120,21 +120,27 @@ export function compare(what: string, wanted: readonly string[], now: string): D
 	return { kind: `${what}: ${fits(letters) ? "blanks" : "LETTERS"}`, wanted: wanted[0], now };
 }
 
+type Word = Shown["blocks"][0]["words"][0];
+const isSign = ({ letter }: Word[0]) => !/[\p{L}\p{N}]/u.test(letter);
+/** Signs between words may lose theirs. */
+const formatsOf = (word: Word | undefined) =>
+	word?.filter((one) => !isSign(one)).map(({ marks }) => marks) ?? [];
 /** Markdown can't format a part of a word that begins or ends with a sign, or is code. */
-const isMixed = (word: string, marks: string[]) =>
-	marks.length > 1 && (/[^\p{L}\p{N}]/u.test(word) || marks.some((names) => names.includes("code")));
+const canDiffer = (word: Word) =>
+	word.some(({ marks }) => marks !== word[0]?.marks) &&
+	word.some((one) => isSign(one) || one.marks.includes("code"));
 export function compareFormats(before: Shown, after: Shown): Difference | null {
 	const last = Math.max(before.blocks.length, after.blocks.length);
-	const show = (block: Shown["blocks"][0] | undefined, at: number) =>
-		`${block?.place}: ${block?.words[at]?.letters} ${block?.words[at]?.marks.join("|")}`;
 	for (let at = 0; at < last; at++) {
 		const [wanted, now] = [before.blocks[at], after.blocks[at]];
 		const other = wanted?.words.findIndex(
-			({ letters: word, marks }, index) =>
-				!isMixed(word, marks) && marks.join("|") !== now?.words[index]?.marks.join("|"),
+			(word, index) => !canDiffer(word) && formatsOf(word).join() !== formatsOf(now?.words[index]).join(),
 		);
 		if (other === -1 && wanted?.place === now?.place) continue;
-		const [one, two] = [wanted, now].map((block) => show(block, Math.max(0, other ?? 0)));
+		const [one, two] = [wanted, now].map((block) => {
+			const word = block?.words[Math.max(0, other ?? 0)];
+			return `${block?.place}: ${word?.map(({ letter }) => letter).join("")} ${formatsOf(word).join("|")}`;
+		});
 		return { kind: "opened again: format", wanted: one, now: two };
 	}
 	return null;

@@ -42,12 +42,10 @@ function look({ state: { doc, selection } }: Editor): Shown {
 				.sort((one, other) => one.localeCompare(other))
 				.join();
 			for (const letter of child.text ?? " ") {
-				if (!letter.trim()) isOpen = false;
-				else if (isOpen) words.at(-1)!.letters += letter;
-				else words.push({ letters: letter, marks: [] });
-				if (letter.trim()) isOpen = true;
-				const word = words.at(-1);
-				if (/[\p{L}\p{N}]/u.test(letter) && word?.marks.at(-1) !== marks) word?.marks.push(marks);
+				const isBlank = !letter.trim();
+				if (!isBlank && !isOpen) words.push([]);
+				if (!isBlank) words.at(-1)?.push({ letter, marks });
+				isOpen = !isBlank;
 			}
 		});
 		if (words.length > 0 || node.isAtom)
