@@ -66,7 +66,7 @@ const latest = () =>
 		const recordings = store.getTranscriptionsForNote(id).map(({ id, status, text }) => {
 			return { id, status, text, hasSound: ipcHandlers.audioStorageManager.getAudioPath(id) !== null };
 		});
-		return { id, title: note?.title, content: note?.content, transcript: note?.transcript, recordings };
+		return { id, title: note?.title, content: note?.content, recordings };
 	});
 
 test.each(AUDIO_EXTENSIONS)("a recording in %s becomes a note, and is kept", async (extension) => {
@@ -96,5 +96,5 @@ test("an upload that a crash interrupts can be transcribed after the next start"
 	expect(recordings).toMatchObject([{ status: "failed", text: "", hasSound: true }]);
 	engine.script({ answers: [{ text: WORDS }] });
 	await view.page(`appBridge.retryTranscription(${recordings[0]?.id}, { useLocalWhisper: true })`);
-	expect(await latest()).toMatchObject({ title: "Site visit", content: "", transcript: WORDS });
+	expect(await latest()).toMatchObject({ title: "Site visit", content: WORDS });
 });
