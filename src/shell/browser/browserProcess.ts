@@ -32,6 +32,8 @@ const FLAGS = [
 	"--hide-crash-restore-bubble",
 	"--password-store=basic",
 	"--use-mock-keychain",
+	// Else a crash takes back what was chosen up to a minute before, and words go to somebody who was left.
+	"--enable-aggressive-domstorage-flushing",
 	// Hidden windows record, transcribe and keep time like visible ones.
 	"--disable-background-timer-throttling",
 	"--disable-renderer-backgrounding",
