@@ -7,11 +7,12 @@ import {
 	useActionProcessingStore,
 } from "#renderer/brews/brews.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
-import { getModelErrorGuidance } from "#utils/reasoning/modelErrorGuidance.ts";
+import { getModelErrorGuidance, type ModelErrorKind } from "#utils/reasoning/modelErrorGuidance.ts";
 import { brewNotice } from "./workNotices.ts";
 
-/** Whoever wants no language model hears once that summaries need one, not after each dictation. */
-let isModelMissingTold = false;
+/** These keep every summary from being made: who dictates all day hears of each once, not after each dictation. */
+const LASTING: ModelErrorKind[] = ["noModel", "modelNotDownloaded", "localEngineMissing"];
+let lastTold: ModelErrorKind | undefined;
 
 /** Draws nothing; follows the summaries that come by themselves, and says when any has failed. */
 export function BackgroundActionToastListener() {
@@ -20,10 +21,11 @@ export function BackgroundActionToastListener() {
 	useEffect(
 		() =>
 			bridge.onAutoBrewStatus((brew) => {
-				const isModelMissing =
-					brew.status === "error" && getModelErrorGuidance({ message: brew.message })?.kind === "noModel";
-				applyAutoBrewStatus(isModelMissing && isModelMissingTold ? { ...brew, status: "idle" } : brew);
-				isModelMissingTold ||= isModelMissing;
+				const { status, message } = brew;
+				const kind = status === "error" ? getModelErrorGuidance({ message })?.kind : undefined;
+				const isKnown = kind !== undefined && kind === lastTold && LASTING.includes(kind);
+				applyAutoBrewStatus(isKnown ? { ...brew, status: "idle" } : brew);
+				lastTold = kind ?? lastTold;
 			}),
 		[],
 	);
