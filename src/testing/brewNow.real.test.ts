@@ -148,3 +148,25 @@ test("recordings are summarized one after the other, each by its own words", asy
 	expect(new Set(texts)).toEqual(new Set(["Grout is white.", "Tiles are grey."]));
 	expect((await read(id)).enhanced_content).toBeNull(); // neither speaks for the whole note
 });
+
+test("what was written in a VeskTask is given up only after a question", async () => {
+	await panel(`document.querySelector(".capture .split [aria-haspopup]").click()`);
+	await click("Manage VeskTasks...");
+	await until(() => panel("document.querySelector('.task-manager textarea') !== null"), "the manager");
+	const prompt = () => panel<string>("document.querySelector('.task-manager textarea').value");
+	const openTask = (at: number) =>
+		panel(`document.querySelectorAll(".task-manager .side .item")[${at}].querySelector("button").click()`);
+	await openTask(1);
+	await panel("document.querySelector('.task-manager textarea').focus()");
+	await press("ctrl+End");
+	await type(" My own rule.");
+	for (const leave of [() => press("Escape"), () => openTask(2)]) {
+		await leave();
+		await click("Keep editing");
+		await until(() => panel("document.querySelector('[role=alertdialog]') === null"), "no question");
+		expect(await prompt()).toContain("My own rule.");
+	}
+	await press("Escape");
+	await click("Discard");
+	await until(() => panel("document.querySelector('.task-manager') === null"), "the end");
+});

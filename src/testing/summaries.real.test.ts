@@ -35,7 +35,12 @@ const panel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", 
 const choose = async (provider: string, more: object = {}) => {
 	const chosen = { textAgentMode: "providers", textAgentProvider: provider, textAgentModel: `${provider}-1` };
 	const settings = { ...chosen, ...more };
-	await panel(`Object.assign(localStorage, ${JSON.stringify(settings)}) && null`);
+	await panel(`(() => {
+		for (const [key, newValue] of Object.entries(${JSON.stringify(settings)})) {
+			localStorage[key] = newValue;
+			dispatchEvent(new StorageEvent("storage", { key, newValue, storageArea: localStorage }));
+		}
+	})()`);
 	await until(
 		() => desk.app.main(({ made }, id) => made.autoBrewRunner["preferences"].provider === id, provider),
 		provider,

@@ -11,6 +11,7 @@ import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { NoteBrew, NoteItem } from "#types/store.ts";
 import { prepareBrewForNoteBody } from "#utils/brews/brewOutputSafety.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { headingText } from "#utils/notes/headingText.ts";
 import { canCreateChild } from "#utils/notes/noteTree.ts";
 import type { SubnoteOffer } from "./SubnoteButton.tsx";
 
@@ -37,21 +38,24 @@ export function useBrewActions({ id: noteId }: Pick<NoteItem, "id">) {
 		toast({ title, description: t("notes.brews.reformattedBody"), duration: NOTICE_MS });
 	};
 
+	const titleOf = (brew: NoteBrew) =>
+		`${brew.action_name || t("notes.brews.untitledBrew")} — ${timeOf(brew.created_at)}`;
+
 	const onAddToNotes = (brew: NoteBrew) =>
 		inBackground(logger, "Adding a summary to its note", async () => {
 			const { text, changes } = prepareBrewForNoteBody(brew.content);
-			const block = `## Brew — ${timeOf(brew.created_at)}\n\n${text}`;
+			const block = `## ${titleOf(brew)}\n\n${text}`;
 			await changeNote(noteId, ({ content }) => ({
 				content: content.trim() ? `${content}\n\n${block}` : block,
 			}));
+			toast({ title: t("notes.brews.addedToNotes"), duration: NOTICE_MS });
 			tellIfAdjusted(changes);
 		});
 	const onAddAsSubnote = (brew: NoteBrew) =>
 		inBackground(logger, "Making a sub note of a summary", async () => {
 			const { text, changes } = prepareBrewForNoteBody(brew.content);
-			const heading = /^\s*#{1,2}\s+(.+)$/m.exec(brew.content)?.[1]?.trim();
-			const title =
-				heading || `${brew.action_name || t("notes.brews.untitledBrew")} — ${timeOf(brew.created_at)}`;
+			const heading = /^\s*#{1,2}\s+(.+)$/m.exec(brew.content)?.[1] ?? "";
+			const title = headingText(heading) || titleOf(brew);
 			const made = await bridge.createSubnote(noteId, { title, content: text, sourceBrewId: brew.id });
 			if (!made.success) {
 				toast({

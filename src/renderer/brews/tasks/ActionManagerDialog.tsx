@@ -1,6 +1,7 @@
 import "#renderer/panel/frame.css";
 import "./taskManager.css";
 import { ListChecks, Plus, X } from "lucide-react";
+import { type RefObject, useEffect, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -26,16 +27,18 @@ interface ActionManagerDialogProps {
 /** Where the user keeps the tasks that summaries are made with. */
 export function ActionManagerDialog({ open, onClose, onPreview }: ActionManagerDialogProps) {
 	const { t } = useTranslation();
+	const leave = useRef<Leave>((go) => go());
+	const close = () => leave.current(onClose);
 	return (
 		<FrameDialog
 			isOpen={open}
-			onClose={onClose}
+			onClose={close}
 			title={t("notes.veskTasks.manageTitle")}
 			className="task-manager"
 		>
-			<VeskTaskPanes onPreview={onPreview} />
+			<VeskTaskPanes onPreview={onPreview} leave={leave} />
 			<div className="absolute top-3 end-3">
-				<BareIconButton icon={X} label={t("windowControls.close")} onClick={onClose} />
+				<BareIconButton icon={X} label={t("windowControls.close")} onClick={close} />
 			</div>
 		</FrameDialog>
 	);
@@ -48,11 +51,38 @@ export const EmbeddedVeskTasks = () => (
 	</div>
 );
 
-function VeskTaskPanes({ onPreview, isNarrow = false }: { onPreview?: PreviewTask; isNarrow?: boolean }) {
+/** Goes on at once, or after a yes where something would be lost. */
+type Leave = (go: () => void) => void;
+interface VeskTaskPanesProps {
+	onPreview?: PreviewTask;
+	isNarrow?: boolean;
+	/** For whoever closes what is around them. */
+	leave?: RefObject<Leave>;
+}
+function VeskTaskPanes({ onPreview, isNarrow = false, leave }: VeskTaskPanesProps) {
 	const { t } = useTranslation();
+	const { confirmDialog, showConfirmDialog, hideConfirmDialog } = useDialogs();
 	const manager = useVeskTaskManager(onPreview);
 	const { draft, preview } = manager;
-	const { confirmDialog, showConfirmDialog, hideConfirmDialog } = useDialogs();
+	const askToDiscard: Leave = (go) => {
+		if (!manager.hasChanged) return go();
+		showConfirmDialog({
+			title: t("notes.veskTasks.discardTitle"),
+			description: t("notes.veskTasks.discardDescription"),
+			confirmText: t("notes.veskTasks.discard"),
+			cancelText: t("notes.veskTasks.keepEditing"),
+			variant: "destructive",
+			onConfirm: go,
+		});
+	};
+	useEffect(() => {
+		if (leave) leave.current = askToDiscard;
+	});
+	const guarded = {
+		...manager,
+		select: (action: ActionItem) => action.id !== draft?.id && askToDiscard(() => manager.select(action)),
+		startNew: () => askToDiscard(manager.startNew),
+	};
 	const askToDelete = (action: ActionItem) =>
 		inBackground(logger, "Deleting a VeskTask", async () => {
 			const count = await bridge.countNotesUsingAction(action.id);
@@ -66,7 +96,7 @@ function VeskTaskPanes({ onPreview, isNarrow = false }: { onPreview?: PreviewTas
 		});
 	return (
 		<>
-			<VeskTaskList manager={manager} onDelete={askToDelete} isNarrow={isNarrow} />
+			<VeskTaskList manager={guarded} onDelete={askToDelete} isNarrow={isNarrow} />
 			<div className={classes("sheet", isNarrow && "bg-raised!")}>
 				{draft ? (
 					<VeskTaskEditor manager={manager} draft={draft} />
