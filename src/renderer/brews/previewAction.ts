@@ -7,7 +7,7 @@ import { buildVeskTaskSystemPrompt } from "#utils/brews/input/veskTaskPrompts.ts
 import { isPromptTheBottleneck } from "#utils/brews/veskTaskValidation.ts";
 import { cutText } from "#utils/lib/cutText.ts";
 import {
-	CHARS_PER_TOKEN,
+	charsIn,
 	computeInputBudget,
 	DEFAULT_CONTEXT_TOKENS,
 	estimateTokens,
@@ -45,7 +45,7 @@ export async function previewAction(
 			: { ok: false, code: "contextTooSmall", params: { model: model.id } };
 	}
 	const truncated = estimateTokens(whole) > budget;
-	const text = truncated ? cutText(whole, Math.floor(budget * CHARS_PER_TOKEN)) : whole;
+	const text = truncated ? cutText(whole, charsIn(whole, budget)) : whole;
 	try {
 		const answer = stripForgedBrewChips(await model.ask(text, systemPrompt)).text;
 		return answer.trim() ? { ok: true, text: answer, truncated } : { ok: false, code: "actionFailed" };

@@ -1,7 +1,8 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { getModelContextLength } from "#renderer/catalogue/modelContextLength.ts";
 import { reasoningService } from "#renderer/reasoning/reasoningService.ts";
-import { getTextReader, selectTextReader } from "#renderer/settings/selectors.ts";
+import { untilReaderIsLeft } from "#renderer/reasoning/untilReaderIsLeft.ts";
+import { selectTextReader } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { canRead, readerConfig } from "#utils/reasoning/whoReads.ts";
@@ -25,11 +26,23 @@ export function findSummaryModel(settings: SettingsValues): SummaryModel {
 			const local = await bridge.getLocalModelContextWindow(id).catch(() => null);
 			return local?.contextTokens ?? getModelContextLength(id);
 		},
-		ask: (text, systemPrompt, signal) => {
-			const reader = getTextReader(); // of this moment: who was left gets no other part
-			const { textAgentDisableThinking: disableThinking } = getSettings();
-			const config = { ...readerConfig(reader), temperature: 0.3, disableThinking, echoInputOnEmpty: false };
-			return reasoningService.processText(text, reader.model, null, { ...config, systemPrompt }, signal);
-		},
+		ask,
 	};
+}
+
+/** Of whoever is chosen at this moment. When they are left before their answer, the next one is asked. */
+async function ask(text: string, systemPrompt: string, signal?: AbortSignal): Promise<string> {
+	const following = untilReaderIsLeft(signal);
+	const { reader } = following;
+	const { textAgentDisableThinking: disableThinking } = getSettings();
+	const asked = { temperature: 0.3, disableThinking, echoInputOnEmpty: false, systemPrompt };
+	const config = { ...readerConfig(reader), ...asked };
+	try {
+		return await reasoningService.processText(text, reader.model, null, config, following.signal);
+	} catch (error) {
+		if (signal?.aborted || !following.isLeft()) throw error;
+	} finally {
+		following.stop();
+	}
+	return ask(text, systemPrompt, signal);
 }

@@ -33,6 +33,7 @@ test("tokens of a text", () => {
 	expect([0, 1, 32, 33, 4000].map((length) => estimateTokens("x".repeat(length)))).toEqual([
 		0, 1, 10, 11, 1250,
 	]);
+	expect(["我们需要新的桌子。", "机を買う", "we need 桌子"].map(estimateTokens)).toEqual([9, 4, 5]);
 });
 
 test("what is kept for the answer", () => {

@@ -55,8 +55,16 @@ export function resolveEffectiveContext(
 	return Math.max(MIN_EFFECTIVE_CONTEXT_TOKENS, Math.min(...limits));
 }
 
-export const estimateTokens = (text: string | null | undefined): number =>
-	Math.ceil((text ?? "").length / CHARS_PER_TOKEN);
+/** Chinese, Japanese, Korean and Thai: each of their signs takes about a token. */
+const WIDE = /[\u0e00-\u0e7f\u3000-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/g;
+const measure = (text: string): number => {
+	const wide = text.length - text.replace(WIDE, "").length;
+	return wide + (text.length - wide) / CHARS_PER_TOKEN;
+};
+export const estimateTokens = (text: string | null | undefined): number => Math.ceil(measure(text ?? ""));
+/** How many characters of this text so many tokens hold. */
+export const charsIn = (text: string, tokens: number): number =>
+	Math.floor(tokens * (text ? text.length / measure(text) : CHARS_PER_TOKEN));
 
 const windowOf = (contextTokens: number) =>
 	isAmount(contextTokens) ? contextTokens : DEFAULT_CONTEXT_TOKENS;

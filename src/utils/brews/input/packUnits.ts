@@ -1,6 +1,6 @@
 import type { ChatContextMessage } from "#types/store.ts";
 import { cutText } from "#utils/lib/cutText.ts";
-import { CHARS_PER_TOKEN, estimateTokens } from "#utils/reasoning/contextBudget.ts";
+import { charsIn, estimateTokens } from "#utils/reasoning/contextBudget.ts";
 
 /** So that a thought isn't lost where a long note is cut. */
 const OVERLAP_UNITS = 2;
@@ -15,11 +15,12 @@ export type Unit = { tokens: number } & (
 export function atomize(text: string | null | undefined, maxUnitTokens: number): string[] {
 	if (!text) return [];
 	const fits = (part: string) => estimateTokens(part) <= maxUnitTokens;
-	const length = Math.max(1, Math.floor(maxUnitTokens * CHARS_PER_TOKEN));
 	return text.split("\n").flatMap((line) => {
 		if (fits(line)) return line;
 		const sentences = line.split(/(?<=[.!?。！？])\s+/).filter(Boolean);
-		return sentences.flatMap((sentence) => (fits(sentence) ? sentence : sliceText(sentence, length)));
+		return sentences.flatMap((sentence) =>
+			fits(sentence) ? sentence : sliceText(sentence, Math.max(1, charsIn(sentence, maxUnitTokens))),
+		);
 	});
 }
 function sliceText(text: string, length: number): string[] {

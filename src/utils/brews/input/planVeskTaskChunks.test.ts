@@ -66,6 +66,7 @@ test("lines are cut at sentences, and these only within words", () => {
 		"Four 😀😀",
 		"😀😀",
 	]);
+	expect(atomize("新しい机を買う", 3)).toEqual(["新しい", "机を買", "う"]);
 	expect(atomize("abcdefgh😀x", 3)).toEqual(["abcdefgh", "😀x"]);
 	expect(atomize(null, 3)).toEqual([]);
 });
