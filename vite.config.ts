@@ -6,7 +6,14 @@ import { defineConfig } from "vite";
 /** Always the same files: an application that starts just now must find them. */
 const emptyOutDir = false;
 
+const addressIn = (name: string) => (process.env[name] ?? "").trim().replace(/\/+$/, "");
+const BUILD_ADDRESSES = {
+	openAi: addressIn("CORVALEN_OPENAI_BASE_URL"),
+	transcription: addressIn("CORVALEN_TRANSCRIPTION_BASE_URL"),
+};
+
 export default defineConfig({
+	define: { BUILD_ADDRESSES: JSON.stringify(BUILD_ADDRESSES) },
 	root: "src/renderer",
 	plugins: [react(), tailwindcss()],
 	builder: {},

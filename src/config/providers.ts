@@ -34,11 +34,16 @@ interface Provider {
 	pages?: { docs: string; keys: string };
 }
 
+/** What was set when this build was made (`vite.config.ts`): a company may reach OpenAI through a gateway of its own. */
+declare const BUILD_ADDRESSES: { openAi: string; transcription: string } | undefined;
+const built = typeof BUILD_ADDRESSES === "undefined" ? { openAi: "", transcription: "" } : BUILD_ADDRESSES;
+const OPENAI_BASE = built.openAi || "https://api.openai.com/v1";
+
 /** Every service that words or sound can be sent to. Nothing else in the application names their addresses. */
 export const PROVIDERS = {
 	openai: {
 		label: "OpenAI",
-		base: "https://api.openai.com/v1",
+		base: OPENAI_BASE,
 		key: { member: "OpenAIKey", variable: "OPENAI_API_KEY", placeholder: "your_openai_api_key_here" },
 		language: { wire: "openai" },
 		speech: { defaultModel: "gpt-4o-mini-transcribe", fits: /^gpt-(?!live).*transcribe|^gpt-4o|^whisper-1$/ },
@@ -137,5 +142,5 @@ export const ENTERPRISE_PROVIDERS: readonly string[] = all.flatMap(([id, { langu
 export const API_ENDPOINTS = {
 	OPENAI_BASE: PROVIDERS.openai.base,
 	/** Where dictation goes with the user's own key, unless the settings name another address. */
-	TRANSCRIPTION_BASE: PROVIDERS.openai.base,
+	TRANSCRIPTION_BASE: built.transcription || OPENAI_BASE,
 };

@@ -4,7 +4,7 @@ import { normalizeBaseUrl } from "#utils/reasoning/baseUrl.ts";
 /** Whether the user has named a server; what the setting holds before that is the first provider's address. */
 export const hasOwnAddress = (address: string | undefined): boolean => {
 	const named = address?.trim() ?? "";
-	return named !== "" && named !== API_ENDPOINTS.OPENAI_BASE;
+	return named !== "" && !Object.values(API_ENDPOINTS).includes(named);
 };
 
 /** For people. Other versions may have stored anything under an address. */

@@ -1,5 +1,12 @@
-import { findProvider, type KeyedProvider, PROVIDERS, type ProviderId } from "#config/providers.ts";
+import {
+	API_ENDPOINTS,
+	findProvider,
+	type KeyedProvider,
+	PROVIDERS,
+	type ProviderId,
+} from "#config/providers.ts";
 import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
+import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
 import { type RouteRefusal, routeOf } from "#utils/reasoning/routeOf.ts";
 import { speechModel } from "./speechModel.ts";
 
@@ -65,13 +72,13 @@ export function speechTarget(
 	if (provider === "lan") return targetAt("lan", remoteTranscriptionUrl, undefined, cloudTranscriptionModel);
 	if (provider === "custom") {
 		// What the setting holds before anybody has chosen.
-		const address =
-			cloudTranscriptionBaseUrl.trim() === PROVIDERS.openai.base ? "" : cloudTranscriptionBaseUrl;
+		const address = hasOwnAddress(cloudTranscriptionBaseUrl) ? cloudTranscriptionBaseUrl : "";
 		return targetAt("custom", address, keys("custom"), cloudTranscriptionModel);
 	}
 	const route = routeOf({ provider, keyOf: keys });
 	if (typeof route === "string") return refuse(route, NAMES[provider] ?? provider);
-	const url = route.base + (provider === "openrouter" ? "/chat/completions" : TRANSCRIPTIONS);
+	const base = provider === "openai" ? API_ENDPOINTS.TRANSCRIPTION_BASE : route.base;
+	const url = base + (provider === "openrouter" ? "/chat/completions" : TRANSCRIPTIONS);
 	const headers = provider === "mistral" ? { "x-api-key": route.key } : bearer(route.key);
 	return {
 		provider,
