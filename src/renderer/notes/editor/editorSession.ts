@@ -83,7 +83,8 @@ export class EditorSession {
 	/** A text from outside joins what was typed since the last delivery. Where both changed the same, typing wins. */
 	take(markdown: string): void {
 		if (this.editor.isDestroyed) return;
-		if (!this.editor.view.composing) return this.join(markdown);
+		const isNews = planEditorSync(this.markdown, markdown).kind !== "noop";
+		if (!isNews || !this.editor.view.composing) return this.join(markdown);
 		this.waiting = markdown;
 		this.timer ??= setTimeout(this.deliverWords, DELIVERY_DELAY_MS);
 	}

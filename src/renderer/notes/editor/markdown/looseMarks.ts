@@ -97,3 +97,10 @@ export const withTightMarks = (node: Node): Node =>
 			for (let at = letters.length - 1; at >= 0; at--) trim(at, at + 1);
 		}
 	});
+
+/** Where a blank alone parts words with other marks, the writer puts the signs of both on its wrong side. */
+export const withBareBlanks = (node: Node): Node =>
+	changeMarks(withTightMarks(node), (letters) => {
+		for (const one of letters)
+			if (!one.node.text?.trim()) one.marks = one.marks.filter(({ type }) => type.name === "link");
+	});

@@ -1,6 +1,6 @@
 import type { Node, Schema } from "@tiptap/pm/model";
 import { createReader, type ReadingContext } from "./createReader.ts";
-import { withoutMarks, withTightMarks, withWholeWords } from "./looseMarks.ts";
+import { withBareBlanks, withoutMarks, withTightMarks, withWholeWords } from "./looseMarks.ts";
 import { patchSpelling } from "./patchSpelling.ts";
 import { readingOf } from "./readingOf.ts";
 import { type Piece, splitBlocks, withoutLastLines } from "./splitBlocks.ts";
@@ -25,8 +25,9 @@ const LONG_TEXT = 2000;
 const CHANGES: readonly ((node: Node) => Node)[] = [
 	(node) => node,
 	withTightMarks,
+	withBareBlanks,
 	...[/^highlight$/, /^italic$/, /^strike$/, /^bold$/, /^(?!code$|link$)/, /^(?!code$)/].map(
-		(names) => (node: Node) => withoutMarks(withTightMarks(node), names),
+		(names) => (node: Node) => withoutMarks(withBareBlanks(node), names),
 	),
 ];
 const isList = (node: Node) => node.type.name.endsWith("List");

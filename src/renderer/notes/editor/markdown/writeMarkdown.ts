@@ -37,11 +37,15 @@ class Writing extends State {
 	constructor(readonly escapes: Escapes) {
 		super(nodes as MarkdownSerializer["nodes"], marks, { hardBreakNodeName: "hardBreak" });
 	}
-	override esc(text: string, isBlockStart?: boolean): string {
-		const line = this.out.slice(this.out.lastIndexOf("\n") + 1);
-		const isLineStart = isBlockStart || /^(?:[>\s]|[-+*] |\d+[.)] |\[[ x]\] )*$/.test(line);
+	/** Nothing but blanks since the last line break. */
+	isLineStart = false;
+	override text(text: string, escape?: boolean): void {
+		super.text(text, escape);
+		if (text.trim()) this.isLineStart = false;
+	}
+	override esc(text: string): string {
 		const escaped = escapeSigns(text, this.escapes);
-		if (!isLineStart) return escaped;
+		if (!this.isLineStart) return escaped;
 		return this.escapes.atStart ? escapeLineStart(escaped.trimStart()) : escaped.trimStart();
 	}
 }
@@ -70,6 +74,7 @@ const escapeLineStart = (line: string): string =>
 
 const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: number) => void> = {
 	paragraph(state, node) {
+		state.isLineStart = true;
 		state.renderInline(node);
 		state.closeBlock(node);
 	},
@@ -121,7 +126,9 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 		};
 		const isInside = hasWordsFrom(index - 1, -1) && hasWordsFrom(index + 1, 1);
 		// At the edge of a paragraph a break can't be written, and an empty line would end the paragraph.
-		if (isInside) state.write(hasWords(index - 1) ? "\n" : "\\\n");
+		if (!isInside) return;
+		state.write(hasWords(index - 1) ? "\n" : "\\\n");
+		state.isLineStart = true;
 	},
 	text(state, node) {
 		state.text(node.text ?? "");
