@@ -118,7 +118,7 @@ test("a summary's own words stay, whatever else is summarized", async () => {
 	expect((await read(id)).brews[0]).toBe("- Another");
 });
 
-test("one that is cancelled leaves nothing", async () => {
+test("one that is cancelled leaves nothing, and the next one doesn't wait for it", async () => {
 	const id = await open("Cancelled", "Words");
 	await click("Brew now");
 	await asked(3);
@@ -126,9 +126,14 @@ test("one that is cancelled leaves nothing", async () => {
 	await until(() => panel("document.querySelector('.menu [aria-label=Cancel]') !== null"));
 	await panel("document.querySelector('.menu [aria-label=Cancel]').click()");
 	await until(() => panel("document.querySelector('.brew-status') === null"));
-	answer("- Late");
-	await new Promise((next) => setTimeout(next, 500));
 	expect(await read(id)).toMatchObject({ brews: [], content: "Words" });
+	const late = answer;
+	await click("Brew now");
+	await asked(4);
+	late("- Late");
+	answer("- Next");
+	await until(async () => (await read(id)).brews.length > 0, "summary");
+	expect((await read(id)).brews).toEqual(["- Next"]);
 });
 
 test("recordings are summarized one after the other, each by its own words", async () => {
@@ -138,10 +143,10 @@ test("recordings are summarized one after the other, each by its own words", asy
 	await panel("document.querySelectorAll('.recording [role=checkbox]').forEach((box) => box.click())");
 	await until(() => panel("document.querySelector('.page .sticky .split') !== null"));
 	await click("Brew", ".page .sticky");
-	await asked(4);
+	await asked(5);
 	await until(() => panel("document.querySelector('.page').textContent.includes('Queued')"), "queue");
 	answer("- First");
-	await asked(5);
+	await asked(6);
 	answer("- Second");
 	await until(async () => (await read(id)).brews.length === 2, "summaries");
 	const texts = models.asked.flatMap(({ text }) => /^## Recording Transcript\n(.*)$/m.exec(text)?.[1] ?? []);
