@@ -38,15 +38,17 @@ test("a killed browser comes back with its windows, their places, pages and stor
 	const hidden = await open("?hidden");
 	shown.show();
 	shown.setBounds({ x: 333, y: 222 });
-	await shown.page.run("localStorage.kept = 'yes'; 0");
 	const storage = join(running.shell.app.dataPath, "browser", "Default", "Local Storage");
-	await until(() => running.desktop.run("grep", "-rl", "kept", storage)); // written within some seconds
+	for (const choice of ["former", "latest"]) {
+		await shown.page.run(`localStorage.kept = "${choice}"; 0`);
+		await until(() => running.desktop.run("grep", "-rl", choice, storage)); // within a second, not a minute
+	}
 	const loaded = Promise.all(
 		[shown, hidden].map(({ page }) => new Promise<void>((done) => void page.once("loaded", done))),
 	);
 	process.kill(await browserPid(), "SIGKILL");
 	await loaded;
-	expect(await shown.page.run("location.search + localStorage.kept")).toBe("?panel=trueyes");
+	expect(await shown.page.run("location.search + localStorage.kept")).toBe("?panel=truelatest");
 	expect(shown).toMatchObject({ isVisible: true, bounds: { x: 333, y: 222, width: 300, height: 200 } });
 	expect(hidden.isVisible).toBe(false);
 	const answer = running.shell.messages.handle("test-ask", () => "still here");
