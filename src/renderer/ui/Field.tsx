@@ -52,7 +52,7 @@ export function Input({ size = "md", before, after, className, disabled, ...rest
 			aria-disabled={disabled || undefined}
 		>
 			{before}
-			<input {...row} {...rest} disabled={disabled} />
+			<input dir="auto" {...row} {...rest} disabled={disabled} />
 			{after}
 		</span>
 	);

@@ -33,7 +33,11 @@ const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))){50}/m;
 
 /** While an answer grows, only its last block is read again. */
 const Block = memo(function Block({ text, components }: { text: string; components: Components }) {
-	const plain = <p className="whitespace-pre-wrap">{text.trim()}</p>;
+	const plain = (
+		<p dir="auto" className="whitespace-pre-wrap">
+			{text.trim()}
+		</p>
+	);
 	if (TOO_DEEP.test(text)) return plain;
 	return (
 		<Drawn otherwise={plain}>
@@ -94,10 +98,12 @@ const drawLinks = ({ onNoteLink, onCallTimeLink }: LinkHandlers): Components => 
 /** Merely showing a picture would send its address, and whatever a model was talked into writing there. */
 const LINKED_IMAGES = [() => (tree: Pick<Element, "children">) => linkImages(tree, false)];
 type Element = NonNullable<ExtraProps["node"]>;
+const BLOCK = /^(?:p|h\d|ul|ol|blockquote|table)$/;
 function linkImages(parent: Pick<Element, "children">, isInLink: boolean): void {
 	parent.children = parent.children.map((node): Element["children"][number] => {
 		if (node.type !== "element") return node;
 		if (node.tagName !== "img") {
+			if (BLOCK.test(node.tagName)) node.properties.dir = "auto"; // that of its own letters
 			linkImages(node, isInLink || node.tagName === "a");
 			return node;
 		}

@@ -70,7 +70,7 @@ export function ItemRow(props: ItemRowProps) {
 						<span className="truncate">{place}</span>›
 					</span>
 				)}
-				<span className="title" aria-hidden="true">
+				<span className="title" dir="auto" aria-hidden="true">
 					{title}
 				</span>
 				{marks}
@@ -81,7 +81,11 @@ export function ItemRow(props: ItemRowProps) {
 					</span>
 				)}
 			</span>
-			{preview && <span className="preview">{preview}</span>}
+			{preview && (
+				<span className="preview" dir="auto">
+					{preview}
+				</span>
+			)}
 		</div>
 	);
 }

@@ -102,6 +102,7 @@ export function ChatComposer(props: ChatComposerProps) {
 			<input
 				ref={field}
 				data-chat-input
+				dir="auto"
 				role="combobox"
 				aria-expanded={options.length > 0}
 				aria-controls={options.length > 0 ? id : undefined}

@@ -103,7 +103,7 @@ export function LiveTranscriptPanel(props: LiveTranscriptPanelProps) {
 							<div className={classes("said", index === found && "is-lit")}>
 								<time>{formatClock(seconds)}</time>
 								<LiveSourceIcon source={source} />
-								<p>{text}</p>
+								<p dir="auto">{text}</p>
 								<span className="tools">
 									<Button size="sm" tabIndex={tabIndex} onClick={() => onAskLine(seconds, text)}>
 										{t("chat.live.line.ask")}

@@ -34,7 +34,9 @@ export function LiveTranscriptStrip({ snapshot, expanded, onToggle }: LiveTransc
 			{last ? (
 				<>
 					<LiveSourceIcon source={last.source} className="text-muted" />
-					<span className="grow truncate said">{last.text}</span>
+					<span dir="auto" className="grow truncate said">
+						{last.text}
+					</span>
 				</>
 			) : (
 				<span className="grow truncate muted">{status}</span>

@@ -38,7 +38,7 @@ function Question({ message: { attachments = [], content } }: ChatMessageViewPro
 					))}
 				</div>
 			)}
-			{content}
+			<p dir="auto">{content}</p>
 		</div>
 	);
 }

@@ -32,6 +32,9 @@ const Spelling = Extension.create({
 	],
 });
 
+/** Marks stand where the letters begin; for paragraphs the style sheet says so. */
+const OWN_DIRECTION = { dir: "auto" };
+
 const EMPHASIS: Record<string, string[]> = { bold: ["**", "__"], italic: ["*", "_"], strike: ["~~"] };
 /** Not before the line has ended: "--- Monday ---" is text. */
 function dividerRule(this: { type: NodeType }) {
@@ -75,8 +78,9 @@ export interface EditorKitOptions {
 export const editorKit = ({ placeholder, hasBrewChips }: EditorKitOptions): AnyExtension[] => [
 	Kit.configure({
 		heading: { levels: [1, 2, 3] },
-		bulletList: { keepMarks: true },
-		orderedList: { keepMarks: true },
+		bulletList: { keepMarks: true, HTMLAttributes: OWN_DIRECTION },
+		orderedList: { keepMarks: true, HTMLAttributes: OWN_DIRECTION },
+		blockquote: { HTMLAttributes: OWN_DIRECTION },
 		link: { autolink: false, linkOnPaste: false, openOnClick: false, HTMLAttributes: LINK_ATTRIBUTES },
 		underline: false,
 		code: false,
@@ -85,7 +89,7 @@ export const editorKit = ({ placeholder, hasBrewChips }: EditorKitOptions): AnyE
 	Highlight,
 	Addresses,
 	Typing,
-	TaskList.configure({ HTMLAttributes: { class: "tasks" } }),
+	TaskList.configure({ HTMLAttributes: { class: "tasks", ...OWN_DIRECTION } }),
 	Task.configure({
 		nested: true,
 		a11y: { checkboxLabel: (item) => item.firstChild?.textContent || item.textContent },

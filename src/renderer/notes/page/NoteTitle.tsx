@@ -49,6 +49,7 @@ export function NoteTitle({ title, onChange, onEnter, onFocus }: NoteTitleProps)
 			aria-label={t("notes.editor.noteTitle")}
 			data-placeholder={title ? undefined : t("notes.editor.untitled")}
 			className="note-title"
+			dir="auto"
 			spellCheck={false}
 			onInput={(event) => onChange(oneLine(event.currentTarget.textContent ?? ""))}
 			onFocus={focus}

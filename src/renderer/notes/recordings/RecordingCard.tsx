@@ -89,7 +89,11 @@ export function RecordingCard(props: RecordingCardProps) {
 				</p>
 			)}
 			{state && <Progress label={state} percent={typeof progress === "number" ? progress * 100 : null} />}
-			{text && <p className="line-clamp-3 font-page text-[0.9375rem]/[1.4375rem] wrap-anywhere">{text}</p>}
+			{text && (
+				<p dir="auto" className="line-clamp-3 font-page text-[0.9375rem]/[1.4375rem] wrap-anywhere">
+					{text}
+				</p>
+			)}
 			<footer>
 				<RecordingPlayer recording={recording} className="min-w-40 grow" />
 				<JobButton recording={recording} job={job} hasSpeakers={hasSpeakers} />

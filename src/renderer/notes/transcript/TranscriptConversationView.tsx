@@ -109,7 +109,7 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 									)}
 								</div>
 							)}
-							<span className={classes(!isStored && line.timestamp === undefined && "unfinished")}>
+							<span dir="auto" className={classes(!isStored && line.timestamp === undefined && "unfinished")}>
 								{line.text}
 							</span>
 						</div>
