@@ -12,6 +12,7 @@ import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import type { ChatAttachment, ChatHandoff } from "#types/chat.ts";
+import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { ChatEmptyState } from "./ChatEmptyState.tsx";
 import { CompactChatHeader } from "./CompactChatHeader.tsx";
@@ -258,7 +259,7 @@ const isNoCall = ({ part }: ChatAttachment) => part !== "live";
 function useNewChatKey(begin: () => void): void {
 	const onPress = useEffectEvent((event: KeyboardEvent) => {
 		const isMeta = getCachedCapabilities().ui.primaryModifier === "meta";
-		if (event.key !== "n" || event.altKey || !(isMeta ? event.metaKey : event.ctrlKey)) return;
+		if (latinKey(event) !== "n" || event.altKey || !(isMeta ? event.metaKey : event.ctrlKey)) return;
 		event.preventDefault();
 		event.stopPropagation();
 		begin();

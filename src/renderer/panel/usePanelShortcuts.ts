@@ -5,6 +5,7 @@ import { getCachedCapabilities } from "#renderer/app/platform.ts";
 import { getActiveNoteIdValue } from "#renderer/notes/notesStore.ts";
 import { keepKeys } from "#renderer/ui/keptKeys.ts";
 import type { AppMenuAction } from "#types/notices.ts";
+import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { panel } from "./panelStore.ts";
 import { showNoteList } from "./showNoteList.ts";
@@ -33,9 +34,7 @@ export function usePanelShortcuts({ isLocked }: { isLocked: boolean }): void {
 		if (isLocked) return;
 		const press = (event: KeyboardEvent) => {
 			const isMeta = getCachedCapabilities().ui.primaryModifier === "meta";
-			// Other scripts have other letters on the same keys.
-			const isLatin = event.key.charCodeAt(0) < 128;
-			const action = KEYS[isLatin ? event.key : event.code.replace("Key", "").toLowerCase()];
+			const action = KEYS[latinKey(event)];
 			if (!(isMeta ? event.metaKey : event.ctrlKey) || event.altKey || !action) return;
 			event.preventDefault();
 			if (!event.repeat) act(action);

@@ -1,4 +1,5 @@
 import type { EditorProps } from "@tiptap/pm/view";
+import { latinKey } from "#utils/hotkeys/latinKey.ts";
 
 /** A press on a link sets the caret there; the window would open it. */
 const keepLinkClosed = (_view: unknown, event: Event) => {
@@ -7,8 +8,10 @@ const keepLinkClosed = (_view: unknown, event: Event) => {
 };
 
 /** Ctrl+E exports, and Ctrl+Alt+2 folds the list: the application menu hears of keys that nobody has taken. */
-const isMenuKey = ({ ctrlKey, metaKey, altKey, shiftKey, key, code }: KeyboardEvent) =>
-	(ctrlKey || metaKey) && !shiftKey && (altKey ? code === "Digit2" : key === "e");
+const isMenuKey = (event: KeyboardEvent) =>
+	(event.ctrlKey || event.metaKey) &&
+	!event.shiftKey &&
+	(event.altKey ? event.code === "Digit2" : latinKey(event) === "e");
 
 /** Tab indents a list; after Escape it goes on to what comes next, such as the bar beside a marked passage. */
 let isLeaving = false;
