@@ -11,7 +11,7 @@ import {
 import { useTranslation } from "react-i18next";
 import { Icon } from "./Icon.tsx";
 
-const ROW = ".item-cover";
+const ROW = ":is(.item-cover, [data-row])";
 const rowsOf = (list: HTMLElement | null) => [...(list?.querySelectorAll<HTMLElement>(ROW) ?? [])];
 
 interface ListProps {
@@ -29,8 +29,12 @@ export function List({ label, open, ref, children, ...rest }: ListProps) {
 	const own = useRef<HTMLDivElement>(null);
 	const box = ref ?? own;
 	useEffect(() => {
-		if (open !== null && open !== undefined)
-			box.current?.querySelector(`${ROW}[aria-current]`)?.scrollIntoView({ block: "nearest" });
+		const list = box.current;
+		const row = list?.querySelector(`${ROW}[aria-current]`);
+		if (!list || !row || open === null || open === undefined) return;
+		// `scrollIntoView` would move whatever the list stands in as well
+		const [place, frame] = [row.getBoundingClientRect(), list.getBoundingClientRect()];
+		list.scrollTop += Math.min(0, place.top - frame.top) || Math.max(0, place.bottom - frame.bottom);
 	}, [open, box]);
 	const keepFocus = useKeptFocus(box);
 	return (

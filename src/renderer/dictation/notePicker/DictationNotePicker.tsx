@@ -1,7 +1,7 @@
 import "#renderer/ui/menu.css";
 import "./notePicker.css";
 import { Check, Plus, StickyNote, X } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
@@ -9,6 +9,7 @@ import { BareIconButton, Button, LinkButton } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Input, SearchField } from "#renderer/ui/Field.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
+import { List, useListSearch } from "#renderer/ui/List.tsx";
 import { createNotePicker } from "./notePicker.ts";
 
 const FOCUS_RETRY_MS = 50;
@@ -16,6 +17,8 @@ const FOCUS_ATTEMPTS = 8;
 
 export interface DictationNotePickerProps {
 	selectedNoteId?: number | null;
+	/** It can't be chosen. */
+	exceptNoteId?: number;
 	/** With null the choice is cleared. */
 	onSelectNote: (noteId: number | null) => void;
 	/** The small form for menus. */
@@ -27,30 +30,43 @@ export interface DictationNotePickerProps {
 export function DictationNotePicker(props: DictationNotePickerProps) {
 	const {
 		selectedNoteId = null,
+		exceptNoteId,
 		onSelectNote,
 		isCompact = false,
 		autoFocusSearch = false,
 		className,
 	} = props;
 	const { t } = useTranslation();
-	const [store] = useState(() => createNotePicker(bridge));
-	const picker = useStore(store);
+	const [stores] = useState(() => createNotePicker(bridge));
+	const picker = useStore(stores.picker);
+	const { query, found, isSearching, isBehind, search, hurry } = useStore(stores.search);
 	const searchField = useRef<HTMLInputElement>(null);
 	useEffect(() => {
-		const unfollow = store.getState().follow();
-		void store.getState().loadRecent();
-		return () => {
-			unfollow();
-			store.getState().stop();
-		};
-	}, [store]);
+		void stores.picker.getState().loadRecent();
+		return stores.picker.getState().follow();
+	}, [stores]);
 	useEffect(() => (autoFocusSearch ? keepFocusing(searchField.current) : undefined), [autoFocusSearch]);
 
 	const titleOf = (note: { title: string }) => note.title || t("dictationNotePicker.untitled");
-	const notes = picker.found ?? picker.recent;
+	const notes = (found ?? picker.recent).filter(({ id }) => id !== exceptNoteId);
+	const { list, onKeyDown } = useListSearch();
+	const isAwaited = useRef(false);
+	/** Enter belongs to what was typed: nothing is chosen unasked, nor from the list of an earlier search. */
+	const press = (event: KeyboardEvent) => {
+		if (event.key !== "Enter") return onKeyDown(event);
+		if (event.nativeEvent.isComposing || !query.trim()) return;
+		isAwaited.current = isBehind;
+		if (isBehind) hurry();
+		else onKeyDown(event);
+	};
+	useEffect(() => {
+		if (isBehind || !isAwaited.current) return;
+		isAwaited.current = false;
+		list.current?.querySelector<HTMLElement>("[data-row]")?.click();
+	}, [isBehind, list]);
 	const chosen = notes.find(({ id }) => id === selectedNoteId);
 	const create = async () => {
-		const note = await store.getState().create();
+		const note = await picker.create();
 		if (note) onSelectNote(note.id);
 	};
 	return (
@@ -70,24 +86,26 @@ export function DictationNotePicker(props: DictationNotePickerProps) {
 				ref={searchField}
 				data-dictation-search=""
 				placeholder={t("dictationNotePicker.searchPlaceholder")}
-				value={picker.query}
-				onChange={picker.search}
+				value={query}
+				onChange={search}
+				onKeyDown={press}
 			/>
 			{!isCompact && (
 				<div className="menu-label">
-					{t(picker.found ? "dictationNotePicker.searchResults" : "dictationNotePicker.recent")}
+					{t(found ? "dictationNotePicker.searchResults" : "dictationNotePicker.recent")}
 				</div>
 			)}
-			<div className="notes scroll">
-				{picker.isSearching || notes.length === 0 ? (
+			<List ref={list} label={t("dictationNotePicker.recent")} className="notes scroll">
+				{notes.length === 0 ? (
 					<p className="muted small" role="status">
-						{t(picker.isSearching ? "dictationNotePicker.searching" : "dictationNotePicker.noNotes")}
+						{t(isSearching ? "dictationNotePicker.searching" : "dictationNotePicker.noNotes")}
 					</p>
 				) : (
 					notes.map((note) => (
 						<button
 							key={note.id}
 							type="button"
+							data-row
 							className="menu-item"
 							aria-pressed={note.id === selectedNoteId}
 							onClick={() => onSelectNote(note.id)}
@@ -102,7 +120,7 @@ export function DictationNotePicker(props: DictationNotePickerProps) {
 						</button>
 					))
 				)}
-			</div>
+			</List>
 			<form
 				className="create"
 				onSubmit={(event) => {

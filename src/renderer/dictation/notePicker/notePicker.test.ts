@@ -1,40 +1,12 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
-import { createNotePicker, type PickerNote } from "./notePicker.ts";
-
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
-
-const open = () => {
-	const answers: ((notes: PickerNote[]) => void)[] = [];
-	const searchNotes = vi.fn<(query: string, limit?: number) => Promise<never[]>>(
-		() => new Promise((answer) => void answers.push(answer as never)),
-	);
-	return { answers, searchNotes, picker: createNotePicker(standInBridge({ searchNotes })) };
-};
-
-test("only the text that stood still is searched for, and only its answer counts", async () => {
-	const { answers, searchNotes, picker } = open();
-	const { search } = picker.getState();
-	search("k");
-	search(" kit ");
-	vi.advanceTimersByTime(250);
-	expect(searchNotes.mock.calls).toEqual([["kit", 15]]);
-	search("kitchen");
-	vi.advanceTimersByTime(250);
-	answers[1]!([{ id: 2, title: "Kitchen" }]);
-	answers[0]!([{ id: 1, title: "Kit" }]);
-	await vi.advanceTimersByTimeAsync(0);
-	expect(picker.getState()).toMatchObject({ found: [{ id: 2 }], isSearching: false });
-	search(" ");
-	expect(picker.getState().found).toBeNull();
-});
+import { createNotePicker } from "./notePicker.ts";
 
 test("a deleted note can't be chosen any more", async () => {
 	let remove: Parameters<AppBridge["onNoteDeleted"]>[0] = () => {};
-	const picker = createNotePicker(
+	const { picker } = createNotePicker(
 		standInBridge({
 			getRecentNotesForPicker: async () => [1, 2].map((id) => ({ id, title: "" })) as never,
 			onNoteDeleted: (listener) => {
@@ -53,7 +25,7 @@ test("a new note without a title gets one, and a refused one keeps what was type
 	const saveNote = vi.fn<(title: string) => Promise<never>>(
 		async (title) => ({ success: title === "New note", note: { id: 3, title } }) as never,
 	);
-	const picker = createNotePicker(standInBridge({ saveNote }));
+	const { picker } = createNotePicker(standInBridge({ saveNote }));
 	expect(await picker.getState().create()).toMatchObject({ id: 3 });
 	picker.getState().setNewTitle("Choir");
 	const [first, second] = await Promise.all([picker.getState().create(), picker.getState().create()]);

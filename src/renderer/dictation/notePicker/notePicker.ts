@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from "zustand/vanilla";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { createNoteSearch } from "#renderer/notes/noteSearch.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 
 const RECENT_NOTES = 20;
@@ -14,63 +15,39 @@ export interface PickerNote {
 }
 export interface NotePickerState {
 	recent: PickerNote[];
-	query: string;
-	/** Null while nothing is searched for: the recent notes show. */
-	found: PickerNote[] | null;
-	isSearching: boolean;
 	newTitle: string;
 	isCreating: boolean;
 	loadRecent(): Promise<void>;
 	/** Until the answer is called, deleted notes leave the lists. */
 	follow(): () => void;
-	search(query: string): void;
 	setNewTitle(title: string): void;
 	/** Answers the new note, or null when there is none. */
 	create(): Promise<PickerNote | null>;
-	stop(): void;
 }
 type PickerBridge = Pick<AppBridge, "getRecentNotesForPicker" | "searchNotes" | "saveNote" | "onNoteDeleted">;
 
-export const createNotePicker = (bridge: PickerBridge): StoreApi<NotePickerState> => {
-	let timer: ReturnType<typeof setTimeout> | undefined;
-	let latest = 0;
-	const orNone = async (request: Promise<PickerNote[]> | undefined): Promise<PickerNote[]> => {
-		try {
-			return (await request) ?? [];
-		} catch (error) {
-			logger.warn("Notes could not be listed", { error: errorMessage(error) }, "notes");
-			return [];
-		}
-	};
-	return createStore((set, get) => ({
+/** The notes that can be chosen: the recent ones, and those that are searched for. */
+export const createNotePicker = (bridge: PickerBridge) => {
+	const search = createNoteSearch<PickerNote>({
+		find: (text) => bridge.searchNotes(text.trim(), MAX_FOUND),
+		pauseMs: SEARCH_DELAY_MS,
+	});
+	const picker: StoreApi<NotePickerState> = createStore((set, get) => ({
 		recent: [],
-		query: "",
-		found: null,
-		isSearching: false,
 		newTitle: "",
 		isCreating: false,
-		loadRecent: async () => set({ recent: await orNone(bridge.getRecentNotesForPicker(RECENT_NOTES)) }),
-		follow: () =>
-			bridge.onNoteDeleted((deleted) => {
-				const without = (notes: PickerNote[]) => notes.filter(({ id }) => id !== deleted.id);
-				set(({ recent, found }) => ({ recent: without(recent), found: found && without(found) }));
-			}),
-		search: (query) => {
-			clearTimeout(timer);
-			const request = ++latest; // an answer to an older text is worth nothing any more
-			set({ query });
-			const wanted = query.trim();
-			if (!wanted) {
-				set({ found: null, isSearching: false });
-				return;
+		loadRecent: async () => {
+			try {
+				set({ recent: await bridge.getRecentNotesForPicker(RECENT_NOTES) });
+			} catch (error) {
+				logger.warn("Notes could not be listed", { error: errorMessage(error) }, "notes");
 			}
-			const ask = async () => {
-				set({ isSearching: true });
-				const found = await orNone(bridge.searchNotes(wanted, MAX_FOUND));
-				if (request === latest) set({ found, isSearching: false });
-			};
-			timer = setTimeout(() => void ask(), SEARCH_DELAY_MS);
 		},
+		follow: () =>
+			bridge.onNoteDeleted(({ id }) => {
+				set(({ recent }) => ({ recent: recent.filter((note) => note.id !== id) }));
+				search.getState().follow(id, null);
+			}),
 		setNewTitle: (newTitle) => set({ newTitle }),
 		create: async () => {
 			if (get().isCreating) return null;
@@ -89,9 +66,6 @@ export const createNotePicker = (bridge: PickerBridge): StoreApi<NotePickerState
 				set({ isCreating: false });
 			}
 		},
-		stop: () => {
-			clearTimeout(timer);
-			latest++;
-		},
 	}));
+	return { picker, search };
 };

@@ -51,7 +51,11 @@ export function MoveRecordingsDialog({ noteId, ids, onTried, onClose }: MoveReco
 					{text("moving")}
 				</p>
 			) : (
-				<DictationNotePicker onSelectNote={(targetId) => void move(targetId)} autoFocusSearch />
+				<DictationNotePicker
+					exceptNoteId={noteId}
+					onSelectNote={(targetId) => void move(targetId)}
+					autoFocusSearch
+				/>
 			)}
 		</Dialog>
 	);
