@@ -62,7 +62,7 @@ function ControlPanel() {
 	const isLocked = useIsUpdateRequired();
 
 	useEffect(() => {
-		if (!isAdmitted) panel.show("personal-notes");
+		if (!isAdmitted) panel.leaveView();
 	}, [isAdmitted]);
 	useEffect(() => listenForRequests(bridge), []);
 	useEffect(takeUpPresetInstall, []);

@@ -43,7 +43,14 @@ const store = createStore<PanelState>(() => ({
 export const usePanel = <T>(select: (state: PanelState) => T): T => useStore(store, select);
 export const panel = {
 	currentView: (): ControlPanelView => store.getState().view,
-	show: (view: ControlPanelView) => store.setState({ view }),
+	/** What was asked for doesn't stay hidden behind a dialog. */
+	show: (view: ControlPanelView) => {
+		panel.closeSearch();
+		panel.closeSettings();
+		store.setState({ view });
+	},
+	/** The view has gone, perhaps by a switch of the settings. */
+	leaveView: () => store.setState({ view: "personal-notes" }),
 	openSearch: () => {
 		if (!store.getState().isSearchOpen) keepKeys(); // its field comes a moment later
 		store.setState({ isSearchOpen: true });

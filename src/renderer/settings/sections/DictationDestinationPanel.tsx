@@ -5,7 +5,6 @@ import { logger } from "#renderer/app/logger.ts";
 import { usePlatformCapabilities } from "#renderer/app/platform.ts";
 import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNotePicker.tsx";
 import { openNote } from "#renderer/panel/panelRequests.ts";
-import { panel } from "#renderer/panel/panelStore.ts";
 import { SettingControl } from "#renderer/settings/rows/SettingRows.tsx";
 import { useSettingsPage } from "#renderer/settings/settingsPageState.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -62,12 +61,9 @@ export function DictationDestinationPanel() {
 	);
 }
 
-/** The settings lie over the notes. */
 async function show(noteId: number): Promise<void> {
 	const note = await bridge.getNote(noteId);
-	if (!note) return;
-	panel.closeSettings();
-	await openNote(note.id, note.folder_id);
+	if (note) await openNote(note.id, note.folder_id);
 }
 
 /** Whether a dictation into a note hears the others of a call, too. */
