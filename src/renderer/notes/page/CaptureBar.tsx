@@ -1,6 +1,7 @@
+import "#renderer/ui/rows.css";
 import "./captureBar.css";
 import { Mic, Square } from "lucide-react";
-import type { ReactNode } from "react";
+import { type FocusEvent, type ReactNode, useEffect, useId, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
@@ -39,61 +40,75 @@ export function CaptureBar(props: CaptureBarProps) {
 		children,
 	} = props;
 	const { t } = useTranslation();
+	const id = useId();
 	const title = noteTitle.trim() || t("dashboard.untitledNote");
-	const words = (name: string, second?: string): ReactNode => (
-		<span className="grow">
-			<b>{name}</b>
-			{second && <small className="truncate">{second}</small>}
-		</span>
-	);
-	const stop = (
-		<Button
-			look={isStarting ? "plain" : "stop"}
-			size="sm"
-			icon={Square}
-			isIconSolid
-			onClick={onStopRecording}
-		>
-			{t("notes.editor.stop")}
-		</Button>
-	);
-	const isIdle = !isStarting && !isRecording && !isProcessing;
+	const phase = isStarting ? "starting" : isRecording ? "recording" : isProcessing ? "processing" : "idle";
+	const name = {
+		starting: t("notes.capture.starting"),
+		recording: trouble ?? t("notes.capture.recording"),
+		processing: processingLabel ?? t("notes.editor.processing"),
+		idle: t("notes.capture.recordInto"),
+	}[phase];
+	const bar = useKeyboardPlace(phase);
 	return (
 		<div className="capture">
-			{isStarting && (
-				<div className="record" role="status">
+			<div
+				{...bar}
+				className="record"
+				onKeyDown={(event) => event.repeat && event.preventDefault()} // a long press on "Record" doesn't stop it, too
+			>
+				{phase === "starting" || phase === "processing" ? (
 					<Spinner />
-					{words(t("notes.capture.starting"), title)}
-					{stop}
-				</div>
-			)}
-			{isRecording && (
-				<div className="record">
-					<span className="disc">
-						<LevelBars />
-					</span>
-					{words(trouble ?? t("notes.capture.recording"), title)}
-					<Elapsed since={startedAt} />
-					{stop}
-				</div>
-			)}
-			{!isRecording && isProcessing && (
-				<div className="record" role="status">
-					<Spinner />
-					{words(processingLabel ?? t("notes.editor.processing"))}
-				</div>
-			)}
-			{isIdle && (
-				<button type="button" className="record" onClick={onStartRecording}>
-					<span className="disc">
-						<Icon of={Mic} size="lg" />
-					</span>
-					{words(t("notes.capture.recordInto"), title)}
-				</button>
-			)}
-			{isIdle && children}
+				) : (
+					<span className="disc">{phase === "idle" ? <Icon of={Mic} size="lg" /> : <LevelBars />}</span>
+				)}
+				{/* It stays through all phases, so that each of them is read aloud. */}
+				<span className="grow" id={id} role="status" tabIndex={-1}>
+					<b>{name}</b>
+					{phase !== "processing" && (
+						<small className="truncate">
+							<bdi>{title}</bdi>
+						</small>
+					)}
+				</span>
+				{phase === "recording" && <Elapsed since={startedAt} />}
+				{(phase === "starting" || phase === "recording") && (
+					<Button
+						look={phase === "starting" ? "plain" : "stop"}
+						size="sm"
+						icon={Square}
+						isIconSolid
+						onClick={onStopRecording}
+					>
+						{t("notes.editor.stop")}
+					</Button>
+				)}
+				{phase === "idle" && (
+					<button type="button" className="item-cover" aria-labelledby={id} onClick={onStartRecording} />
+				)}
+			</div>
+			{phase === "idle" && children}
 		</div>
 	);
+}
+
+/** Whoever works the bar by keyboard finds the next phase's button, or its words, under their fingers. */
+function useKeyboardPlace(phase: string) {
+	const ref = useRef<HTMLDivElement>(null);
+	const isHeld = useRef(false);
+	useEffect(() => {
+		if (!isHeld.current || ref.current?.contains(document.activeElement)) return;
+		ref.current?.querySelector<HTMLElement>(phase === "processing" ? "[role=status]" : "button")?.focus();
+	}, [phase]);
+	return {
+		ref,
+		onFocus: ({ target }: FocusEvent) => {
+			isHeld.current = target.matches(":focus-visible");
+		},
+		onBlur: () => {
+			isHeld.current = false; // not heard where the button itself has gone
+		},
+	};
 }
 
 function Elapsed({ since }: { since: number }) {
