@@ -156,7 +156,7 @@ function ModelUsage({ stats }: { stats: DashboardStats | null }) {
 			<div className="panel grid grid-rows-[1fr_auto]">
 				{models.length > 0 ? (
 					<table className="num w-full self-start [&_:is(th,td)]:pe-4 [&_:is(th,td):first-child]:ps-4">
-						<thead className="text-xs text-faint">
+						<thead className="text-xs whitespace-nowrap text-faint">
 							<tr className="[&>th]:py-2 [&>th]:font-semibold">
 								<th className="w-full text-start">{t("dashboard.model")}</th>
 								<th className="text-end">{t("dashboard.uses")}</th>

@@ -30,7 +30,7 @@ export function WindowControls({ showMaximize = true }: { showMaximize?: boolean
 		</Tooltip>
 	);
 	return (
-		<div className="window-controls [-webkit-app-region:no-drag]">
+		<div className="window-controls [-webkit-app-region:no-drag]" data-maximized={isMaximized || undefined}>
 			{button(t("windowControls.minimize"), Minus, () => bridge.windowMinimize())}
 			{showMaximize &&
 				button(

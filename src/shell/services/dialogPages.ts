@@ -3,12 +3,21 @@ import { createRequire } from "node:module";
 import type { MessageBoxOptions, Size } from "#types/shell.ts";
 import type { AskPage } from "./askInWindow.ts";
 
-const FONT = "@fontsource-variable/source-sans-3/files/source-sans-3-latin-wght-normal.woff2";
+const FONT = "@fontsource-variable/source-sans-3/files/source-sans-3";
+/** For the letters of our languages: a face that comes later wins where both have a sign. */
+const FACES = [
+	["latin", "U+0-10FFFF"],
+	["cyrillic", "U+0400-045F, U+0490-0491, U+2116"],
+];
 /** These pages stand alone, so that they bring their font along. */
 function fontFace(): string {
 	try {
-		const data = readFileSync(createRequire(import.meta.url).resolve(FONT)).toString("base64");
-		return `@font-face { font-family: "Source Sans 3 Variable"; font-weight: 200 900; src: url(data:font/woff2;base64,${data}); }`;
+		const { resolve } = createRequire(import.meta.url);
+		const faces = FACES.map(([letters, range]) => {
+			const data = readFileSync(resolve(`${FONT}-${letters}-wght-normal.woff2`)).toString("base64");
+			return `@font-face { font-family: "Source Sans 3 Variable"; font-weight: 200 900; unicode-range: ${range}; src: url(data:font/woff2;base64,${data}); }`;
+		});
+		return faces.join("\n");
 	} catch {
 		return ""; // an error box must also open in a damaged installation
 	}
