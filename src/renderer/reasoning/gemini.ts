@@ -1,9 +1,8 @@
 import { withRetry } from "#utils/lib/retry.ts";
 import { geminiBody, markEnd, readGeminiAnswer } from "#utils/reasoning/providerWire.ts";
-import { retrying } from "#utils/reasoning/serverFailure.ts";
 import { askModel } from "./askServer.ts";
 import { findRoute } from "./findRoute.ts";
-import { isUnusable, type ReasoningStrategy } from "./reasoningCall.ts";
+import { isUnusable, type ReasoningStrategy, retryingFor } from "./reasoningCall.ts";
 
 const FEWEST_TOKENS = 2000;
 const MOST_TOKENS = 8192;
@@ -23,7 +22,7 @@ export const askGemini: ReasoningStrategy = async (call) => {
 		isLong: !call.isCleanup,
 		signal: call.signal,
 	};
-	const reply = await withRetry(() => askModel(question), retrying(!call.isCleanup, call.signal));
+	const reply = await withRetry(() => askModel(question), retryingFor(call));
 	const answer = readGeminiAnswer(reply.json);
 	if (isUnusable(answer, call)) return text;
 	if (answer.text) return markEnd(answer);

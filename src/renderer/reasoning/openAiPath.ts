@@ -16,7 +16,7 @@ import {
 	urlOf,
 } from "#utils/reasoning/questionAddress.ts";
 import { stripReasoning } from "#utils/reasoning/reasoningText.ts";
-import { retrying, ServerFailure } from "#utils/reasoning/serverFailure.ts";
+import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
 import { askModel } from "./askServer.ts";
 import { findEndpoints, rememberEndpoint } from "./endpoints.ts";
 import { findRoute } from "./findRoute.ts";
@@ -25,6 +25,7 @@ import {
 	logReasoning,
 	type ReasoningCall,
 	type ReasoningStrategy,
+	retryingFor,
 	suppressThinking,
 } from "./reasoningCall.ts";
 
@@ -80,7 +81,7 @@ export const askOpenAi: ReasoningStrategy = async (call) => {
 		}
 		throw new Error("No OpenAI endpoint responded");
 	};
-	const answer = await withRetry(attempt, retrying(!call.isCleanup, call.signal));
+	const answer = await withRetry(attempt, retryingFor(call));
 	const { text, removedReasoning } = stripReasoning(answer.text);
 	if (text && !isUnusable(answer, call)) return markEnd({ ...answer, text });
 	if (call.config.echoInputOnEmpty !== false) return call.text;
@@ -107,7 +108,7 @@ export const askChat: ReasoningStrategy = async (call) => {
 	const headers = key ? { Authorization: `Bearer ${key}` } : undefined;
 	const { isCleanup, signal } = call;
 	const question = { ...request, url, headers, label, isLong: !isCleanup, signal };
-	const reply = await withRetry(() => askModel(question), retrying(!isCleanup, signal));
+	const reply = await withRetry(() => askModel(question), retryingFor(call));
 	const answer = readOpenAiAnswer(reply.json);
 	if (!answer) throw new Error(`Invalid response structure from ${label} API`);
 	if (isUnusable(answer, call)) return text;

@@ -4,6 +4,7 @@ import type { ReasoningConfig } from "#types/reasoning.ts";
 import { getCloudModel } from "#utils/catalogue/cloudModels.ts";
 import type { ModelAnswer } from "#utils/reasoning/providerWire.ts";
 import { shouldSuppressForModel, suppressReasoning } from "#utils/reasoning/reasoningSuppression.ts";
+import { retrying } from "#utils/reasoning/serverFailure.ts";
 
 /** One question to a language model. */
 export interface ReasoningCall {
@@ -30,6 +31,10 @@ export function isUnusable({ isCut }: ModelAnswer, { isCleanup, model }: Reasoni
 	if (isCut && isCleanup) logger.warn("A cleanup was cut at its limit", { model }, "reasoning");
 	return isCut && isCleanup;
 }
+
+/** How a question is asked again. Nobody sits and waits for a summary, and of all callers only summaries say so. */
+export const retryingFor = ({ config, signal }: ReasoningCall) =>
+	retrying(config.echoInputOnEmpty === false, signal);
 
 /** Asks the model not to think, if the user wants that or the model is known to need it. */
 export function suppressThinking(

@@ -57,6 +57,10 @@ test.each([
 	["The input token count (9000) exceeds the maximum number of tokens allowed (8192).", true],
 	["Rate limit reached", false],
 	["lost the context", false],
+	[
+		"killed by the OS, likely due to insufficient memory. Try a smaller model, or close other programs",
+		false,
+	],
 ])("%s: too long %s", (message, isTooLong) => {
 	expect(isContextOverflowError(message)).toBe(isTooLong);
 });

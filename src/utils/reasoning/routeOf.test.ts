@@ -35,6 +35,11 @@ test.each<[string, Partial<RouteChoice>, unknown]>([
 		{ provider: "custom", ownAddress: "https://api.groq.com/openai/v1" },
 		"providerAddress",
 	],
+	[
+		"the host of a service that is offered for speech alone",
+		{ provider: "custom", ownAddress: "https://api.mistral.ai/v1" },
+		["https://api.mistral.ai/v1", "mine"],
+	],
 	["nobody", { provider: "toString" }, "unknownProvider"],
 ])("%s", (_case, change, expected) => {
 	const route = routeOf({ ...choice, ...change });

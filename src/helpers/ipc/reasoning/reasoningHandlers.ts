@@ -12,6 +12,7 @@ import { askAnthropic } from "#helpers/reasoning/anthropic.ts";
 import { cloudReason } from "#helpers/reasoning/cloudReason.ts";
 import type { LocalReasoningService } from "#helpers/reasoning/localReasoningService.ts";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
+import type { ReasoningConfig } from "#types/reasoning.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -20,6 +21,8 @@ import { settle } from "#utils/lib/settle.ts";
 import { retrying, withinLimit } from "#utils/reasoning/serverFailure.ts";
 
 const done = { success: true } as const;
+/** Of all callers only summaries say so. */
+const isSummary = (config?: ReasoningConfig): boolean => config?.echoInputOnEmpty === false;
 
 /** Models that only the main process can ask: those of this computer, and those behind a login. */
 export const reasoningHandlers = (hub: {
@@ -34,11 +37,10 @@ export const reasoningHandlers = (hub: {
 	return {
 		checkLocalReasoningAvailable: () => hub.localReasoning.isAvailable(),
 		processLocalReasoning: (text, modelId, _agentName, config) => {
-			const isSummary = config?.echoInputOnEmpty === false; // of all callers only summaries say so
 			const question = new AbortController();
 			const id = config?.questionId;
 			if (id) questions.set(id, question);
-			const asked = { isSummary, signal: question.signal };
+			const asked = { isSummary: isSummary(config), signal: question.signal };
 			const answer = hub.localReasoning.processText(text, modelId, config, asked);
 			return settle(answer.then((text) => ({ ...done, text }))).finally(() => id && questions.delete(id));
 		},
@@ -49,12 +51,10 @@ export const reasoningHandlers = (hub: {
 			const { systemPrompt, maxTokens, temperature, echoInputOnEmpty } = config ?? {};
 			const asked = { systemPrompt, maxTokens, temperature, echoInputOnEmpty };
 			const call = { ...asked, text, model, key, fetch: proxyFetch };
-			const isPatient = echoInputOnEmpty !== true;
+			const isDictated = echoInputOnEmpty === true;
+			const ask = () => withinLimit(!isDictated, undefined, (signal) => askAnthropic({ ...call, signal }));
 			return settle(
-				withRetry(
-					() => withinLimit(isPatient, undefined, (signal) => askAnthropic({ ...call, signal })),
-					retrying(isPatient),
-				).then(
+				withRetry(ask, retrying(isSummary(config))).then(
 					(text) => ({ ...done, text }),
 					(error: unknown) => {
 						debugLogger.error("Anthropic reasoning error:", errorMessage(error), "reasoning");

@@ -63,6 +63,11 @@ test.each([
 	expect(turn.stopReason).toBe("done");
 });
 
+test("thoughts that begin with the prompt are gone once they end", async () => {
+	const turn = await runLoop(() => ["Okay, they ask", " why.\n</think>", "\n\nBecause."]);
+	expect(turn.text).toBe("Because.");
+});
+
 test("a call that has been answered isn't run again, unless its result has gone or may be old", async () => {
 	const long = tool("get_note", {
 		execute: async ({ id }) => ({ ok: id !== 9, content: "x".repeat(12_000), display: "Read" }),
