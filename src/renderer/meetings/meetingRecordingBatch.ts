@@ -1,42 +1,37 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
+import { getBaseLanguageCode } from "#locales/transcriptionLanguages.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { sttExcludedAgentNames } from "#renderer/dictation/agentName.ts";
-import { selectResolvedSttSettings } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { BatchTranscriptionOptions, RecordingKind } from "#types/meetings.ts";
-import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
 import { noSpeechError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { incompleteError, NOT_STORED_CODE, waitingError } from "#utils/meetings/captureErrors.ts";
 import { segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
-import { speechProvider } from "#utils/speech/speechTarget.ts";
 import { buildSttDictionaryPrompt } from "#utils/speech/sttDictionaryPrompt.ts";
+import { whoHears } from "#utils/speech/whoHears.ts";
 
 /** Who recognises a recording, as the settings say it now. */
 export function getBatchTranscriptionOptions(settings: SettingsValues): BatchTranscriptionOptions {
-	const resolved = selectResolvedSttSettings(settings);
 	const initialPrompt = buildSttDictionaryPrompt(settings.customDictionary, sttExcludedAgentNames());
 	const common = {
-		language: resolved.language,
+		language: getBaseLanguageCode(settings.preferredLanguage),
 		persistRecording: settings.dataRetentionEnabled,
 		...(initialPrompt && { initialPrompt }),
 	};
-	const route = chooseRoute(settings);
-	if (route === "whisper" || route === "parakeet") {
-		const localProvider = resolved.localTranscriptionProvider;
-		const localModel = route === "parakeet" ? resolved.parakeetModel : resolved.whisperModel;
-		return { provider: "local", localProvider, localModel, ...common };
-	}
+	const { route, provider, model, address } = whoHears(settings);
+	if (route === "whisper")
+		return { provider: "local", localProvider: route, localModel: model || "base", ...common };
+	if (route === "parakeet")
+		return {
+			provider: "local",
+			localProvider: "nvidia",
+			localModel: model || "parakeet-tdt-0.6b-v3",
+			...common,
+		};
 	if (route === "account") return { provider: "cloud", mode: "orvasi", ...common };
-	const isOwnServer = speechProvider(settings) === "lan";
-	return {
-		provider: "cloud",
-		mode: "byok",
-		cloudProvider: isOwnServer ? "lan" : resolved.cloudTranscriptionProvider,
-		cloudModel: resolved.cloudTranscriptionModel,
-		cloudBaseUrl: isOwnServer ? settings.remoteTranscriptionUrl : resolved.cloudTranscriptionBaseUrl,
-		...common,
-	};
+	const service = { cloudProvider: provider, cloudModel: model, cloudBaseUrl: address };
+	return { provider: "cloud", mode: "byok", ...service, ...common };
 }
 
 interface BatchSession {
