@@ -47,7 +47,14 @@ const shell = createShell({
 	...(devServer && { devServer }),
 	log: debugLogger,
 	exitProcess: process.exit,
-	cancelText: async () => (await import("#helpers/app/i18nMain.ts")).i18nMain.t("common.cancel"),
+	dialogWords: async () => {
+		const { t } = (await import("#helpers/app/i18nMain.ts")).i18nMain;
+		return {
+			...t("fileDialog", { returnObjects: true }),
+			cancel: t("common.cancel"),
+			save: t("common.save"),
+		};
+	},
 	onWindowsLost: () => inBackground(debugLogger, "Starting again", replaceUs),
 });
 debugLogger.attachShell(shell.app);

@@ -19,6 +19,7 @@ import { answerFetches } from "./messages/pageFetch.ts";
 import { createAsker } from "./services/askInWindow.ts";
 import { createCommandRunner } from "./services/commandRunner.ts";
 import { createServices } from "./services/createServices.ts";
+import { type DialogWords, ENGLISH } from "./services/fileChoosers.ts";
 import { answerPages } from "./windows/pageRequests.ts";
 import { createWindowCommands } from "./windows/windowCommands.ts";
 import { Windows } from "./windows/windows.ts";
@@ -50,8 +51,8 @@ export interface ShellOptions {
 	devServer?: string;
 	log: Log;
 	exitProcess(code: number): void;
-	/** The button that leaves a question, in the user's language. */
-	cancelText?(): Promise<string>;
+	/** What our own dialogs say, in the user's language. */
+	dialogWords?(): Promise<DialogWords>;
 	/** The browser that draws them keeps failing: no window can be shown any more. */
 	onWindowsLost(): void;
 }
@@ -165,10 +166,10 @@ export function createShell(options: ShellOptions): Shell {
 		onPage: (page) => app.events.emit("page-created", page),
 		onFocus: (window) => app.events.emit("window-focus", window),
 		onAllClosed: () => app.allWindowsClosed(),
-		askUser: async (question) =>
-			askUser(services.dialogs, question, (await options.cancelText?.()) ?? "Cancel"),
+		askUser: async (question) => askUser(services.dialogs, question, (await words()).cancel),
 		log,
 	});
+	const words = async () => (await options.dialogWords?.()) ?? ENGLISH;
 
 	const services = createServices({
 		platform,
@@ -182,6 +183,7 @@ export function createShell(options: ShellOptions): Shell {
 			(window) => windows.createDialog(window),
 			() => windows.all(),
 		),
+		words,
 		windowCommands: createWindowCommands(browser, () => desktop, log),
 		quit: () => app.quit(),
 		printError: (text) => void process.stderr.write(text),

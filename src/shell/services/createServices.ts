@@ -4,6 +4,7 @@ import type { Log } from "#utils/lib/log.ts";
 import type { AskInWindow } from "./askInWindow.ts";
 import type { CommandRunner } from "./commandRunner.ts";
 import { createDialogs } from "./dialogs.ts";
+import type { DialogWords } from "./fileChoosers.ts";
 import { createKeychain } from "./keychain.ts";
 import { createMenus, type Menus, type WindowCommands } from "./menus.ts";
 import { createNotifications } from "./notifications.ts";
@@ -22,6 +23,7 @@ export interface ServiceDeps {
 	desktopEntry(): string;
 	version: string;
 	askInWindow: AskInWindow;
+	words(): Promise<DialogWords>;
 	windowCommands: WindowCommands;
 	quit(): void;
 	printError(text: string): void;

@@ -53,7 +53,8 @@ button, input { font: inherit; color: inherit; }
 .pane + .pane { border-inline-start: 1px solid var(--border); }
 .pane hr { height: 1px; margin: 4px 8px; border: 0; background: var(--border); }
 .pane button { display: flex; gap: 8px; align-items: center; width: 100%; min-height: 28px; padding: 3px 8px; border: 0; border-radius: 6px; background: none; text-align: start; }
-.pane button:is(:hover, :focus, [aria-expanded=true]) { background: var(--hover); outline: 0; }
+.pane button:is(:hover, :focus, [aria-expanded=true]) { background: var(--hover); }
+.pane button:focus-visible { outline-offset: -2px; }
 .pane button:disabled { opacity: 0.5; background: none; }
 .pane .end { margin-inline-start: auto; color: var(--muted); font-size: 13px; }
 .pane .mark { width: 14px; }`;
@@ -113,12 +114,17 @@ export function messagePage({
 
 const PATH_SIZE: Size = { width: 520, height: 176 };
 /** The last resort for choosing a file: its path is typed. */
-export function pathPage(title: string, path: string, confirm: string, error: string | null): AskPage {
+export function pathPage(
+	title: string,
+	path: string,
+	[cancel, confirm]: [string, string],
+	error: string | null,
+): AskPage {
 	const html = pageOf(
 		title,
 		`<main class="dialog"><header><h1>${escapeHtml(title)}</h1><input aria-label="${escapeHtml(title)}" value="${escapeHtml(path)}" autofocus>${
 			error ? `<p class="error">${escapeHtml(error)}</p>` : ""
-		}</header><footer><button id="cancel">Cancel</button><button class="primary">${escapeHtml(confirm)}</button></footer></main>`,
+		}</header><footer><button id="cancel">${escapeHtml(cancel)}</button><button class="primary">${escapeHtml(confirm)}</button></footer></main>`,
 		`const input = document.querySelector("input");
 input.focus();
 input.select();

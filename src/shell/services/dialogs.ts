@@ -6,6 +6,7 @@ import type { CommandRunner } from "./commandRunner.ts";
 import { messagePage } from "./dialogPages.ts";
 import {
 	DIALOG_PROGRAMS,
+	type DialogWords,
 	type FileChooser,
 	type FileRequest,
 	portalChooser,
@@ -22,19 +23,21 @@ export interface DialogDeps {
 	commands: CommandRunner;
 	askInWindow: AskInWindow;
 	log: Log;
+	words(): Promise<DialogWords>;
 	/** Where a message goes that no window can show. */
 	printError(text: string): void;
 }
 
 export function createDialogs(deps: DialogDeps): ShellDialogs {
-	const { platform, env, bus, commands, askInWindow, log } = deps;
+	const { platform, env, bus, commands, askInWindow, log, words } = deps;
+	const home = env.HOME ?? env.USERPROFILE ?? "/";
 	const hasScreen = platform !== "linux" || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
 	const choosers: FileChooser[] = [
 		...(platform === "linux" ? [portalChooser(bus)] : []),
 		...(platform === "linux"
 			? Object.keys(DIALOG_PROGRAMS).map((name) => programChooser(name, commands))
 			: []),
-		typedChooser(askInWindow),
+		typedChooser(askInWindow, home, words),
 	];
 	const choose = async (request: FileRequest): Promise<string | null> => {
 		if (!hasScreen) throw new Error("Files can't be chosen without a screen");
@@ -48,7 +51,6 @@ export function createDialogs(deps: DialogDeps): ShellDialogs {
 		}
 		throw new Error(`No file dialog can be shown: ${failures.join("; ")}`);
 	};
-	const home = env.HOME ?? env.USERPROFILE ?? "/";
 	return {
 		errorBox: async (title, text) => {
 			try {
@@ -64,11 +66,17 @@ export function createDialogs(deps: DialogDeps): ShellDialogs {
 			const answer = await askInWindow(messagePage(options));
 			return answer === null ? (options.cancelId ?? 0) : Number(answer);
 		},
-		save: ({ defaultName, filters = [] }) =>
-			choose({ kind: "save", title: "Save", path: startPath(home, defaultName), filters }),
-		openFile: ({ filters = [] } = {}) => choose({ kind: "file", title: "Open", path: home, filters }),
-		openFolder: ({ title = "Choose a Folder", defaultPath } = {}) =>
-			choose({ kind: "folder", title, path: startPath(home, defaultPath), filters: [] }),
+		save: async ({ defaultName, filters = [] }) =>
+			choose({ kind: "save", title: (await words()).save, path: startPath(home, defaultName), filters }),
+		openFile: async ({ filters = [] } = {}) =>
+			choose({ kind: "file", title: (await words()).open, path: home, filters }),
+		openFolder: async ({ title, defaultPath } = {}) =>
+			choose({
+				kind: "folder",
+				title: title ?? (await words()).folder,
+				path: startPath(home, defaultPath),
+				filters: [],
+			}),
 	};
 }
 

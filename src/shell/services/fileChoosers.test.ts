@@ -5,6 +5,7 @@ import { afterAll, expect, test } from "vitest";
 import type { ToolResult } from "#shell/processes/runTool.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { createDialogs, type DialogDeps } from "./dialogs.ts";
+import { ENGLISH } from "./fileChoosers.ts";
 import { SessionBus } from "./sessionBus.ts";
 
 const home = mkdtempSync(join(tmpdir(), "corvalen-files-"));
@@ -33,6 +34,7 @@ function dialogsWith(programs: Record<string, ToolResult>, typed: string[] | nul
 			asked.push(html);
 			return typed.shift() ?? null;
 		},
+		words: async () => ENGLISH,
 		printError: (text) => printed.push(text),
 	};
 	return { dialogs: createDialogs(deps), calls, printed, asked };
@@ -70,16 +72,16 @@ test("without any dialog program a path is typed, until it can be used", async (
 	const good = join(home, "new.md");
 	const { dialogs, asked } = dialogsWith({}, [
 		"notes.md",
-		join(home, "there.md"),
+		join(home, "there"),
 		join(home, "no/x.md"),
-		good,
+		"~/new",
 	]);
-	expect(await dialogs.save({ defaultName: "there.md" })).toBe(good);
+	expect(await dialogs.save({ defaultName: "there.md", filters })).toBe(good);
 	expect(asked.map((html) => /class="error">(.*?)</.exec(html)?.[1])).toEqual([
 		undefined,
-		"Type the whole path, from the first slash on.",
-		"This file exists already. Choose another name.",
-		expect.stringContaining("ENOENT"),
+		ENGLISH.wholePath,
+		ENGLISH.taken,
+		ENGLISH.noFolder,
 	]);
 });
 

@@ -1,9 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { stat } from "node:fs/promises";
-import { basename, dirname, join, resolve } from "node:path";
+import { basename, dirname, extname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { Variant } from "@jellybrick/dbus-next";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { AskInWindow } from "./askInWindow.ts";
 import type { CommandRunner } from "./commandRunner.ts";
 import { pathPage } from "./dialogPages.ts";
@@ -16,6 +15,19 @@ export interface FileRequest {
 	path: string;
 	filters: { name: string; extensions: string[] }[];
 }
+/** What our own dialogs say, in the user's language. */
+export type DialogWords = typeof ENGLISH;
+export const ENGLISH = {
+	cancel: "Cancel",
+	save: "Save",
+	open: "Open",
+	folder: "Choose a folder",
+	wholePath: "Type the whole path, beginning with / or ~.",
+	noFile: "There is no such file.",
+	noFolder: "There is no such folder.",
+	taken: "This file exists already. Choose another name.",
+};
+
 /** A path, null when the user cancelled; rejects when this kind of dialog isn't to be had here. */
 export type FileChooser = (request: FileRequest) => Promise<string | null>;
 
@@ -104,29 +116,37 @@ export const programChooser =
 
 /** A window of ours, in which the path is typed and looked at before it counts. */
 export const typedChooser =
-	(ask: AskInWindow): FileChooser =>
-	async ({ kind, title, path }) => {
-		let typed: string | null = path;
+	(ask: AskInWindow, home: string, findWords: () => Promise<DialogWords>): FileChooser =>
+	async (request) => {
+		const words = await findWords();
+		const buttons: [string, string] = [words.cancel, request.kind === "save" ? words.save : words.open];
+		let typed: string | null = request.path;
 		let error: string | null = null;
 		for (;;) {
-			typed = await ask(pathPage(title, typed, kind === "save" ? "Save" : "Open", error));
+			typed = await ask(pathPage(request.title, typed, buttons, error));
 			if (typed === null) return null;
-			error = await complaintAbout(kind, typed);
-			if (!error) return resolve(typed);
+			const path = wholePath(request, typed, home);
+			const complaint = await complaintAbout(request.kind, path);
+			if (!complaint) return resolve(path);
+			error = words[complaint];
 		}
 	};
 
-async function complaintAbout(kind: FileRequest["kind"], typed: string): Promise<string | null> {
-	if (!typed.startsWith("/")) return "Type the whole path, from the first slash on.";
-	try {
-		const found = await stat(kind === "save" ? dirname(typed) : typed);
-		if (kind === "file") return found.isFile() ? null : "This is not a file.";
-		if (!found.isDirectory()) return "This is not a folder.";
-		const isTaken = kind === "save" && (await stat(typed).catch(() => null));
-		return isTaken ? "This file exists already. Choose another name." : null;
-	} catch (error) {
-		return errorMessage(error);
-	}
+/** A file without one of the offered endings gets that of the suggested name. */
+function wholePath({ kind, path, filters }: FileRequest, typed: string, home: string): string {
+	const whole = typed.trim().replace(/^~(?=\/|$)/, home);
+	const endings = filters.flatMap(({ extensions }) => extensions.map((one) => `.${one}`));
+	const isComplete =
+		kind !== "save" || endings.length === 0 || endings.includes(extname(whole).toLowerCase());
+	return isComplete ? whole : whole + extname(path);
+}
+
+async function complaintAbout(kind: FileRequest["kind"], path: string): Promise<keyof DialogWords | null> {
+	if (!path.startsWith("/")) return "wholePath";
+	const look = (place: string) => stat(place).catch(() => null);
+	if (kind === "file") return (await look(path))?.isFile() ? null : "noFile";
+	if (!(await look(kind === "save" ? dirname(path) : path))?.isDirectory()) return "noFolder";
+	return kind === "save" && (await look(path)) ? "taken" : null;
 }
 
 export const startPath = (home: string, name = ""): string =>

@@ -33,7 +33,10 @@ export function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTrans
 		inBackground(logger, "An export", async () => {
 			await flushPendingSaves(); // what is exported is the stored note
 			const isStored = !noteSaveStatusStore.getState().failed;
-			const { error } = isStored ? await settle(request()) : { error: t("notes.editor.saveFailed") };
+			const { success, error } = isStored
+				? await settle(request())
+				: { success: false, error: t("notes.editor.saveFailed") };
+			if (success) toast({ title: t("notes.editor.exported"), variant: "success" });
 			if (error) toast({ title: t("notes.editor.export"), description: error, variant: "destructive" });
 		});
 	const exportNote = (format: "md" | "txt") => save(() => bridge.exportNote(noteId, format));
