@@ -7,7 +7,7 @@ test.each([
 	["[brew:7|Minutes|2026-01-31 10:00:00]\n\n".repeat(40), ""],
 	["# Plan\n\nThe **worktop** is [late](https://x.y)", "Plan The worktop is late"],
 	["![a chart](c.png)![](d.png)", "a chart"],
-	["- [x] Tickets\n- [ ] Umbrella", "- Tickets - Umbrella"],
+	["- [x] Tickets\n- [ ] Umbrella", "Tickets · Umbrella"],
 	["> Said\n> twice", "Said twice"],
 	["| Who | When |\n|:--|---|\n| Ana | Friday |", "Who When Ana Friday"],
 ])("%j is previewed as %j", (markdown, preview) => {

@@ -3,17 +3,18 @@ import { plainNoteText } from "./plainNoteText.ts";
 
 /** More than any list shows of a note, marks included. */
 const LOOKED_AT = 1000;
-const CHECK_BOX = /^(\s*[-*+] )\[[ xX]\] /gm;
+const LIST_MARK = /^[ \t]*[-*+] (?:\[[ xX]\] )?(?=\S)/gm;
 const TABLE_RULE = /^[|:\- \t]*-[|:\- \t]*\|[|:\- \t]*$/gm;
 
-/** The whole note in one line, as far as a line goes. The cells of a table follow each other. */
+/** The whole note in one line, as far as a line goes. Points part the entries of a list; the cells of a table follow each other. */
 export const toNotePreviewText = (markdown: string): string =>
 	plainNoteText(
 		stripBrewChipsFromContent(markdown)
 			.slice(0, LOOKED_AT)
-			.replace(CHECK_BOX, "$1")
+			.replace(LIST_MARK, "· ")
 			.replace(TABLE_RULE, "")
 			.replace(/^\s*\|.*$/gm, (row) => row.replace(/\s*\|\s*/g, " ")),
 	)
 		.replace(/\s*\n\s*/g, " ")
-		.trim();
+		.replace(/^\s*·?\s+/, "")
+		.trimEnd();

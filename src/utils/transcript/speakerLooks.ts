@@ -47,7 +47,7 @@ export function speakerColors(lines: readonly TranscriptSegment[], names: Names,
 		if (!slots.has(key)) slots.set(key, slots.size % SPEAKER_COLOR_SLOTS);
 	}
 	return (line: TranscriptSegment): number | null =>
-		(line.speaker || line.speakerName) && !isOwnerLine(line, names, you)
+		(line.speaker || line.speakerName || line.source !== "mic") && !isOwnerLine(line, names, you)
 			? (slots.get(speakerColorKey(line, names)) ?? 0) + 1
 			: null;
 }

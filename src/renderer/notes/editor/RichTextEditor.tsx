@@ -89,7 +89,7 @@ export function RichTextEditor(props: RichTextEditorProps) {
 		<BrewChipContext value={brewChipHandlers}>
 			<div
 				role="presentation"
-				className={classes("min-h-full", disabled && "pointer-events-none opacity-70")}
+				className={classes("min-h-full", disabled && "pointer-events-none")}
 				onMouseDown={writeOn}
 			>
 				<EditorContent editor={editor} />

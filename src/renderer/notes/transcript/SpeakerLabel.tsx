@@ -1,7 +1,6 @@
 import { Check, X } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
-import { LiveSourceIcon } from "#renderer/meetings/LiveSourceIcon.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import type { TranscriptSegment } from "#types/transcript.ts";
@@ -38,7 +37,8 @@ export function SpeakerLabel(props: SpeakerLabelProps) {
 			</span>
 		);
 	}
-	if (!speaker) return <LiveSourceIcon source={source} className="text-muted" />;
+	if (!speaker)
+		return <span className="speaker">{t(`notes.speaker.${source === "mic" ? "you" : "them"}`)}</span>;
 	if (suggestedName && !givenName) {
 		return (
 			<>

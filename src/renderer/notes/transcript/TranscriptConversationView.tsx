@@ -1,7 +1,6 @@
 import "./transcript.css";
 import { type CSSProperties, type ReactNode, useMemo } from "react";
 import { useTranslation } from "react-i18next";
-import { LiveSourceIcon } from "#renderer/meetings/LiveSourceIcon.tsx";
 import { Checkbox } from "#renderer/ui/Checkbox.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { WindowedList } from "#renderer/ui/WindowedList.tsx";
@@ -122,11 +121,11 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 
 function LiveSpeaker({ line }: { line: TranscriptSegment }) {
 	const { t } = useTranslation();
-	const name = isOwnerSpeaker(line) ? t("notes.speaker.you") : line.speakerName;
-	return name ? (
-		<span className="speaker">{name}</span>
-	) : (
-		<LiveSourceIcon source={line.source} className="text-muted" />
+	const isOwner = isOwnerSpeaker(line) || (line.source === "mic" && !line.speakerName);
+	return (
+		<span className="speaker">
+			{isOwner ? t("notes.speaker.you") : line.speakerName || t("notes.speaker.them")}
+		</span>
 	);
 }
 
