@@ -1,4 +1,5 @@
 import { Folder } from "lucide-react";
+import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { MoveToWorkspace } from "#renderer/notes/workspaces/MoveToWorkspace.tsx";
 import { useWorkspaceName } from "#renderer/notes/workspaces/useWorkspaceManagement.ts";
@@ -10,17 +11,24 @@ import type { NoteItem } from "#types/store.ts";
 export function WorkspaceChip({ note }: { note: Pick<NoteItem, "id" | "folder_id"> }) {
 	const { t } = useTranslation();
 	const name = useWorkspaceName(note.folder_id) ?? t("notes.editor.noWorkspace");
+	const [isOpen, setIsOpen] = useState(false);
 	return (
 		<Menu
 			label={name}
 			hasFields
+			isOpen={isOpen}
+			onOpenChange={setIsOpen}
 			trigger={
 				<Chip icon={Folder} className="shrink-0">
 					<span className="truncate">{name}</span>
 				</Chip>
 			}
 		>
-			<MoveToWorkspace noteId={note.id} currentWorkspaceId={note.folder_id} />
+			<MoveToWorkspace
+				noteId={note.id}
+				currentWorkspaceId={note.folder_id}
+				onNamed={() => setIsOpen(false)}
+			/>
 		</Menu>
 	);
 }

@@ -15,9 +15,11 @@ interface MoveToWorkspaceProps {
 	currentWorkspaceId: number | null;
 	/** Stands at each target: why a move there does more than move. */
 	hint?: string;
+	/** A workspace was named, which closes no menu by itself. */
+	onNamed?: () => void;
 }
 /** Entries for a menu with `hasFields`: where a note may go. */
-export function MoveToWorkspace({ noteId, currentWorkspaceId, hint }: MoveToWorkspaceProps) {
+export function MoveToWorkspace({ noteId, currentWorkspaceId, hint, onNamed }: MoveToWorkspaceProps) {
 	const { t } = useTranslation();
 	const { workspaces, moveNote, createWorkspaceAndMove } = useWorkspaceManagement();
 	const [search, setSearch] = useState("");
@@ -27,7 +29,9 @@ export function MoveToWorkspace({ noteId, currentWorkspaceId, hint }: MoveToWork
 	const move = (work: Promise<unknown>) => inBackground(logger, "Moving a note", work);
 	const create = (name: string | null) => {
 		setIsNaming(false);
-		if (name) move(createWorkspaceAndMove(noteId, name));
+		if (!name) return;
+		move(createWorkspaceAndMove(noteId, name));
+		onNamed?.();
 	};
 	return (
 		<>

@@ -69,13 +69,15 @@ export function createWorkspaces(main: WorkspacesBridge, shown: ShownNotes) {
 		}
 		return deleted;
 	}
-	/** With its sub notes. Who has one of them open goes along; lists hear of the move as of any other change. */
+	/** With its sub notes. Who has one of them open goes along, unless all notes are listed; lists hear of the move as of any other change. */
 	async function moveNote(noteId: number, workspaceId: number): Promise<Outcome> {
 		const moved = await settle(main.updateNote(noteId, { folder_id: workspaceId }));
 		if (!moved.success) return moved;
 		const movedIds = [noteId, ...("cascaded" in moved ? (moved.cascaded ?? []) : []).map(({ id }) => id)];
 		const openNoteId = shown.openNoteId();
-		if (openNoteId !== null && movedIds.includes(openNoteId)) await shown.showWorkspace(workspaceId);
+		const isLeavingList = shown.activeWorkspaceId() !== null;
+		if (isLeavingList && openNoteId !== null && movedIds.includes(openNoteId))
+			await shown.showWorkspace(workspaceId);
 		await loadWorkspaces();
 		return moved;
 	}
