@@ -52,7 +52,7 @@ export function CaptureModeMenu({ event, onSet, onClear }: CaptureModeMenuProps)
 					look={mode === "silent" ? "quiet" : "plain"}
 					icon={icons[mode]}
 					isBusy={isSaving}
-					aria-label={t("calendar.view.modeMenu.label")}
+					aria-label={`${t("calendar.view.modeMenu.label")}: ${event.summary || t("calendar.view.untitledEvent")}`}
 					aria-description={nameOf(mode)}
 				>
 					{nameOf(mode)}

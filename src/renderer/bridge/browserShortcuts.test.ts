@@ -8,6 +8,7 @@ test.each([
 	["a new window", { key: "n", ctrlKey: true }, true],
 	["reopening a tab", { key: "T", ctrlKey: true, shiftKey: true }, true],
 	["the developer tools", { key: "F12" }, true],
+	["the menu of what has the focus", { key: "F10", shiftKey: true }, false],
 	["going back", { key: "ArrowLeft", altKey: true }, true],
 	["copying", { key: "c", ctrlKey: true }, false],
 	["redoing", { key: "Z", ctrlKey: true, shiftKey: true }, false],

@@ -25,6 +25,7 @@ const EDITING = new Set([
  * so that everything counts which is no editing.
  */
 export function isBrowserShortcut({ key, ctrlKey, altKey, shiftKey, metaKey }: Press): boolean {
+	if (key === "F10" && shiftKey) return false; // the menu of what has the focus
 	if (/^F\d+$/.test(key)) return true;
 	if (altKey && !ctrlKey) return /^(Arrow|Home$|F\d)/.test(key) || /^[a-z]$/i.test(key);
 	if (!ctrlKey && !metaKey) return false;

@@ -90,6 +90,7 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 						type="button"
 						className={classes("input select w-full", captureInFlight && "opacity-50")}
 						disabled={captureInFlight}
+						aria-label={`${t("presets.title")}: ${active ? presetLabel(active, t) : t("presets.none")}`}
 					>
 						<span className="truncate">{active ? presetLabel(active, t) : t("presets.none")}</span>
 						{active && <ReadinessMark readiness={readinessOf(active)} />}

@@ -144,7 +144,7 @@ export function ConversationSidebar(props: ConversationSidebarProps) {
 									actions={
 										<BareIconButton
 											icon={Ellipsis}
-											label={t("common.actions")}
+											label={`${t("common.actions")}: ${titleOf(row.data)}`}
 											aria-haspopup="menu"
 											aria-expanded={menu?.isOpen === true && menu.of.id === row.data.id}
 											tabIndex={isStop ? 0 : -1}

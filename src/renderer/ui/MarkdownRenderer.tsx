@@ -8,6 +8,8 @@ import { classes } from "./classes.ts";
 interface LinkHandlers {
 	/** With it a link to `note://7` is a badge that opens the note. */
 	onNoteLink?: (noteId: number) => void;
+	/** What the badge leads to: it shows a number. */
+	nameNote?: (noteId: number) => string | undefined;
 	/** With it the badge of `calltime://62` can be pressed. */
 	onCallTimeLink?: (seconds: number) => void;
 }
@@ -16,9 +18,13 @@ interface MarkdownRendererProps extends LinkHandlers {
 	className?: string;
 }
 /** Text of models and servers: no HTML, no pictures from elsewhere, links to the web and to mail only. */
-export function MarkdownRenderer({ content, className, onNoteLink, onCallTimeLink }: MarkdownRendererProps) {
+export function MarkdownRenderer({ content, className, ...handlers }: MarkdownRendererProps) {
+	const { onNoteLink, nameNote, onCallTimeLink } = handlers;
 	const blocks = useMemo(() => splitMarkdown(content), [content]);
-	const components = useMemo(() => drawLinks({ onNoteLink, onCallTimeLink }), [onNoteLink, onCallTimeLink]);
+	const components = useMemo(
+		() => drawLinks({ onNoteLink, nameNote, onCallTimeLink }),
+		[onNoteLink, nameNote, onCallTimeLink],
+	);
 	return (
 		<div className={classes("markdown", className)}>
 			{blocks.map((text, place) => (
@@ -62,16 +68,24 @@ class Drawn extends Component<{ otherwise: ReactNode; children: ReactNode }, { h
 const BADGE = /^(note|calltime):\/\/(\d+)$/;
 const keepAddress = (url: string) => (BADGE.test(url) || isAllowedExternalUrl(url) ? url : "");
 
-const drawLinks = ({ onNoteLink, onCallTimeLink }: LinkHandlers): Components => ({
+const drawLinks = ({ onNoteLink, nameNote, onCallTimeLink }: LinkHandlers): Components => ({
 	a: ({ href = "", children }) => {
 		const [, kind, digits] = (onNoteLink && BADGE.exec(href)) || [];
 		const number = Number(digits);
-		if (kind === "note")
+		if (kind === "note") {
+			const name = nameNote?.(number);
 			return (
-				<button type="button" className="cite" onClick={() => onNoteLink?.(number)}>
+				<button
+					type="button"
+					className="cite"
+					title={name}
+					aria-label={name && `${String(children)}: ${name}`}
+					onClick={() => onNoteLink?.(number)}
+				>
 					{children}
 				</button>
 			);
+		}
 		if (kind === "calltime") {
 			const title = `${Math.floor(number / 60)}:${String(number % 60).padStart(2, "0")}`;
 			if (!onCallTimeLink)

@@ -16,22 +16,15 @@ export function ProviderIcon({ provider, className = "size-5" }: ProviderIconPro
 	const drawing = Object.hasOwn(DRAWINGS, provider) ? DRAWINGS[provider] : undefined;
 	const logo = drawing ? undefined : getProviderIcon(provider);
 	if (!logo) return <Icon of={drawing ?? Box} className={className} />;
-	return (
-		<Logo
-			src={logo}
-			isMonochrome={isMonochromeProvider(provider)}
-			alt={`${provider} icon`}
-			className={className}
-		/>
-	);
+	return <Logo src={logo} isMonochrome={isMonochromeProvider(provider)} className={className} />;
 }
 
 interface LogoProps {
 	src: string;
 	isMonochrome?: boolean;
-	alt?: string;
 	className?: string;
 }
-export const Logo = ({ src, isMonochrome, alt = "", className }: LogoProps) => (
-	<img src={src} alt={alt} className={classes("shrink-0", isMonochrome && "icon-monochrome", className)} />
+/** Its name stands beside it. */
+export const Logo = ({ src, isMonochrome, className }: LogoProps) => (
+	<img src={src} alt="" className={classes("shrink-0", isMonochrome && "icon-monochrome", className)} />
 );

@@ -54,6 +54,10 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 		(noteId: number) => onOpenNote(noteId, message.sources?.find(({ id }) => id === noteId)?.isSpoken),
 		[onOpenNote, message.sources],
 	);
+	const nameSource = useCallback(
+		(noteId: number) => message.sources?.find(({ id }) => id === noteId)?.title,
+		[message.sources],
+	);
 	const cards = isStreaming ? [] : collectNoteResultCards(toolCalls);
 	const isInVain = !isStreaming && !message.stopped && hasChangedNothing(toolCalls);
 	const hasSources = !isStreaming && sources.length + callSources.length > 0;
@@ -72,6 +76,7 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 					content={linked}
 					className={classes(isStreaming && "is-growing")}
 					onNoteLink={openSource}
+					nameNote={nameSource}
 					onCallTimeLink={onCallTime}
 				/>
 			)}

@@ -59,7 +59,7 @@ export const NoteListItem = memo(function NoteListItem(props: NoteListItemProps)
 			actions={
 				<BareIconButton
 					icon={Ellipsis}
-					label={t("common.actions")}
+					label={`${t("common.actions")}: ${title}`}
 					aria-haspopup="menu"
 					aria-expanded={isMenuOpen}
 					onClick={(event) => onMenu(note, event.currentTarget)}

@@ -97,8 +97,8 @@ function useKeyboardPlace(phase: string) {
 	const ref = useRef<HTMLDivElement>(null);
 	const isHeld = useRef(false);
 	useEffect(() => {
-		if (!isHeld.current || ref.current?.contains(document.activeElement)) return;
-		ref.current?.querySelector<HTMLElement>(phase === "processing" ? "[role=status]" : "button")?.focus();
+		const next = phase === "processing" ? "[role=status]" : "button";
+		if (isHeld.current) ref.current?.querySelector<HTMLElement>(next)?.focus();
 	}, [phase]);
 	return {
 		ref,
