@@ -3,6 +3,7 @@ import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { terminal } from "#helpers/app/terminal.ts";
 import { toPlatform } from "#utils/app/staticCapabilities.ts";
 import { formatHotkeyLabelForPlatform } from "#utils/hotkeys/hotkeyLabels.ts";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { describeReadiness } from "#utils/speech/speechReadiness.ts";
 import type { Managers } from "./managers.ts";
 
@@ -30,7 +31,7 @@ export async function announceStart(
 		const words = describeReadiness(readiness, i18nMain.t);
 		if (!words) break;
 		const kind = readiness.state === "missing" ? readiness.what + readiness.reason : readiness.state;
-		if (kind !== told) terminal.log(`${words.title}. ${words.description}`);
+		if (kind !== told) terminal.log(joinSentences(words.title, words.description));
 		told = kind;
 		await wait();
 	}

@@ -101,7 +101,7 @@ test("a new user gets by keyboard to a dictated sentence, also when the applicat
 	await app.quit();
 
 	await start(app.home);
-	await shows("Microphone access required");
+	await shows("Corvalen needs the microphone to hear you");
 	await shows("Still downloading");
 	await choose("Grant Access");
 	await until(async () => (await stored("micPermissionGranted")) === "true", "a microphone that may be used");
@@ -123,7 +123,7 @@ test("a new user gets by keyboard to a dictated sentence, also when the applicat
 	expect(await until(letter.read, "words in the letter")).toBe(SENTENCE);
 
 	await app.main(({ made }) => made.windowManager.controlPanelWindow?.focus());
-	await choose("Open Studio");
+	await choose("Open Corvalen");
 	await isPanelOpen();
 	expect([await stored("agentName"), await stored("onboardingCurrentStep")]).toEqual(["Corvalen", null]);
 	await app.quit();

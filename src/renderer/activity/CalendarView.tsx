@@ -70,7 +70,7 @@ export default function CalendarView() {
 				))}
 			</Toolbar>
 			<div className="section-head mt-6 flex items-baseline gap-2">
-				<h3 className="grow">{title}</h3>
+				<h3 className="grow first-letter:uppercase">{title}</h3>
 				<p>{t("calendar.view.horizon", { days: windowDays })}</p>
 			</div>
 			{error ? (

@@ -12,6 +12,7 @@ import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
 import { interruptedError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { resolveCancelHotkey } from "#utils/settings/resolveCancelHotkey.ts";
 import { setDictationCaptureInFlight } from "./dictationCaptureStore.ts";
 import {
@@ -76,9 +77,9 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	};
 	const tellOf = (error: RecordingError, alsoNotStored?: ToastOptions) => {
 		const notice = errorNotice(error, bridge, show);
-		const { title: loss, description: cure, duration } = alsoNotStored ?? {};
+		const { title: loss = "", description: cure = "", duration } = alsoNotStored ?? {};
 		const both = {
-			description: [notice.description, `${loss}. ${cure}`].filter(Boolean).join("\n"),
+			description: [notice.description, joinSentences(loss, cure)].filter(Boolean).join("\n"),
 			duration,
 		};
 		show({ ...notice, ...(alsoNotStored && both), isRecorded: true });

@@ -19,6 +19,7 @@ import { EmptyState } from "#renderer/ui/Places.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
 import type { NoteItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { FoldedList } from "./list/FoldedList.tsx";
 import { listFolds, useListFolds } from "./list/listFolds.ts";
 import { NoteList } from "./list/NoteList.tsx";
@@ -100,7 +101,7 @@ export default function NotesView() {
 						title={t("notes.empty.noNoteOpenTitle")}
 						description={
 							waiting ? (
-								`${waiting.title}. ${waiting.description}`
+								joinSentences(waiting.title, waiting.description)
 							) : (
 								<>
 									{t("notes.empty.noNoteOpenDescription")}

@@ -28,6 +28,7 @@ import { Textarea } from "#renderer/ui/Textarea.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { isGlobeLikeHotkey } from "#utils/hotkeys/hotkeyForms.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { finishOnboarding } from "./finishOnboarding.ts";
 import { OnboardingDownloadNotice } from "./OnboardingDownloadNotice.tsx";
 
@@ -111,7 +112,7 @@ function Choices() {
 		<>
 			<div className="panel">
 				<SettingRow label={t("onboarding.transcription.preferredLanguage")}>
-					<LanguageSelector className="w-56" value={preferredLanguage} onChange={setPreferredLanguage} />
+					<LanguageSelector value={preferredLanguage} onChange={setPreferredLanguage} />
 				</SettingRow>
 				<HotkeyRow />
 				{(isLinux || !hotkeys.isUsingNativeShortcut) && (
@@ -190,7 +191,7 @@ function TryIt({ hint }: { hint: string }) {
 					<span className="muted small font-normal">{hint}</span>
 				</span>
 			}
-			hint={waiting && `${waiting.title}. ${waiting.description}`}
+			hint={waiting && joinSentences(waiting.title, waiting.description)}
 		>
 			{(control) => (
 				<Textarea

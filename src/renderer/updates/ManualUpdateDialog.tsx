@@ -1,10 +1,9 @@
-import { ChevronRight } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { CopyableSnippet } from "#renderer/ui/CopyableSnippet.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
-import { Icon } from "#renderer/ui/Icon.tsx";
+import { Fold } from "#renderer/ui/Fold.tsx";
 import type { ManualUpdatePlan } from "#types/updates.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { ReleaseNotes } from "./ReleaseNotes.tsx";
@@ -59,15 +58,11 @@ export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDia
 				</div>
 			)}
 			{releaseNotes && (
-				<details className="group">
-					<summary className="flex cursor-pointer items-center gap-1 font-semibold">
-						<Icon of={ChevronRight} className="group-open:rotate-90" />
-						{t("updateNotification.manual.whatsNew")}
-					</summary>
+				<Fold title={t("updateNotification.manual.whatsNew")}>
 					<div className="mt-2">
 						<ReleaseNotes text={releaseNotes} />
 					</div>
-				</details>
+				</Fold>
 			)}
 		</Dialog>
 	);

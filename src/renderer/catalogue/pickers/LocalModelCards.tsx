@@ -75,7 +75,7 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 		return {
 			value: model.id,
 			label: model.name,
-			sizeLabel: localizeSize(model.size),
+			sizeLabel: model.size,
 			detail: detailOf(model),
 			specUrl: model.specUrl,
 			icon: getProviderIcon(providerId),
@@ -122,10 +122,6 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 		</>
 	);
 }
-
-/** The catalogue writes "1.5GB". */
-const localizeSize = (size: string): string =>
-	size.replace(/\d+\.\d+/, (amount) => Number(amount).toLocaleString(i18n.language));
 
 /** What speaks for and against a model; else how it was made. */
 function detailOf({ descriptionKey, quantization, contextLength, description }: LocalPickerModel) {

@@ -1,6 +1,7 @@
 import { Box, ExternalLink, HardDrive, Trash2 } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { createExternalLinkHandler } from "#renderer/app/externalLinks.ts";
+import { i18n } from "#renderer/app/i18n.ts";
 import { Button, LinkButton } from "#renderer/ui/Button.tsx";
 import { Card, Facts, Grade } from "#renderer/ui/Card.tsx";
 import { classes } from "#renderer/ui/classes.ts";
@@ -146,13 +147,17 @@ function ModelFacts({ model, role }: { model: ModelCardOption; role: ModelRole }
 			label: t("models.size.label"),
 			value: (
 				<>
-					<Icon of={HardDrive} size="sm" /> {sizeLabel}
+					<Icon of={HardDrive} size="sm" /> {localizeSize(sizeLabel)}
 				</>
 			),
 		},
 	].filter((fact) => fact !== false && fact !== "" && fact !== undefined);
 	return facts.length > 0 && <Facts facts={facts} />;
 }
+
+/** The catalogue writes "1.5GB". */
+const localizeSize = (size: string): string =>
+	size.replace(/\d+\.\d+/, (amount) => Number(amount).toLocaleString(i18n.language));
 
 /** One button in all its states, so that the focus stays where it was pressed. */
 function ModelAction({

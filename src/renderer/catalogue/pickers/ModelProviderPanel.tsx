@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
+import { Fold } from "#renderer/ui/Fold.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { ToggleRow } from "#renderer/ui/Rows.tsx";
@@ -93,10 +94,9 @@ export function ModelProviderPanel(props: ModelProviderPanelProps) {
 					<ProviderPart {...props} isCustom={isCustom} />
 					<ModelPart {...props} isCustom={isCustom} />
 					{advancedContent && (
-						<details className="panel">
-							<summary className="cursor-pointer px-4 py-3 font-semibold">{t(`${text}.advanced`)}</summary>
+						<Fold className="panel" title={t(`${text}.advanced`)} titleClass="px-4 py-3 font-semibold">
 							<div className="px-4 pb-4">{advancedContent}</div>
-						</details>
+						</Fold>
 					)}
 				</>
 			)}

@@ -68,7 +68,7 @@ export function LiveTranscriptBanner({ meta, now, placement }: LiveTranscriptBan
 	};
 	return (
 		<>
-			<span aria-hidden="true">·</span>
+			<span aria-hidden="true">{"\u00a0·\u00a0"}</span>
 			<Popover
 				label={t("chat.live.banner.suggestLink")}
 				className="suggest"

@@ -140,7 +140,8 @@ function CallState({ meta }: { meta: LiveCallMeta }) {
 		<>
 			<div className="state num">
 				<Dot tone={meta.active ? "recording" : "plain"} />
-				{[elapsed, status].filter(Boolean).join(" · ")}
+				{/* No line begins or ends with a point */}
+				{[elapsed, status].filter(Boolean).join(" · ").replaceAll(" · ", "\u00a0·\u00a0")}
 				<LiveTranscriptBanner meta={meta} now={now} placement="status" />
 			</div>
 			{failure && (

@@ -17,6 +17,7 @@ import { Dot } from "#renderer/ui/Marks.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 import type { ReadinessWords } from "#utils/speech/speechReadiness.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
 import { useLanguageReadiness, useSpeechReadiness } from "./useSpeechReadiness.ts";
@@ -101,7 +102,7 @@ export function EngineStatus() {
 					<Model
 						caption={t("studio.engine.stt")}
 						name={engine.isAssigned ? engine.speech : none}
-						place={engine.speechPlace}
+						place={engine.isAssigned && engine.speechPlace}
 						waiting={speechWaiting}
 						settingsLabel={t("studio.engine.sttSettings")}
 						openSettings={() => openSettings(close, "speechToText")}
@@ -142,7 +143,8 @@ const openSettings = (close: () => void, section: "modelSelection" | "speechToTe
 interface ModelProps {
 	caption: string;
 	name: string;
-	place: string;
+	/** None without a model. */
+	place: string | false;
 	waiting?: ReadinessWords | null;
 	settingsLabel: string;
 	openSettings: () => void;
@@ -152,11 +154,9 @@ const Model = ({ caption, name, place, waiting, settingsLabel, openSettings }: M
 		<div className="min-w-0 grow">
 			<div className="muted small">{caption}</div>
 			<div className="truncate">{name}</div>
-			<div className="muted small truncate">{place}</div>
+			{place && <div className="muted small truncate">{place}</div>}
 			{waiting && (
-				<p className="small break-words text-warning">
-					{waiting.title}. {waiting.description}
-				</p>
+				<p className="small break-words text-warning">{joinSentences(waiting.title, waiting.description)}</p>
 			)}
 		</div>
 		<IconButton

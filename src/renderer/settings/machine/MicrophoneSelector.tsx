@@ -97,7 +97,6 @@ function DeviceSelect({ devices, value, ...select }: DeviceSelectProps) {
 	const isKnown = value === "" || options.some((option) => option.value === value);
 	return (
 		<Select
-			className="w-56"
 			{...select}
 			value={value}
 			placeholder={t(`${text}.selectPlaceholder`)}

@@ -31,7 +31,6 @@ export function SpeechAdvanced({ hasVoiceDetection }: { hasVoiceDetection: boole
 				<SettingControl name="liveTranscriptIntervalSeconds" text={`${text}.batch.liveIntervalLabel`}>
 					{({ label, value, onChange }) => (
 						<Select
-							className="w-42"
 							label={label}
 							value={String(value)}
 							onChange={(seconds) => onChange(Number(seconds))}

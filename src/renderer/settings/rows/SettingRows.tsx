@@ -84,12 +84,7 @@ export function SettingSelect<K extends ChoiceKey>(props: ChoiceProps<K>) {
 	return (
 		<SettingControl {...props}>
 			{({ onChange, ...control }) => (
-				<Select
-					className="w-42"
-					{...control}
-					onChange={(value) => onChange(value as SettingsValues[K])}
-					options={options}
-				/>
+				<Select {...control} onChange={(value) => onChange(value as SettingsValues[K])} options={options} />
 			)}
 		</SettingControl>
 	);

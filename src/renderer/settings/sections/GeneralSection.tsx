@@ -89,10 +89,10 @@ export function GeneralSection() {
 				description={t("settings.language.sectionDescription")}
 			>
 				<SettingControl name="uiLanguage" text="settings.language.uiLabel">
-					{(control) => <LanguageSelector className="w-42" {...control} options={INTERFACE_LANGUAGES} />}
+					{(control) => <LanguageSelector {...control} options={INTERFACE_LANGUAGES} />}
 				</SettingControl>
 				<SettingControl name="preferredLanguage" text="settings.language.transcriptionLabel">
-					{(control) => <LanguageSelector className="w-42" {...control} />}
+					{(control) => <LanguageSelector {...control} />}
 				</SettingControl>
 			</SettingGroup>
 

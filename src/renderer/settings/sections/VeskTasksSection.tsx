@@ -57,7 +57,6 @@ function DefaultVeskTaskSetting() {
 			description={t("settingsPage.veskTasks.defaultTaskDescription")}
 		>
 			<Select
-				className="w-42"
 				isDisabled={actions.length === 0}
 				value={chosen ? String(chosen.id) : ""}
 				onChange={(id) => void setDefaultActionId(Number(id))}
@@ -78,7 +77,6 @@ function BrewContextRows() {
 			<SettingControl name="brewContextPriorBrewCount" text="settingsPage.veskTasks.priorSummaryCount">
 				{({ label, value, onChange }) => (
 					<Select
-						className="w-42"
 						label={label}
 						isDisabled={!readsBrews}
 						value={value > 0 ? String(value) : ""}
@@ -93,7 +91,6 @@ function BrewContextRows() {
 			<SettingControl name="brewContextBudgetPercent" text="settingsPage.veskTasks.summaryContextSize">
 				{({ label, value, onChange }) => (
 					<Select
-						className="w-42"
 						label={label}
 						isDisabled={!readsBrews && !readsChats}
 						value={nearestSize(value)}
