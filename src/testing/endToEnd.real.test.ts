@@ -40,6 +40,7 @@ test("who discards a dictation and speaks again goes on behind the last words", 
 	await desk.dictate(SENTENCE);
 	await until(() => desk.text.read().length > SENTENCE.length);
 	expect(desk.text.read()).toBe(`${SENTENCE} ${SENTENCE}`);
+	await until(async () => (await recordings())[0]?.status === "completed");
 });
 
 test("spoken words are filed into a note, and windows follow each step", async () => {
