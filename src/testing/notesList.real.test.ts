@@ -96,8 +96,7 @@ test("workspaces and notes are made, nested, found, exported, moved and deleted 
 	await press("Menu");
 	await choose("Delete");
 	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Beans"]') === null`));
-	await panel("document.querySelector('.toast .btn').focus()");
-	await press("Return");
+	await press("ctrl+z");
 	await until(() => panel("document.querySelector('.note-title').textContent === 'Beans'"));
 	await until(() => panel("document.querySelector('.ProseMirror').textContent === 'Last letters'"));
 	await focusRow("Beans");

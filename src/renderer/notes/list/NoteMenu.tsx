@@ -10,7 +10,7 @@ import { MenuItem, MenuLine, SubMenu } from "#renderer/ui/Menu.tsx";
 import type { ListedNote } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { findNestTargets } from "#utils/notes/noteTree.ts";
-import { useDeleteNote } from "./useDeleteNote.tsx";
+import { useDeleteNote } from "./useDeleteNote.ts";
 import { useNoteNesting } from "./useNoteNesting.ts";
 
 /** What can be done with a note of the list: entries of a menu with `hasFields`. */

@@ -5,9 +5,12 @@ import { Check, Copy, X } from "lucide-react";
 import { type CSSProperties, createContext, type ReactNode, useContext, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { Button } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
+import { Fold } from "#renderer/ui/Fold.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { useMomentary } from "#renderer/ui/useMomentary.ts";
+import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import { createToastStore, type ToastEntry, type ToastState, type ToastStore } from "./toastStore.ts";
 
 const ToastContext = createContext<ToastStore | null>(null);
@@ -20,17 +23,27 @@ interface ToastProviderProps {
 export function ToastProvider({ children, isControlPanel, recordError }: ToastProviderProps) {
 	const [store] = useState(() => createToastStore(recordError));
 	useEffect(() => () => store.getState().stopTimers(), [store]);
+	useEffect(() => {
+		const press = (event: KeyboardEvent) => {
+			const isUndo =
+				(event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey && latinKey(event) === "z";
+			const isForText =
+				event.target instanceof Element && event.target.closest("input, textarea, [contenteditable]");
+			if (isUndo && !isForText && store.getState().undo()) event.preventDefault();
+		};
+		addEventListener("keydown", press);
+		return () => removeEventListener("keydown", press);
+	}, [store]);
 	const entries = useStore(store, (state) => state.entries);
 	return (
 		<ToastContext value={store}>
 			{children}
-			{entries.length > 0 && (
-				<div className={classes("toasts", !isControlPanel && "toasts-float")} role="status">
-					{entries.map((entry) => (
-						<Toast key={entry.id} entry={entry} actions={store.getState()} />
-					))}
-				</div>
-			)}
+			{/* Also while it is empty: screen readers tell what is added to a place that they know. */}
+			<div className={classes("toasts", !isControlPanel && "toasts-float")} role="status">
+				{entries.map((entry) => (
+					<Toast key={entry.id} entry={entry} actions={store.getState()} />
+				))}
+			</div>
 		</ToastContext>
 	);
 }
@@ -47,7 +60,18 @@ const looks = { default: "", destructive: "toast-danger", success: "toast-succes
 
 function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 	const { t } = useTranslation();
-	const { id, title, description, detail, command, variant = "default", duration, action, isExiting } = entry;
+	const {
+		id,
+		title,
+		description,
+		detail,
+		command,
+		variant = "default",
+		duration,
+		action,
+		onUndo,
+		isExiting,
+	} = entry;
 	const secondLine = title && (command ? description?.replace(command, "").trim() : description);
 	return (
 		<div
@@ -71,13 +95,17 @@ function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 					))}
 				{command && <CopyableText text={command} copyLabel={t("common.copy")} />}
 				{detail && (
-					<details className="text-sm">
-						<summary className="cursor-pointer text-muted">{t("common.details")}</summary>
+					<Fold className="text-sm" title={t("common.details")} titleClass="text-muted">
 						<CopyableText text={detail} copyLabel={t("common.copyError")} />
-					</details>
+					</Fold>
 				)}
 			</div>
 			{action}
+			{onUndo && (
+				<Button size="sm" onClick={() => actions.undo(id)}>
+					{t("app.toasts.undo")}
+				</Button>
+			)}
 			<button
 				type="button"
 				className="corner-close close"

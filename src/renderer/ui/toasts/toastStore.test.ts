@@ -74,3 +74,11 @@ test("an error can be read later, with or without a title", () => {
 	expect(show({ variant: "destructive" }).recordError).toHaveBeenCalledWith("Error", "");
 	expect(show({ title: "A" }).recordError).not.toHaveBeenCalled();
 });
+
+test("what toasts tell of is taken back once, the newest first", () => {
+	const undone: string[] = [];
+	const { toast, undo } = show({ title: "Saved" });
+	const [first] = ["one", "two", "three"].map((title) => toast({ title, onUndo: () => undone.push(title) }));
+	expect([undo(first), undo(first), undo(), undo(), undo()]).toEqual([true, false, true, true, false]);
+	expect(undone).toEqual(["one", "three", "two"]);
+});

@@ -13,6 +13,8 @@ export interface ToastOptions {
 	duration?: number;
 	/** One button, drawn at the right. */
 	action?: ReactNode;
+	/** Takes back what it tells of: by a button, or by the key that takes back typed words, where no text has the focus. */
+	onUndo?: () => void;
 	/** What its button offered is over. */
 	onGone?: () => void;
 	/** Whoever shows it has kept it for later, with more than its words. */
@@ -29,6 +31,8 @@ export interface ToastState {
 	toast(options: ToastOptions): string;
 	/** Without an id the newest one leaves. */
 	dismiss(id?: string): void;
+	/** Once. Without an id it is the newest that can be taken back; false when there is none. */
+	undo(id?: string): boolean;
 	/** The pointer rests on a toast, or leaves it. */
 	pause(id: string): void;
 	resume(id: string): void;
@@ -41,8 +45,8 @@ const MIN_REST_MS = 500;
 
 /** Nobody needs to read the same words twice at once. A button may stand for something else each time. */
 const isRepeated = (one: ToastOptions, other: ToastOptions): boolean =>
-	!one.action &&
-	!other.action &&
+	!(one.action || one.onUndo) &&
+	!(other.action || other.onUndo) &&
 	one.title === other.title &&
 	one.description === other.description &&
 	one.variant === other.variant;
@@ -90,6 +94,15 @@ export function createToastStore(recordError: (title: string, description: strin
 			},
 			dismiss: (id = get().entries.at(-1)?.id) => {
 				if (id) leave(id);
+			},
+			undo: (id) => {
+				const entry = get().entries.findLast(
+					(one) => one.onUndo && !one.isExiting && (id === undefined || one.id === id),
+				);
+				if (!entry) return false;
+				leave(entry.id);
+				entry.onUndo?.();
+				return true;
 			},
 			pause: (id) => {
 				if (find(id)?.isExiting) return;

@@ -3,7 +3,6 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getActiveNoteIdValue, setActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { flushPendingSaves } from "#renderer/notes/openNote.ts";
-import { Button } from "#renderer/ui/Button.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { ListedNote } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -14,7 +13,7 @@ const UNDO_MS = 10_000;
 /** Nobody is asked before: for as long as the toast stands, the note can be brought back. */
 export function useDeleteNote(): (note: Pick<ListedNote, "id" | "title">) => void {
 	const { t } = useTranslation();
-	const { toast, dismiss } = useToast();
+	const { toast } = useToast();
 	const restore = async (noteId: number, wasOpen: boolean) => {
 		const restored = await settle(bridge.restoreNote(noteId));
 		if (!restored.success) toast({ title: t("notes.list.restoreFailed"), variant: "destructive" });
@@ -25,22 +24,12 @@ export function useDeleteNote(): (note: Pick<ListedNote, "id" | "title">) => voi
 			await flushPendingSaves(); // the last letters come back as well
 			const wasOpen = getActiveNoteIdValue() === noteId;
 			if (!(await bridge.deleteNote(noteId)).success) return;
-			const toastId = toast({
+			toast({
 				title: t("notes.list.noteDeleted"),
 				description: title || t("notes.list.untitled"),
 				duration: UNDO_MS,
 				onGone: () => inBackground(logger, "Forgetting a deleted note", bridge.forgetDeletedNote(noteId)),
-				action: (
-					<Button
-						size="sm"
-						onClick={() => {
-							inBackground(logger, "Restoring a note", restore(noteId, wasOpen));
-							dismiss(toastId);
-						}}
-					>
-						{t("app.toasts.undo")}
-					</Button>
-				),
+				onUndo: () => inBackground(logger, "Restoring a note", restore(noteId, wasOpen)),
 			});
 		});
 }
