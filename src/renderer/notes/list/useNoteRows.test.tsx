@@ -55,4 +55,6 @@ test("what is searched for follows its notes and the workspace", async () => {
 		await vi.advanceTimersByTimeAsync(100);
 	});
 	expect(shown()).toEqual(["Plan A", "Plan B"]);
+	act(() => list.search("b plan"));
+	expect(shown()).toEqual(["Plan B"]);
 });

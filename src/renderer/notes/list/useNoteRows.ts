@@ -38,9 +38,12 @@ export function useNoteRows() {
 		const others = (found ?? []).filter(
 			({ id, folder_id }) => !listed.has(id) && (workspaceId === null || folder_id === workspaceId),
 		);
-		return [...notes, ...others]
-			.filter(({ title, content }) => `${title}\n${content}`.toLowerCase().includes(wanted))
-			.map((note) => ({ note, depth: 0, childCount: 0 }));
+		const words = wanted.split(/\s+/); // marks may stand between them, and people remember them in any order
+		const hasAll = ({ title, content, enhanced_content }: ListedNote) => {
+			const text = `${title}\n${content}\n${enhanced_content ?? ""}`.toLowerCase();
+			return words.every((word) => text.includes(word));
+		};
+		return [...notes, ...others].filter(hasAll).map((note) => ({ note, depth: 0, childCount: 0 }));
 	}, [notes, wanted, found, workspaceId, foldedParents]);
 	return { rows, query, search, isSearching, hurry };
 }
