@@ -7,6 +7,12 @@ import type { WorkspaceItem } from "#types/store.ts";
 import { offeredWorkspaces } from "#utils/notes/workspaces.ts";
 import { workspaces as store } from "./workspaceStore.ts";
 
+/** Why the store refuses a name. */
+const REFUSALS: Partial<Record<string, "nameTaken" | "nameInvalid">> = {
+	"A folder with that name already exists": "nameTaken",
+	"Folder name contains invalid characters": "nameInvalid",
+};
+
 /** The workspaces people choose from, and what can be done with them. What is refused is told in a toast. */
 export function useWorkspaceManagement() {
 	const { t } = useTranslation();
@@ -14,7 +20,10 @@ export function useWorkspaceManagement() {
 	const { workspaces, workspaceCounts } = useStore(store.store);
 	const operations = useMemo(() => {
 		const tell = <T extends Outcome>(title: string, answer: T): T => {
-			if (!answer.success) toast({ title, description: answer.error, variant: "destructive" });
+			if (answer.success) return answer;
+			const refusal = REFUSALS[answer.error ?? ""];
+			const description = refusal ? t(`notes.workspaces.${refusal}`) : answer.error;
+			toast({ title, description, variant: "destructive" });
 			return answer;
 		};
 		const moveNote = async (noteId: number, workspaceId: number): Promise<boolean> =>
