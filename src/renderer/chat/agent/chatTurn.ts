@@ -1,8 +1,8 @@
 import type { Dispatch, SetStateAction } from "react";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { getTextReader, selectTextReader } from "#renderer/settings/selectors.ts";
-import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { untilReaderIsLeft } from "#renderer/reasoning/untilReaderIsLeft.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ChatAttachment, ChatScope, MessageToolCall, NoteSource } from "#types/chat.ts";
 import { splitLiveAttachment } from "#utils/chat/attachments.ts";
 import { toNotesAgentScope } from "#utils/chat/chatScope.ts";
@@ -11,7 +11,6 @@ import { buildNotesAgentSystemPrompt } from "#utils/chat/notesAgentPrompt.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { CHARS_PER_TOKEN } from "#utils/reasoning/contextBudget.ts";
 import { resolvePrompt } from "#utils/reasoning/prompts.ts";
-import { isSameReader } from "#utils/reasoning/whoReads.ts";
 import { type AgentLoopEvent, type AgentLoopResult, type AgentToolSpec, describeTools } from "./agentLoop.ts";
 import { buildAgentTools } from "./agentTools.ts";
 import { AnswerOnScreen } from "./answerOnScreen.ts";
@@ -190,16 +189,6 @@ async function askAgent(
 	});
 }
 
-/** Whoever is left in the settings reads no further note: their answer ends there. */
-function untilReaderIsLeft({ signal }: ChatTurn) {
-	const reader = getTextReader();
-	const left = new AbortController();
-	const stopFollowing = useSettingsStore.subscribe((settings) => {
-		if (!isSameReader(reader, selectTextReader(settings))) left.abort();
-	});
-	return { signal: AbortSignal.any([signal, left.signal]), stopFollowing };
-}
-
 /** Answers one question on the screen. Never fails: what went wrong is the answer. */
 export async function runChatTurn(turn: ChatTurn, screen: TurnScreen): Promise<FinishedTurn> {
 	screen.setAgentState("thinking");
@@ -207,7 +196,7 @@ export async function runChatTurn(turn: ChatTurn, screen: TurnScreen): Promise<F
 	const sources = new TurnSources(turn.history);
 	let result: AgentLoopResult | null = null;
 	let text: string;
-	const { signal, stopFollowing } = untilReaderIsLeft(turn);
+	const { signal, stop } = untilReaderIsLeft(turn.signal);
 	try {
 		const ended = await askAgent({ ...turn, signal }, screen, { answer, sources });
 		if ("refusal" in ended) text = ended.refusal;
@@ -219,7 +208,7 @@ export async function runChatTurn(turn: ChatTurn, screen: TurnScreen): Promise<F
 		logger.error("A question to the notes failed", { error: errorMessage(error) }, "agent");
 		text = errorAnswer({ message: errorMessage(error), code: errorCode(error) });
 	} finally {
-		stopFollowing();
+		stop();
 	}
 	const content = sources.clamp(text);
 	const extras = sources.extrasOf(content, result);
