@@ -5,22 +5,25 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { proxyFetch } from "./proxyFetch.ts";
 
-/** Sends each request on to the host that its path names, with the method kept. */
+let status = 307;
+/** Sends each request on to the host that its path names. */
 const server = createServer(({ url = "", method, headers }, response) => {
 	received.push(`${method} ${headers.host?.split(":")[0]}${url}`);
 	const { port } = server.address() as AddressInfo;
 	const location = `http://${url.slice(1)}:${port}/`;
-	response.writeHead(url === "/" ? 200 : 307, url === "/" ? {} : { location }).end();
+	response.writeHead(url === "/" ? 200 : status, url === "/" ? {} : { location }).end();
 });
 const received: string[] = [];
 beforeAll(() => once(server.listen(0, "0.0.0.0"), "listening"));
 afterAll(() => void server.close());
 
-test.each<[string, body: string | undefined, to: string, isFollowed: boolean]>([
-	["words stay with the host that was named", "words", "127.0.0.2", false],
-	["they may go elsewhere on it", "words", "127.0.0.1", true],
-	["a question without words goes on", undefined, "127.0.0.2", true],
-])("after a redirect, %s", async (_case, body, to, isFollowed) => {
+test.each<[string, status: number, body: string | undefined, to: string, isFollowed: boolean]>([
+	["words stay with the host that was named", 307, "words", "127.0.0.2", false],
+	["nobody else answers them", 302, "words", "127.0.0.2", false],
+	["they may go elsewhere on it", 307, "words", "127.0.0.1", true],
+	["a question without words goes on", 307, undefined, "127.0.0.2", true],
+])("after a redirect, %s", async (_case, answered, body, to, isFollowed) => {
+	status = answered;
 	received.length = 0;
 	const method = body ? "POST" : "GET";
 	const { port } = server.address() as AddressInfo;

@@ -15,7 +15,8 @@ interface ProxyFetchInit {
 
 /**
  * The one way of words and keys to other computers, for pages and the main process alike. Each address on the way is
- * looked at: words go to no host that nobody has named, and keys stay with the one that they were meant for. Five minutes of silence end a request.
+ * looked at: words go to no host that nobody has named, nor does an answer to them come from there, and keys stay with
+ * the one that they were meant for. Five minutes of silence end a request.
  */
 export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Promise<Response> {
 	let url = address;
@@ -35,16 +36,16 @@ export async function proxyFetch(address: string, init: ProxyFetchInit = {}): Pr
 		if (!next || !REDIRECTS.includes(response.status)) return response;
 		await response.body?.cancel();
 		const target = new URL(next, url);
+		if (init.body !== undefined && target.hostname !== new URL(url).hostname) {
+			throw new Error(
+				`${new URL(url).host} sends requests on to ${target.host}, which the settings don't name. Nothing was sent there.`,
+			);
+		}
 		if (target.origin !== new URL(url).origin) for (const name of SECRET_HEADERS) headers.delete(name);
 		if (response.status < 307 && method !== "HEAD") {
 			method = "GET";
 			body = undefined;
 			headers.delete("content-type");
-		}
-		if (body !== undefined && target.hostname !== new URL(url).hostname) {
-			throw new Error(
-				`${new URL(url).host} sends requests on to ${target.host}, which the settings don't name. Nothing was sent there.`,
-			);
 		}
 		url = target.href;
 	}
