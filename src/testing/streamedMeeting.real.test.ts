@@ -50,7 +50,7 @@ test("words of a conversation are read while they are spoken, and the last ones 
 }, 60_000);
 
 test("an engine on this computer writes along, too", async () => {
-	await desk.choose({ useLocalWhisper: true });
+	await desk.choose({ useLocalWhisper: true, transcriptionMode: "local" });
 	const noteId = await meeting.openNote("Home");
 	await meeting.pressBar();
 	await meeting.isRecording();

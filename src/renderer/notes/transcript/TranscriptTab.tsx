@@ -32,6 +32,7 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 		(state) => state.isRecording && state.recordingNoteId === note.id,
 	);
 	const recordings = useNoteRecordings(note.id) ?? undefined;
+	const hasOlderLines = (lines.lines[0]?.timestamp ?? startedAt) < startedAt;
 	const { participants } = note;
 	const attendees = useMemo(
 		() => parseParticipants(participants).map(({ displayName, email }) => ({ name: displayName, email })),
@@ -53,7 +54,7 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 					recordings={recordings}
 					runningSince={call?.meta.startedAt ?? (isRecording ? startedAt : undefined)}
 					followsEnd
-					startsAtEnd={isRecording}
+					startsAtEnd={isRecording && hasOlderLines}
 					className="grow pb-20"
 					listClassName="px-(--gutter) py-3"
 				/>
