@@ -31,7 +31,8 @@ const notice = () => desk.app.page<string>("mainWindow", `document.querySelector
 test("without its model a dictation keeps its words", async () => {
 	await desk.dictate(SENTENCE);
 	await until(notice, "notice");
-	expect(await lastRow()).toMatchObject({ status: "failed", raw_text: SENTENCE });
+	await until(async () => (await lastRow())?.status === "completed", "the words");
+	expect(desk.text.read()).toBe(SENTENCE);
 	expect(engine.starts()).toEqual([]);
 });
 
@@ -40,8 +41,7 @@ test("a model on this computer tidies up what was spoken", async () => {
 	copyFileSync(engine.addModel("model.gguf"), file);
 	expect(await desk.app.page("mainWindow", "appBridge.checkLocalReasoningAvailable()")).toBe(true);
 	await desk.dictate(SENTENCE);
-	await until(desk.text.read, "text in the window");
-	expect(desk.text.read()).toBe(TIDY);
+	await until(() => desk.text.read().endsWith(TIDY), "text in the window");
 });
 
 test("a server that dies while it answers leaves the words, and the next dictation gets another one", async () => {
@@ -49,11 +49,11 @@ test("a server that dies while it answers leaves the words, and the next dictati
 	await desk.dictate(SENTENCE);
 	await until(() => engine.requests().length === 2, "question");
 	process.kill(engine.notes().at(-1)!.pid, "SIGKILL");
-	await until(async () => (await lastRow())?.status === "failed", "failure");
-	expect(await lastRow()).toMatchObject({ raw_text: SENTENCE });
+	await until(async () => (await lastRow())?.status === "completed", "the words");
+	expect(await lastRow()).toMatchObject({ text: SENTENCE });
 	engine.script({ answers: [{ to: SENTENCE, text: TIDY }] });
 	await desk.dictate(SENTENCE);
-	await until(async () => (await lastRow())?.status === "completed", "tidied text");
+	await until(async () => (await lastRow())?.text === TIDY, "tidied text");
 
 	const last = engine.notes().at(-1)?.pid ?? 0;
 	await desk.restart();
