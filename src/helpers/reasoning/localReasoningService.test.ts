@@ -81,6 +81,33 @@ test("a question that was called off makes room for the next one", async () => {
 	expect(await next).toBe("2");
 });
 
+test("while a model takes its time to load, dictations don't wait for it one after the other", async () => {
+	let isLoaded = () => {};
+	const loading = new Promise<void>((resolve) => {
+		isLoaded = resolve;
+	});
+	const service = new LocalReasoningService({
+		modelManager: {
+			ensureLlamaCpp: async () => true as const,
+			getModelsWithStatus: async () => [],
+			runInference: async (_model, text, options) => {
+				await loading;
+				options?.signal?.throwIfAborted();
+				return { text, isCut: false };
+			},
+		},
+		log: silentLog,
+	});
+	const stop = new AbortController();
+	const tidying = { echoInputOnEmpty: true };
+	const first = service.processText("one", "m", tidying, { signal: stop.signal });
+	stop.abort();
+	await expect(service.processText("two", "m", tidying)).rejects.toThrow("while it was loading");
+	isLoaded();
+	await expect(first).rejects.toThrow("aborted");
+	expect(await service.processText("three", "m", tidying)).toBe("three");
+});
+
 test("as many tokens as a text may need", () => {
 	expect([100, 1000, 3000].map(calculateMaxTokens)).toEqual([512, 2000, 4096]);
 });

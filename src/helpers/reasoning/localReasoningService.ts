@@ -16,6 +16,8 @@ const LIMITS_MS = { cleanup: 30_000, answer: 300_000, summary: 3_600_000 };
 
 interface Turn {
 	isSummary: boolean;
+	/** Aborted: nobody waits for it any more. */
+	end: AbortSignal;
 	/** Broken off, it gets its turn again. */
 	run: (signal: AbortSignal) => Promise<void>;
 }
@@ -61,6 +63,10 @@ export class LocalReasoningService {
 		const kind = isSummary ? "summary" : config.echoInputOnEmpty === true ? "cleanup" : "answer";
 		const limit = AbortSignal.timeout(LIMITS_MS[kind]);
 		const end = signal ? AbortSignal.any([limit, signal]) : limit;
+		// Only a model that is still being loaded goes on after its question was given up.
+		if (kind === "cleanup" && this.current?.turn.end.aborted) {
+			return Promise.reject(new Error("The local model timed out while it was loading"));
+		}
 		return new Promise((resolve, reject) => {
 			const run = async (interrupted: AbortSignal) => {
 				try {
@@ -71,7 +77,7 @@ export class LocalReasoningService {
 					reject(limit.aborted ? new Error("The local model timed out") : error);
 				}
 			};
-			const turn = { isSummary, run };
+			const turn = { isSummary, end, run };
 			this.waiting.push(turn);
 			if (!this.current) void this._work();
 			else if (!isSummary) this._interruptSummaryFor(turn);
