@@ -99,56 +99,58 @@ export function ChatComposer(props: ChatComposerProps) {
 				onHover={mentions.setActiveIndex}
 			/>
 			{leading}
-			<input
-				ref={field}
-				data-chat-input
-				dir="auto"
-				role="combobox"
-				aria-expanded={options.length > 0}
-				aria-controls={options.length > 0 ? id : undefined}
-				aria-activedescendant={options.length > 0 ? `${id}-${activeIndex}` : undefined}
-				aria-autocomplete="list"
-				aria-label={t("agentMode.input.typeMessage")}
-				placeholder={props.placeholder ?? t("chat.harness.attach.placeholder")}
-				autoComplete="off"
-				readOnly={!canAsk} // not "disabled", which would lose the focus
-				value={text}
-				onChange={({ target }) => {
-					setText(target.value);
-					setCaret(target.selectionStart ?? target.value.length);
-				}}
-				// A word that is taken over changes no letter, but moves the caret behind it
-				onCompositionEnd={({ currentTarget }) => setCaret(currentTarget.selectionStart ?? 0)}
-				onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart ?? 0)}
-				onKeyDown={(event) => {
-					// Enter then only takes over the word that an input method offers
-					if (event.nativeEvent.isComposing) return;
-					if (mentions.onKeyDown(event) || event.key !== "Enter") return;
-					event.preventDefault();
-					if (!event.shiftKey) submit();
-				}}
-			/>
-			{isIdle ? (
-				<BareIconButton
-					type="submit"
-					look="primary"
-					icon={ArrowUp}
-					label={t("agentMode.input.send")}
-					title={t("agentMode.input.send")}
-					disabled={!canAsk || !text.trim()}
+			<span className="entry">
+				<input
+					ref={field}
+					data-chat-input
+					dir="auto"
+					role="combobox"
+					aria-expanded={options.length > 0}
+					aria-controls={options.length > 0 ? id : undefined}
+					aria-activedescendant={options.length > 0 ? `${id}-${activeIndex}` : undefined}
+					aria-autocomplete="list"
+					aria-label={t("agentMode.input.typeMessage")}
+					placeholder={props.placeholder ?? t("chat.harness.attach.placeholder")}
+					autoComplete="off"
+					readOnly={!canAsk} // not "disabled", which would lose the focus
+					value={text}
+					onChange={({ target }) => {
+						setText(target.value);
+						setCaret(target.selectionStart ?? target.value.length);
+					}}
+					// A word that is taken over changes no letter, but moves the caret behind it
+					onCompositionEnd={({ currentTarget }) => setCaret(currentTarget.selectionStart ?? 0)}
+					onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart ?? 0)}
+					onKeyDown={(event) => {
+						// Enter then only takes over the word that an input method offers
+						if (event.nativeEvent.isComposing) return;
+						if (mentions.onKeyDown(event) || event.key !== "Enter") return;
+						event.preventDefault();
+						if (!event.shiftKey) submit();
+					}}
 				/>
-			) : (
-				<Button
-					look="plain"
-					size="sm"
-					icon={Square}
-					isIconSolid
-					className="btn-icon"
-					aria-label={t("notes.editor.stop")}
-					title={t("notes.editor.stop")}
-					onClick={onCancel}
-				/>
-			)}
+				{isIdle ? (
+					<BareIconButton
+						type="submit"
+						look="primary"
+						icon={ArrowUp}
+						label={t("agentMode.input.send")}
+						title={t("agentMode.input.send")}
+						disabled={!canAsk || !text.trim()}
+					/>
+				) : (
+					<Button
+						look="plain"
+						size="sm"
+						icon={Square}
+						isIconSolid
+						className="btn-icon"
+						aria-label={t("notes.editor.stop")}
+						title={t("notes.editor.stop")}
+						onClick={onCancel}
+					/>
+				)}
+			</span>
 		</form>
 	);
 }
