@@ -17,6 +17,7 @@ const start = (settings: typeof KEPT_SETTINGS) => {
 		recognise,
 		databaseManager: { getKeptSettings: () => settings },
 		offlineMs: 5,
+		passingMs: 100,
 	});
 	const choose = (next: typeof KEPT_SETTINGS) => {
 		settings = next;
@@ -50,6 +51,8 @@ test("a service that is left in the middle hears no more, and the next one hears
 	);
 	const heard = hear(speech);
 	speech.choose(server("http://a.local/v1")); // the same server
+	speech.choose(away);
+	await new Promise(setImmediate); // an arrow key later
 	speech.choose(KEPT_SETTINGS);
 	expect(await heard).toMatchObject({ text: "Words" });
 	expect(speech.heardBy()).toHaveLength(2);

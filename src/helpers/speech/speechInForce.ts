@@ -9,6 +9,8 @@ import type { Recognise, SpeechChoice } from "./recognise.ts";
 const OFFLINE_MS = 30_000;
 /** After a login the network may come late. Later on, whoever isn't there has left for good. */
 const PATIENT_MS = 15 * 60_000;
+/** Arrow keys lead past services on the way to another one. Whoever stays for so long is chosen. */
+const PASSING_MS = 1000;
 /** Nothing was sent: there is no network yet, or the service isn't up. */
 const UNREACHED = ["EAI_AGAIN", "ENOTFOUND", "ENETUNREACH", "EHOSTUNREACH", "ECONNREFUSED"];
 
@@ -16,6 +18,7 @@ interface InForceNeeds {
 	recognise: Recognise;
 	databaseManager: Pick<DatabaseManager, "getKeptSettings">;
 	offlineMs?: number;
+	passingMs?: number;
 }
 
 /**
@@ -26,6 +29,7 @@ export class SpeechInForce {
 	private readonly followers = new Set<() => void>();
 	private readonly startedAt = Date.now();
 	private latest: SpeechHearer;
+	private changedAt = Number.NEGATIVE_INFINITY;
 
 	constructor(private readonly needs: InForceNeeds) {
 		this.latest = this.find();
@@ -41,7 +45,9 @@ export class SpeechInForce {
 		const now = this.find();
 		const isSame = isSameHearer(now, this.latest);
 		this.latest = now;
-		if (!isSame) for (const follow of this.followers) follow();
+		if (isSame) return;
+		this.changedAt = performance.now();
+		for (const follow of this.followers) follow();
 	}
 
 	/** Whether a service that hears while somebody speaks may go on. The account's cloud has several of them. */
@@ -60,6 +66,7 @@ export class SpeechInForce {
 	recognise: Recognise = async (audio, asked, work) => {
 		const { language, initialPrompt } = asked;
 		for (;;) {
+			if (this.isLeft(asked)) await this.untilChosen(work.signal);
 			const choice = this.isLeft(asked)
 				? { ...speechChoice(this.settings()), language, initialPrompt }
 				: asked;
@@ -79,6 +86,11 @@ export class SpeechInForce {
 			}
 		}
 	};
+	private async untilChosen(signal?: AbortSignal): Promise<void> {
+		const { passingMs = PASSING_MS } = this.needs;
+		const restMs = () => this.changedAt + passingMs - performance.now();
+		while (restMs() > 0) await pause(restMs(), undefined, { signal });
+	}
 	private isLeft({ route, service = {} }: SpeechChoice): boolean {
 		if (route === "whisper" || route === "parakeet") return false;
 		const isAccount = route === "account";
