@@ -1,7 +1,7 @@
 import "#renderer/panel/frame.css";
 import "./taskManager.css";
 import { ListChecks, Plus, X } from "lucide-react";
-import { type RefObject, useEffect, useRef } from "react";
+import { type Ref, useImperativeHandle, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -27,8 +27,8 @@ interface ActionManagerDialogProps {
 /** Where the user keeps the tasks that summaries are made with. */
 export function ActionManagerDialog({ open, onClose, onPreview }: ActionManagerDialogProps) {
 	const { t } = useTranslation();
-	const leave = useRef<Leave>((go) => go());
-	const close = () => leave.current(onClose);
+	const leave = useRef<Leave>(null);
+	const close = () => leave.current?.(onClose);
 	return (
 		<FrameDialog
 			isOpen={open}
@@ -57,7 +57,7 @@ interface VeskTaskPanesProps {
 	onPreview?: PreviewTask;
 	isNarrow?: boolean;
 	/** For whoever closes what is around them. */
-	leave?: RefObject<Leave>;
+	leave?: Ref<Leave>;
 }
 function VeskTaskPanes({ onPreview, isNarrow = false, leave }: VeskTaskPanesProps) {
 	const { t } = useTranslation();
@@ -75,9 +75,7 @@ function VeskTaskPanes({ onPreview, isNarrow = false, leave }: VeskTaskPanesProp
 			onConfirm: go,
 		});
 	};
-	useEffect(() => {
-		if (leave) leave.current = askToDiscard;
-	});
+	useImperativeHandle(leave, () => askToDiscard);
 	const guarded = {
 		...manager,
 		select: (action: ActionItem) => action.id !== draft?.id && askToDiscard(() => manager.select(action)),
