@@ -81,12 +81,11 @@ test("who reads along still sees the last words in a lower window, and those tha
 	await until(() => panel("document.querySelector('.transcript') !== null"));
 	await panel("document.querySelector('.transcript').scrollTo(0, 1e6)");
 	await until(() => isShown(40), "the end");
-	const height = await panel<number>("innerHeight");
 	await desk.app.main(({ made }) => {
 		made.windowManager.controlPanelWindow!.unmaximize();
 		made.windowManager.controlPanelWindow!.setBounds({ width: 1024, height: 640 });
 	});
-	await until(async () => (await panel<number>("innerHeight")) < height - 100, "a lower window");
+	await until(async () => (await panel<number>("innerHeight")) <= 640, "a lower window");
 	await until(() => isShown(40), "the last words");
 	await write(41);
 	await until(() => isShown(41), "the words that followed");
