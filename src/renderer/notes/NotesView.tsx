@@ -17,7 +17,9 @@ import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
+import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { NoteItem } from "#types/store.ts";
+import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { FoldedList } from "./list/FoldedList.tsx";
@@ -42,15 +44,18 @@ const DOUBLE_CLICK_MS = 500;
 
 const loadNotes = () =>
 	inBackground(logger, "Loading the notes", async () => {
+		const isAsked = getActiveNoteIdValue() !== null; // if that note is gone, another one would pass for it
 		const known = await workspaces.loadWorkspaces();
 		const workspaceId = getActiveWorkspaceIdValue();
 		const notes = await openWorkspace(known.some(({ id }) => id === workspaceId) ? workspaceId : null);
-		if (!restoreLastActiveNote() && getActiveNoteIdValue() === null) setActiveNoteId(notes[0]?.id ?? null);
+		if (restoreLastActiveNote() || isAsked || getActiveNoteIdValue() !== null) return;
+		setActiveNoteId(notes[0]?.id ?? null);
 	});
 
 /** The list of notes and the open one. */
 export default function NotesView() {
 	const { t } = useTranslation();
+	const { toast } = useToast();
 	const activeNoteId = useActiveNoteId();
 	const note = useOpenNote();
 	const waiting = useSpeechReadiness();
@@ -73,6 +78,10 @@ export default function NotesView() {
 			let note: NoteItem | null = null;
 			try {
 				note = (await lastMade.current?.note) ?? null;
+			} catch (error) {
+				const detail = errorMessage(error);
+				toast({ title: t("notes.list.createFailed"), detail, variant: "destructive" });
+				throw error;
 			} finally {
 				if (!note) takeKeptKeys(); // there is nothing to write into
 			}

@@ -23,7 +23,10 @@ export function useDeleteNote(): (note: Pick<ListedNote, "id" | "title">) => voi
 		inBackground(logger, "Deleting a note", async () => {
 			await flushPendingSaves(); // the last letters come back as well
 			const wasOpen = getActiveNoteIdValue() === noteId;
-			if (!(await bridge.deleteNote(noteId)).success) return;
+			const deleted = await settle(bridge.deleteNote(noteId));
+			if ("error" in deleted)
+				toast({ title: t("notes.list.deleteFailed"), detail: deleted.error, variant: "destructive" });
+			if (!deleted.success) return; // also when somebody else was faster
 			toast({
 				title: t("notes.list.noteDeleted"),
 				description: title || t("notes.list.untitled"),
