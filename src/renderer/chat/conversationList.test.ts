@@ -31,5 +31,5 @@ test.each([
 
 test("a preview has neither the marks of sources nor those of the text", () => {
 	const last_message = "It is **sage**. [[note:7]]\n\n- Ask Mira [[t:1:02]]";
-	expect(previewOf({ last_message } as ConversationPreview)).toBe("It is sage. · Ask Mira");
+	expect(previewOf({ last_message } as ConversationPreview)).toBe("It is sage. Ask Mira");
 });

@@ -22,3 +22,10 @@ test.each([
 	]);
 	act(() => root.unmount());
 });
+
+test("each block takes its direction from its own letters", () => {
+	const place = document.createElement("div");
+	act(() => createRoot(place).render(<MarkdownRenderer content={"# א\n\nb\n\n- ג\n\n> ד"} />));
+	const blocks = place.querySelectorAll<HTMLElement>("h1, p, ul, blockquote");
+	expect([...blocks].map(({ dir }) => dir)).toEqual(["auto", "auto", "auto", "auto", "auto"]);
+});

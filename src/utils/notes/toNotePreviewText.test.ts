@@ -8,6 +8,7 @@ test.each([
 	["# Plan\n\nThe **worktop** is [late](https://x.y)", "Plan The worktop is late"],
 	["![a chart](c.png)![](d.png)", "a chart"],
 	["- [x] Tickets\n- [ ] Umbrella", "Tickets · Umbrella"],
+	["Open:\n\n- Tickets\n- Umbrella", "Open: Tickets · Umbrella"],
 	["> Said\n> twice", "Said twice"],
 	["| Who | When |\n|:--|---|\n| Ana | Friday |", "Who When Ana Friday"],
 ])("%j is previewed as %j", (markdown, preview) => {

@@ -16,5 +16,6 @@ export const toNotePreviewText = (markdown: string): string =>
 			.replace(/^\s*\|.*$/gm, (row) => row.replace(/\s*\|\s*/g, " ")),
 	)
 		.replace(/\s*\n\s*/g, " ")
+		.replace(/([.:!?…]) · /g, "$1 ")
 		.replace(/^\s*·?\s+/, "")
 		.trimEnd();

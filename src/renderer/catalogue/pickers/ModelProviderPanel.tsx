@@ -130,7 +130,9 @@ function ProviderPart(props: PartProps) {
 				</p>
 			) : (
 				<ProviderTabs
-					providers={props.providerOptions}
+					providers={props.providerOptions.map((one) =>
+						one.id === "local" ? { ...one, name: t("common.local") } : one,
+					)}
 					selectedId={props.providerId}
 					onSelect={props.onProviderChange}
 					renderIcon={(id) => id === "local" && <Icon of={Laptop} size="sm" />}

@@ -68,7 +68,7 @@ export function LiveTranscriptBanner({ meta, now, placement }: LiveTranscriptBan
 	};
 	return (
 		<>
-			<span aria-hidden="true">{"\u00a0·\u00a0"}</span>
+			{"\u2002" /* a blank that no line begins with */}
 			<Popover
 				label={t("chat.live.banner.suggestLink")}
 				className="suggest"

@@ -23,6 +23,7 @@ test("the bar records, then transcribes, then offers to record again, and shows 
 	const pass = (seconds: number) => void act(() => vi.advanceTimersByTime(seconds * 1000));
 
 	expect(show(false, false)).toBe("Record into this noteUntitled Note");
+	const words = place.querySelector("[role=status]");
 	place.querySelector("button")?.click();
 	expect(start).toHaveBeenCalledOnce();
 
@@ -44,6 +45,7 @@ test("the bar records, then transcribes, then offers to record again, and shows 
 	expect(place.querySelector("button")).toBeNull();
 	startedAt = Date.now() - 754_000; // another note was open meanwhile
 	expect(show(true, false)).toContain("12:34");
+	expect(place.querySelector("[role=status]")).toBe(words); // a new one wouldn't be read aloud
 	act(() => root.unmount());
 	vi.useRealTimers();
 });
