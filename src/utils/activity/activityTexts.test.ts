@@ -18,6 +18,7 @@ test.each([
 test.each([
 	["several words", " Kubernetes, Ana , , Dr. Smith", ["gRPC", "Kubernetes", "Ana", "Dr. Smith"]],
 	["a known word", "gRPC", ["gRPC"]],
+	["other commas", "東京、大阪，京都،", ["gRPC", "東京", "大阪", "京都"]],
 	["a word in other letters, twice", "grpc,grpc", ["gRPC", "grpc"]],
 ])("%s typed into the dictionary", (_case, typed, expected) => {
 	expect(addWords(["gRPC"], typed)).toEqual(expected);
@@ -63,4 +64,5 @@ test("a file and its words have a name", () => {
 		"1 2 3 4 5 6",
 		"1 2 3 4 5 6...",
 	]);
+	expect(firstWords("会議".repeat(400))).toBe(`${"会議".repeat(30)}...`);
 });

@@ -5,6 +5,7 @@ const KIB = 1024;
 const MIB = KIB * KIB;
 const CLOUD_LIMIT_BYTES = 500 * MIB;
 const TITLE_WORDS = 6;
+const TITLE_SIGNS = 60;
 
 export const isAudioFileName = (name: string): boolean =>
 	AUDIO_EXTENSIONS.includes(name.slice(name.lastIndexOf(".") + 1).toLowerCase());
@@ -29,8 +30,10 @@ export function fitUpload(bytes: number, route: UploadRoute): UploadFit {
 /** The note's title until there are words. */
 export const titleOfFile = (name: string): string => name.replace(/\.[^.]*$/, "") || name;
 
-/** The first words of a text. */
+/** The first words of a text; some languages write them without blanks. */
 export function firstWords(text: string): string {
 	const words = text.trim().split(/\s+/);
-	return words.slice(0, TITLE_WORDS).join(" ") + (words.length > TITLE_WORDS ? "..." : "");
+	const signs = [...words.slice(0, TITLE_WORDS).join(" ")];
+	const isCut = words.length > TITLE_WORDS || signs.length > TITLE_SIGNS;
+	return signs.slice(0, TITLE_SIGNS).join("") + (isCut ? "..." : "");
 }

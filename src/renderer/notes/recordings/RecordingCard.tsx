@@ -95,7 +95,7 @@ export function RecordingCard(props: RecordingCardProps) {
 				</p>
 			)}
 			<footer>
-				<RecordingPlayer recording={recording} className="min-w-40 grow" />
+				<RecordingPlayer recording={recording} className="min-w-36 grow" />
 				<JobButton recording={recording} job={job} hasSpeakers={hasSpeakers} />
 				{!isPending && brewButton}
 				{!isPending && !job && (
