@@ -1,7 +1,7 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { getModelContextLength } from "#renderer/catalogue/modelContextLength.ts";
 import { reasoningService } from "#renderer/reasoning/reasoningService.ts";
-import { untilReaderIsLeft } from "#renderer/reasoning/untilReaderIsLeft.ts";
+import { untilReaderIsChosen, untilReaderIsLeft } from "#renderer/reasoning/untilReaderIsLeft.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
@@ -44,5 +44,7 @@ async function ask(text: string, systemPrompt: string, signal?: AbortSignal): Pr
 	} finally {
 		following.stop();
 	}
+	await untilReaderIsChosen();
+	signal?.throwIfAborted();
 	return ask(text, systemPrompt, signal);
 }

@@ -16,3 +16,11 @@ export function untilReaderIsLeft(signal?: AbortSignal) {
 		stop,
 	};
 }
+
+const PASSING_MS = 1000;
+/** Arrow keys lead past providers on the way to another one: whoever stays for a moment is chosen. */
+export async function untilReaderIsChosen(): Promise<void> {
+	const reader = getTextReader();
+	await new Promise((next) => setTimeout(next, PASSING_MS));
+	if (!isSameReader(reader, getTextReader())) await untilReaderIsChosen();
+}
