@@ -6,6 +6,9 @@ import type { NoteDeleteResult } from "#types/storeResults.ts";
 
 /** Speaker names and repairs rewrite a transcript several times in a row; one brew comes after the last. */
 const REWRITE_BREW_DELAY_MS = 25_000;
+/** A workspace may have had 100,000 notes. What windows hear and ask meanwhile would stand in line behind all of them. */
+const TOLD_AT_ONCE = 100;
+const TELLING_PAUSE_MS = 20;
 
 interface NoteChangesNeeds extends Pick<Broadcasting, "broadcastNextTurn"> {
 	databaseManager: Pick<DatabaseManager, "deleteNote">;
@@ -62,10 +65,12 @@ export class NoteChanges {
 	}
 	/** Note files are the caller's. */
 	deleted(ids: readonly number[]): void {
-		for (const id of ids) {
+		for (const id of ids.slice(0, TOLD_AT_ONCE)) {
 			this.hub.broadcastNextTurn("note-deleted", { id });
 			afterAnswer("Taking a note out of the index", () => this.hub.vectorIndex.deleteNote(id));
 		}
+		const others = ids.slice(TOLD_AT_ONCE);
+		if (others.length > 0) setTimeout(() => this.deleted(others), TELLING_PAUSE_MS).unref();
 	}
 
 	private copy(note: NoteItem): void {
