@@ -10,7 +10,7 @@ import {
 import { dirname } from "node:path";
 import { promisify } from "node:util";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
-import { SettledSound } from "#utils/meetings/settledSound.ts";
+import { SettledSound } from "./settledSound.ts";
 
 /** An empty battery costs no more than this. */
 const SYNC_BYTES = 5 * BYTES_PER_SECOND;

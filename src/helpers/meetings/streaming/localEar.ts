@@ -1,6 +1,7 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { MAX_WHISPER_CHUNK_SECONDS, toSpeechWav } from "#helpers/meetings/capture/sessionChunks.ts";
 import type { MissingWords } from "#helpers/meetings/capture/sessionFiles.ts";
+import { SettledSound } from "#helpers/meetings/capture/settledSound.ts";
 import type { SpeechChoice } from "#helpers/speech/recognise.ts";
 import { type ChunkNeeds, recogniseChunk } from "#helpers/speech/transcribeBatchChunk.ts";
 import type { CaptureSource } from "#types/transcript.ts";
@@ -10,7 +11,6 @@ import type { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.t
 import { isMicGated, levelOf } from "#utils/meetings/micGate.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { findQuietOffsetSeconds } from "#utils/meetings/quietMoment.ts";
-import { SettledSound } from "#utils/meetings/settledSound.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { segmentsFromChunk } from "#utils/transcript/batchSegmentMerge.ts";
 import type { EarNews, SpeechEar } from "./speechEar.ts";

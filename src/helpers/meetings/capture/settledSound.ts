@@ -1,4 +1,4 @@
-import { missingSilence } from "./missingSilence.ts";
+import { missingSilence } from "#utils/meetings/missingSilence.ts";
 
 /** Whoever was busy hands over at once what was held back: only then it shows what is really missing. */
 const SETTLE_MS = 250;
