@@ -36,8 +36,10 @@ beforeAll(async () => {
 		listeners.urls,
 		live.url,
 	);
+	// Before the panel is loaded once more, and reads them.
+	const keys = `Promise.all([appBridge.saveOpenAIKey("OpenAI's key"), appBridge.saveGroqKey("Groq's key")])`;
+	await desk.app.page("mainWindow", keys);
 	await engines.signIn();
-	await panel(`Promise.all([appBridge.saveOpenAIKey("OpenAI's key"), appBridge.saveGroqKey("Groq's key")])`);
 }, 60_000);
 afterAll(async () => {
 	await desk.end();
