@@ -76,7 +76,7 @@ test("a preset brings its provider back, and the server chosen meanwhile hears n
 		appBridge.saveOpenAIKey("sk-openai").then(() => 0)`,
 	);
 	await desk.app.main(({ made }) => made.windowManager.createControlPanelWindow());
-	expect(await openPresets()).toBe("N/A");
+	expect(await openPresets()).toBe("No preset");
 	await press("Save current as preset…");
 	await until(() => inPanel("document.activeElement.placeholder === 'Preset name'"), "the field");
 	await desk.app.desktop.run("xdotool", "type", "Office");
@@ -92,7 +92,7 @@ test("a preset brings its provider back, and the server chosen meanwhile hears n
 		textAgentCloudBaseUrl: address,
 		textAgentRemoteUrl: address,
 	});
-	await until(async () => (await inPanel("document.querySelector('.menu .select').textContent")) === "N/A");
+	await until(async () => (await inPanel("document.querySelector('.menu .select').textContent")) === "No preset");
 	await inPanel("document.querySelector('.menu .select').click()");
 	await press("Office");
 	expect(await openPresets()).toBe("Office");
