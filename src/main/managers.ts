@@ -322,6 +322,7 @@ export const managers = new Recipe()
 	.add("autoBrewRunner", (made, { shell, running }) => {
 		const runner = new AutoBrewRunner({ ...made, ...made.broadcasting, app: shell.app });
 		made.noteChanges.autoBrewRunner = runner;
+		made.speechReadiness.onLanguageReady = () => runner.makeUp();
 		return running.own(runner, { stop: () => runner.stop() });
 	})
 	.add(

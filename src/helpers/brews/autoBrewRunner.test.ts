@@ -15,11 +15,13 @@ let changed: NoteItem[];
 let { store } = openTestStore();
 let runner: AutoBrewRunner;
 let contextTokens: number | null;
+let answerHere: () => Promise<string>;
 
 const isTitle = ({ system }: AskedModel) => system.startsWith("Generate a concise");
 beforeEach(async () => {
 	({ store } = openTestStore());
 	[told, changed, contextTokens] = [[], [], null];
+	answerHere = () => Promise.reject(new Error("asked"));
 	says = (asked) => (isTitle(asked) ? '"A plan"' : "Summary");
 	models = await startModels((asked) => says(asked));
 	runner = new AutoBrewRunner({
@@ -29,7 +31,7 @@ beforeEach(async () => {
 			getTextAgentCustomKey: () => "",
 			getTextAgentCustomKeyServer: () => "",
 		} as unknown as InferenceNeeds["environmentManager"],
-		localReasoning: { processText: () => Promise.reject(new Error("asked")) },
+		localReasoning: { processText: () => answerHere() },
 		tokenStore: { get: () => null },
 		app: { version: "1" },
 		noteChanges: { changed: (note) => changed.push(note) },
@@ -233,6 +235,16 @@ test("whoever waits for a server that says nothing can be stopped, and the next 
 		`${waiting} idle`,
 		`${stuck} idle`,
 	]);
+});
+
+test("what a model couldn't write before it had come is written then", async () => {
+	const id = save("Early", "Words");
+	runner.setPrefs({ provider: "local", model: "small" });
+	answerHere = () => Promise.reject(new Error("llama-server binary not found"));
+	expect(await runner.request(id)).toMatchObject({ success: false });
+	answerHere = async () => "Summary";
+	runner.makeUp();
+	await expect.poll(() => store.getBrewsForNote(id)).toMatchObject([{ content: "Summary" }]);
 });
 
 test("an id that is none is refused; nothing follows the end", async () => {

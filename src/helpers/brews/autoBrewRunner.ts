@@ -9,6 +9,7 @@ import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { NoteItem } from "#types/store.ts";
 import { shouldAutoBrew } from "#utils/brews/resolveAttachedAction.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { getModelErrorGuidance } from "#utils/reasoning/modelErrorGuidance.ts";
 import { canRead, isSameReader, whoReads } from "#utils/reasoning/whoReads.ts";
 import { type BrewWork, executeAutoBrew } from "./autoBrewExecution.ts";
 
@@ -36,6 +37,8 @@ export class AutoBrewRunner {
 	private isPausing = false;
 	/** Changed while their summary was being written: they get another one. */
 	private readonly changed = new Set<number>();
+	/** Their model or its engine was still on its way. */
+	private readonly early = new Set<number>();
 	/** Windows take them for busy. */
 	private readonly announced = new Set<number>();
 
@@ -69,6 +72,12 @@ export class AutoBrewRunner {
 		clearTimeout(this.timers.get(id));
 		this.timers.delete(id);
 		return this.run(id);
+	}
+
+	/** The model on this computer has come: summaries that it couldn't write yet are made up for. */
+	makeUp(): void {
+		for (const noteId of this.early) inBackground(debugLogger, "Auto brew run", this.run(noteId));
+		this.early.clear();
 	}
 
 	/** The one that runs or waits. Its question to the model is called off, so that others get their turn. */
@@ -108,7 +117,10 @@ export class AutoBrewRunner {
 		const stop = new AbortController();
 		this.current = { noteId, stop };
 		try {
-			return await executeAutoBrew(noteId, this._workOn(noteId, stop.signal));
+			const result = await executeAutoBrew(noteId, this._workOn(noteId, stop.signal));
+			const kind = getModelErrorGuidance({ message: result.error })?.kind;
+			if (kind === "localEngineMissing" || kind === "modelNotDownloaded") this.early.add(noteId);
+			return result;
 		} finally {
 			this.current = null;
 			if (this.announced.has(noteId)) this._tell({ noteId, status: "idle" });

@@ -72,6 +72,8 @@ export class ReadinessWatch {
 	> = {};
 	private languageEngine: "unused" | "wanted" | "begun" = "unused";
 	private readonly firstModel: FirstModel;
+	/** The chosen language model can be used, which couldn't be before. */
+	onLanguageReady = (): void => {};
 
 	constructor(private readonly needs: ReadinessNeeds) {
 		this.env = needs.env ?? process.env;
@@ -148,6 +150,7 @@ export class ReadinessWatch {
 		}
 		if (this._tell("language", { model: model ?? "", readiness }) && model) {
 			inBackground(debugLogger, "Loading the language model", modelManager.prewarmServer(model));
+			this.onLanguageReady();
 		}
 		return readiness;
 	}
