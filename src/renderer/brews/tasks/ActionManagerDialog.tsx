@@ -72,7 +72,10 @@ function VeskTaskPanes({ onPreview, isNarrow = false, leave }: VeskTaskPanesProp
 			confirmText: t("notes.veskTasks.discard"),
 			cancelText: t("notes.veskTasks.keepEditing"),
 			variant: "destructive",
-			onConfirm: go,
+			onConfirm: () => {
+				manager.discard();
+				go();
+			},
 		});
 	};
 	useImperativeHandle(leave, () => askToDiscard);

@@ -58,7 +58,7 @@ export function VeskTaskEditor({ manager, draft }: VeskTaskEditorProps) {
 					</Button>
 				)}
 				{isNew && (
-					<Button size="sm" look="quiet" disabled={busy.saving} onClick={manager.cancelNew}>
+					<Button size="sm" look="quiet" disabled={busy.saving} onClick={manager.discard}>
 						{t("notes.veskTasks.cancel")}
 					</Button>
 				)}

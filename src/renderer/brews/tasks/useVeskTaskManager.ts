@@ -12,11 +12,18 @@ interface Refusal {
 	params?: Record<string, string | number>;
 }
 
-/** What the manager of VeskTasks shows and does. Closing it forgets all of it. */
+/** Whoever leaves a page of the settings isn't asked: what was written there stands there again. */
+let unsaved: VeskTaskDraft | null = null;
+
+/** What the manager of VeskTasks shows and does. Closing it forgets everything but the words that weren't saved. */
 export function useVeskTaskManager(onPreview?: PreviewTask) {
 	const actions = useActions();
 	useEffect(() => void loadActions(), []);
-	const [written, write] = useState<VeskTaskDraft | null>(null);
+	const [written, setWritten] = useState(unsaved);
+	const write = (next: VeskTaskDraft | null, isSaved = true) => {
+		setWritten(next);
+		unsaved = isSaved ? null : next;
+	};
 	const [busy, setBusy] = useState({ saving: false, previewing: false });
 	const [refusal, refuse] = useState<Refusal | null>(null);
 	const [isCut, setIsCut] = useState(false);
@@ -82,10 +89,10 @@ export function useVeskTaskManager(onPreview?: PreviewTask) {
 		draft,
 		isBuiltIn: selected?.is_builtin === 1,
 		hasChanged: draft !== null && isChanged(draft, selected ? storedDraft(selected) : null),
-		edit: (change: Partial<VeskTaskDraft>) => draft && write({ ...draft, ...change }),
+		edit: (change: Partial<VeskTaskDraft>) => draft && write({ ...draft, ...change }, false),
 		select: (action: ActionItem) => open(storedDraft(action)),
 		startNew: () => open(newDraft),
-		cancelNew: () => open(null),
+		discard: () => open(null),
 		save,
 		remove,
 		runPreview: onPreview && runPreview,
