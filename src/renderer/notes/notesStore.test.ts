@@ -69,6 +69,18 @@ test("a note deleted elsewhere closes, also when it is too old for the list", as
 	expect(localStorage.getItem("lastActiveNoteId")).toBeNull();
 });
 
+test("older notes follow when a full list loses some, and open when nothing else is left", async () => {
+	await notes.initializeNotes(null, 3);
+	notes.setActiveNoteId(3);
+	getNotes.mockResolvedValue([note(2), note(1), note(0)]);
+	tell("deleted", { id: 3 });
+	await vi.waitFor(() => expect(ids()).toEqual([2, 1, 0]));
+	expect(notes.store.getState().activeNoteId).toBe(2);
+	getNotes.mockResolvedValue([note(9)]);
+	notes.removeNotes([2, 1, 0]);
+	await vi.waitFor(() => expect(notes.store.getState().activeNoteId).toBe(9));
+});
+
 test("switching the workspace opens its first note, unless the open one is in it", async () => {
 	await notes.showWorkspace(1);
 	expect(notes.store.getState().activeNoteId).toBe(3);

@@ -85,12 +85,8 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 	}
 	function updateNoteInStore(note: ListedNote | null) {
 		if (!note) return;
-		const { notes } = getState();
-		setState({
-			notes: isElsewhere(note)
-				? without(note.id)
-				: notes.map((listed) => (listed.id === note.id ? note : listed)),
-		});
+		if (isElsewhere(note)) return keepOnly(without(note.id));
+		setState({ notes: getState().notes.map((listed) => (listed.id === note.id ? note : listed)) });
 	}
 	/** What comes next in the list opens in place of the open one. */
 	function removeNotes(ids: readonly number[]) {
@@ -98,13 +94,29 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		const isLeft = ({ id }: { id: number }) => !ids.includes(id);
 		const left = notes.filter(isLeft);
 		for (const id of ids) followers.deleted?.(id);
-		if (left.length < notes.length) setState({ notes: left });
+		keepOnly(left, ids.includes(activeNoteId ?? 0));
 		if (activeNoteId === null || !ids.includes(activeNoteId)) return;
 		const place = notes.findIndex(({ id }) => id === activeNoteId);
 		const next = place < 0 ? undefined : (notes.slice(place).find(isLeft) ?? left.at(-1));
 		if (next) return setActiveNoteId(next.id);
 		localStorage.removeItem(LAST_NOTE);
 		setState({ activeNoteId: null });
+	}
+	function keepOnly(left: ListedNote[], isOpenGone = false) {
+		const { notes } = getState();
+		if (left.length === notes.length) return;
+		setState({ notes: left });
+		if (notes.length >= pageLimit) void refill(isOpenGone);
+	}
+	/** Older notes follow to the end of a list that was full. */
+	async function refill(isOpenGone: boolean) {
+		const load = latestLoad;
+		const latest = await main.getNotes(null, pageLimit, getState().activeWorkspaceId).catch(() => []);
+		if (load !== latestLoad) return;
+		const { notes, activeNoteId } = getState();
+		const others = latest.filter(({ id }) => !notes.some((listed) => listed.id === id));
+		setState({ notes: [...notes, ...others].slice(0, pageLimit) });
+		if (isOpenGone && activeNoteId === null) setActiveNoteId(others[0]?.id ?? null);
 	}
 	function setActiveNoteId(noteId: number | null, { isToBeWritten = false } = {}) {
 		if (isToBeWritten) keepKeys();
