@@ -49,6 +49,8 @@ export async function startRecorder(
 	};
 	const [track] = stream.getAudioTracks();
 	track?.addEventListener("ended", endWithoutMicrophone);
+	// The browser never lets go of an opened track, which would keep the sound in memory.
+	capture.hold(() => track?.removeEventListener("ended", endWithoutMicrophone));
 	const look = async () => (await hasMicrophone()) || endWithoutMicrophone();
 	capture.hold(onDeviceChange(look));
 	// Wireless ones go without a word.
