@@ -7,6 +7,7 @@ import { Microphone } from "#renderer/dictation/capture/microphone.ts";
 import { tell } from "#renderer/dictation/tell.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
+import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
 import type { RunningRecording } from "#types/meetings.ts";
 import { INTERRUPTED_CODE, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -92,6 +93,7 @@ export class MeetingRecorder {
 	/** Only tells the user while another one runs. Resolves once it records, or doesn't. */
 	async startRecording(note: RecordedNote): Promise<void> {
 		if (this.latest?.recording.isStoppable || this.call) return this.refuse(note);
+		hydrateFromLocalStorage(); // another window may have changed the settings just now
 		const recording = new Recording(note, (changed) => {
 			if (changed === this.latest?.recording) this.show();
 		});
