@@ -389,15 +389,7 @@ export const managers = new Recipe()
 				queue: made.retranscription.queue,
 			}),
 	)
-	.add("keptSessions", (made) => {
-		const kept = new KeptSessions({ ...made, queue: made.retranscription.queue });
-		made.audioStorageManager.deleteSides = (which) => kept.delete(which);
-		made.retranscription.findSides = (transcriptionId) => {
-			const session = kept.find(transcriptionId);
-			return session && ((...job) => made.recordingTranscription.again(session, ...job));
-		};
-		return kept;
-	})
+	.add("keptSessions", (made) => new KeptSessions(made))
 	.add("systemAudio", ({ audioTapManager, linuxPortalAudioManager }, { running }) =>
 		running.own(
 			new SharedSystemAudio(audioTapManager.isSupported() ? audioTapManager : linuxPortalAudioManager),

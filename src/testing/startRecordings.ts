@@ -66,16 +66,11 @@ export function startRecordings(
 	const interrupt = vi.fn<() => void>();
 	const kept = new KeptSessions({
 		...hub,
-		queue,
+		retranscription,
 		batchRecordings,
 		recordingTranscription,
 		runningRecordings: { interrupt },
 	});
-	audioStorageManager.deleteSides = (which) => kept.delete(which);
-	retranscription.findSides = (transcriptionId) => {
-		const session = kept.find(transcriptionId);
-		return session && ((...job) => recordingTranscription.again(session, ...job));
-	};
 	const request = vi.fn<() => Promise<{ success: true }>>(async () => ({ success: true as const }));
 	const left: string[] = [];
 	const recordings = new PageRecordings({

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { SpeechAnswer } from "#helpers/speech/recognise.ts";
@@ -272,7 +272,7 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	expect(next.rows(spoken)).toHaveLength(1);
 });
 
-test("deleting a recording, or all sound, takes both sides along", async () => {
+test("both sides go when their recording is deleted or expires, and with all sound", async () => {
 	const app = startRecordings();
 	app.recognise.mockRejectedValue(new Error("engine is down"));
 	const fail = async () => {
@@ -282,11 +282,14 @@ test("deleting a recording, or all sound, takes both sides along", async () => {
 		await app.recordings.transcribe({ token });
 		return { id: app.rows(noteId)[0]!.id, sessionDir };
 	};
-	const [one, other] = [await fail(), await fail()];
+	const [one, old, other] = [await fail(), await fail(), await fail()];
 	const running = app.open(app.newNote());
-	const left = () => [one, other, running].map(({ sessionDir }) => existsSync(sessionDir));
+	const left = () => [one, old, other, running].map(({ sessionDir }) => existsSync(sessionDir));
 	app.audioStorageManager.deleteAudio(one.id);
-	await vi.waitFor(() => expect(left()).toEqual([false, true, true]));
+	await vi.waitFor(() => expect(left()).toEqual([false, true, true, true]));
+	utimesSync(app.audioStorageManager.getAudioPath(old.id)!, 0, 0);
+	app.audioStorageManager.cleanupExpiredAudio(30, app.store);
+	await vi.waitFor(() => expect(left()).toEqual([false, false, true, true]));
 	app.audioStorageManager.deleteAllAudio();
-	await vi.waitFor(() => expect(left()).toEqual([false, false, true]));
+	await vi.waitFor(() => expect(left()).toEqual([false, false, false, true]));
 });

@@ -1,5 +1,7 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { Retranscription } from "#helpers/transcript/retranscription.ts";
 import type { TranscriptionJobQueue } from "#helpers/transcript/transcriptionJobQueue.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -15,26 +17,34 @@ const DAY_MS = 86_400_000;
 
 interface KeptNeeds {
 	batchRecordings: Pick<BatchRecordingManager, "files" | "possibleRoots" | "isOpen">;
-	recordingTranscription: Pick<RecordingTranscription, "register" | "isBusy">;
+	recordingTranscription: Pick<RecordingTranscription, "register" | "isBusy" | "again">;
+	audioStorageManager: Pick<AudioStorageManager, "deleteSides">;
 	databaseManager: Pick<
 		DatabaseManager,
 		"audioRetentionDays" | "getKeptSettings" | "getTranscriptionById" | "listTranscriptionJobs"
 	>;
-	queue: Pick<TranscriptionJobQueue, "enqueue">;
+	retranscription: Pick<Retranscription, "findSides"> & { queue: Pick<TranscriptionJobQueue, "enqueue"> };
 	runningRecordings: Pick<RunningRecordings, "interrupt">;
 	log?: Pick<Log, "info" | "error">;
 }
 
 /** Recordings that have ended, but whose two sides are still the only way to all of their words. */
 export class KeptSessions {
-	constructor(private readonly needs: KeptNeeds) {}
+	constructor(private readonly needs: KeptNeeds) {
+		const { audioStorageManager, retranscription, recordingTranscription } = needs;
+		audioStorageManager.deleteSides = (which) => this.delete(which);
+		retranscription.findSides = (transcriptionId) => {
+			const session = this.find(transcriptionId);
+			return session && ((...job) => recordingTranscription.again(session, ...job));
+		};
+	}
 
 	find(transcriptionId: number | null): StoredSession | null {
 		return this.list().find((session) => session.transcriptionId === transcriptionId) ?? null;
 	}
 
 	/** Along with the sound of their recordings. */
-	delete(which: readonly number[] | "all"): void {
+	private delete(which: readonly number[] | "all"): void {
 		const { batchRecordings, recordingTranscription, log = debugLogger } = this.needs;
 		for (const session of this.list()) {
 			const { transcriptionId: id } = session;
@@ -55,7 +65,7 @@ export class KeptSessions {
 		}
 	}
 	private async takeUp(session: StoredSession): Promise<void> {
-		const { databaseManager: store, batchRecordings, recordingTranscription, queue } = this.needs;
+		const { databaseManager: store, batchRecordings, recordingTranscription, retranscription } = this.needs;
 		const { transcriptionId: known, startedAt, noteId } = session;
 		const row = known === undefined ? null : store.getTranscriptionById(known);
 		const isExpired = startedAt < Date.now() - clampAudioRetentionDays(store.audioRetentionDays) * DAY_MS;
@@ -66,7 +76,7 @@ export class KeptSessions {
 		const { transcriptionId = null, transcriptionOptions } = session;
 		if (transcriptionId === null) return; // the store can't take it now
 		if (known === undefined) this.needs.runningRecordings.interrupt(); // nobody has stopped it
-		queue.enqueue({
+		retranscription.queue.enqueue({
 			transcriptionId,
 			noteId,
 			kind: "initial",
