@@ -135,6 +135,8 @@ export const keySettingOf = (provider: KeyedProvider): KeySetting => `${provider
 export const BYOK_CLOUD_PROVIDERS: readonly string[] = all.flatMap(([id, { isAlwaysOwnKey }]) =>
 	isAlwaysOwnKey ? [id] : [],
 );
+/** Where recordings may be sent, in the order in which it is offered. */
+export const SPEECH_PROVIDERS = all.flatMap(([id, { speech }]) => (speech ? [id] : []));
 export const ENTERPRISE_PROVIDERS: readonly string[] = all.flatMap(([id, { language }]) =>
 	language?.wire === "enterprise" ? [id] : [],
 );

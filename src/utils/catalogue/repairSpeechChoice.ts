@@ -1,8 +1,7 @@
+import { SPEECH_PROVIDERS } from "#config/providers.ts";
 import type { TranscriptionProviderData } from "#models/builtInCatalogue.ts";
 import { hasOwnAddress } from "./ownServer.ts";
 
-/** Where recordings may be sent, in the order in which it is offered. */
-export const SPEECH_PROVIDERS = ["openai", "groq", "mistral", "openrouter", "custom"] as const;
 /** What most servers call their speech model. */
 export const USUAL_SPEECH_MODEL = "whisper-1";
 

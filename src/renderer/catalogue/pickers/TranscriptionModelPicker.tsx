@@ -1,7 +1,7 @@
 import { Cloud, Laptop } from "lucide-react";
 import { useEffect, useEffectEvent, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { PROVIDERS } from "#config/providers.ts";
+import { PROVIDERS, SPEECH_PROVIDERS } from "#config/providers.ts";
 import { useCloudCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { localSpeechModels } from "#renderer/catalogue/localSpeechModels.ts";
 import { modelRegistry } from "#renderer/catalogue/modelRegistry.ts";
@@ -9,11 +9,7 @@ import { useHasParakeet } from "#renderer/catalogue/useHasParakeet.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { Segmented } from "#renderer/ui/Segmented.tsx";
 import type { LocalTranscriptionProvider } from "#types/inference.ts";
-import {
-	firstSpeechModel,
-	repairSpeechChoice,
-	SPEECH_PROVIDERS,
-} from "#utils/catalogue/repairSpeechChoice.ts";
+import { firstSpeechModel, repairSpeechChoice } from "#utils/catalogue/repairSpeechChoice.ts";
 import { GpuAcceleration } from "./GpuAcceleration.tsx";
 import { LocalModelCards } from "./LocalModelCards.tsx";
 import type { ColorScheme } from "./modelCard.ts";
