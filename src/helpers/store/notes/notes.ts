@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { MirroredPreferences } from "#helpers/store/preferences.ts";
 import { HAS_ENDED } from "#helpers/store/recordings/transcriptions.ts";
 import { bindable, type StoreContext } from "#helpers/store/storeContext.ts";
-import type { ListedNote, NoteItem, NoteType } from "#types/store.ts";
+import type { ListedNote, NoteItem, NoteType, NoteUpdates } from "#types/store.ts";
 import type { NoteDeleteResult, NoteUpdateResult } from "#types/storeResults.ts";
 import type { StoredSegment } from "#types/transcript.ts";
 import { descendantsOf, type TreeNote } from "#utils/notes/noteTree.ts";
@@ -14,26 +14,29 @@ import {
 } from "#utils/transcript/storedTranscript.ts";
 import { LISTED_COLUMNS } from "./listedColumns.ts";
 
+const changedByWindows: Record<keyof NoteUpdates, true> = {
+	title: true,
+	content: true,
+	enhanced_content: true,
+	enhancement_prompt: true,
+	enhanced_at_content_hash: true,
+	folder_id: true,
+	transcript: true,
+	calendar_event_id: true,
+	participants: true,
+	diarization_enabled: true,
+	expected_speaker_count: true,
+	attached_action_id: true,
+	auto_generate_brews: true,
+	brew_context_mode: true,
+	last_brewed_transcription_at: true,
+};
 const writableColumns = [
-	"title",
-	"content",
-	"enhanced_content",
-	"enhancement_prompt",
-	"enhanced_at_content_hash",
-	"folder_id",
-	"transcript",
-	"calendar_event_id",
-	"participants",
-	"diarization_enabled",
-	"expected_speaker_count",
+	...(Object.keys(changedByWindows) as (keyof NoteUpdates)[]),
 	"sync_status",
 	"deleted_at",
 	"client_note_id",
 	"cloud_id",
-	"attached_action_id",
-	"auto_generate_brews",
-	"brew_context_mode",
-	"last_brewed_transcription_at",
 ] as const;
 type WritableNote = Partial<Pick<NoteItem, (typeof writableColumns)[number]>>;
 
