@@ -30,7 +30,9 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	const text = textOf(args.content) || textOf(args.text) || textOf(args.query);
 	const folder = textOf(args.folder);
 	useEffect(() => {
-		if (!document.activeElement?.closest("[role=dialog]")) cancel.current?.focus();
+		const { activeElement: focused } = document;
+		const isWriting = focused instanceof HTMLInputElement && focused.value !== "";
+		if (!isWriting && !focused?.closest("[role=dialog]")) cancel.current?.focus();
 	}, []);
 	const firstMoment = useFirstMoment({ withKeys: true });
 	const answer = (isAllowed: boolean) => {
@@ -49,7 +51,7 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 		<div className="confirm" role="alertdialog" aria-labelledby={`${id}-question`} aria-describedby={id}>
 			<div className="cluster gap-2.5" {...firstMoment}>
 				<Icon of={isNew ? FilePlus2 : SquarePen} />
-				<span className="grow text-pretty" id={`${id}-question`}>
+				<span className="min-w-0 grow text-pretty wrap-anywhere" id={`${id}-question`}>
 					{question()}
 				</span>
 				<Button ref={cancel} size="sm" look="quiet" onClick={() => answer(false)}>

@@ -16,6 +16,9 @@ export interface ComposerDraft {
 	text: string;
 	nonce: number;
 }
+/** What was typed and not asked yet stays there for whoever looks something up in another view. */
+let unsent = "";
+
 interface ChatComposerProps {
 	agentState: AgentState;
 	/** Nothing can be asked yet, while a conversation is being read. */
@@ -29,12 +32,15 @@ interface ChatComposerProps {
 	placeholder?: string;
 	draft: ComposerDraft | null;
 }
-/** The field for questions. "@" attaches a note. */
+/** The field for questions. "@" attaches a note. The next question can be written while an answer grows. */
 export function ChatComposer(props: ChatComposerProps) {
 	const { agentState, isWaiting = false, onTextSubmit, onCancel, leading, attachments, draft } = props;
 	const { t } = useTranslation();
 	const field = useRef<HTMLInputElement>(null);
-	const [text, setText] = useState("");
+	const [text, setText] = useState(() => unsent);
+	useEffect(() => {
+		unsent = text;
+	}, [text]);
 	const [caret, setCaret] = useState(0);
 	const isIdle = agentState === "idle";
 	const canAsk = isIdle && !isWaiting;
@@ -56,7 +62,8 @@ export function ChatComposer(props: ChatComposerProps) {
 	const submit = () => {
 		const question = text.trim();
 		if (!question || !canAsk) return;
-		put("");
+		setText("");
+		setCaret(0);
 		onTextSubmit(question);
 	};
 	const hasBegun = useRef(false);
@@ -112,7 +119,6 @@ export function ChatComposer(props: ChatComposerProps) {
 					aria-label={t("agentMode.input.typeMessage")}
 					placeholder={props.placeholder ?? t("chat.harness.attach.placeholder")}
 					autoComplete="off"
-					readOnly={!canAsk} // not "disabled", which would lose the focus
 					value={text}
 					onChange={({ target }) => {
 						setText(target.value);
