@@ -79,7 +79,7 @@ const drawLinks = ({ onNoteLink, nameNote, onCallTimeLink }: LinkHandlers): Comp
 					type="button"
 					className="cite"
 					title={name}
-					aria-label={name && `${String(children)}: ${name}`}
+					aria-label={name && typeof children === "string" ? `${children}: ${name}` : undefined}
 					onClick={() => onNoteLink?.(number)}
 				>
 					{children}
