@@ -1,5 +1,4 @@
 import MarkdownIt from "markdown-it";
-import { findAddresses } from "#utils/notes/markdown/findAddresses.ts";
 import { registerHighlightRule } from "#utils/notes/markdown/rules.ts";
 import { type Step, TABLE } from "./planWork.ts";
 
@@ -63,6 +62,13 @@ export const textOfStored = (markdown: string): string =>
 export const bare = (text: string): string =>
 	letters(text.replace(/\[brew:[^\]]*\]/g, "▪")).replace(/=|\[x?\]/gi, "");
 
+/** With every end that they may have: code can touch them. */
+function addressesIn(text: string): [number, number][] {
+	return Array.from(text.matchAll(/(?:https?:\/\/|www\.)\S*/g)).flatMap(({ index, 0: word }) =>
+		Array.from(word, (_letter, at): [number, number] => [index, index + at + 1]),
+	);
+}
+
 /** The texts that may stand there after a step; null when it can be any. */
 export function expectTexts(
 	[kind, value]: Step,
@@ -87,7 +93,7 @@ export function expectTexts(
 			return [
 				text,
 				...put(value),
-				...findAddresses(text).map((one) => text.slice(0, one.from) + value + text.slice(one.to)),
+				...addressesIn(text).map(([start, end]) => text.slice(0, start) + value + text.slice(end)),
 			];
 		case "append":
 			return [`${text}\n${textOfStored(value)}`];

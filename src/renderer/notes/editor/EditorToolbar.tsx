@@ -26,6 +26,7 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import { Menu, MenuItem } from "#renderer/ui/Menu.tsx";
 import { TextTool, ToolButton, Toolbar, ToolLine } from "#renderer/ui/Toolbar.tsx";
 import { LinkTool } from "./LinkTool.tsx";
+import { goToText } from "./typing.ts";
 
 type Run = (editor: ReturnType<Editor["chain"]>) => ReturnType<Editor["chain"]>;
 type ToggleName =
@@ -139,7 +140,7 @@ function Tools({ editor, disabled, className }: EditorToolbarProps & { editor: E
 				icon={Minus}
 				label={label("horizontalRule")}
 				onMouseDown={keepFocus}
-				onClick={act((chain) => chain.setHorizontalRule())}
+				onClick={act((chain) => chain.setHorizontalRule().command(goToText))}
 			/>
 			<ToolLine />
 			<ToolButton

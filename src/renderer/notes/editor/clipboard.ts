@@ -1,6 +1,7 @@
-import { Fragment, type Node, type Schema, Slice } from "@tiptap/pm/model";
+import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from "@tiptap/pm/model";
 import type { EditorProps } from "@tiptap/pm/view";
 import { NoteText } from "./markdown/noteText.ts";
+import { escapeLineStart } from "./markdown/writeMarkdown.ts";
 import { readPastedPage } from "./pastedPage.ts";
 
 type Clipboard = "clipboardTextParser" | "clipboardTextSerializer" | "transformPastedHTML";
@@ -10,7 +11,9 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	transformPastedHTML: readPastedPage,
 	clipboardTextParser: (plain, place, isLiteral) => {
 		const { schema } = place.doc.type;
-		const doc = isLiteral ? asLines(schema, plain) : new NoteText(schema).read(plain);
+		const doc = isLiteral
+			? asLines(schema, plain)
+			: new NoteText(schema, { isPlain: true }).read(asWords(plain, place));
 		const [line, ...more] = doc.children;
 		if (line?.type.name !== "paragraph" || more.length > 0) return new Slice(doc.content, 0, 0);
 		// It joins the line that it is pasted into, with the blank before it, which Markdown leaves out.
@@ -26,6 +29,12 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 			.trimEnd();
 	},
 };
+
+/** Behind other words a line begins no list: "on" and "12. March" are one sentence. */
+const asWords = (plain: string, { parent, parentOffset }: ResolvedPos): string =>
+	parent.textBetween(0, parentOffset).trim() && !/[\r\n]/.test(plain.trim())
+		? escapeLineStart(plain.trimStart())
+		: plain;
 
 const asLines = (schema: Schema, text: string): Node =>
 	schema.topNodeType.create(

@@ -40,9 +40,23 @@ const EMPHASIS: Record<string, string[]> = { bold: ["**", "__"], italic: ["*", "
 function dividerRule(this: { type: NodeType }) {
 	return [nodeInputRule({ find: /^(?:---|\*\*\*|___)\n$/, type: this.type })];
 }
+/**
+ * The kit's own also counts in letters, which Markdown can't, and takes plain text before anybody has read it: "A. Brown"
+ * and "ok. Go" would become "1. Brown" and "401. Go".
+ */
+const NUMBERED_LIST = {
+	addAttributes: () => ({
+		start: {
+			default: 1,
+			parseHTML: (list: HTMLElement) => Number.parseInt(list.getAttribute("start") ?? "", 10) || 1,
+		},
+	}),
+	addProseMirrorPlugins: () => [],
+};
 const Kit = StarterKit.extend({
 	addExtensions() {
 		return (this.parent?.() ?? []).map((one) => {
+			if (one.name === "orderedList") return (one as BlockNode).extend(NUMBERED_LIST);
 			if (one.name === "horizontalRule") return (one as BlockNode).extend({ addInputRules: dividerRule });
 			const signs = EMPHASIS[one.name];
 			if (!signs) return one;

@@ -53,12 +53,10 @@ function readTable(table: HTMLTableElement): void {
 		});
 		return table.replaceWith(...parts);
 	}
-	const lines = rows.map((cells) => {
-		const words = cells.map((cell) => cell.textContent.trim().replace(/\s+/g, " "));
-		return `| ${words.join(" | ")} |`;
-	});
-	lines.splice(1, 0, `|${"---|".repeat(rows[0]?.length ?? 1)}`);
+	for (const part of table.querySelectorAll("br, p, div")) part.replaceWith(" ", ...part.childNodes);
+	const lines = rows.map((cells) => [...cells.flatMap((cell) => ["| ", ...cell.childNodes, " "]), "|"]);
+	lines.splice(1, 0, [`|${"---|".repeat(rows[0]?.length ?? 1)}`]);
 	const text = page.createElement("p");
-	text.append(...lines.flatMap((line, index) => (index > 0 ? [page.createElement("br"), line] : [line])));
+	text.append(...lines.flatMap((line, index) => (index > 0 ? [page.createElement("br"), ...line] : line)));
 	table.replaceWith(text);
 }

@@ -1,5 +1,5 @@
-import { Extension } from "@tiptap/core";
-import { type EditorState, NodeSelection, Plugin, TextSelection } from "@tiptap/pm/state";
+import { type Command, Extension } from "@tiptap/core";
+import { type EditorState, NodeSelection, Plugin, Selection, TextSelection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 
 /** Whoever types on, whatever has the caret, finds the words in the text. */
@@ -34,3 +34,11 @@ function writeBelow({ state, dispatch }: EditorView, _from: number, _to: number,
 	dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1 + text.length)).scrollIntoView());
 	return true;
 }
+
+/** Above a list the kit's divider marks all of it, and the next key would delete it. */
+export const goToText: Command = ({ tr }) => {
+	const { selection } = tr;
+	const text = selection instanceof NodeSelection && Selection.findFrom(selection.$from, 1, true);
+	if (text) tr.setSelection(text);
+	return true;
+};

@@ -114,8 +114,8 @@ test.each(["bold", "italic", "strike", "highlight"])("%s words keep the links be
 test.each([
 	[
 		"a table",
-		"<table><tr><td>Name</td><td>Role</td></tr><tr><td>Ann</td><td>Lead</td></tr></table>",
-		"| Name | Role |\n|---|---|\n| Ann | Lead |",
+		"<table><tr><td>Name</td><td>Role</td></tr><tr><td><p>Ann</p></td><td>Lead<br>of <a href='https://x.org/a'>this</a></td></tr></table>",
+		"| Name | Role |\n|---|---|\n| Ann | Lead of [this](https://x.org/a) |",
 	],
 	[
 		"a table that holds a page",
@@ -137,6 +137,11 @@ test.each([
 		'<p><a href="https://x.org/a">https://x.org/a</a> 5 * 3 * 2</p>',
 		"https://x.org/a 5 * 3 * 2",
 	],
+	[
+		"a link in an indented line",
+		"<p>Agenda<br>&nbsp; see <a href='https://x.org/a'>this</a></p>",
+		"Agenda\n\u00a0 see [this](https://x.org/a)",
+	],
 	["the end of a sentence", " and more ", "Words and more "],
 ])("pasted: %s", (_case, copied, stored) => {
 	const { editor, find, read } = openEditor(copied.startsWith("<") ? "" : "Words");
@@ -145,6 +150,21 @@ test.each([
 		find("Words");
 		editor.view.pasteText(copied, new Event("paste") as ClipboardEvent);
 	}
+	expect(read()).toBe(stored);
+});
+
+test.each([
+	["signs between words", "Sum", " 5*3*2, x==1 or y==2", "Sum 5\\*3\\*2, x\\=\\=1 or y\\=\\=2"],
+	["paths", "At", " \\\\server\\old and C:\\_new", "At \\\\\\\\server\\\\old and C:\\\\\\_new"],
+	["a day in a sentence", "on", " 12. March", "on 12. March"],
+	["days", "", "3. March\n17. April", "3. March\n\n17. April"],
+	["words that look like numbers", "", "ok. Go", "ok. Go"],
+	["Markdown", "", "1. **soft**\n2. ==seen==", "1. **soft**\n2. ==seen=="],
+])("pasted as plain text: %s", (_case, words, copied, stored) => {
+	const { editor, find, read } = openEditor(words);
+	if (words) find(words);
+	const clipboardData = { getData: (type: string) => (type === "text/plain" ? copied : ""), files: [] };
+	editor.view.dispatchEvent(Object.assign(new Event("paste", { cancelable: true }), { clipboardData }));
 	expect(read()).toBe(stored);
 });
 

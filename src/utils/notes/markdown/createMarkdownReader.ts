@@ -6,21 +6,23 @@ import {
 	registerBrewChipRule,
 	registerHeadingRule,
 	registerHighlightRule,
-	registerLastBlankRule,
+	registerListRule,
+	registerOuterBlanksRule,
+	registerPlainSignsRule,
 	registerReferenceRule,
-	registerTaskRule,
 } from "./rules.ts";
 
 /** Reads notes as their editor shows them. Tables and pictures stay text: it has no block for them. */
-export function createMarkdownReader({ hasChips = true } = {}): MarkdownIt {
+export function createMarkdownReader({ hasChips = true, isPlain = false } = {}): MarkdownIt {
 	const md = new MarkdownIt({ html: false, linkify: true }).disable(["table", "image"]).use(cjkFriendly);
 	Object.assign(md, { linkify, normalizeLinkText: (text: string) => text }); // an address keeps its letters
 	registerAddressRule(md);
 	registerHighlightRule(md);
+	if (isPlain) registerPlainSignsRule(md);
 	if (hasChips) registerBrewChipRule(md);
-	registerTaskRule(md);
+	registerListRule(md);
 	registerHeadingRule(md);
 	registerReferenceRule(md);
-	registerLastBlankRule(md);
+	registerOuterBlanksRule(md);
 	return md;
 }

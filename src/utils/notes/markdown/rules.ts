@@ -69,36 +69,39 @@ export function registerBrewChipRule(md: MarkdownIt): void {
 	});
 }
 
+type ListKind = "ordered" | "bullet" | "task";
 interface OpenList {
 	from: Token;
-	kind: "ordered" | "bullet" | "task" | null;
+	kind: ListKind | null;
+	/** Of its last item, if it has one. */
+	number: number;
 	/** The token that opened the present run of equal items. */
 	run?: Token;
 }
-/** A checklist holds only tasks, so a mixed list becomes several lists. */
-export function registerTaskRule(md: MarkdownIt): void {
-	md.core.ruler.push("tasks", (state) => {
+/**
+ * A checklist holds only tasks, so a mixed list becomes several lists. So does one whose numbers don't follow each other:
+ * "3. March" and "17. April" are days, which nobody may count anew.
+ */
+export function registerListRule(md: MarkdownIt): void {
+	md.core.ruler.push("lists", (state) => {
 		const lists: OpenList[] = [];
 		const { tokens } = state;
 		state.tokens = tokens.flatMap((token, index) => {
 			const list = lists.at(-1);
 			switch (token.type) {
 				case "ordered_list_open":
-					lists.push({ from: token, kind: "ordered" });
-					return token;
-				case "ordered_list_close":
-					lists.pop();
-					return token;
 				case "bullet_list_open":
-					lists.push({ from: token, kind: null });
+					lists.push({ from: token, kind: null, number: Number.NaN });
 					return [];
+				case "ordered_list_close":
 				case "bullet_list_close":
 					lists.pop();
 					return list ? edgeOf(state, list, -1) : [];
 				case "list_item_open": {
-					if (!list || list.kind === "ordered") return token;
-					const isTask = takeCheckbox(token, tokens[index + 1], tokens[index + 2]);
-					return [...continueList(state, list, isTask ? "task" : "bullet", token), token];
+					if (!list) return token;
+					const isTask = !token.info && takeCheckbox(token, tokens[index + 1], tokens[index + 2]);
+					const kind = token.info ? "ordered" : isTask ? "task" : "bullet";
+					return [...continueList(state, list, kind, token), token];
 				}
 				case "list_item_close":
 					if (list?.kind === "task") token.type = "task_item_close";
@@ -110,18 +113,23 @@ export function registerTaskRule(md: MarkdownIt): void {
 	});
 }
 function edgeOf(state: StateCore, { from, kind }: OpenList, nesting: 1 | -1): Token {
-	const edge = new state.Token(`${kind}_list_${nesting === 1 ? "open" : "close"}`, "ul", nesting);
+	const edge = new state.Token(`${kind}_list_${nesting === 1 ? "open" : "close"}`, from.tag, nesting);
 	return Object.assign(edge, { block: true, level: from.level, markup: from.markup });
 }
-function continueList(state: StateCore, list: OpenList, kind: "bullet" | "task", item: Token): Token[] {
+function continueList(state: StateCore, list: OpenList, kind: ListKind, item: Token): Token[] {
 	const [first, end] = item.map ?? [0, 0];
-	if (list.run?.map && list.kind === kind) {
+	const number = Number(item.info);
+	// Some write "1." before every item.
+	const isNext = kind !== "ordered" || number === list.number + 1 || (number === list.number && number < 2);
+	list.number = number;
+	if (list.run?.map && list.kind === kind && isNext) {
 		list.run.map[1] = end;
 		return [];
 	}
 	const closed = list.kind ? [edgeOf(state, list, -1)] : [];
 	list.kind = kind;
 	list.run = Object.assign(edgeOf(state, list, 1), { map: [first, end] });
+	if (kind === "ordered") list.run.attrSet("start", item.info);
 	return [...closed, list.run];
 }
 function takeCheckbox(item: Token, paragraph: Token | undefined, inline: Token | undefined): boolean {
@@ -146,14 +154,22 @@ export function registerReferenceRule(md: MarkdownIt): void {
 	);
 }
 
-/** Who has stopped after a blank goes on behind it. Markdown leaves it out. */
-export function registerLastBlankRule(md: MarkdownIt): void {
-	md.core.ruler.push("last_blank", (state) => {
+/**
+ * Markdown leaves out the blanks around a text. But who has stopped after one goes on behind it, and wide ones before the
+ * first word are meant, as in Japanese.
+ */
+export function registerOuterBlanksRule(md: MarkdownIt): void {
+	md.core.ruler.push("outer_blanks", (state) => {
 		const lines = state.src.split("\n");
-		for (const { type, map, children } of state.tokens) {
-			if (type !== "inline" || !map || !children?.some(({ content }) => content.trim())) continue;
-			const blanks = /\S([^\S\n]+)$/.exec(lines[map[1] - 1] ?? "")?.[1];
-			if (blanks) children.push(Object.assign(new state.Token("text", "", 0), { content: blanks }));
+		const textOf = (blanks: string) => Object.assign(new state.Token("text", "", 0), { content: blanks });
+		for (const { type, map, children, content } of state.tokens) {
+			if (type !== "inline" || !map || !children?.some((child) => child.content.trim())) continue;
+			const last = /\S([^\S\n]+)$/.exec(lines[map[1] - 1] ?? "")?.[1];
+			if (last) children.push(textOf(last));
+			const line = (lines[map[0]] ?? "").trimEnd();
+			const start = line.length - (content.split("\n", 1)[0] ?? "").trimEnd().length;
+			const first = /[^\S \t]\s*$/.exec(line.slice(0, start))?.[0];
+			if (first) children.unshift(textOf(first));
 		}
 	});
 }
@@ -168,5 +184,28 @@ export function registerHeadingRule(md: MarkdownIt): void {
 					Object.assign(child, { type: "text", content: " " });
 			}
 		}
+	});
+}
+
+const LETTER = String.raw`[\p{N}\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]`;
+/** "5*3*2", "x==1", "__init__()", "C:\_old" and "\\server". */
+const PLAIN_SIGNS = new RegExp(
+	[
+		`(?<=${LETTER})[*_~=]+(?=${LETTER})`,
+		String.raw`(?<=${LETTER})_+(?=\()`,
+		String.raw`(?<=(?:^|[\s"'(<])[A-Za-z]:)\\(?!\\)\S*`,
+		String.raw`(?<=^|[\s"'(<])\\\\(?=\w)\S*`,
+	].join("|"),
+	"uy",
+);
+/** For texts that may never have been meant as Markdown: their signs may not vanish. */
+export function registerPlainSignsRule(md: MarkdownIt): void {
+	md.inline.ruler.before("escape", "plain_signs", (state, isProbe) => {
+		PLAIN_SIGNS.lastIndex = state.pos;
+		const [signs] = PLAIN_SIGNS.exec(state.src) ?? [];
+		if (!signs) return false;
+		if (!isProbe) state.pending += signs;
+		state.pos += signs.length;
+		return true;
 	});
 }

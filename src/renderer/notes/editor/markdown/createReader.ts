@@ -12,9 +12,12 @@ export interface Reading {
 	doc: Node;
 }
 
-export function createReader(schema: Schema): (markdown: string, context: ReadingContext) => Reading {
+export function createReader(
+	schema: Schema,
+	isPlain: boolean,
+): (markdown: string, context: ReadingContext) => Reading {
 	const hasChips = Boolean(schema.nodes.brewChip);
-	const md = createMarkdownReader({ hasChips });
+	const md = createMarkdownReader({ hasChips, isPlain });
 	let tokens: Token[] = []; // the parser keeps them to itself
 	const parse = md.parse.bind(md);
 	md.parse = (text, env) => (tokens = parse(text, env));

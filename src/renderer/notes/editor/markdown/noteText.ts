@@ -47,8 +47,12 @@ export class NoteText {
 	private tail = "";
 	private lineBreak = "\n";
 
-	constructor(private readonly schema: Schema) {
-		this.reader = createReader(schema);
+	/** Plain text comes from anywhere, and may hold signs that mean nothing. */
+	constructor(
+		private readonly schema: Schema,
+		{ isPlain = false } = {},
+	) {
+		this.reader = createReader(schema, isPlain);
 	}
 
 	read(markdown: string): Node {

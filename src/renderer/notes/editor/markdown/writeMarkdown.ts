@@ -46,7 +46,8 @@ class Writing extends State {
 	override esc(text: string): string {
 		const escaped = escapeSigns(text, this.escapes);
 		if (!this.isLineStart) return escaped;
-		return this.escapes.atStart ? escapeLineStart(escaped.trimStart()) : escaped.trimStart();
+		const line = escaped.replace(/^[ \t]+/, "");
+		return this.escapes.atStart ? escapeLineStart(line) : line;
 	}
 }
 export function escapeSigns(text: string, { signs, addresses }: Escapes): string {
@@ -65,7 +66,7 @@ export function escapeSigns(text: string, { signs, addresses }: Escapes): string
 	}
 	return escaped + escape(text.slice(end));
 }
-const escapeLineStart = (line: string): string =>
+export const escapeLineStart = (line: string): string =>
 	line
 		.replace(/^([-+*]|#{1,6})(?=\s|$)/, "\\$1")
 		.replace(/^>/, "\\$&")
