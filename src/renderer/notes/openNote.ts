@@ -4,6 +4,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
+import { takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import type { NoteItem } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { deliverEdits } from "./editor/editorSession.ts";
@@ -152,7 +153,9 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 const opened = createOpenNote(bridge, deliverEdits);
 const follow = (noteId: number | null) =>
 	inBackground(logger, "Opening a note", async () => {
-		if (!(await opened.openNote(noteId))) setActiveNoteId(null);
+		if (await opened.openNote(noteId)) return;
+		takeKeptKeys(); // what was typed for it has no place
+		setActiveNoteId(null);
 	});
 onNoteOpened(follow);
 follow(getActiveNoteIdValue());
