@@ -71,7 +71,9 @@ function installNodePackages() {
 	// What was installed together with Node needn't be downloaded to compile against it.
 	const nodeFolder = dirname(dirname(process.execPath));
 	const hasHeaders = existsSync(join(nodeFolder, "include", "node", "node.h"));
-	const env = { ...process.env, ...(hasHeaders && { npm_config_nodedir: nodeFolder }) };
+	// Seen from where the driver is compiled, since paths with blanks can't be named there.
+	const CXXFLAGS = `${process.env.CXXFLAGS ?? ""} -include ../../../scripts/setup/objectWrap.h`;
+	const env = { ...process.env, CXXFLAGS, ...(hasHeaders && { npm_config_nodedir: nodeFolder }) };
 	const npm = (...args) =>
 		run("npm", [...args, "--no-audit", "--no-fund", "--loglevel=error"], { env }).catch((error) =>
 			stop(`The packages could not be installed:\n${error.message}`, "npm ci"),
