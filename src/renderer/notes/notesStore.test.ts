@@ -90,6 +90,10 @@ test("switching the workspace opens its first note, unless the open one is in it
 	getNotes.mockResolvedValue([]);
 	await notes.showWorkspace(5);
 	expect(notes.store.getState().activeNoteId).toBeNull();
+	const shown = notes.showWorkspace(6);
+	notes.setActiveNoteId(9); // just made
+	await shown;
+	expect(notes.store.getState().activeNoteId).toBe(9);
 });
 
 test("a list that can't be read says so until it can", async () => {
