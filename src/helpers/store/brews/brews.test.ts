@@ -82,13 +82,14 @@ test("brews are unread until their note was looked at", () => {
 	expect([store.deleteBrew(1).success, store.deleteBrew(1).success]).toEqual([true, false]);
 });
 
-test("a deleted brew is no longer the note's summary", () => {
+test("a deleted brew is no longer the note's summary, and leaves no chip", () => {
 	const { store } = openTestStore();
 	const { id } = store.saveNote("Note", "").note;
 	for (const text of ["Old", "New"]) store.createBrew(id, 1, "Task", text);
-	store.updateNote(id, { enhanced_content: "New" });
+	const chips = ["[brew:1|Task|now]", "[brew:2|Task|now]"];
+	store.updateNote(id, { enhanced_content: "New", content: ["Mine", ...chips].join("\n\n") });
 	store.deleteBrew(2);
-	expect(store.getNote(id)?.enhanced_content).toBe("Old");
+	expect(store.getNote(id)).toMatchObject({ enhanced_content: "Old", content: `Mine\n\n${chips[0]}` });
 	store.deleteBrew(1);
 	expect(store.getNote(id)?.enhanced_content).toBeNull();
 });

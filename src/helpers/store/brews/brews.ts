@@ -53,13 +53,19 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			.run(recordingId, isWhole ? note_id : null);
 	};
 
-	/** What is left of the note's summaries takes the place of one that has gone: files and searches would still show it. */
-	const replaceCopy = (note: NoteItem, gone: readonly NoteBrew[]) => {
-		if (!gone.some(({ content }) => content === note.enhanced_content)) return { success: true, note };
+	/**
+	 * Summaries that have gone leave no chip, which would open nothing. What is left takes the place of their copy: files
+	 * and searches would still show it.
+	 */
+	const forget = (note: NoteItem, gone: readonly NoteBrew[]) => {
+		const isCopied = gone.some(({ content }) => content === note.enhanced_content);
 		const left = getBrewsForNote(note.id).find((one) => one.source_transcription_id === null);
 		return notes.updateNote(note.id, {
-			enhanced_content: left?.content ?? null,
-			enhanced_at_content_hash: left?.source_content_hash ?? null,
+			content: withoutBrewChips(note.content, gone),
+			...(isCopied && {
+				enhanced_content: left?.content ?? null,
+				enhanced_at_content_hash: left?.source_content_hash ?? null,
+			}),
 		});
 	};
 
@@ -161,7 +167,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 				const brew = ctx.sql<NoteBrew>("DELETE FROM note_brews WHERE id = ? RETURNING *").get(id);
 				if (!brew) return { success: false };
 				const note = notes.getNote(brew.note_id);
-				return note ? replaceCopy(note, [brew]) : { success: true, note };
+				return note ? forget(note, [brew]) : { success: true, note };
 			}),
 		),
 
@@ -175,7 +181,6 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			const [source, target] = [notes.getNote(sourceId), notes.getNote(targetId)];
 			const newest = moved.toSorted((one, other) => other.id - one.id)[0];
 			if (!newest || !source || !target) return false;
-			notes.updateNote(sourceId, { content: withoutBrewChips(source.content, moved) });
 			const chips = moved.toSorted((one, other) => one.id - other.id);
 			const content = chips.reduce(
 				(text, { id: brewId, action_name, created_at: createdAt }) =>
@@ -183,7 +188,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 				target.content,
 			);
 			notes.updateNote(targetId, { content, enhanced_content: target.enhanced_content || newest.content });
-			replaceCopy(source, moved);
+			forget(source, moved);
 			return true;
 		},
 
