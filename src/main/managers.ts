@@ -142,7 +142,6 @@ export const managers = new Recipe()
 
 	.add("hotkeyManager", (made, { shell, running }) =>
 		running.own(new HotkeyManager({ ...shell, ...made }), {
-			stop: (hotkeys) => hotkeys.unregisterAll(),
 			stopServer: ["hotkeys", (hotkeys) => hotkeys.unregisterAll()], // some desktops keep them otherwise
 		}),
 	)

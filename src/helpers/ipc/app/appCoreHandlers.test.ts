@@ -23,6 +23,12 @@ const dictationStreams = {
 	"assemblyai-realtime": { forgetAccess },
 	"deepgram-realtime": { forgetAccess },
 };
+const stopServer = vi.fn<() => Promise<void>>(() => Promise.reject(new Error("stuck")));
+const servers = {
+	whisperManager: { stopServer },
+	parakeetManager: { stopServer },
+	modelManager: { stopServer },
+};
 let dataPath: string;
 let env: NodeJS.ProcessEnv;
 let environmentManager: EnvironmentManager;
@@ -42,11 +48,11 @@ beforeEach(() => {
 	environmentManager = new EnvironmentManager(folders, secretCrypto, env);
 });
 
+const openKeysHandlers = () =>
+	keysHandlers({ environmentManager, secretCrypto, dictationStreams, ...servers });
+
 test("each key and enterprise setting is saved and read through its members", () => {
-	const handlers = keysHandlers({ environmentManager, secretCrypto, dictationStreams }) as unknown as Record<
-		string,
-		(value?: string) => unknown
-	>;
+	const handlers = openKeysHandlers() as unknown as Record<string, (value?: string) => unknown>;
 	const names = Object.keys(keys).filter((name) =>
 		/^save(?!All|ServerKey).*(Key|Id|Token|Bedrock|Azure|Vertex)/.test(name),
 	);
@@ -57,7 +63,7 @@ test("each key and enterprise setting is saved and read through its members", ()
 });
 
 test("a key typed for a server is known by its address alone", () => {
-	const { saveServerKey, getServerKey } = keysHandlers({ environmentManager, secretCrypto });
+	const { saveServerKey, getServerKey } = openKeysHandlers();
 	saveServerKey("speech", "first", "http://nas:1/v1");
 	expect([getServerKey("speech", "http://nas:1"), getServerKey("speech", "http://other:1")]).toEqual([
 		"first",
@@ -71,12 +77,7 @@ test("a key typed for a server is known by its address alone", () => {
 });
 
 test("a change of engine stops needless servers and is written once", async () => {
-	const stopServer = vi.fn<() => Promise<void>>(() => Promise.reject(new Error("stuck")));
-	const { syncStartupPreferences } = keysHandlers({
-		environmentManager,
-		secretCrypto,
-		whisperManager: { stopServer },
-	});
+	const { syncStartupPreferences } = openKeysHandlers();
 	const preferences = {
 		useLocalWhisper: true,
 		localTranscriptionProvider: "nvidia",

@@ -15,11 +15,11 @@ interface Stoppable {
 export interface KeysNeeds {
 	environmentManager: EnvironmentManager;
 	secretCrypto: Pick<SecretCrypto, "getMode">;
-	dictationStreams?: StreamAccess;
-	whisperManager?: Stoppable | null;
-	parakeetManager?: Stoppable | null;
+	dictationStreams: StreamAccess;
+	whisperManager: Stoppable;
+	parakeetManager: Stoppable;
 	/** Runs the server of local language models. */
-	modelManager?: Stoppable | null;
+	modelManager: Stoppable;
 }
 
 /** Members that are named like the manager's own methods. */
@@ -35,7 +35,7 @@ export const keysHandlers = (hub: KeysNeeds) =>
 		...forwarded(hub.environmentManager),
 		saveOpenAIKey: (key) => {
 			const saved = hub.environmentManager.saveOpenAIKey(key);
-			hub.dictationStreams?.["openai-realtime"].forgetAccess();
+			hub.dictationStreams["openai-realtime"].forgetAccess();
 			return saved;
 		},
 		getServerKey: (role, address) => findServerKey(hub.environmentManager, role, address),
@@ -50,13 +50,13 @@ export const keysHandlers = (hub: KeysNeeds) =>
 		saveAllKeysToEnv: () => hub.environmentManager.saveAllKeysToEnvFile(),
 		syncStartupPreferences: (preferences) => {
 			const { set, clear, stop } = planStartup(preferences);
-			const servers: Record<LocalServer, Stoppable | null | undefined> = {
+			const servers: Record<LocalServer, Stoppable> = {
 				whisper: hub.whisperManager,
 				parakeet: hub.parakeetManager,
 				llama: hub.modelManager,
 			};
 			for (const [name, occasion] of stop) {
-				servers[name]?.stopServer().catch((error: unknown) => {
+				servers[name].stopServer().catch((error: unknown) => {
 					debugLogger.error(`Failed to stop ${name}-server on ${occasion}`, errorMessage(error));
 				});
 			}
