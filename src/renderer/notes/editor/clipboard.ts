@@ -22,9 +22,12 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		return new Slice(Fragment.from(line.copy(words)), 1, 1);
 	},
 	clipboardTextSerializer: ({ content, openStart }, { state: { schema } }) => {
-		const line = openStart > 0 ? onlyTextblock(content.content) : null;
-		if (line?.type.spec.code) return line.textContent;
-		return new NoteText(schema)
+		const isLine = openStart > 0 || content.firstChild?.type.name === "paragraph";
+		const line = isLine ? onlyTextblock(content.content) : null;
+		// Other programs get a path or a price without escapes.
+		if (line?.children.every(({ marks }) => marks.length === 0))
+			return line.textBetween(0, line.content.size, "", "\n");
+		return new NoteText(schema, { isPlain: true })
 			.write(asDocument(schema, line ? line.content.content : content.content))
 			.trimEnd();
 	},

@@ -168,6 +168,15 @@ test.each([
 	expect(read()).toBe(stored);
 });
 
+test.each([
+	["a path as it is", "C:\\\\_new", "C:\\_new"],
+	["formats as Markdown", "- **soft** 5\\*3\\*2\n- two", "- **soft** 5*3*2\n- two"],
+])("copied for other programs: %s", (_case, markdown, copied) => {
+	const { editor } = openEditor(markdown);
+	editor.commands.selectAll();
+	expect(editor.view.serializeForClipboard(editor.state.selection.content()).text).toBe(copied);
+});
+
 const chip = "[brew:7|Plan|2026-01-31 10:00:00]";
 test("a summary that arrives stands below what is being typed", () => {
 	const { type, find, session, read } = openEditor("one two ");
