@@ -11,7 +11,7 @@ test("another language is spoken at once", async () => {
 	findTextsIn({ resourcesPath: "/nowhere", appPath: process.cwd() });
 	expect(changeLanguage("de_AT")).toBe("de");
 	expect(i18nMain.t("appMenu.file.title")).toBe("Datei");
-	expect(i18nMain.t("hotkey.errors.reserved")).toBe("That shortcut is reserved by your system.");
+	expect(i18nMain.t("reasoning.enterprise.accessKeyId")).toBe("Access Key ID"); // stays English
 });
 
 test("texts that can't be read are told, and English shows", async () => {
