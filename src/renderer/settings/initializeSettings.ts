@@ -4,7 +4,7 @@ import { i18n } from "#renderer/app/i18n.ts";
 import { guarded, tellMainAtStart } from "./mainPushes.ts";
 import { neighbours, settingsAreReady } from "./neighbours.ts";
 import { nameServersOfKeys, readSecrets, takeOverStoredSecrets } from "./secretHandOff.ts";
-import type { SettingsState } from "./settingsState.ts";
+import { type SettingsState, STORED_KEYS } from "./settingsState.ts";
 import { useSettingsStore } from "./settingsStore.ts";
 import {
 	applySettingUpdate,
@@ -110,7 +110,7 @@ export async function initializeSettings(): Promise<void> {
 	window.addEventListener("storage", applyStorageChange);
 	bridge.onDictationKeyActive((dictationKey) => setState({ dictationKey }));
 	bridge.onSettingUpdated(applySettingUpdate);
-	hydrateFromLocalStorage(["preferredLanguage"]); // another window's migration may have come after the first read
+	hydrateFromLocalStorage(STORED_KEYS); // another window may have written since the first read
 	const before = getState();
 	await guarded("Failed to hydrate secrets from main process", async () => {
 		const secrets = await takeOverStoredSecrets(await readSecrets());

@@ -59,6 +59,20 @@ test("who was chosen in another window counts as a whole, here and for the main 
 	expect([...hearers]).toEqual(["groq"]);
 });
 
+test("the main process keeps what was chosen last, however late a window hears of it", async () => {
+	const kept: Parameters<AppBridge["syncKeptSettings"]>[0][] = [];
+	const { initializeSettings } = await openTestWindow({ syncKeptSettings: (all) => void kept.push(all) });
+	localStorage.setItem("remoteTranscriptionUrl", "http://nas.local"); // while this window was being opened
+	await initializeSettings();
+	expect(kept.at(-1)).toMatchObject({ remoteTranscriptionUrl: "http://nas.local" });
+	writeElsewhere("whisperModel", "small");
+	await vi.waitFor(() =>
+		expect(kept.at(-1)).toMatchObject({ whisperModel: "small", noteFilesEnabled: false }),
+	);
+	writeElsewhere("noteFilesEnabled", "true"); // the main process has just been told the former value
+	await vi.waitFor(() => expect(kept.at(-1)).toMatchObject({ noteFilesEnabled: true }));
+});
+
 test("what two windows have written at once is the same in both", async () => {
 	const { initializeSettings, getSettings } = await openTestWindow();
 	await initializeSettings();

@@ -2,6 +2,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { isChosenTogether } from "#utils/account/mergeSettings.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
 import { guarded, tellMain } from "./mainPushes.ts";
 import { neighbours } from "./neighbours.ts";
 import { readSecrets, SECRET_KEYS, SECRETS_SAVED_AT } from "./secretHandOff.ts";
@@ -97,7 +98,7 @@ export function applyStorageChange({ key, newValue, storageArea }: StorageEvent)
 	if (PROMPT_KINDS.includes(kind as PromptKind)) {
 		setState({ customPrompts: { ...getState().customPrompts, [kind]: newValue } });
 	} else if (isStoredKey(key)) {
-		if (isChosenTogether(key)) return adoptTogether(key);
+		if (isChosenTogether(key) || key in KEPT_SETTINGS) return adoptTogether(key);
 		// This window may have written since: what the storage holds counts, not what it once held.
 		adopt({ [key]: readAgain(key, localStorage.getItem(key) ?? newValue) });
 	}
