@@ -6,6 +6,7 @@ const MIB = KIB * KIB;
 const CLOUD_LIMIT_BYTES = 500 * MIB;
 const TITLE_WORDS = 6;
 const TITLE_SIGNS = 60;
+const wholeSigns = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
 export const isAudioFileName = (name: string): boolean =>
 	AUDIO_EXTENSIONS.includes(name.slice(name.lastIndexOf(".") + 1).toLowerCase());
@@ -33,7 +34,8 @@ export const titleOfFile = (name: string): string => name.replace(/\.[^.]*$/, ""
 /** The first words of a text; some languages write them without blanks. */
 export function firstWords(text: string): string {
 	const words = text.trim().split(/\s+/);
-	const signs = [...words.slice(0, TITLE_WORDS).join(" ")];
+	const beginning = words.slice(0, TITLE_WORDS).join(" ");
+	const signs = Array.from(wholeSigns.segment(beginning), ({ segment }) => segment);
 	const isCut = words.length > TITLE_WORDS || signs.length > TITLE_SIGNS;
 	return signs.slice(0, TITLE_SIGNS).join("") + (isCut ? "..." : "");
 }
