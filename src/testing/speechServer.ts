@@ -13,6 +13,8 @@ export interface SentForm {
 export interface SpeechAnswer {
 	status?: number;
 	type?: string;
+	/** Seconds before the next try. */
+	retryAfter?: number;
 	/** Several ones arrive one after another. */
 	body?: string | object | Buffer[];
 	/** The line is cut instead of an answer. */
@@ -33,10 +35,12 @@ export async function startSpeechServer(
 			const {
 				status = 200,
 				type = "application/json",
+				retryAfter,
 				body: said = "",
 				isCut,
 			} = await answer(sent, heard.length);
 			if (isCut) return request.socket.destroy();
+			if (retryAfter) reply.setHeader("retry-after", retryAfter);
 			reply.writeHead(status, { "content-type": type });
 			const text = typeof said === "string" ? said : JSON.stringify(said);
 			for (const piece of Array.isArray(said) ? said : [text]) {

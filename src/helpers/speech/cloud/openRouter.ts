@@ -55,7 +55,8 @@ export async function transcribeViaOpenRouter(
 			log.warn("OpenRouter rejected the optional request parameters; retrying without them", about, scope);
 			reply = await post(buildOpenRouterSttBody({ ...request, ...variation, includeExtras: false }));
 		}
-		if (!reply.ok) throw serviceFailure(reply.status, await reply.text(), label);
+		if (!reply.ok)
+			throw serviceFailure(reply.status, await reply.text(), label, reply.headers.get("retry-after"));
 		return readReply((await reply.json()) as ChatReply);
 	};
 

@@ -12,11 +12,11 @@ export async function postAudio(
 	file: AudioFile,
 	fields: FormFields,
 	{ headers, signal }: PostOptions,
-): Promise<{ status: number; text: string }> {
+): Promise<{ status: number; text: string; retryAfter: string | null }> {
 	const form = buildMultipartBody(file, fields);
 	const init = { method: "POST", headers: { ...headers, ...form.headers }, body: form.body, signal };
 	const reply = await proxyFetch(url, init);
-	return { status: reply.status, text: await reply.text() };
+	return { status: reply.status, text: await reply.text(), retryAfter: reply.headers.get("retry-after") };
 }
 
 /** For services whose refusals are JSON, too. */

@@ -11,12 +11,15 @@ import type { Log } from "#utils/lib/log.ts";
 import { assembleChunkedTranscript, type ChunkOutcome } from "#utils/speech/chunkedTranscript.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import type { AudioFile } from "#utils/speech/speechForm.ts";
+import { ServiceFailure } from "#utils/speech/speechReply.ts";
 
 const PIECE_SECONDS = 240;
 const AT_ONCE = 5;
 /** Each attempt uploads the piece again. */
 const RETRIES = 1;
 const RETRY_DELAY_MS = 750;
+/** Services count requests by the minute, and an hour has more pieces than they take in one. */
+const LONGEST_WAIT_MS = 180_000;
 /** Every other piece would meet the same answer. */
 const FINAL_CODES = ["AUTH_EXPIRED", "INVALID_KEY"];
 const scope = "transcription";
@@ -51,7 +54,9 @@ export async function recognisePieces<Reply extends { text: string }>(
 
 	const recognise = async (read: () => Promise<AudioFile>) => {
 		const file = await read();
-		for (let retries = 0; ; retries++) {
+		let retries = 0;
+		let waitedMs = 0;
+		for (;;) {
 			if (anyEnd.aborted) throw new Error("Transcription cancelled");
 			try {
 				const reply = await send(file, anyEnd);
@@ -59,9 +64,12 @@ export async function recognisePieces<Reply extends { text: string }>(
 			} catch (error) {
 				const code = errorCode(error);
 				if (code === NO_SPEECH_CODE) return { status: "empty" } as const;
-				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "") || retries >= RETRIES) throw error;
+				const pauseMs = error instanceof ServiceFailure ? error.pauseMs : 0;
+				waitedMs += pauseMs;
+				const isLost = pauseMs > 0 ? waitedMs > LONGEST_WAIT_MS : retries++ >= RETRIES;
+				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "") || isLost) throw error;
 				log.warn("A piece of a recording is sent again", { error: errorMessage(error), code }, scope);
-				await sleep(RETRY_DELAY_MS, undefined, { signal: anyEnd });
+				await sleep(pauseMs || RETRY_DELAY_MS, undefined, { signal: anyEnd });
 			}
 		}
 	};

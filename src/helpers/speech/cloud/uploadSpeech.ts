@@ -10,6 +10,6 @@ export async function uploadSpeech(
 	fields: FormFields,
 	signal?: AbortSignal,
 ): Promise<string> {
-	const { status, text } = await postAudio(url, file, fields, { headers, signal });
-	return readTranscription(status, text, label);
+	const { status, text, retryAfter } = await postAudio(url, file, fields, { headers, signal });
+	return readTranscription(status, text, label, retryAfter);
 }

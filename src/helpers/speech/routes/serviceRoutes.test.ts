@@ -121,6 +121,21 @@ test.each<[string, string, number, number, string[]]>([
 	expect(steps.at(-1)).toBe(files[0] === "audio.mp3" ? files.length : undefined);
 });
 
+test("a service that takes only some requests a minute gets its time, and no piece is lost", async () => {
+	const { heard, needs } = await serve((_sent, count) =>
+		count > 12 ? { body: { text: "Hi." } } : { status: 429, retryAfter: 0.01 },
+	);
+	needs.ffmpeg.toSpeechMp3 = async () => new TextEncoder().encode("ID3");
+	const choice = { route: "ownKey", service: { cloudTranscriptionProvider: "groq" } } as const;
+	const wav = pcm16ToWav(new Uint8Array(21 * 60 * 32_000));
+	const answer = await ownKeyRoute(needs)(wav, choice, dictated);
+	expect([answer.text, answer.incomplete, heard.length]).toEqual([
+		Array(5).fill("Hi.").join(" "),
+		undefined,
+		17,
+	]);
+});
+
 const chat = (content: unknown, finish_reason = "stop") => ({
 	body: { choices: [{ message: { content }, finish_reason }] },
 });
