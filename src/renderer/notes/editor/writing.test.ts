@@ -112,6 +112,18 @@ test.each(["bold", "italic", "strike", "highlight"])("%s words keep the links be
 });
 
 test.each([
+	["a quote", "> *so* [it](https://x.org)", 2],
+	["an item", "- a\n\n  [it](https://x.org)", 4],
+])("Return leaves the links of %s", (_case, markdown, place) => {
+	const { editor, read } = openEditor(markdown);
+	editor.commands.setTextSelection(place);
+	const press = new KeyboardEvent("keydown", { key: "Enter" });
+	editor.view.someProp("handleKeyDown", (handle) => handle(editor.view, press));
+	expect(editor.state.doc.toString()).toContain("paragraph, paragraph");
+	expect(read()).toContain("[it](https://x.org)");
+});
+
+test.each([
 	[
 		"a table",
 		"<table><tr><td>Name</td><td>Role</td></tr><tr><td><p>Ann</p></td><td>Lead<br>of <a href='https://x.org/a'>this</a></td></tr></table>",

@@ -11,11 +11,11 @@ function outline(node: Node): unknown {
 		? node.type.spec.code
 			? node.textContent
 			: inlineOutline(node)
-		: node.children.filter((child, at) => at === 0 || !isEmptyLine(child)).map(outline);
+		: node.children.filter((child) => !isEmptyLine(child)).map(outline);
 	return [node.type.name, attrs, inside];
 }
 
-/** Below other blocks of a quote or an item it can't be written. */
+/** Inside a quote or an item it can't be written. */
 const isEmptyLine = (node: Node) => node.type.name === "paragraph" && !node.textContent.trim();
 
 /** Marks of blanks can't be seen, blanks at the ends of lines can't be written, and an address is a link by itself. */
