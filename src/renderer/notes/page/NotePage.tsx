@@ -117,7 +117,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 						<BrewToggles note={note} isDisabled={activity === "processing" || capture.isProcessing} />
 						<SavingMark />
 						{/* In one line with the rest this group stands at the end, in a line of its own it begins at the left edge */}
-						<span className="flex-[1000_1_0]" />
+						<span className="-me-2 flex-[1000_1_0]" />
 						<span className="cluster flex-[1_0_auto] justify-end [&>.segmented]:me-auto">
 							<TabSwitcher
 								tabs={tabs}
