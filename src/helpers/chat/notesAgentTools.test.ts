@@ -186,7 +186,8 @@ test("a thread of its own reads what was written a moment ago, also in a new fil
 	opened.db = openTestStore({ file: temporaryStoreFile() }).store.db;
 	expect(await list()).toEqual({ ok: true, data: [] });
 
-	const late = search.ask("toolSchemas");
+	await search.stop();
+	const late = search.ask("toolSchemas"); // it only just begins
 	await Promise.all([expect(late).rejects.toThrow("The search has ended"), search.stop()]);
 	expect(await search.ask("toolSchemas")).toHaveLength(4);
 	await search.stop();
