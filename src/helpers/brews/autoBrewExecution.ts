@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { ModelContext } from "#helpers/catalogue/modelContext.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
@@ -19,6 +20,7 @@ import {
 	resolveLastBrewedTranscriptionAt,
 	shouldSkipRepetitiveBrew,
 } from "#utils/brews/shouldSkipRepetitiveBrew.ts";
+import { taskText } from "#utils/brews/taskText.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { generateTitle } from "#utils/notes/generateTitle.ts";
 import { isPlaceholderNoteTitle } from "#utils/notes/isPlaceholderNoteTitle.ts";
@@ -98,8 +100,9 @@ export async function executeAutoBrew(noteId: number, work: BrewWork): Promise<A
 async function findSource(noteId: number, { databaseManager: store }: BrewWork): Promise<Source | string> {
 	const note = store.getNote(noteId);
 	if (!note || note.deleted_at || !shouldAutoBrew(note)) return "auto_brew_disabled";
-	const action = resolveAttachedAction(store.getActions(), note.attached_action_id);
-	if (!action) return "no_action";
+	const attached = resolveAttachedAction(store.getActions(), note.attached_action_id);
+	if (!attached) return "no_action";
+	const action = { ...attached, name: taskText(i18nMain, attached, "name") };
 	const body = stripBrewChipsFromContent(note.content);
 	const transcript = note.transcript ?? "";
 	if (!body && !hasTranscript(transcript)) return "empty_note";

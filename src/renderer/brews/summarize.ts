@@ -6,6 +6,7 @@ import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts
 import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
 import { appendDictionarySuffix } from "#utils/reasoning/prompts.ts";
 import { runBackgroundAction } from "./brews.ts";
+import { getActionDisplayName } from "./tasks/veskTaskStore.ts";
 
 /** Names are spelled as the user does, said in the language of the interface. */
 export function dictionaryOf({ customDictionary, uiLanguage }: ReturnType<typeof getSettings>) {
@@ -29,12 +30,22 @@ async function historyOf(noteId: number) {
 	return { priorBrews, chatMessages, settings: getSettings(), ...dictionaryOf(getSettings()) };
 }
 
+/** The summary is called like the task that was chosen. */
+const asShown = (action: ActionItem): ActionItem => ({ ...action, name: getActionDisplayName(action) });
+
 export async function summarizeNote(note: NoteItem, action: ActionItem): Promise<void> {
 	const { id: noteId, transcript, brew_context_mode: noteMode } = note;
 	const read = readNote(note);
 	if (!read.rawContent && !read.transcriptBlock) return;
 	const contentHash = makeNoteSourceHash(read.rawContent, transcript);
-	runBackgroundAction({ noteId, action, contentHash, noteMode, ...read, ...(await historyOf(noteId)) });
+	runBackgroundAction({
+		noteId,
+		action: asShown(action),
+		contentHash,
+		noteMode,
+		...read,
+		...(await historyOf(noteId)),
+	});
 }
 
 /** Nothing but the words of that recording. */
@@ -49,7 +60,7 @@ export async function summarizeRecording(
 	runBackgroundAction({
 		noteId,
 		transcriptionId,
-		action,
+		action: asShown(action),
 		contentHash: makeNoteSourceHash("", text),
 		noteMode,
 		isMeetingNote: true,

@@ -5,6 +5,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { ActionItem } from "#types/store.ts";
+import { taskText } from "#utils/brews/taskText.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { settle } from "#utils/lib/settle.ts";
 
@@ -51,12 +52,6 @@ tasks.initializeActionSync();
 export const { putAction, loadActions, setDefaultActionId } = tasks;
 export const useActions = (): readonly ActionItem[] => useStore(tasks.store, ({ actions }) => actions);
 
-/** Keys that only the store knows. */
-const texts = i18n as { exists(key: string): boolean; t(key: string): string };
-const translated = (field: "name" | "description") => (action: ActionItem) => {
-	const key = `${action.translation_key}.${field}`;
-	return action.translation_key && texts.exists(key) ? texts.t(key) : action[field];
-};
-/** Those that come with the application speak the language of the interface. */
-export const getActionDisplayName = translated("name");
-export const getActionDisplayDescription = translated("description");
+export const getActionDisplayName = (action: ActionItem): string => taskText(i18n, action, "name");
+export const getActionDisplayDescription = (action: ActionItem): string =>
+	taskText(i18n, action, "description");
