@@ -2,14 +2,23 @@ import { isAddress } from "#utils/notes/markdown/findAddresses.ts";
 
 /** From a web page, a letter or a spreadsheet: what the editor would leave out, in a form that it knows. */
 export function readPastedPage(html: string): string {
-	if (html.includes("data-pm-slice") || !/<(?:a|img|input|li|table)\b/i.test(html)) return html;
+	if (html.includes("data-pm-slice")) return html;
 	const page = new DOMParser().parseFromString(html, "text/html");
 	for (const link of page.querySelectorAll("a"))
 		if (isAddress(link.textContent, link.href)) link.replaceWith(link.textContent);
 	for (const list of page.querySelectorAll("ul")) readTasks(list);
 	for (const image of page.querySelectorAll("img")) readImage(image);
 	for (const table of page.querySelectorAll("table")) readTable(table);
-	return page.body.innerHTML;
+	return page.body.querySelector(`:not(${WORDS})`)
+		? page.body.innerHTML
+		: withOuterBlanks(page.body.innerHTML);
+}
+
+const WORDS = "a, b, code, em, font, i, mark, meta, s, small, span, strong, sub, sup, u";
+/** The editor leaves out the blanks before and behind words, unless they come from its like. */
+function withOuterBlanks(words: string): string {
+	const line = words.replace(/^\s*\n\s*|\s*\n\s*$/g, "").replace(/[ \t\r\n\f]+/g, " ");
+	return `<p data-pm-slice="1 1 []">${line}</p>`;
 }
 
 const boxOf = (item: Element) => {

@@ -154,6 +154,7 @@ test.each([
 		"<p>Agenda<br>&nbsp; see <a href='https://x.org/a'>this</a></p>",
 		"Agenda\n\u00a0 see [this](https://x.org/a)",
 	],
+	["words and the blank behind them", "<b>soft</b>\nwords ", "**soft** words "],
 	["the end of a sentence", " and more ", "Words and more "],
 ])("pasted: %s", (_case, copied, stored) => {
 	const { editor, find, read } = openEditor(copied.startsWith("<") ? "" : "Words");
