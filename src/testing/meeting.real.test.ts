@@ -202,6 +202,20 @@ test("a dictation with speakers has both sides, too", async () => {
 	await until(() => desk.app.page("mainWindow", toast), "a notice");
 });
 
+test("a dictation with speakers gets on without a disk", async () => {
+	const noteId = await meeting.openNote("Full disk");
+	await desk.choose({ dictationTargetNoteId: noteId });
+	await desk.app.main(({ made }) => {
+		made.batchRecordings.requireRoom = () => {
+			throw new Error("ENOSPC: no space left on device");
+		};
+	});
+	await desk.dictate(SENTENCE);
+	const transcript = () =>
+		desk.app.main(({ made }, id) => made.databaseManager.getNote(id)?.transcript, noteId);
+	expect(await until(transcript, "words in the note")).toBe(SENTENCE);
+});
+
 test("the tone that announces a recording isn't in it, however late it sounds", async () => {
 	const tracks = () =>
 		readdirSync(desk.app.home, { recursive: true })

@@ -70,6 +70,10 @@ export class SessionCapture {
 		private readonly events: SessionEvents,
 	) {}
 
+	/** Without a session nothing was recorded, and no microphone opened. */
+	get hasSession(): boolean {
+		return this.token !== null;
+	}
 	/** Of the microphone that is open now. */
 	getMicAnalyser(): AnalyserNode | null {
 		return this.analyser;

@@ -9,7 +9,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import type { KeptSettings } from "#utils/settings/keptSettings.ts";
 import { SessionFiles, type SessionRecord, type StoredSession, trackPath } from "./sessionFiles.ts";
-import { SessionTrack } from "./sessionTrack.ts";
+import { requireRoom, SessionTrack } from "./sessionTrack.ts";
 
 const scope = "batch-recording";
 const INVALID_TOKEN: Failure = { success: false, error: "Invalid session token" };
@@ -55,6 +55,10 @@ export class BatchRecordingManager {
 		return [...this.sessions.values()].some(({ stored }) => stored.folder === folder);
 	}
 
+	/** Throws when the disk would take nothing of what is said now. */
+	requireRoom(): void {
+		requireRoom(this.needs.dataPath);
+	}
 	openSession(
 		record: Omit<SessionRecord, "startedAt">,
 	): BatchSessionFiles & { success: true; token: string } {

@@ -97,6 +97,7 @@ export class PageRecordings {
 		const { kind, transcriptionOptions, isDictation = false } = options;
 		if (kind !== "note" && kind !== "meeting") return { success: false, error: "Invalid recording kind" };
 		const noteId = Number.isInteger(options.noteId) ? Number(options.noteId) || null : null;
+		if (isDictation) this.needs.batchRecordings.requireRoom(); // its window can do without the disk
 		const opened = this.needs.batchRecordings.openSession({ kind, noteId, transcriptionOptions });
 		const { token } = opened;
 		const capture = new Disposables();

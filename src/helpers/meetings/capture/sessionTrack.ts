@@ -24,6 +24,11 @@ export function hasRoomFor(bytes: number, folder: string): boolean {
 	const { bavail, bsize } = statfsSync(folder);
 	return bavail * bsize >= bytes + RESERVED_BYTES;
 }
+/** Throws when only that is left. */
+export function requireRoom(folder: string): void {
+	if (!hasRoomFor(0, folder))
+		throw Object.assign(new Error("ENOSPC: no space left on device"), { code: "ENOSPC" });
+}
 
 /** One side of a conversation on the disk, where each place is a moment since the recording began. */
 export class SessionTrack {
@@ -59,9 +64,7 @@ export class SessionTrack {
 	}
 	private secure(): void {
 		if (this.bytes < this.safeBytes + SYNC_BYTES) return;
-		if (!hasRoomFor(0, dirname(this.path))) {
-			throw Object.assign(new Error("ENOSPC: no space left on device"), { code: "ENOSPC" });
-		}
+		requireRoom(dirname(this.path));
 		this.safeBytes = this.bytes;
 		this.syncing = sync(this.file).catch(() => {}); // the end asks once more, and tells
 	}

@@ -119,7 +119,8 @@ export class AudioManager implements LocalRouteNeeds {
 	async startRecording(capture: Capture = this.begin()): Promise<boolean> {
 		try {
 			if (capture.phase !== "starting") return false;
-			if (this.hasSpeakers(capture)) return await this.startWithSpeakers(capture);
+			const withSpeakers = this.hasSpeakers(capture) ? await this.startWithSpeakers(capture) : null;
+			if (withSpeakers !== null) return withSpeakers;
 			this.keepSound(capture);
 			const stream = await startRecorder(capture, this.microphone, {
 				onClosed: () => this.onClosed(capture),
@@ -144,7 +145,7 @@ export class AudioManager implements LocalRouteNeeds {
 		const { destination: dictationDestination, noteId: dictationTargetNoteId } = target;
 		return shouldUseSpeakerDictation({ ...this.settings(), dictationDestination, dictationTargetNoteId });
 	}
-	private startWithSpeakers(capture: Capture): Promise<boolean> {
+	private startWithSpeakers(capture: Capture): Promise<boolean | null> {
 		const { bridge, settings, microphone } = this;
 		return startSpeakerDictation(capture, {
 			bridge,

@@ -35,12 +35,12 @@ interface SpeakerDictationNeeds {
 }
 /**
  * Records a dictation like a short conversation. The main process recognises both sides of it and puts them into the note.
- * Answers whether it records now.
+ * Answers whether it records now; null when the disk takes no recording, without which a dictation gets on.
  */
 export async function startSpeakerDictation(
 	capture: Capture,
 	needs: SpeakerDictationNeeds,
-): Promise<boolean> {
+): Promise<boolean | null> {
 	const { bridge, settings, microphone, onError } = needs;
 	const session = new SessionCapture(bridge, capture, microphone, {
 		onSystemAudio: () => needs.onSystemAudio(capture),
@@ -53,7 +53,10 @@ export async function startSpeakerDictation(
 	try {
 		await session.start({ kind: "note", noteId, settings: settings(), isDictation: !capture.isConversation });
 	} catch (error) {
-		if (capture.advance("failed")) onError(startError(error), capture);
+		if (capture.phase !== "starting") return false;
+		if (!session.hasSession && !capture.isConversation) return null;
+		const disk = await bridge.getFullDisk().catch(() => null);
+		if (capture.advance("failed")) onError(startError(error, disk), capture);
 		return false;
 	}
 	capture.stopRecorder = () =>
