@@ -131,10 +131,10 @@ const isSign = ({ letter }: Word[0]) => !/[\p{L}\p{N}]/u.test(letter);
 /** Signs between words may lose theirs. */
 const formatsOf = (word: Word | undefined) =>
 	word?.filter((one) => !isSign(one)).map(({ marks }) => marks) ?? [];
-/** Markdown can't format a part of a word that begins or ends with a sign, or is code. */
+/** Markdown can't format a part of a word that begins or ends with a sign, is code, or has several formats. */
 const canDiffer = (word: Word) =>
 	word.some(({ marks }) => marks !== word[0]?.marks) &&
-	word.some((one) => isSign(one) || one.marks.includes("code"));
+	word.some((one) => isSign(one) || /code|,/.test(one.marks));
 export function compareFormats(before: Shown, after: Shown): Difference | null {
 	const last = Math.max(before.blocks.length, after.blocks.length);
 	for (let at = 0; at < last; at++) {

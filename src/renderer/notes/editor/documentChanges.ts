@@ -28,7 +28,7 @@ export function documentChanges(before: Node, after: Node): Change[] {
 	};
 	const compare = (old: Placed, now: Placed) => {
 		const [oldInside, nowInside] = [old.start + 1, now.start + 1];
-		if (old.node.isLeaf || !old.node.sameMarkup(now.node))
+		if (old.node.isLeaf || !areAlike(old.node, now.node))
 			return replace(old.start, old.end, now.start, now.end);
 		if (!old.node.isTextblock) return compareChildren(old.node, now.node, oldInside, nowInside);
 		const from = old.node.content.findDiffStart(now.node.content, oldInside);
@@ -41,6 +41,11 @@ export function documentChanges(before: Node, after: Node): Change[] {
 	compareChildren(before, after, 0, 0);
 	return changes;
 }
+
+/** How a list is spelled may differ: an item that others add changes it. */
+const areAlike = (old: Node, now: Node): boolean =>
+	old.sameMarkup(now) ||
+	(old.type === now.type && old.type.name.endsWith("List") && old.attrs.start === now.attrs.start);
 
 interface Placed {
 	node: Node;

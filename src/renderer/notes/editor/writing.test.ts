@@ -200,6 +200,19 @@ test("a summary that arrives stands below what is being typed", () => {
 	expect(read()).toBe(`one two three four\n\n${chip}\n`);
 });
 
+test.each([
+	["while nothing is typed", "", "- milk\n\n- eggs\n"],
+	["while somebody types in it", " and bread", "- milk and bread\n\n- eggs\n"],
+])("an item that others add to the last list is there, %s", (_case, typed, stored) => {
+	const { type, find, session, editor, read } = openEditor("- milk\n");
+	find("milk");
+	type(typed);
+	session.take("- milk\n\n- eggs\n");
+	expect(editor.state.doc.textContent).toBe(`milk${typed}eggs`);
+	type("!");
+	expect(read()).toBe(stored.replace("\n", "!\n"));
+});
+
 test("no letter takes a summary's place", () => {
 	const { editor, type, read } = openEditor(`${chip}\n`);
 	type("words");

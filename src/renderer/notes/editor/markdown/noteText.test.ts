@@ -39,6 +39,15 @@ test.each([
 	expect(text.write(schema.nodeFromJSON(doc.toJSON()))).toBe(markdown);
 });
 
+test.each([
+	["a word inside a longer format", "***Note**: see below*"],
+	["equal lists in an item", "- a\n\n  - [one](https://example.org)\n\n  * two"],
+	["an equal sign in a highlight", "==\\=5=="],
+])("%s is written", (_case, markdown) => {
+	const doc = schema.nodeFromJSON(new NoteText(schema).read(markdown).toJSON());
+	expect(new NoteText(schema).write(doc)).toBe(markdown);
+});
+
 const WORDS = [
 	..."the plan,*.log,snake_case,x==1,~5,C:\\dir\\_x,&lt;,<b>no</b>,a|b,#tag,[1],!,**bold**,_soft_,==seen==,`a * b`,漢字。,👍".split(
 		",",

@@ -4,7 +4,7 @@ import { withBareBlanks, withoutMarks, withTightMarks, withWholeWords } from "./
 import { patchSpelling } from "./patchSpelling.ts";
 import { readingOf } from "./readingOf.ts";
 import { type Piece, splitBlocks, withoutLastLines } from "./splitBlocks.ts";
-import { ESCAPES, type Escapes, EVERY_SIGN, writeMarkdown } from "./writeMarkdown.ts";
+import { ESCAPES, type Escapes, EVERY_SIGN, OTHER_MARK, writeMarkdown } from "./writeMarkdown.ts";
 
 /** How a block or an item of a list stands in the text. */
 interface Spelling {
@@ -19,7 +19,6 @@ interface Spelling {
 	isOurs?: boolean;
 }
 const MARK = /^( {0,3})(?:([-+*])|(\d{1,9})([.)]))(?=\s|$)/;
-const OTHER_MARK: Record<string, string> = { "-": "*", "*": "-", "+": "-", ".": ")", ")": "." };
 /** Each sign is tried alone, which takes a moment. */
 const LONG_TEXT = 2000;
 const CHANGES: readonly ((node: Node) => Node)[] = [
@@ -201,7 +200,6 @@ export class NoteText {
 	}
 }
 
-/** Two equal lists in a row would be one, if their items began alike. */
 function otherMark(last: Spelling, node: Node): string | undefined {
 	const [, , bullet, , dot] = MARK.exec(last.text) ?? [];
 	return isList(node) ? OTHER_MARK[bullet ?? dot ?? ""] : undefined;

@@ -1,4 +1,4 @@
-import type { Node } from "@tiptap/pm/model";
+import { Fragment, type Mark, type Node } from "@tiptap/pm/model";
 import { MarkdownSerializer, MarkdownSerializerState } from "prosemirror-markdown";
 import { formatBrewChipMarkdown } from "#utils/brews/brewChipMarkdown.ts";
 import { HIGHLIGHT_DELIMITER } from "#utils/notes/findHighlightRun.ts";
@@ -43,6 +43,9 @@ class Writing extends State {
 		super.text(text, escape);
 		if (text.trim()) this.isLineStart = false;
 	}
+	override renderInline(parent: Node, fromBlockStart?: boolean): void {
+		super.renderInline(withLongMarksOutside(parent), fromBlockStart);
+	}
 	override esc(text: string): string {
 		const escaped = escapeSigns(text, this.escapes);
 		if (!this.isLineStart) return escaped;
@@ -50,9 +53,23 @@ class Writing extends State {
 		return this.escapes.atStart ? escapeLineStart(line) : line;
 	}
 }
+/** "***Note**: see below*": what ends first stands inside. */
+function withLongMarksOutside(block: Node): Node {
+	const endOf = (mark: Mark, at: number) => {
+		if (mark.type.name === "highlight") return Number.POSITIVE_INFINITY; // it ends with the next "=="
+		if (mark.type.name === "code") return 0;
+		while (mark.isInSet(block.maybeChild(at)?.marks ?? [])) at++;
+		return at;
+	};
+	const children = block.children.map((child, at) => {
+		if (child.marks.length < 2) return child;
+		return child.mark(child.marks.toSorted((one, other) => endOf(other, at) - endOf(one, at)));
+	});
+	return block.copy(Fragment.from(children));
+}
 export function escapeSigns(text: string, { signs, addresses }: Escapes): string {
 	const escape = (part: string) =>
-		part.replace(/[\\`*_~[\]<&!]|=(?==)|(?<==)=|:(?=\/\/)/g, (sign) =>
+		part.replace(/[\\`*_~[\]<&!]|=(?==|$)|(?<==|^)=|:(?=\/\/)/g, (sign) =>
 			signs.includes(sign) ? `\\${sign}` : sign,
 		);
 	if (!signs || addresses === "escaped") return escape(text);
@@ -104,16 +121,18 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 		state.write(parent.type.name.endsWith("Item") ? "___" : "---"); // "- ---" is a divider itself
 		state.closeBlock(node);
 	},
-	bulletList: (state, node) => writeList(state, node, () => `${node.attrs.marker || "-"} `, 2),
-	taskList: (state, node) =>
-		writeList(
-			state,
-			node,
-			(index) => `${node.attrs.marker || "-"} [${node.child(index).attrs.checked ? "x" : " "}] `,
-			2,
-		),
-	orderedList: (state, node) =>
-		writeList(state, node, (index) => `${(node.attrs.start ?? 1) + index}${node.attrs.marker || "."} `),
+	bulletList(state, node, parent, index) {
+		const mark = markOf(node, parent, index);
+		writeList(state, node, () => `${mark} `, 2);
+	},
+	taskList(state, node, parent, index) {
+		const mark = markOf(node, parent, index);
+		writeList(state, node, (item) => `${mark} [${node.child(item).attrs.checked ? "x" : " "}] `, 2);
+	},
+	orderedList(state, node, parent, index) {
+		const mark = markOf(node, parent, index);
+		writeList(state, node, (item) => `${(node.attrs.start ?? 1) + item}${mark} `);
+	},
 	brewChip(state, node) {
 		state.write(formatBrewChipMarkdown(node.attrs));
 		state.closeBlock(node);
@@ -136,6 +155,15 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 	},
 };
 
+export const OTHER_MARK: Record<string, string> = { "-": "*", "*": "-", "+": "-", ".": ")", ")": "." };
+/** Two equal lists in a row would be one, if their items began alike. */
+function markOf(list: Node, parent: Node, index: number): string {
+	const mark: string = list.attrs.marker || (list.type.name === "orderedList" ? "." : "-");
+	const before = index > 0 ? parent.child(index - 1) : null;
+	return before?.type === list.type && markOf(before, parent, index - 1) === mark
+		? (OTHER_MARK[mark] ?? mark)
+		: mark;
+}
 /** `indent` is as wide as the mark, unless a box belongs to it. */
 function writeList(state: Writing, list: Node, mark: (index: number) => string, indent?: number): void {
 	const isTight = list.attrs.tight !== false;
