@@ -64,8 +64,13 @@ const hasCode = ({ marks }: Letter) => marks.some(({ type }) => type.name === "c
 const isSign = (one: Letter) => /[\p{P}\p{S}]/u.test(one.letter ?? "") || hasCode(one);
 const isBlank = (letter: string | null) => !letter?.trim();
 
-/** Before a word, Markdown's emphasis ends with one as well. */
-const isBesideWord = (edge: Letter, outside: Letter | undefined) => isSign(edge) && isWord(outside?.letter);
+/** Before a word, Markdown's emphasis ends with one as well, and only one at a time. */
+const isBesideWord = (edge: Letter, outside: Letter | undefined) =>
+	isWord(outside?.letter) &&
+	(isSign(edge) ||
+		edge.marks.filter(
+			(mark) => /^(?:bold|italic|strike)$/.test(mark.type.name) && !mark.isInSet(outside?.marks ?? []),
+		).length > 1);
 /** At the ends of which marks a letter can't have them. */
 const LOOSE: Record<string, (edge: Letter, outside: Letter | undefined) => boolean> = {
 	bold: isBesideWord,
