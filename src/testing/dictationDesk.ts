@@ -26,6 +26,7 @@ export interface DictationDesk {
 	dictate(sentence: string): Promise<void>;
 	/** Starts the application again after it was ended, by quitting if nothing else is given. */
 	restart(end?: () => Promise<unknown>): Promise<void>;
+	/** As another window would. */
 	choose(settings: Record<string, unknown>): Promise<unknown>;
 	/** Gives the keyboard back to the text, when a dictation has opened the model setup with the control panel behind it. */
 	returnToText(): Promise<unknown>;
@@ -81,7 +82,13 @@ export async function startDictationDesk(
 			await pressHotkey();
 		},
 		choose: (settings) =>
-			desk.app.page("mainWindow", `Object.assign(localStorage, ${JSON.stringify(settings)}) && null`),
+			desk.app.page(
+				"mainWindow",
+				`for (const [key, value] of Object.entries(${JSON.stringify(settings)})) {
+					localStorage[key] = value;
+					dispatchEvent(new StorageEvent("storage", { key, newValue: String(value), storageArea: localStorage }));
+				}`,
+			),
 		returnToText: async () => {
 			const isPanelDrawn = () =>
 				desk.app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null");
