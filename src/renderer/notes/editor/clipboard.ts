@@ -16,10 +16,13 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 			: new NoteText(schema, { isPlain: true }).read(asWords(plain, place));
 		const [line, ...more] = doc.children;
 		if (line?.type.name !== "paragraph" || more.length > 0) return new Slice(doc.content, 0, 0);
-		// It joins the line that it is pasted into, with the blank before it, which Markdown leaves out.
+		// It joins the line and the formats that it is pasted into, with the blank before it, which Markdown leaves out.
 		const blanks = isLiteral ? "" : (/^[^\S\r\n]+(?=\S)/.exec(plain)?.[0] ?? "");
 		const words = blanks ? line.content.addToStart(schema.text(blanks)) : line.content;
-		return new Slice(Fragment.from(line.copy(words)), 1, 1);
+		const formatted = words.content.map((word) =>
+			word.mark(word.marks.reduce((marks, mark) => mark.addToSet(marks), place.marks())),
+		);
+		return new Slice(Fragment.from(line.copy(Fragment.from(formatted))), 1, 1);
 	},
 	clipboardTextSerializer: ({ content, openStart }, { state: { schema } }) => {
 		const isLine = openStart > 0 || content.firstChild?.type.name === "paragraph";

@@ -171,11 +171,12 @@ test.each([
 	["paths", "At", " \\\\server\\old and C:\\_new", "At \\\\\\\\server\\\\old and C:\\\\\\_new"],
 	["a day in a sentence", "on", " 12. March", "on 12. March"],
 	["days", "", "3. March\n17. April", "3. March\n\n17. April"],
+	["words into a format", "**Plan**", " B", "**Plan B**"],
 	["words that look like numbers", "", "ok. Go", "ok. Go"],
 	["Markdown", "", "1. **soft**\n2. ==seen==", "1. **soft**\n2. ==seen=="],
 ])("pasted as plain text: %s", (_case, words, copied, stored) => {
 	const { editor, find, read } = openEditor(words);
-	if (words) find(words);
+	if (words) find(words.replaceAll("*", ""));
 	const clipboardData = { getData: (type: string) => (type === "text/plain" ? copied : ""), files: [] };
 	editor.view.dispatchEvent(Object.assign(new Event("paste", { cancelable: true }), { clipboardData }));
 	expect(read()).toBe(stored);
