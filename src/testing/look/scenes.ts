@@ -419,14 +419,11 @@ export const SCENES: Scene[] = [
 		query: "",
 		isBox: true,
 		open: ({ shell }) => {
-			const buttons = ["Cancel", "Delete"];
-			const detail = "You'll need to download it again to use it.";
 			void shell.dialogs.message({
-				message: "Delete this model?",
-				detail,
-				buttons,
-				defaultId: 1,
-				cancelId: 0,
+				message: "Some of your notes can't be read any more",
+				detail: "Corvalen can make a new file of everything that still can.",
+				buttons: ["Take over what can be read", "Quit"],
+				cancelId: 1,
 			});
 		},
 	},

@@ -31,7 +31,12 @@ export function TabSwitcher({ tabs, tab, onChoose, hasNews, summaries }: TabSwit
 		<>
 			{t(NAMES[value])}
 			{marks[value] && (
-				<span role="img" aria-label={marks[value]} title={marks[value]}>
+				<span
+					role="img"
+					aria-label={marks[value]}
+					title={marks[value]}
+					className="absolute end-0.5 top-0.5 flex" // in the corner: the line keeps its width when it goes
+				>
 					<Dot tone={value === "brews" && summaries === "stale" ? "warning" : "primary"} />
 				</span>
 			)}
