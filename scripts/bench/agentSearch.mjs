@@ -1,20 +1,17 @@
-import { join } from "node:path";
 import Database from "better-sqlite3";
-import { runnerImport } from "vite";
 import { fillStore } from "./storeData.mjs";
+import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "agentSearch";
 
-const SIZE = { notes: 100_000, recordings: 0 };
+const SIZE = { notes: isQuick ? 1000 : 100_000, recordings: 0 };
 /** The first is in no text, the second in few, the third in most. */
 const QUESTIONS = ["nowhere", "zayuxo", "ananan"];
 
 /** What the notes agent looks up in a full store, and how long windows wait for their own answers meanwhile. */
 export async function run(print) {
-	const load = (file) =>
-		runnerImport(join(process.cwd(), "src/testing", file), { configFile: false, logLevel: "error" });
-	const { startDesktop } = (await load("testDesktop.ts")).module;
-	const { startApp } = (await load("testApp.ts")).module;
+	const { startDesktop } = await load("testing/testDesktop.ts");
+	const { startApp } = await load("testing/testApp.ts");
 	const desktop = await startDesktop();
 	try {
 		const env = { START_MINIMIZED: "true" };
@@ -29,7 +26,7 @@ export async function run(print) {
 		await app.page("controlPanelWindow", "appBridge.notesAgentToolSchemas()"); // the thread starts
 
 		const read = db.prepare("SELECT sum(length(transcript)) AS size FROM notes WHERE deleted_at IS NULL");
-		const bare = middle(Array.from({ length: 5 }, () => timed(() => read.get())));
+		const bare = median(Array.from({ length: 5 }, () => timed(() => read.get())));
 		const { size } = read.get();
 		db.close();
 		print(`bare read of ${Math.round(size / 1e6)} MB of transcripts: ${Math.round(bare)} ms`);
@@ -50,7 +47,6 @@ export async function run(print) {
 	}
 }
 
-const middle = (times) => times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)];
 function timed(act) {
 	const start = performance.now();
 	act();

@@ -1,23 +1,19 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
-import { join } from "node:path";
-import { runnerImport } from "vite";
+import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "chat";
 
-const QUESTIONS = 15;
-const WORDS = 2000;
+const QUESTIONS = isQuick ? 2 : 15;
+const WORDS = isQuick ? 20 : 2000;
 const WORD_MS = 4;
 const SENTENCES = "The **worktop** comes on Thursday, provided that `nobody` moves the sockets again. ";
 const wait = (ms) => new Promise((next) => setTimeout(next, ms));
-const median = (values) => values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)];
 
 /** From a model's first word to the same word on the screen, and a long answer while it is written. */
 export async function run(print) {
-	const load = (file) =>
-		runnerImport(join(process.cwd(), "src/testing", file), { configFile: false, logLevel: "error" });
-	const { startDesktop, until } = (await load("testDesktop.ts")).module;
-	const { startApp } = (await load("testApp.ts")).module;
+	const { startDesktop, until } = await load("testing/testDesktop.ts");
+	const { startApp } = await load("testing/testApp.ts");
 	const model = await startModel();
 	const desktop = await startDesktop();
 	try {

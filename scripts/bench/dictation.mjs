@@ -1,22 +1,20 @@
-import { join } from "node:path";
-import { runnerImport } from "vite";
+import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "dictation";
 
-const ROUNDS = 9;
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+const ROUNDS = isQuick ? 1 : 9;
 
 /** How long people wait for a dictation, beside the same steps by hand. The speech engine answers at once. */
 export async function run(print) {
-	const load = (file) =>
-		runnerImport(join(process.cwd(), "src/testing", file), { configFile: false, logLevel: "error" });
-	const { startDictationDesk } = (await load("dictationDesk.ts")).module;
-	const { until } = (await load("testDesktop.ts")).module;
-	const desk = await startDictationDesk();
+	const { startDictationDesk } = await load("testing/dictationDesk.ts");
+	const { until } = await load("testing/testDesktop.ts");
+	const { installStandInWhisper } = await load("testing/standInWhisper.ts");
+	const engine = installStandInWhisper();
+	const desk = await startDictationDesk(engine);
 	const { app, microphone, text } = desk;
 	const times = { start: [], bareStart: [], stop: [], bareStop: [] };
 	try {
-		desk.engine.script({ answers: [{ text: "yes please" }] });
+		engine.script({ answers: [{ text: "yes please" }] });
 		await desk.choose({ dictationDestination: "paste" });
 		await app.page("mainWindow", NOTE_STARTS);
 		await app.desktop.run("sh", "-c", "printf bare | xclip -selection clipboard > /dev/null 2>&1");

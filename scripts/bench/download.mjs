@@ -7,13 +7,12 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { pipeline } from "node:stream/promises";
-import { runnerImport } from "vite";
+import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "download";
 
-const BYTES = 1e9;
-const ROUNDS = 5;
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+const BYTES = isQuick ? 1e7 : 1e9;
+const ROUNDS = isQuick ? 1 : 5;
 
 /** In a process of its own, whose work isn't ours. */
 const SERVER = `
@@ -42,8 +41,7 @@ async function digest(file) {
 
 /** A download with its checks, beside the bare transfer and the bare digest of the same bytes. */
 export async function run(print) {
-	const source = join(process.cwd(), "src/helpers/catalogue/downloads/downloadFile.ts");
-	const { downloadFile } = (await runnerImport(source, { configFile: false, logLevel: "error" })).module;
+	const { downloadFile } = await load("helpers/catalogue/downloads/downloadFile.ts");
 	const folder = mkdtempSync(join(tmpdir(), "download-bench-"));
 	const server = spawn(process.execPath, ["-e", SERVER], { stdio: ["ignore", "pipe", "inherit"] });
 	try {

@@ -1,5 +1,4 @@
-import { join } from "node:path";
-import { runnerImport } from "vite";
+import { load } from "./tools.mjs";
 
 export const name = "editor";
 
@@ -26,13 +25,9 @@ ${"So the first thing is that we need more chairs. The second is growth - roughl
 
 /** Opening a long note, and a letter typed in it, beside an editor that only draws. */
 export async function run(print) {
-	const load = async (file) => {
-		const path = join(process.cwd(), "src/testing", file);
-		return (await runnerImport(path, { configFile: false, logLevel: "error" })).module;
-	};
-	const { startShell } = await load("testShell.ts");
-	const { startDesktop } = await load("testDesktop.ts");
-	const { buildPageScript } = await load("buildScripts.ts");
+	const { startShell } = await load("testing/testShell.ts");
+	const { startDesktop } = await load("testing/testDesktop.ts");
+	const { buildPageScript } = await load("testing/buildScripts.ts");
 	const script = await buildPageScript("src/testing/page/editorPage.ts");
 	const desktop = await startDesktop();
 	try {

@@ -1,22 +1,18 @@
-import { join } from "node:path";
-import { runnerImport } from "vite";
 import x11 from "x11";
+import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "hotkey";
 
-const ROUNDS = 40;
+const ROUNDS = isQuick ? 1 : 40;
 /** Presses in shorter order count as one. */
 const PAUSE_MS = 200;
 const wait = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 const now = () => performance.timeOrigin + performance.now();
 
 /** From the key press to the overlay's event, beside a bare message from the main process to that page. */
 export async function run(print) {
-	const load = (file) =>
-		runnerImport(join(process.cwd(), "src/testing", file), { configFile: false, logLevel: "error" });
-	const { startDesktop, until } = (await load("testDesktop.ts")).module;
-	const { startApp } = (await load("testApp.ts")).module;
+	const { startDesktop, until } = await load("testing/testDesktop.ts");
+	const { startApp } = await load("testing/testApp.ts");
 	const desktop = await startDesktop();
 	try {
 		const app = await startApp({ desktop, env: { START_MINIMIZED: "true" } });

@@ -1,20 +1,15 @@
 import { join } from "node:path";
-import { runnerImport } from "vite";
+import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "languageModel";
 
-const ROUNDS = 40;
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
-const load = async (file) => {
-	const path = join(process.cwd(), "src/testing", file);
-	return (await runnerImport(path, { configFile: false, logLevel: "error" })).module;
-};
+const ROUNDS = isQuick ? 1 : 40;
 
 /** What the application adds to a local model's answer. The model answers at once. */
 export async function run(print) {
-	const { startDesktop } = await load("testDesktop.ts");
-	const { startApp } = await load("testApp.ts");
-	const { installStandInLlama } = await load("standInLlama.ts");
+	const { startDesktop } = await load("testing/testDesktop.ts");
+	const { startApp } = await load("testing/testApp.ts");
+	const { installStandInLlama } = await load("testing/standInLlama.ts");
 	const desktop = await startDesktop();
 	try {
 		const engine = installStandInLlama(join(desktop.env.HOME, "engine"));

@@ -1,10 +1,9 @@
-import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { runnerImport } from "vite";
+import { isQuick, load } from "./tools.mjs";
 
 export const name = "liveTranscript";
 
-const MINUTES = Number(process.env.MINUTES ?? 10);
+const MINUTES = isQuick ? 0.05 : 10;
 const INTERVAL_SECONDS = 30;
 /** An edge between two passes may stand so long before the newest sound, where nobody speaks. */
 const QUIET_CUT_SECONDS = 3;
@@ -17,10 +16,9 @@ const TALK = [
 
 /** A long conversation whose transcript somebody reads while it goes on: how far it trails, and what the note has in the end. */
 export async function run(print) {
-	const load = (file) =>
-		runnerImport(join(process.cwd(), "src/testing", file), { configFile: false, logLevel: "error" });
-	const { startDictationDesk } = (await load("dictationDesk.ts")).module;
-	const { openMeetingDesk } = (await load("meetingDesk.ts")).module;
+	print(`two voices talk for ${MINUTES} minutes`);
+	const { startDictationDesk } = await load("testing/dictationDesk.ts");
+	const { openMeetingDesk } = await load("testing/meetingDesk.ts");
 	const desk = await startDictationDesk();
 	const meeting = openMeetingDesk(desk);
 	const spoken = [];
@@ -58,7 +56,7 @@ export async function run(print) {
 		let lines = [];
 		for (; lines.length === 0; await pause(500)) lines = await meeting.lines(noteId);
 
-		const [lag, pass] = [Math.max(...lags), Math.max(...passes)];
+		const [lag, pass] = [Math.max(...lags), Math.max(0, ...passes)];
 		const target = INTERVAL_SECONDS + pass + QUIET_CUT_SECONDS;
 		print(
 			`behind the talk: ${lag.toFixed(1)} s at most (target: ${target.toFixed(1)} s), ${passes.length} passes`,

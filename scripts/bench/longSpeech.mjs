@@ -3,11 +3,11 @@ import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { runnerImport } from "vite";
+import { isQuick, load } from "./tools.mjs";
 
 export const name = "longSpeech";
 
-const SECONDS = 3600;
+const SECONDS = isQuick ? 60 : 3600;
 /** In a process of its own, whose memory isn't ours. */
 const SERVER = `
 	const server = require("http").createServer((request, response) => {
@@ -16,8 +16,7 @@ const SERVER = `
 
 /** An hour of sound to a cloud on this machine, in pieces from its file, beside the bare cutting. */
 export async function run(print) {
-	const source = join(process.cwd(), "src/testing/speechServices.ts");
-	const { speechServices } = (await runnerImport(source, { configFile: false, logLevel: "error" })).module;
+	const { speechServices } = await load("testing/speechServices.ts");
 	const folder = mkdtempSync(join(tmpdir(), "speech-bench-"));
 	const server = spawn(process.execPath, ["-e", SERVER], { stdio: ["ignore", "pipe", "inherit"] });
 	try {

@@ -1,18 +1,18 @@
 import { join } from "node:path";
 import Database from "better-sqlite3";
-import { runnerImport } from "vite";
 import { fillStore, tenHours } from "./storeData.mjs";
+import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "notes";
 
-const SIZE = { notes: 100_000, recordings: 0 };
+/** In few notes of a workspace, however many there are. */
+const RARE = isQuick ? ["zayu", "zaza"] : ["zayuxo", "zaza"];
+const SIZE = { notes: isQuick ? 2000 : 100_000, recordings: 0 };
 
 /** The notes view over a full store: from the press or the key to the new rows on the screen. */
 export async function run(print) {
-	const load = (file) =>
-		runnerImport(join(process.cwd(), "src/testing", file), { configFile: false, logLevel: "error" });
-	const { startDesktop, until } = (await load("testDesktop.ts")).module;
-	const { startApp } = (await load("testApp.ts")).module;
+	const { startDesktop, until } = await load("testing/testDesktop.ts");
+	const { startApp } = await load("testing/testApp.ts");
 	const desktop = await startDesktop();
 	try {
 		const env = { START_MINIMIZED: "true" };
@@ -25,14 +25,14 @@ export async function run(print) {
 		await app.main(({ made }) => made.windowManager.createControlPanelWindow());
 		await until(() => app.page("controlPanelWindow", "document.querySelectorAll('.side .item').length > 40"));
 		const measure = async (label, target, what, ...values) => {
-			const times = await app.page("controlPanelWindow", `(${what})(${JSON.stringify(values)}, ${timed})`);
-			const middle = times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)];
-			print(`${label}: ${Math.round(middle)} ms (at most ${target})`);
+			const all = isQuick ? values.slice(0, 1) : [...values, ...values, ...values];
+			const times = await app.page("controlPanelWindow", `(${what})(${JSON.stringify(all)}, ${timed})`);
+			print(`${label}: ${Math.round(median(times))} ms (at most ${target})`);
 		};
 		await measure("switching the workspace", 150, switchWorkspace, "Folder 5", "Folder 6");
-		await measure("the list's first result, in a note that isn't listed", 250, searchList, "zayuxo", "zaza");
+		await measure("the list's first result, in a note that isn't listed", 250, searchList, ...RARE);
 		for (const [words, ...queries] of [
-			["a rare word", "zayuxo", "zaza"],
+			["a rare word", ...RARE],
 			["two letters that begin a word of most notes", "an", "be"],
 			["one letter", "a", "b"],
 		]) {
@@ -82,7 +82,7 @@ async function timed(act) {
 
 async function switchWorkspace(names, time) {
 	const times = [];
-	for (const name of [...names, ...names, ...names]) {
+	for (const name of names) {
 		document.querySelector(".titlebar [aria-haspopup=menu]").click();
 		await new Promise((next) => setTimeout(next, 500));
 		const entries = [...document.querySelectorAll(".menu [role=menuitemradio]")];
@@ -99,7 +99,7 @@ async function searchList(words, time) {
 		field.dispatchEvent(new Event("input", { bubbles: true }));
 	};
 	const times = [];
-	for (const word of [...words, ...words]) {
+	for (const word of words) {
 		times.push(await time(() => type(word)));
 		await time(() => type(""));
 	}
@@ -116,7 +116,7 @@ async function searchEverywhere(words, time) {
 		field.dispatchEvent(new Event("input", { bubbles: true }));
 	};
 	const times = [];
-	for (const word of [...words, ...words]) {
+	for (const word of words) {
 		await time(() => type("zabeza")); // what most notes have finds the latest ones, which stand there already
 		times.push((await time(() => type(word))) - PAUSE_MS);
 	}

@@ -5,11 +5,12 @@ import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setTimeout as pause } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { build } from "vite";
+import { isQuick } from "./tools.mjs";
 
 export const name = "recordings";
 
-const HOURS = 2;
-const RECORDED_SECONDS = 20;
+const HOURS = isQuick ? 0.1 : 2;
+const RECORDED_SECONDS = isQuick ? 1 : 20;
 const nothing = () => {};
 const echoProgram = join(
 	process.cwd(),
@@ -61,7 +62,11 @@ export async function run(print) {
 		speechSettings: { getSttNormalizeOptions: () => ({}) },
 		log,
 	};
-	const queue = { _beginCaptureTranscriptionJob: () => null, _endCaptureTranscriptionJob: nothing };
+	const queue = {
+		_beginCaptureTranscriptionJob: () => null,
+		_endCaptureTranscriptionJob: nothing,
+		reportProgress: nothing,
+	};
 	const transcription = new RecordingTranscription({
 		...hub,
 		queue,
@@ -74,7 +79,11 @@ export async function run(print) {
 	const options = { provider: "local" };
 	try {
 		const frame = noise(1600);
-		const { token } = recordings.openSession("meeting", null, options);
+		const { token } = recordings.openSession({
+			kind: "meeting",
+			noteId: null,
+			transcriptionOptions: options,
+		});
 		const before = process.cpuUsage();
 		const startedAt = performance.now();
 		for (let frames = 0; frames < RECORDED_SECONDS * 30; frames++) {
@@ -87,7 +96,11 @@ export async function run(print) {
 
 		elapsed = 0;
 		const { note } = store.saveNote("Two hours", "");
-		const long = recordings.openSession("meeting", note.id, options);
+		const long = recordings.openSession({
+			kind: "meeting",
+			noteId: note.id,
+			transcriptionOptions: options,
+		});
 		const second = noise(48_000);
 		for (let at = 0; at < HOURS * 3600; at++) {
 			elapsed += 1000;

@@ -1,24 +1,19 @@
 import { spawn } from "node:child_process";
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { runnerImport } from "vite";
 import x11 from "x11";
+import { descendants, isQuick, load, median } from "./tools.mjs";
 
 export const name = "shell";
 
+const rounds = (usual) => (isQuick ? 1 : usual);
 const wait = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 const within = (values, limit) => values.filter((value) => value <= limit).length / values.length;
-
-const load = async (file) => {
-	const path = join(process.cwd(), "src/testing", file);
-	return (await runnerImport(path, { configFile: false, logLevel: "error" })).module;
-};
 
 /** The shell beside the same browser driven by hand. */
 export async function run(print) {
-	const { startShell } = await load("testShell.ts");
-	const { startDesktop } = await load("testDesktop.ts");
+	const { startShell } = await load("testing/testShell.ts");
+	const { startDesktop } = await load("testing/testDesktop.ts");
 	const desktop = await startDesktop();
 	const compare = (label, ours, bare, unit, target) =>
 		print(
@@ -76,7 +71,7 @@ async function measureRequests(shell, window, compare) {
 	const remove = shell.messages.handle("test-ask", (_page, value) => value);
 	const ours = [];
 	const bare = [];
-	for (let round = 0; round < 5; round++) {
+	for (let round = 0; round < rounds(5); round++) {
 		ours.push(...(await window.page.run(timed(15, "appBridge.ask(1)", 20))));
 		bare.push(...(await window.page.run(timed(15, "callBare('1')", 20))));
 	}
@@ -96,7 +91,7 @@ async function measureBytes(shell, window, compare) {
 		}; 0`);
 	const ours = [];
 	const bare = [];
-	for (let round = 0; round < 15; round++) {
+	for (let round = 0; round < rounds(15); round++) {
 		ours.push(...(await window.page.run(timed(1, "appBridge.ask(sound)"))));
 		bare.push(...(await window.page.run(timed(1, "sendBare()"))));
 	}
@@ -110,7 +105,7 @@ async function measureFrames(shell, windows, print) {
 	const remove = shell.messages.on("test-tell", (_page, sentAt, frame) => {
 		if (frame.length === 1600) delays.push(performance.timeOrigin + performance.now() - sentAt);
 	});
-	const FRAMES = 200;
+	const FRAMES = isQuick ? 10 : 200;
 	const send = `(async () => {
 		const start = performance.now();
 		for (let frame = 0; frame < ${FRAMES}; frame++) {
@@ -135,7 +130,7 @@ async function measureWindows(shell, compare) {
 	const browser = browserOf(shell);
 	const ours = [];
 	const bare = [];
-	for (let round = 0; round < 9; round++) {
+	for (let round = 0; round < rounds(9); round++) {
 		let start = Date.now();
 		const window = shell.windows.create({ width: 400, height: 300 });
 		await window.page.loadApp();
@@ -183,22 +178,22 @@ async function measureStart(desktop, compare) {
 		};
 		try {
 			const duration = await Promise.race([painted(), isOver]);
-			await wait(3000);
+			await wait(SETTLE_MS);
 			return { duration, ...(await memoryOf(desktop, child.pid)) };
 		} finally {
 			isOver.catch(() => {});
 			if (child.exitCode === null) process.kill(-child.pid);
 			await exited;
-			await wait(2000);
+			await wait(SETTLE_MS);
 		}
 	};
 	const folder = mkdtempSync(join(HOME, "empty-"));
 	writeFileSync(join(folder, "index.html"), EMPTY_PAGE);
 	writeFileSync(join(folder, "bridge.js"), "");
-	const { buildNodeScript } = await load("buildScripts.ts");
+	const { buildNodeScript } = await load("testing/buildScripts.ts");
 	const shellScript = await buildNodeScript("src/testing/holdShell.ts");
 	const [ours, empty, bare] = [[], [], []];
-	for (let round = 0; round <= 3; round++) {
+	for (let round = 0; round <= rounds(3); round++) {
 		const profile = join(HOME, "bare");
 		const flags = ["--no-first-run", "--no-sandbox", "--password-store=basic", "--window-size=1600,1000"];
 		const page = `--app=data:text/html,${EMPTY_PAGE}`;
@@ -221,6 +216,7 @@ async function measureStart(desktop, compare) {
 }
 
 const START_LIMIT_MS = 20_000;
+const SETTLE_MS = isQuick ? 200 : 3000;
 const RED = 0xff0000;
 const EMPTY_PAGE = "<title>Empty</title><body style='background:red'>";
 
@@ -253,14 +249,11 @@ async function memoryOf(desktop, pid) {
 		}
 		return total / 1024;
 	};
-	const list = await desktop.run("ps", "-eo", "pid,pgid,args");
-	const ours = list
-		.split("\n")
-		.map((line) => line.trim().split(/\s+/))
-		.filter(([, group]) => Number(group) === pid);
-	const isBrowser = ([, , program]) => program.includes("chrom");
+	const list = await desktop.run("ps", "-o", "pid=,args=", "-p", [pid, ...descendants(pid)].join());
+	const programs = list.split("\n").map((line) => line.trim().split(/\s+/));
+	const isBrowser = ([, program]) => program.includes("chrom");
 	return {
-		browser: await sum(ours.filter(isBrowser).map(([id]) => id)),
-		main: await sum(ours.filter((one) => !isBrowser(one)).map(([id]) => id)),
+		browser: await sum(programs.filter(isBrowser).map(([id]) => id)),
+		main: await sum(programs.filter((one) => !isBrowser(one)).map(([id]) => id)),
 	};
 }

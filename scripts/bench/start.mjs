@@ -1,11 +1,10 @@
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { runnerImport } from "vite";
+import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "start";
 
-const ROUNDS = 7;
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+const ROUNDS = isQuick ? 1 : 7;
 const PAINTED = `new Promise((resolve) => new PerformanceObserver((list) => {
 	const paint = list.getEntries().find(({ name }) => name === "first-paint");
 	if (paint) resolve(performance.timeOrigin + paint.startTime);
@@ -13,13 +12,9 @@ const PAINTED = `new Promise((resolve) => new PerformanceObserver((list) => {
 
 /** How soon the splash is there, beside two empty windows of the shell. */
 export async function run(print) {
-	const load = async (file) => {
-		const path = join(process.cwd(), "src/testing", file);
-		return (await runnerImport(path, { configFile: false, logLevel: "error" })).module;
-	};
-	const { startApp } = await load("testApp.ts");
-	const { startDesktop } = await load("testDesktop.ts");
-	const { buildNodeScript } = await load("buildScripts.ts");
+	const { startApp } = await load("testing/testApp.ts");
+	const { startDesktop } = await load("testing/testDesktop.ts");
+	const { buildNodeScript } = await load("testing/buildScripts.ts");
 	const script = await buildNodeScript("src/testing/emptyWindows.ts");
 	const desktop = await startDesktop();
 	const ours = [];

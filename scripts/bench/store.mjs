@@ -5,10 +5,11 @@ import { pathToFileURL } from "node:url";
 import Database from "better-sqlite3";
 import { build } from "vite";
 import { fillStore, tenHours } from "./storeData.mjs";
+import { isQuick } from "./tools.mjs";
 
 export const name = "store";
 
-const SIZE = { notes: 100_000, recordings: 50_000 };
+const SIZE = isQuick ? { notes: 1000, recordings: 500 } : { notes: 100_000, recordings: 50_000 };
 const nothing = () => {};
 const log = { debug: nothing, info: nothing, warn: nothing, error: nothing };
 

@@ -1,19 +1,13 @@
-import { join } from "node:path";
-import { runnerImport } from "vite";
+import { isQuick, load, median } from "./tools.mjs";
 
 export const name = "streaming";
 
-const ROUNDS = 9;
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+const ROUNDS = isQuick ? 1 : 9;
 
 /** From the last word of a service that hears live to the text in the window, beside a paste by hand. */
 export async function run(print) {
-	const load = async (file) => {
-		const path = join(process.cwd(), "src/testing", file);
-		return (await runnerImport(path, { configFile: false, logLevel: "error" })).module;
-	};
-	const { startStreamingDesk } = await load("streamingDesk.ts");
-	const { until } = await load("testDesktop.ts");
+	const { startStreamingDesk } = await load("testing/streamingDesk.ts");
+	const { until } = await load("testing/testDesktop.ts");
 	const desk = await startStreamingDesk();
 	const { app, text, service } = desk;
 	const times = { ours: [], bare: [] };

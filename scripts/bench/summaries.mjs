@@ -5,11 +5,11 @@ import { monitorEventLoopDelay } from "node:perf_hooks";
 import { pathToFileURL } from "node:url";
 import { build } from "vite";
 import { tenHours } from "./storeData.mjs";
+import { isQuick, median } from "./tools.mjs";
 
 export const name = "summaries";
 
-const ROUNDS = 15;
-const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+const ROUNDS = isQuick ? 1 : 15;
 const nothing = () => {};
 const log = { debug: nothing, info: nothing, warn: nothing, error: nothing };
 
@@ -31,12 +31,12 @@ export async function run(print) {
 	const runner = new AutoBrewRunner({
 		databaseManager: store,
 		modelContext: { getModelContextLength: () => 1_000_000 },
-		environmentManager: { getTextAgentCustomKey: () => "" },
+		environmentManager: { getTextAgentCustomKey: () => "", getTextAgentCustomKeyServer: () => "" },
 		noteChanges: { changed: nothing },
 		broadcastToWindows: nothing,
 		fetch: () => {
 			askedAt = performance.now();
-			return Promise.reject(new Error("asked"));
+			return Promise.resolve(new Response("Enough", { status: 400 }));
 		},
 	});
 	runner.setPrefs({ provider: "lan", remoteUrl: "http://127.0.0.1:9" });
@@ -55,6 +55,7 @@ export async function run(print) {
 			delay.enable();
 			const startedAt = performance.now();
 			await runner.request(id);
+			if (askedAt < startedAt) throw new Error("No model was asked");
 			times.push(askedAt - startedAt);
 			await new Promise((next) => setTimeout(next, 5));
 			held.push(delay.max / 1e6);
