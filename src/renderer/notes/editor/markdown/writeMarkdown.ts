@@ -53,19 +53,18 @@ class Writing extends State {
 		return this.escapes.atStart ? escapeLineStart(line) : line;
 	}
 }
-/** "***Note**: see below*": what ends first stands inside. */
+/** "***Note**: see below*": what ends first stands inside. A highlight ends with the next "==", and code holds nothing. */
 function withLongMarksOutside(block: Node): Node {
-	const endOf = (mark: Mark, at: number) => {
-		if (mark.type.name === "highlight") return Number.POSITIVE_INFINITY; // it ends with the next "=="
-		if (mark.type.name === "code") return 0;
-		while (mark.isInSet(block.maybeChild(at)?.marks ?? [])) at++;
-		return at;
-	};
-	const children = block.children.map((child, at) => {
-		if (child.marks.length < 2) return child;
-		return child.mark(child.marks.toSorted((one, other) => endOf(other, at) - endOf(one, at)));
+	let open: { mark: Mark; end: number }[] = []; // counted from the last word
+	const lastOf = ({ type }: Mark, at: number) =>
+		type.name === "highlight" ? -1 : type.name === "code" ? Number.POSITIVE_INFINITY : at;
+	const children = block.children.toReversed().map((child, at) => {
+		open = child.marks.map(
+			(mark) => open.find((one) => one.mark.eq(mark)) ?? { mark, end: lastOf(mark, at) },
+		);
+		return child.mark(open.toSorted((one, other) => one.end - other.end).map(({ mark }) => mark));
 	});
-	return block.copy(Fragment.from(children));
+	return block.copy(Fragment.from(children.reverse()));
 }
 export function escapeSigns(text: string, { signs, addresses }: Escapes): string {
 	const escape = (part: string) =>
