@@ -72,7 +72,7 @@ export class ReadinessWatch {
 	> = {};
 	private languageEngine: "unused" | "wanted" | "begun" = "unused";
 	private readonly firstModel: FirstModel;
-	/** The chosen language model can be used, which couldn't be before. */
+	/** Somebody has looked, and the chosen language model can be used. */
 	onLanguageReady = (): void => {};
 
 	constructor(private readonly needs: ReadinessNeeds) {
@@ -150,8 +150,8 @@ export class ReadinessWatch {
 		}
 		if (this._tell("language", { model: model ?? "", readiness }) && model) {
 			inBackground(debugLogger, "Loading the language model", modelManager.prewarmServer(model));
-			this.onLanguageReady();
 		}
+		if (readiness.state === "ready" && model) this.onLanguageReady();
 		return readiness;
 	}
 
