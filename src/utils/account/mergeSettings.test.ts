@@ -6,7 +6,7 @@ const merge = (input: Partial<Parameters<typeof mergeSettings>[0]>) =>
 		remote: {},
 		local: {},
 		agreed: {},
-		isSetting: (name) => !name.startsWith("not"),
+		isSetting: (name) => name !== "notASetting",
 		...input,
 	});
 
