@@ -39,6 +39,7 @@ test("Alt alone opens the application menu, as part of a hotkey it doesn't", asy
 	const active = () => xdotool("getactivewindow", "getwindowname").catch(() => "");
 	await app.main(({ shell }) => shell.shortcuts.register("Alt+F7", () => {}));
 	await xdotool("keydown", "Alt_L", "key", "F7", "keyup", "Alt_L");
+	await xdotool("key", "--delay", "50", "shift+Alt_L"); // another keyboard layout, for many people
 	await new Promise((next) => setTimeout(next, 1000)); // long enough for a menu to open
 	expect(await active()).toContain("Control Panel");
 	await xdotool("key", "Alt_L");

@@ -51,8 +51,10 @@ function hearMenuKey(send: Send): void {
 	for (const event of ["pointerdown", "wheel", "blur"]) addEventListener(event, forget, true);
 	addEventListener(
 		"keydown",
-		({ code, repeat }) => {
-			if (!repeat) pressedAt = code === "AltLeft" ? performance.now() : null;
+		({ code, repeat, ctrlKey, shiftKey, metaKey }) => {
+			if (repeat) return;
+			const isAlone = code === "AltLeft" && !ctrlKey && !shiftKey && !metaKey;
+			pressedAt = isAlone ? performance.now() : null;
 		},
 		true,
 	);
