@@ -25,8 +25,9 @@ function look({ state: { doc, selection } }: Editor): Shown {
 		if (node.isInline || (!node.isTextblock && !node.isAtom)) return;
 		const $pos = doc.resolve(pos);
 		const around = Array.from({ length: $pos.depth }, (_, depth) => {
-			const { type, attrs } = $pos.node(depth + 1);
-			const isFirst = type.name.endsWith("Item") && $pos.index(depth + 1) === 0;
+			const { type, attrs, children } = $pos.node(depth + 1);
+			const above = children.slice(0, $pos.index(depth + 1));
+			const isFirst = type.name.endsWith("Item") && above.every((block) => !block.textContent.trim());
 			return `${type.name}${attrs.checked ? " done" : ""}${isFirst ? " •" : ""}`;
 		});
 		const words: Shown["blocks"][0]["words"] = [];

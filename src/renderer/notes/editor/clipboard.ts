@@ -9,7 +9,7 @@ type Clipboard = "clipboardTextParser" | "clipboardTextSerializer" | "transformP
 /** Plain text is read as Markdown, and what is copied leaves as such. */
 export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	transformPastedHTML: readPastedPage,
-	clipboardTextParser: (plain, place, isLiteral) => {
+	clipboardTextParser: (plain, place, isLiteral, { state }) => {
 		const { schema } = place.doc.type;
 		const doc = isLiteral
 			? asLines(schema, plain)
@@ -20,7 +20,7 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		const blanks = isLiteral ? "" : (/^[^\S\r\n]+(?=\S)/.exec(plain)?.[0] ?? "");
 		const words = blanks ? line.content.addToStart(schema.text(blanks)) : line.content;
 		const formatted = words.content.map((word) =>
-			word.mark(word.marks.reduce((marks, mark) => mark.addToSet(marks), place.marks())),
+			word.mark(word.marks.reduce((marks, mark) => mark.addToSet(marks), state.storedMarks ?? place.marks())),
 		);
 		return new Slice(Fragment.from(line.copy(Fragment.from(formatted))), 1, 1);
 	},

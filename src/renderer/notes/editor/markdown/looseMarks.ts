@@ -69,7 +69,8 @@ const isBesideWord = (edge: Letter, outside: Letter | undefined) =>
 	isWord(outside?.letter) &&
 	(isSign(edge) ||
 		edge.marks.filter(
-			(mark) => /^(?:bold|italic|strike)$/.test(mark.type.name) && !mark.isInSet(outside?.marks ?? []),
+			(mark) =>
+				/^(?:bold|italic|strike|highlight)$/.test(mark.type.name) && !mark.isInSet(outside?.marks ?? []),
 		).length > 1);
 /** At the ends of which marks a letter can't have them. */
 const LOOSE: Record<string, (edge: Letter, outside: Letter | undefined) => boolean> = {
