@@ -14,8 +14,7 @@ export interface EngineSetup {
 
 /** Of a model that isn't here yet. */
 export type ModelDownload =
-	| { state: "fetching"; received: number; total: number }
-	| { state: "offline" | "failed"; problem?: string };
+	{ state: "fetching"; received: number; total: number } | { state: "offline" | "failed"; problem?: string };
 
 /** What speech on this computer waits for now. The first thing that is missing counts. */
 export type SpeechReadiness =

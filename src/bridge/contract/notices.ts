@@ -99,11 +99,7 @@ export const notices = domain({
 	notifyRecordingStarted: request(
 		"notify-recording-started",
 		as<
-			(payload: {
-				noteId?: number | null;
-				systemAudioActive: boolean;
-				isConversation?: boolean;
-			}) => Result
+			(payload: { noteId?: number | null; systemAudioActive: boolean; isConversation?: boolean }) => Result
 		>(),
 	),
 	notifyRecordingStopped: request("notify-recording-stopped", as<() => Result>()),

@@ -47,7 +47,12 @@ test.each([
 		[1, 2, 3, 2],
 	],
 	["the owner under another name", [line("you", { source: "mic" })], { you: "Mira" }, [1]],
-	["the others without a name, beside the owner", [line(undefined), line(undefined, { source: "mic" })], {}, [1, null]],
+	[
+		"the others without a name, beside the owner",
+		[line(undefined), line(undefined, { source: "mic" })],
+		{},
+		[1, null],
+	],
 ])("%s", (_case, lines, names, colors) => {
 	expect(colorsOf(lines, names)).toEqual(colors);
 });
