@@ -3,15 +3,17 @@ import type { MarkType } from "@tiptap/pm/model";
 
 /**
  * Marks the words between two signs as they are typed, but only where Markdown would, and no patterns: the stars of
- * "5 * 3 * 2" and "*.log*" stay. What "_" does shows the next letter: "_private" may go on as "_private and other_name".
+ * "5 * 3 * 2", "*.log*" and "*net: 5*3" stay. What "_" does shows the next letter: "_private" may go on as "_private and
+ * other_name".
  */
 export function emphasisRule(sign: string, type: MarkType): InputRule {
 	const letter = `\\${sign[0]}`;
 	const signs = letter.repeat(sign.length);
 	const words = `[^\\s${letter}./\\\\|<>=~,;:!?%^](?:[^${letter}]*[^\\s${letter}])?`;
 	const next = sign.startsWith("_") ? "[ \\u00a0.,;:!?)]" : "";
+	const last = sign === "*" ? "(?<!\\d)" : "";
 	return new InputRule({
-		find: new RegExp(`(?<![^\\s(])${signs}(${words})${signs}${next}$`),
+		find: new RegExp(`(?<![^\\s(])${signs}(${words})${last}${signs}${next}$`),
 		handler({ state: { tr }, range: { from }, match: [, found = ""] }) {
 			const end = from + sign.length + found.length;
 			tr.delete(end, end + sign.length).delete(from, from + sign.length);

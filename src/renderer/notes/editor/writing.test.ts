@@ -52,6 +52,7 @@ test.each([
 		"www.example.org\\~\\~old\\~\\~ https://example.org/a_b",
 	],
 	["--- Monday ---"],
+	["*net: 5*3 = 15", "\\*net: 5\\*3 = 15"],
 	["I think "],
 	["See https://example.com/x_y. Then www.example.org, README.md and ann@example.org"],
 	["~5 *a* [1] C:\\dir\\_x 2 * 3", "~5 *a* [1] C:\\dir\\\\_x 2 * 3"],
