@@ -46,15 +46,20 @@ export interface StartupPreferences {
 	dictationAgentModel?: string;
 }
 
-/** How brews that run without a window are made. */
-export interface NoteFormattingPreferences
-	extends Omit<EnterpriseConfig, "bedrockAccessKeyId" | "bedrockSecretAccessKey" | "bedrockSessionToken"> {
+/** What the settings say of the language model. */
+export interface TextChoice {
 	mode?: InferenceMode;
 	provider?: string;
 	model?: string;
 	cloudMode?: string;
 	cloudBaseUrl?: string;
 	remoteUrl?: string;
+	isSignedIn?: boolean;
+}
+/** How brews that run without a window are made. */
+export interface NoteFormattingPreferences
+	extends TextChoice,
+		Omit<EnterpriseConfig, "bedrockAccessKeyId" | "bedrockSecretAccessKey" | "bedrockSessionToken"> {
 	disableThinking?: boolean;
 	customDictionary?: string[];
 	uiLanguage?: string;
@@ -64,7 +69,6 @@ export interface NoteFormattingPreferences
 	brewContextIncludeLinkedChat?: boolean;
 	brewContextPriorBrewCount?: number;
 	brewContextBudgetPercent?: number;
-	isSignedIn?: boolean;
 }
 
 /** Where the dictation pill stands within the overlay's page. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { canRead, type TextChoice, whoReads } from "./whoReads.ts";
+import type { TextChoice } from "#types/settings.ts";
+import { canRead, whoReads } from "./whoReads.ts";
 
 const nas = "http://nas.local/v1";
 test.each<[string, TextChoice, string, boolean]>([

@@ -1,19 +1,10 @@
 import { CORVALEN_CLOUD_ROUTE_ENABLED } from "#config/productFeatures.ts";
 import { isProvider } from "#config/providers.ts";
 import type { InferenceMode } from "#types/inference.ts";
+import type { TextChoice } from "#types/settings.ts";
 import { hasOwnAddress } from "#utils/catalogue/ownServer.ts";
 
-/** What the settings say of the language model. */
-export interface TextChoice {
-	mode?: InferenceMode;
-	provider?: string;
-	model?: string;
-	cloudMode?: string;
-	cloudBaseUrl?: string;
-	remoteUrl?: string;
-	isSignedIn?: boolean;
-}
-/** The same under the settings' names. */
+/** The choice under the settings' names. */
 export interface TextSettings {
 	textAgentMode: InferenceMode;
 	textAgentProvider: string;
