@@ -192,6 +192,7 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 		this.controlPanelWindow?.setTitle(i18nMain.t("window.controlPanelTitle"));
 		this.mainWindow?.setTitle(i18nMain.t("window.voiceRecorderTitle"));
 		this.chatPopoutWindow?.setTitle(i18nMain.t("window.chatPopoutTitle"));
+		this.modelWizardWindow?.setTitle(i18nMain.t("modelWizard.title"));
 	}
 
 	/** While a required update is missing, nothing new begins, and only the control panel remains, which offers it. */

@@ -1,3 +1,4 @@
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowsContext } from "#helpers/windows/windowsContext.ts";
@@ -14,6 +15,7 @@ export const modelWizard = (ctx: WindowsContext, pages: Pages) => {
 	let query: Record<string, string> = {};
 	const create = () => {
 		const window = shell.windows.create(config.MODEL_WIZARD_WINDOW_CONFIG);
+		window.setTitle(i18nMain.t("modelWizard.title"));
 		// Its page installs models one after another, also out of sight.
 		window.on("close", (event) => {
 			if (!manager.isDownloading() || manager.isQuitting || window.page.isCrashed) return;

@@ -73,8 +73,8 @@ export function LiveTranscriptBanner({ meta, now, placement }: LiveTranscriptBan
 				label={t("chat.live.banner.suggestLink")}
 				className="suggest"
 				trigger={
-					<LinkButton className="inline-flex! items-center gap-1">
-						<Icon of={Zap} size="sm" />
+					<LinkButton className="whitespace-nowrap">
+						<Icon of={Zap} size="sm" className="me-1 inline align-[-0.125rem]" />
 						{t("chat.live.banner.suggestLink")}
 					</LinkButton>
 				}

@@ -112,7 +112,7 @@ function useKeyboardPlace(phase: string) {
 }
 
 function Elapsed({ since }: { since: number }) {
-	const seconds = Math.max(0, Math.round((useNow() - since) / 1000));
+	const seconds = Math.max(0, Math.floor((useNow(1000, since) - since) / 1000));
 	const parts = [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, "0"));
 	return <span className="time">{parts.join(":")}</span>;
 }
