@@ -40,7 +40,6 @@ import { IntegrationCredentials } from "#helpers/integrations/integrationCredent
 import { SlackAdapter } from "#helpers/integrations/slackAdapter.ts";
 import { SlackOAuth } from "#helpers/integrations/slackOAuth.ts";
 import { pushDictationTarget, selectMicrophone } from "#helpers/ipc/app/settingFanoutHandlers.ts";
-import { createBroadcasting } from "#helpers/ipc/broadcast.ts";
 import { IPCHandlers } from "#helpers/ipc/ipcHandlers.ts";
 import { AudioTapManager } from "#helpers/meetings/capture/audioTapManager.ts";
 import { BatchRecordingManager } from "#helpers/meetings/capture/batchRecordingManager.ts";
@@ -87,6 +86,7 @@ import { startAudioCleanup } from "#helpers/store/startAudioCleanup.ts";
 import { createOneOnOneLabels } from "#helpers/transcript/oneOnOne.ts";
 import { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import { Retranscription } from "#helpers/transcript/retranscription.ts";
+import { createBroadcasting } from "#helpers/windows/broadcast.ts";
 import { installAppMenu } from "#helpers/windows/menus/appMenu.ts";
 import { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";

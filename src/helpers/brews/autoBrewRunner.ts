@@ -1,8 +1,8 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { type InferenceNeeds, processNoteFormatting } from "#helpers/reasoning/noteFormattingInference.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";

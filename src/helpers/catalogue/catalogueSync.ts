@@ -1,5 +1,5 @@
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { Result } from "#types/result.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { CloudModelCatalog } from "./cloudModelCatalog.ts";

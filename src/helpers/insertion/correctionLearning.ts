@@ -1,6 +1,6 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { DictationControls } from "#helpers/windows/overlay/dictationControls.ts";
 import type { Outcome } from "#types/result.ts";
 import { extractCorrections } from "#utils/insertion/correctionLearner.ts";

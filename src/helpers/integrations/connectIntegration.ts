@@ -1,6 +1,6 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { IntegrationConnectResult } from "#types/integrations.ts";
 import type { IntegrationCredentials } from "./integrationCredentials.ts";
 import type { PushAdapter } from "./pushAdapters.ts";

@@ -1,7 +1,7 @@
-import { afterAnswer } from "#helpers/ipc/broadcast.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
 import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
+import { afterAnswer } from "#helpers/windows/broadcast.ts";
 import type { WorkspaceItem } from "#types/store.ts";
 import type { NoteChanges } from "./noteChanges.ts";
 

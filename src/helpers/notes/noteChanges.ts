@@ -1,6 +1,6 @@
-import { afterAnswer, type Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { NoteFiles } from "#helpers/store/mirror/noteFiles.ts";
+import { afterAnswer, type Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { NoteItem } from "#types/store.ts";
 import type { NoteDeleteResult } from "#types/storeResults.ts";
 

@@ -1,10 +1,10 @@
 import { existsSync } from "node:fs";
 import { basename } from "node:path";
+import { engineEnvironment } from "#helpers/app/processes/engineEnvironment.ts";
+import { type EngineEnd, type EngineProcess, QUIT_LIMIT_MS } from "#helpers/app/processes/engineProcess.ts";
+import { IdleError, requestLocal } from "#helpers/app/processes/localRequest.ts";
 import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
-import { engineEnvironment } from "#helpers/speech/engineEnvironment.ts";
-import { type EngineEnd, type EngineProcess, QUIT_LIMIT_MS } from "#helpers/speech/engineProcess.ts";
-import { IdleError, requestLocal } from "#helpers/speech/localRequest.ts";
-import { startEngine } from "#helpers/speech/startEngine.ts";
+import { startEngine } from "#helpers/app/processes/startEngine.ts";
 import type { LlamaServerStatus } from "#types/engines.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";

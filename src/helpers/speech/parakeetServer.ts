@@ -1,6 +1,14 @@
 import { availableParallelism } from "node:os";
 import { join } from "node:path";
 import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
+import {
+	type EngineNeeds,
+	type EngineProcess,
+	type EngineProgram,
+	QUIT_LIMIT_MS,
+} from "#helpers/app/processes/engineProcess.ts";
+import { SingleStart } from "#helpers/app/processes/singleStart.ts";
+import { startEngine } from "#helpers/app/processes/startEngine.ts";
 import type { ParakeetServerStatus } from "#types/engines.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { peakWindowPcm16Rms } from "#utils/dictation/localSpeechGate.ts";
@@ -8,10 +16,7 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { joinTexts } from "#utils/speech/joinTexts.ts";
 import { pcm16ToWav, SPEECH_SAMPLE_RATE, wavToFloat32Samples } from "#utils/speech/wav.ts";
 import { askParakeet, NoReply } from "./askParakeet.ts";
-import { type EngineNeeds, type EngineProcess, type EngineProgram, QUIT_LIMIT_MS } from "./engineProcess.ts";
 import { SharedTurns } from "./sharedTurns.ts";
-import { SingleStart } from "./singleStart.ts";
-import { startEngine } from "./startEngine.ts";
 
 const PORTS = [6006, 6029] as const;
 const START_LIMIT_MS = 300_000; // as long as the program lives

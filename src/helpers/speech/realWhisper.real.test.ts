@@ -2,6 +2,7 @@ import { truncateSync } from "node:fs";
 import { createServer } from "node:http";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { findPortOwner } from "#helpers/app/processes/portOwner.ts";
 import { findAvailablePort } from "#helpers/app/processes/ports.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
@@ -11,7 +12,6 @@ import { settle } from "#utils/lib/settle.ts";
 import { pcm16ToWav } from "#utils/speech/wav.ts";
 import { sanitizeWhisperVadConfig } from "#utils/speech/whisperVad.ts";
 import { FFmpegUtils } from "./ffmpegUtils.ts";
-import { findPortOwner } from "./portOwner.ts";
 import { WhisperManager } from "./whisperManager.ts";
 
 const SENTENCE = "We need to buy new chairs for the office.";

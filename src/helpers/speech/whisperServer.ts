@@ -3,8 +3,13 @@ import { existsSync } from "node:fs";
 import { cpus } from "node:os";
 import { basename, delimiter, dirname, join } from "node:path";
 import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
+import { engineEnvironment } from "#helpers/app/processes/engineEnvironment.ts";
+import { EngineEnded, type EngineProcess, QUIT_LIMIT_MS } from "#helpers/app/processes/engineProcess.ts";
+import { IdleError, requestLocal } from "#helpers/app/processes/localRequest.ts";
 import { getSafeTempDir } from "#helpers/app/processes/safeTempDir.ts";
 import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
+import { SingleStart } from "#helpers/app/processes/singleStart.ts";
+import { startEngine } from "#helpers/app/processes/startEngine.ts";
 import type { WhisperServerStatus } from "#types/engines.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -16,12 +21,7 @@ import {
 	resolveWhisperThreads,
 	type VadArguments,
 } from "#utils/speech/whisperServerArgs.ts";
-import { engineEnvironment } from "./engineEnvironment.ts";
-import { EngineEnded, type EngineProcess, QUIT_LIMIT_MS } from "./engineProcess.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
-import { IdleError, requestLocal } from "./localRequest.ts";
-import { SingleStart } from "./singleStart.ts";
-import { startEngine } from "./startEngine.ts";
 
 const PORTS = [8178, 8199] as const;
 /** A large model on a slow disk; a program that ends sooner is not waited for. */

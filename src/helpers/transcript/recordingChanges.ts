@@ -1,7 +1,7 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { AudioStorageManager } from "#helpers/store/audioStorageManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { TranscriptionGroup, TranscriptionItem } from "#types/store.ts";
 import type { AudioMetadata } from "#types/storeResults.ts";
 import { attempt } from "#utils/lib/attempt.ts";

@@ -1,11 +1,11 @@
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { resolveBinaryPath } from "#helpers/app/processes/binaries.ts";
-import type { EngineNeeds, EngineProcess, EngineProgram } from "#helpers/speech/engineProcess.ts";
-import { requestLocal } from "#helpers/speech/localRequest.ts";
+import type { EngineNeeds, EngineProcess, EngineProgram } from "#helpers/app/processes/engineProcess.ts";
+import { requestLocal } from "#helpers/app/processes/localRequest.ts";
+import { SingleStart } from "#helpers/app/processes/singleStart.ts";
+import { startEngine } from "#helpers/app/processes/startEngine.ts";
 import { getCacheRoot } from "#helpers/speech/modelFiles.ts";
-import { SingleStart } from "#helpers/speech/singleStart.ts";
-import { startEngine } from "#helpers/speech/startEngine.ts";
 import type { ShellApp } from "#types/shell.ts";
 
 const PORTS = [6333, 6350] as const;

@@ -1,6 +1,6 @@
+import type { EngineNeeds } from "#helpers/app/processes/engineProcess.ts";
 import type { Running } from "#helpers/app/running.ts";
 import type { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
-import type { EngineNeeds } from "#helpers/speech/engineProcess.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { LocalEmbeddings } from "./localEmbeddings.ts";
 import { OnnxWorkerClient, onnxProgram } from "./onnxWorkerClient.ts";

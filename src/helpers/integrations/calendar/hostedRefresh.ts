@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { CalendarRefreshResult } from "#types/calendarAccounts.ts";
 
 const TIMEOUT_MS = 15_000;

@@ -1,7 +1,7 @@
 import { MEETING_CAPTURE_ENABLED } from "#config/productFeatures.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { CalendarCaptureMode, CalendarEvent } from "#types/calendar.ts";
 import { resolveCaptureMode, shouldActOnCaptureMode } from "#utils/integrations/calendarCaptureMode.ts";

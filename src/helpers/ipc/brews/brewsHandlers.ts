@@ -4,10 +4,10 @@ import type { notes } from "#bridge/contract/notes.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { AutoBrewRunner } from "#helpers/brews/autoBrewRunner.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { resolveNoteTranscriptSlices } from "#utils/transcript/noteTranscript.ts";
 import {

@@ -5,7 +5,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { LocalMcpServer } from "#helpers/chat/localMcpServer.ts";
 import { buildClientConfigSnippet, resolveShimPath } from "#helpers/chat/mcpClientConfig.ts";
 import { type McpServerKey, maskKey } from "#helpers/chat/mcpServerKey.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { McpServerStatus } from "#types/integrations.ts";
 import type { ShellApp } from "#types/shell.ts";
 import { attempt } from "#utils/lib/attempt.ts";

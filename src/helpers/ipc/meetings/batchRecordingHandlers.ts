@@ -1,9 +1,9 @@
 import type { meetings } from "#bridge/contract/meetings.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { PageRecordings } from "#helpers/meetings/capture/pageRecordings.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 

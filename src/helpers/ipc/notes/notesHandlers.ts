@@ -1,9 +1,9 @@
 import type { notes } from "#bridge/contract/notes.ts";
 import { fromPage, type HandlersOf } from "#bridge/define.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { DeletedNotes } from "#helpers/notes/deletedNotes.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { ShellPage } from "#types/shell.ts";
 import type { NoteItem, NoteUpdates } from "#types/store.ts";

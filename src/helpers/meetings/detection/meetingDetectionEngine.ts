@@ -1,9 +1,9 @@
 import { CALL_DETECTION_ENABLED, MEETINGS_ENABLED } from "#config/productFeatures.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import type { RunningRecordings } from "#helpers/meetings/capture/runningRecordings.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { CalendarEvent } from "#types/calendar.ts";
 import type {

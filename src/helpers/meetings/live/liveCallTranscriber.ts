@@ -1,9 +1,9 @@
 import { LIVE_CALL_CHAT_ENABLED } from "#config/productFeatures.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { Broadcasting } from "#helpers/ipc/broadcast.ts";
 import { MAX_WHISPER_CHUNK_SECONDS } from "#helpers/meetings/capture/sessionChunks.ts";
 import type { WithoutEcho } from "#helpers/meetings/capture/withoutEcho.ts";
 import { type ChunkNeeds, transcribeBatchChunk } from "#helpers/speech/transcribeBatchChunk.ts";
+import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { TrayManager } from "#helpers/windows/menus/trayManager.ts";
 import type { LiveCallCatchUp, LiveCallEngine, LiveCallSnapshot, LiveCallUpdate } from "#types/liveCall.ts";
 import type { BatchOpenOptions, BatchSessionFiles, RecordingKind } from "#types/meetings.ts";

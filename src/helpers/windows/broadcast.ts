@@ -1,8 +1,8 @@
 import type { BridgeEvents } from "#bridge/appBridge.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import type { EventValue } from "#helpers/windows/sendEvent.ts";
 import type { ShellWindows } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import type { EventValue } from "./sendEvent.ts";
 
 type Broadcast = <C extends keyof BridgeEvents>(channel: C, ...value: EventValue<C>) => void;
 

@@ -1,6 +1,6 @@
 import { randomInt } from "node:crypto";
-import { findAvailablePort } from "#helpers/app/processes/ports.ts";
 import { type EngineNeeds, EngineProcess, type EngineProgram, PortTaken } from "./engineProcess.ts";
+import { findAvailablePort } from "./ports.ts";
 
 /** Each costs a load of the model. */
 const ATTEMPTS = 5;

@@ -2,13 +2,13 @@ import { type ChildProcess } from "node:child_process";
 import { once } from "node:events";
 import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { gracefulStopProcess } from "#helpers/app/processes/processUtils.ts";
-import type { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { startProcess } from "#shell/processes/startProcess.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { lastWords } from "#utils/speech/lastWords.ts";
 import { findPortOwner } from "./portOwner.ts";
+import { gracefulStopProcess } from "./processUtils.ts";
+import type { SidecarPidFile } from "./sidecars.ts";
 
 const STARTUP_POLL_MS = 100;
 /** A start that fails this soon was hopeless from the beginning, a missing driver for example. */
