@@ -3,6 +3,17 @@ import { useEffect, useState } from "react";
 export const TIP_DELAY_MS = 400;
 const NONE = { anchor: null, text: "" };
 
+/** Whether the same words can be read there already. What covers a row has them beside itself. */
+function isRead(anchor: Element, text: string): boolean {
+	const place = anchor.textContent ? anchor : (anchor.parentElement ?? anchor);
+	const same = [place, ...place.querySelectorAll("*")].filter(
+		({ textContent, clientWidth }) => textContent === text && clientWidth > 0,
+	);
+	const isCut = (element: Element) =>
+		element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight;
+	return same.length > 0 && !same.some(isCut);
+}
+
 /** The `title` that the pointer rests on. It is taken away meanwhile, or the browser would show it as well. */
 export function useTitleTip(): { anchor: Element | null; text: string } {
 	const [tip, setTip] = useState<{ anchor: Element | null; text: string }>(NONE);
@@ -23,7 +34,7 @@ export function useTitleTip(): { anchor: Element | null; text: string } {
 			const found = { anchor, text: anchor.title };
 			taken = found;
 			anchor.title = "";
-			timer = setTimeout(() => setTip(found), TIP_DELAY_MS);
+			if (!isRead(anchor, found.text)) timer = setTimeout(() => setTip(found), TIP_DELAY_MS);
 		};
 		const ends = ["pointerdown", "keydown", "wheel", "blur"];
 		addEventListener("pointerover", enter);

@@ -45,7 +45,7 @@ export default function ModelInstallWizard() {
 		inBackground(logger, "Closing the model set-up", ending);
 	};
 	return (
-		<div className="grid h-screen grid-rows-[var(--size-titlebar)_minmax(0,1fr)] bg-background">
+		<div className="grid h-screen grid-rows-[var(--size-titlebar)_minmax(0,1fr)] border border-border-strong bg-background">
 			<header
 				className={classes(
 					"flex items-center justify-between select-none [-webkit-app-region:drag]",
