@@ -73,6 +73,28 @@ test.each([
 	expect(place.textContent).toContain(message);
 });
 
+test("whoever doesn't wait for a model that they are downloading gets it all the same", async () => {
+	const job = { id: "whisper:small", kind: "speech", modelId: "small", status: "downloading" } as const;
+	const running = { ...job, receivedBytes: 1, totalBytes: 9, startedAt: 1, updatedAt: 1, error: null };
+	const onResult = vi.fn<() => void>();
+	await draw({ getDownloadJobs: async () => [running] }, async () => {
+		const { SettingsProvider } = await import("#renderer/settings/SettingsProvider.tsx");
+		const { ToastProvider } = await import("#renderer/ui/toasts/ToastProvider.tsx");
+		const { ModelSetupFlow } = await import("./modelSetup/ModelSetupFlow.tsx");
+		return (
+			<SettingsProvider>
+				<ToastProvider isControlPanel={false} recordError={() => {}}>
+					<ModelSetupFlow role="stt" source="gate" onResult={onResult} />
+				</ToastProvider>
+			</SettingsProvider>
+		);
+	});
+	await press("Next");
+	await press("Skip");
+	expect(onResult).toHaveBeenCalledOnce();
+	expect(localStorage.getItem("whisperModel")).toBe("small");
+});
+
 test("the support menu leads where this build has something, and to a web page without a mail program", async () => {
 	const openExternal = vi.fn<AppBridge["openExternal"]>(async (url) =>
 		url.startsWith("mailto:") ? { success: false, error: "no handler" } : { success: true },

@@ -4,6 +4,7 @@ import { useTranslation } from "react-i18next";
 import { useLocalCatalogStore } from "#renderer/catalogue/catalogueStores.ts";
 import { areRequiredModelsAssigned, syncModelsIncompleteFlag } from "#renderer/catalogue/modelGate.ts";
 import { isPresetInstalling, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
+import { downloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
 import { useMachineRecommendation } from "#renderer/catalogue/useMachineRecommendation.ts";
 import { flushPendingSecrets } from "#renderer/settings/secretHandOff.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -89,6 +90,17 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 		const modelsIncomplete = !areRequiredModelsAssigned();
 		onResult({ completed: false, skipped: false, ...result, modelsIncomplete });
 	};
+	/** Nobody has to wait here for the model that they are downloading. */
+	const skip = () => {
+		const draft = page.step === "configure" && !isPresetInstalling() && drafts[page.role];
+		if (draft && draft.route === "onDevice") {
+			const { localEngine, localModels } = draft;
+			const jobs = [...downloadJobs.store.getState().jobs.values()];
+			const model = jobs.findLast(({ id }) => id.startsWith(`${localEngine}:`))?.modelId;
+			if (model) writeDraft(page.role, { ...draft, localModels: { ...localModels, [localEngine]: model } });
+		}
+		void finish({ skipped: true });
+	};
 	const setUpByHand = () => {
 		setMode("advanced");
 		settings.setModelWizardMode("advanced");
@@ -133,7 +145,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 			next: (
 				<span className="flex gap-2">
 					{showSkip && !isLast && (
-						<Button look="quiet" onClick={() => void finish({ skipped: true })}>
+						<Button look="quiet" onClick={skip}>
 							{t("common.skip")}
 						</Button>
 					)}

@@ -3,9 +3,13 @@ import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
+import { useDownloadJobs } from "#renderer/catalogue/useDownloadJobs.ts";
+import { useTierInstall } from "#renderer/catalogue/useTierInstall.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { SpeechReadiness } from "#types/speechReadiness.ts";
+import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { describeReadiness, type ReadinessWords } from "#utils/speech/speechReadiness.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
@@ -24,6 +28,8 @@ export function useLanguageReadiness(): ReadinessWords | null {
 
 function useReadiness(of: "speech" | "language", model: string): ReadinessWords | null {
 	const { t } = useTranslation();
+	const coming = useComing(of);
+	const isNoneChosen = useSettingsStore((settings) => of === "language" && !isTextAgentAssigned(settings));
 	const [readiness, setReadiness] = useState<SpeechReadiness>({ state: "ready" });
 	const isAsked = model !== "";
 
@@ -43,5 +49,16 @@ function useReadiness(of: "speech" | "language", model: string): ReadinessWords 
 			removeEventListener("focus", look);
 		};
 	}, [of, isAsked, model]);
+	const isModelMissing = isAsked ? readiness.state === "missing" && readiness.what === "model" : isNoneChosen;
+	if (coming && isModelMissing) return describeReadiness(coming, t, of);
 	return isAsked ? describeReadiness(readiness, t, of) : null;
+}
+
+/** The model of a preset that is being installed, which the settings name only once it is here. */
+function useComing(of: "speech" | "language"): SpeechReadiness | null {
+	const isInstalling = usePresetInstall(({ status }) => status === "installing");
+	const { stage, currentModelId } = useTierInstall();
+	const job = useDownloadJobs().find(({ modelId }) => modelId === currentModelId);
+	if (!isInstalling || stage !== of) return null;
+	return { state: "fetching", received: job?.receivedBytes ?? 0, total: job?.totalBytes ?? 0 };
 }
