@@ -113,6 +113,7 @@ export function startRecordings(
 		retranscription,
 		audioStorageManager,
 		kept,
+		batchRecordings,
 		recordings,
 		page,
 		request,

@@ -23,10 +23,15 @@ import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { BatchRecordingManager } from "./batchRecordingManager.ts";
-import type { MissingWords, StoredSession } from "./sessionFiles.ts";
+import type { StoredSession } from "./sessionFiles.ts";
 import type { SystemAudio } from "./systemAudio.ts";
 import type { SystemAudioPlan } from "./systemAudioPlan.ts";
-import { type RecordingTranscription, type TranscribedRecording, tracksOf } from "./transcribeRecording.ts";
+import {
+	type RecordingTranscription,
+	type StreamedTranscript,
+	type TranscribedRecording,
+	tracksOf,
+} from "./transcribeRecording.ts";
 
 /** The note's last lines and names come in this time; then its summary is written. */
 const RECORDING_END_BREW_NET_DELAY_MS = 15_000;
@@ -40,8 +45,7 @@ type Transcribed = Result<TranscribedRecording>;
 /** Recognises a recording while it runs. */
 export interface RunningTranscript {
 	hear(source: CaptureSource, pcm: Uint8Array): void;
-	/** Its lines, which are in the note by then, and what it has missed. */
-	finish(): Promise<{ segments: BatchSegment[]; missing: MissingWords[] }>;
+	finish(): Promise<StreamedTranscript>;
 	/** Nobody wants its lines. */
 	discard(): void;
 	/** What was heard stays. */
@@ -235,7 +239,7 @@ export class PageRecordings {
 		try {
 			await this.stopCapture(recording);
 			const streamed = await running?.finish();
-			if (streamed?.missing.length === 0 && recording.lostAt.length === 0) {
+			if (streamed?.isStored && streamed.missing.length === 0) {
 				await batchRecordings.discardSession(token);
 				return {
 					success: true,
@@ -250,8 +254,12 @@ export class PageRecordings {
 			if (!session || !closed.success) return INVALID_TOKEN;
 			if (closed.micBytes + closed.systemBytes > 0 && tracksOf(session).length === 0)
 				throw new Error(`The recording is no longer in ${session.folder}`);
-			if (streamed) session.missing = streamed.missing;
-			if (recording.lostAt.length > 0) session.lostAt = recording.lostAt;
+			if (streamed?.isStored) session.missing = streamed.missing;
+			// What was heard at once needed no room on the disk.
+			const isLost = ({ source, timestamp }: { source: CaptureSource; timestamp: number }) =>
+				!streamed || streamed.missing.some((part) => part.source === source && part.to > timestamp);
+			const lostAt = recording.lostAt.filter(isLost);
+			if (lostAt.length > 0) session.lostAt = lostAt;
 			const onProgress = (completed: number, total: number) =>
 				sendEvent(recording.page, "batch-recording-progress", { token, completed, total });
 			const heard = await recordingTranscription.transcribe(session, transcriptionOptions, {
@@ -259,6 +267,7 @@ export class PageRecordings {
 				onProgress,
 				signal: recording.dropped.signal,
 				isOffered: recording.isOffered,
+				streamed: streamed?.isStored ? undefined : streamed,
 			});
 			return { success: true, ...heard };
 		} catch (error) {

@@ -68,14 +68,24 @@ interface TranscriptionNeeds extends ChunkNeeds {
 	log?: Log;
 }
 type Hearing = Pick<SessionWork, "onProgress" | "signal"> & {
+	streamed?: StreamedTranscript;
 	chunkSeconds?: number;
 	/** Whose engine the pieces are made for. */
 	settings: JobSettings;
 	ask(wav: Uint8Array, context: SpeechContext): Promise<ChunkAnswer>;
 };
+/** What was heard of a recording while it ran. */
+export interface StreamedTranscript {
+	segments: BatchSegment[];
+	missing: MissingWords[];
+	/** The note has the lines. */
+	isStored: boolean;
+}
 interface TranscribeOptions {
 	chunkSeconds?: number;
 	signal?: AbortSignal;
+	/** Only if its note couldn't take it. */
+	streamed?: StreamedTranscript;
 	/** Somebody brings the words elsewhere if their note is gone. Otherwise they get a new one. */
 	isOffered?: boolean;
 }
@@ -104,6 +114,7 @@ export class RecordingTranscription {
 			chunkSeconds,
 			onProgress,
 			signal,
+			streamed,
 			isOffered = false,
 		}: Pick<SessionWork, "onProgress"> & TranscribeOptions = {},
 	): Promise<TranscribedRecording> {
@@ -130,6 +141,7 @@ export class RecordingTranscription {
 			chunkSeconds,
 			settings,
 			signal,
+			streamed,
 			ask: (wav, context) => transcribeBatchChunk(wav, options, { context, signal }, this.needs),
 			onProgress: (completed, total) => {
 				if (job !== null) queue.reportProgress(job, completed, total);
@@ -233,7 +245,7 @@ export class RecordingTranscription {
 		const isCancelled = () => signal?.aborted === true || isDeleted();
 		this.busy.add(session.folder);
 		try {
-			const streamed = this.findStreamed(session);
+			const streamed = this.findStreamed(session, hearing.streamed);
 			const tracks = await this.needs.withoutEcho(session, tracksOf(session));
 			const heard = await transcribeSession(streamed?.partsOf(tracks) ?? tracks, {
 				startedAt: session.startedAt,
@@ -264,17 +276,18 @@ export class RecordingTranscription {
 	}
 
 	/** What was heard while it ran stays: only the rest is recognised. */
-	private findStreamed(session: StoredSession) {
+	private findStreamed(session: StoredSession, heard?: StreamedTranscript) {
 		const { noteId, startedAt, isStreamed } = session;
 		if (!isStreamed || noteId === null) return null;
-		const lines = this.needs.rows.findStreamed(noteId, spanOf(session), session.transcriptionId);
+		const lines =
+			heard?.segments ?? this.needs.rows.findStreamed(noteId, spanOf(session), session.transcriptionId);
 		// After a crash nobody knows where the others' last line ended, nor what the user has said over their voices.
 		const last = lines.findLast(({ source }) => source === "system")?.timestamp ?? startedAt;
 		const afterCrash: MissingWords[] = [
 			{ source: "mic", from: 0, to: Number.MAX_SAFE_INTEGER },
 			{ source: "system", from: last, to: Number.MAX_SAFE_INTEGER },
 		];
-		const missing = joinMissing(session.missing ?? afterCrash);
+		const missing = joinMissing(heard?.missing ?? session.missing ?? afterCrash);
 		const isMissing = ({ source, timestamp = 0 }: BatchSegment) =>
 			missing.some((part) => part.source === source && timestamp >= part.from && timestamp < part.to);
 		const byteAt = (time: number) =>

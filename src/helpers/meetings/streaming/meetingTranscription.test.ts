@@ -132,11 +132,34 @@ test("what is said into a note that was deleted meanwhile finds a new one", asyn
 	say("system", 900);
 	(await session(1)).final(1, "How many people will come?");
 	await vi.waitUntil(() => told.length === 1);
-	recognise.mockResolvedValueOnce(heard("how many people will come"));
 	await meetings.stop();
 	const [recording] = store.getTranscriptions();
-	expect(recording?.text).toBe("how many people will come");
+	expect(recording?.text).toContain("How many people will come?");
 	expect([rows(noteId), store.isLiveNote(recording?.note_id ?? 0)]).toEqual([[], true]);
+	expect(recognise).not.toHaveBeenCalled(); // nobody is asked twice
+});
+
+test("what is heard while the disk is full comes into the note as soon as there is room", async () => {
+	const { meetings, newNote, lines, store, batchRecordings, say, session, isOpen, told } =
+		await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	const full = () => {
+		throw new Error("no space left on device");
+	};
+	const disk = vi.spyOn(store, "updateNote").mockImplementation(full);
+	vi.spyOn(batchRecordings, "writeChunk").mockReturnValue({
+		success: false,
+		error: "no space left on device",
+	});
+	say("system", 900);
+	(await session(1)).final(1, "How many people will come?");
+	await vi.waitUntil(() => told.length === 1);
+	expect(await meetings.stop()).toMatchObject({ success: false });
+	expect(lines(noteId)).toEqual([]);
+	disk.mockRestore();
+	await vi.waitUntil(() => lines(noteId).length > 0);
+	expect(lines(noteId)).toEqual(["?: How many people will come?"]);
 });
 
 test("only words that the service has lost are recognised from the recording, and nothing stands there twice", async () => {

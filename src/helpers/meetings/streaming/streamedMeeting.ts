@@ -1,8 +1,9 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { RunningTranscript } from "#helpers/meetings/capture/pageRecordings.ts";
 import type { MissingWords } from "#helpers/meetings/capture/sessionFiles.ts";
+import type { StreamedTranscript } from "#helpers/meetings/capture/transcribeRecording.ts";
 import type { MeetingSegmentEvent } from "#types/meetings.ts";
-import type { CaptureSource, TranscriptSegment } from "#types/transcript.ts";
+import type { CaptureSource } from "#types/transcript.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import type { HeardLine } from "#utils/meetings/duplicateMicLines.ts";
@@ -95,7 +96,7 @@ export class StreamedMeeting implements RunningTranscript {
 		this.needs.tell(event);
 	}
 
-	async finish(): Promise<{ segments: TranscriptSegment[]; missing: MissingWords[] }> {
+	async finish(): Promise<StreamedTranscript> {
 		const { lines } = this.needs;
 		try {
 			await this.mic.finish();
@@ -104,7 +105,7 @@ export class StreamedMeeting implements RunningTranscript {
 			const { leftAt } = this;
 			const unheard = leftAt === null ? [] : EVERYTHING.map((part) => ({ ...part, from: leftAt + 1 }));
 			const missing = [...this.ear.missing, ...this.findUntold(), ...unheard];
-			return { segments: [...lines.lines], missing: lines.write() ? missing : EVERYTHING };
+			return { segments: [...lines.lines], missing, isStored: lines.write() };
 		} finally {
 			this.end();
 		}
