@@ -40,6 +40,21 @@ test("on a small display the panel may be as small as that", async () => {
 	expect(panel.minimumSize).toEqual({ width: 960, height: 540 });
 });
 
+test("a panel whose display is gone comes to the one that is left when it is asked for", async () => {
+	const { manager, panel, shell } = await openPanel();
+	manager.exitSplashWindowMode();
+	panel.unmaximize();
+	const size = { width: 1024, height: 640 };
+	const ask = async (x: number) => {
+		panel.setBounds({ x, y: 40, ...size });
+		await manager.createControlPanelWindow();
+		return panel.bounds;
+	};
+	const { width } = shell.screen.primary().workArea;
+	expect(await ask(width - 100)).toEqual({ x: width - 1024, y: 40, ...size });
+	expect(await ask(width - 600)).toEqual({ x: width - 600, y: 40, ...size }); // the user has put it there
+});
+
 test("a panel that is asked for twice at once isn't shown before it is drawn", async () => {
 	const { manager, shell } = testWindowManager();
 	const finishLoading = shell.windows.holdLoads();
