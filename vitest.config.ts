@@ -1,5 +1,7 @@
 import { defineConfig } from "vitest/config";
 
+/** Only what hangs reaches it, however busy the computer is. */
+const testTimeout = 120_000;
 const globalSetup = "src/testing/temporaryFolders.ts";
 const exclude = ["**/*.real.test.ts"];
 /** Since Node 25 it has an empty `localStorage` of its own, which stands before that of the pages in tests. */
@@ -8,6 +10,7 @@ const execArgv = "localStorage" in globalThis ? ["--no-experimental-webstorage"]
 export default defineConfig({
 	test: {
 		silent: "passed-only",
+		setupFiles: "src/testing/patience.ts",
 		projects: [
 			{
 				extends: true,
@@ -15,7 +18,7 @@ export default defineConfig({
 					name: "fast-main",
 					globalSetup,
 					isolate: false,
-					testTimeout: 30_000,
+					testTimeout,
 					include: [
 						"src/{bridge,config,helpers,locales,main,models,shell,utils,types,workers}/**/*.test.ts",
 						"scripts/**/*.test.mjs",
@@ -30,7 +33,7 @@ export default defineConfig({
 					globalSetup,
 					pool: "threads",
 					execArgv,
-					testTimeout: 30_000,
+					testTimeout,
 					include: ["src/{renderer,testing}/**/*.test.{ts,tsx}"],
 					exclude,
 				},
@@ -45,8 +48,8 @@ export default defineConfig({
 					pool: "forks",
 					maxWorkers: 2,
 					isolate: false,
-					testTimeout: 30_000,
-					hookTimeout: 30_000,
+					testTimeout,
+					hookTimeout: testTimeout,
 				},
 			},
 		],

@@ -15,7 +15,7 @@ beforeAll(async () => {
 	desktop = await startDesktop();
 	await startKeyring(desktop);
 	await open();
-}, 60_000);
+});
 afterAll(async () => {
 	await leave();
 	await accounts.stop();
@@ -109,7 +109,7 @@ test("with a silent service and an expired token the notes are there at once, an
 	accounts.mood = "answers";
 	await until(hasToken);
 	await isOpen();
-}, 60_000);
+});
 
 const notes = () => app.main(({ made }) => made.databaseManager.getNotes().length);
 
@@ -133,7 +133,7 @@ test("an account that can't be deleted leaves everything as it is; one that is d
 	await open(app.home);
 	await sees("Sign in to Corvalen");
 	expect([await hasToken(), await notes()]).toEqual([false, before - 1]);
-}, 60_000);
+});
 
 test("without a keyring no token lies on the disk; people can leave without a network, and keep their own words", async () => {
 	await leave();
@@ -161,4 +161,4 @@ test("without a keyring no token lies on the disk; people can leave without a ne
 	expect(await panel("[localStorage.theme, localStorage['customPrompt.cleanup']]")).toEqual([null, "Mine"]);
 	const content = () => app.main(({ made }, id) => made.databaseManager.getNote(id)?.content, noteId);
 	await until(async () => (await content()) === "not stored yet");
-}, 60_000);
+});

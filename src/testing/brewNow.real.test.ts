@@ -32,7 +32,7 @@ beforeAll(async () => {
 			dispatchEvent(new StorageEvent("storage", { key, newValue, storageArea: localStorage }));
 		}
 	})()`);
-}, 60_000);
+});
 afterAll(() => models.end());
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);

@@ -6,7 +6,7 @@ let app: TestApp;
 beforeAll(async () => {
 	app = await sharedApp();
 	await until(() => panel("document.querySelector('.statusbar') !== null"));
-}, 60_000);
+});
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
 const press = async (...keys: string[]) => {

@@ -20,7 +20,7 @@ beforeAll(async () => {
 	};
 	await app.page("mainWindow", `Object.assign(localStorage, ${JSON.stringify(settings)}) && null`);
 	noteId = await panel("appBridge.saveNote('Kitchen', 'The tiles are sage.').then(({ note }) => note.id)");
-}, 60_000);
+});
 afterAll(async () => {
 	await app.quit();
 	await app.desktop.end();

@@ -22,7 +22,7 @@ beforeAll(async () => {
 		textAgentModel: "talker-1",
 		textAgentCloudBaseUrl: `${models.url}/own/v1`,
 	});
-}, 60_000);
+});
 afterAll(async () => {
 	await desk.end();
 	models.close();
@@ -49,4 +49,4 @@ test("the chat beside a recording answers from what was said, and reads the note
 	await words(noteId);
 	await shows("Call ended", ".live-panel b");
 	await shows("Chairs", ".foot .attached");
-}, 60_000);
+});

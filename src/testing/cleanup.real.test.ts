@@ -50,7 +50,7 @@ beforeAll(async () => {
 		window.fetch = (url, init) => (addresses.add(new URL(url, location).host), ask(url, init));
 		Promise.all([appBridge.saveOpenAIKey("sk-openai"), appBridge.saveTextAgentCustomKey("own-key")]).then(() => 0)`,
 	);
-}, 60_000);
+});
 afterAll(async () => {
 	await desk.end();
 	server.close();

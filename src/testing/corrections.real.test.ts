@@ -8,7 +8,7 @@ beforeAll(async () => {
 	app = await sharedApp();
 	// It takes the keyboard when it opens.
 	await until(() => app.main(({ made }) => made.windowManager.controlPanelWindow?.isVisible), "panel");
-}, 60_000);
+});
 
 test("a word that is put right where it was pasted enters the dictionary, and leaves it by Undo", async () => {
 	const { desktop } = app;

@@ -11,7 +11,7 @@ const SPOKEN_MS = 2700;
 let desk: DictationDesk;
 beforeAll(async () => {
 	desk = await startDictationDesk();
-}, 60_000);
+});
 afterAll(() => desk.end());
 
 const recordings = () => desk.app.main(({ made }) => made.databaseManager.getTranscriptions());

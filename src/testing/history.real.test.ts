@@ -8,7 +8,7 @@ import { openTextWindow } from "./textWindow.ts";
 let app: TestApp;
 beforeAll(async () => {
 	app = await sharedApp();
-}, 60_000);
+});
 
 test("dictations that are selected by keyboard are deleted with their sound", {
 	timeout: 60_000,

@@ -15,7 +15,7 @@ beforeAll(async () => {
 	meeting = openMeetingDesk(desk);
 	await meeting.agree();
 	await desk.choose({ speakRecordingNotice: false });
-}, 60_000);
+});
 afterAll(() => desk.end());
 
 test("what is said after a press of the button stands in the note, and another recording may begin meanwhile", async () => {
@@ -38,7 +38,7 @@ test("what is said after a press of the button stands in the note, and another r
 	await pressHotkey();
 	await words(other);
 	expect((await lines(noteId)).length).toBe(2);
-}, 120_000);
+});
 
 test("what is said can be read while the recording goes on", async () => {
 	const { openNote, pressBar, isRecording, words, panel } = meeting;
@@ -117,7 +117,7 @@ test("a planned meeting is offered, and recorded into its one note", async () =>
 	await accept();
 	const notes = await desk.app.main(({ made }) => made.databaseManager.getNotes());
 	expect(notes.filter((note: { title: string }) => note.title.startsWith("Budget"))).toHaveLength(1);
-}, 60_000);
+});
 
 test("a meeting that is marked for it is recorded by itself, though the window is closed", async () => {
 	const { shows, isRecording, pressBar, words } = meeting;
@@ -141,7 +141,7 @@ test("a meeting that is marked for it is recorded by itself, though the window i
 		made.googleCalendarManager.disconnect();
 		made.databaseManager.clearCaptureMode("event", "talk");
 	});
-}, 60_000);
+});
 
 test("a recording goes on when the sound server has begun anew", async () => {
 	const { openNote, pressBar, isRecording, words } = meeting;
@@ -153,7 +153,7 @@ test("a recording goes on when the sound server has begun anew", async () => {
 	await desk.microphone.say(SENTENCE);
 	await pressBar();
 	expect((await words(noteId)).map(({ text }) => text)).toContain(SENTENCE);
-}, 60_000);
+});
 
 test("a page that loads again leaves what was said until then in the note", async () => {
 	const { openNote, pressBar, isRecording, words, panel } = meeting;

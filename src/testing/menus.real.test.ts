@@ -7,7 +7,7 @@ beforeAll(async () => {
 	app = await sharedApp();
 	await until(() => panel("document.querySelector('.statusbar') !== null"));
 	await app.main(({ made }) => made.windowManager.controlPanelWindow?.focus());
-}, 60_000);
+});
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
 const xdotool = (...words: string[]) => app.desktop.run("xdotool", ...words);

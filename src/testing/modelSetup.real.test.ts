@@ -36,7 +36,7 @@ beforeAll(async () => {
 		body.length,
 		createHash("sha256").update(body).digest("hex"),
 	);
-}, 60_000);
+});
 afterAll(async () => {
 	server.close();
 	await app.quit();

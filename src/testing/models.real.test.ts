@@ -11,7 +11,7 @@ let desk: DictationDesk;
 beforeAll(async () => {
 	desk = await startDictationDesk();
 	await desk.choose({ dictationDestination: "paste" });
-}, 60_000);
+});
 afterAll(() => desk.end());
 
 const inPanel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
@@ -92,7 +92,9 @@ test("a preset brings its provider back, and the server chosen meanwhile hears n
 		textAgentCloudBaseUrl: address,
 		textAgentRemoteUrl: address,
 	});
-	await until(async () => (await inPanel("document.querySelector('.menu .select').textContent")) === "No preset");
+	await until(
+		async () => (await inPanel("document.querySelector('.menu .select').textContent")) === "No preset",
+	);
 	await inPanel("document.querySelector('.menu .select').click()");
 	await press("Office");
 	expect(await openPresets()).toBe("Office");

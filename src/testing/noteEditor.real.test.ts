@@ -6,7 +6,7 @@ import { until } from "./testDesktop.ts";
 let shared: TestApp;
 beforeAll(async () => {
 	shared = await sharedApp();
-}, 60_000);
+});
 
 const panel = <T>(app: TestApp, expression: string) => app.page<T>("controlPanelWindow", expression);
 const press = (...keys: string[]) => shared.desktop.run("xdotool", "key", "--delay", "40", ...keys);
@@ -76,4 +76,4 @@ test("what was typed a moment before a reload, a crash and a quit is there after
 	await type(" time");
 	await next.quit();
 	expect(openTestStore({ file }).store.getNote(last)?.content).toBe("Third time");
-}, 90_000);
+});

@@ -9,7 +9,7 @@ beforeAll(async () => {
 	app = await sharedApp();
 	await until(() => panel("document.querySelector('.side') !== null"));
 	await app.main(({ made }) => made.windowManager.controlPanelWindow?.focus());
-}, 60_000);
+});
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
 const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "60", ...keys);

@@ -5,7 +5,7 @@ import { until } from "./testDesktop.ts";
 let app: TestApp;
 beforeAll(async () => {
 	app = await sharedApp();
-}, 60_000);
+});
 
 test("the notice of a new version leads to the guide in the control panel", async () => {
 	await app.main(({ made }) => made.windowManager.showUpdateNotification({ version: "9.9.9" }));

@@ -34,4 +34,4 @@ test("a client that was set up once reads notes whenever the application runs", 
 	await client.close();
 	await next.quit();
 	await desktop.end();
-}, 90_000);
+});

@@ -6,7 +6,7 @@ import { until } from "./testDesktop.ts";
 let app: TestApp;
 beforeAll(async () => {
 	app = await sharedApp();
-}, 60_000);
+});
 
 const bounds = async () => (await app.main(({ made }) => made.windowManager.mainWindow?.bounds))!;
 const shows = (selector: string) => () =>

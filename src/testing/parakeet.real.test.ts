@@ -53,4 +53,4 @@ test("Parakeet is chosen, its model fetched, and spoken words arrive in the wind
 	expect(parakeet.starts()).toHaveLength(1);
 	expect(await page(`appBridge.deleteParakeetModel("${MODEL}")`)).toMatchObject({ deleted: true });
 	expect(existsSync(path)).toBe(false);
-}, 60_000);
+});

@@ -5,7 +5,7 @@ import { until } from "./testDesktop.ts";
 let app: TestApp;
 beforeAll(async () => {
 	app = await sharedApp();
-}, 60_000);
+});
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
 const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "40", ...keys);

@@ -42,7 +42,7 @@ beforeAll(async () => {
 		Object.assign(globalThis, { leaveSlack });
 		made.windowManager.controlPanelWindow?.focus();
 	}, slack.apiUrl);
-}, 60_000);
+});
 afterAll(async () => {
 	await app.main(() => (globalThis as unknown as { leaveSlack(): void }).leaveSlack());
 	await slack.stop();

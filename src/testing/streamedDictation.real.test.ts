@@ -27,7 +27,7 @@ beforeAll(async () => {
 		`const send = window.fetch;
 		window.fetch = (url, init) => send(String(url).replace("https://api.openai.com", "${base}"), init); 0`,
 	);
-}, 60_000);
+});
 afterAll(async () => {
 	uploadServer.close();
 	await desk.end();

@@ -12,7 +12,7 @@ beforeAll(async () => {
 	meeting = openMeetingDesk(desk);
 	await meeting.agree();
 	await desk.choose({ speakRecordingNotice: false, noteBatchTranscriptionEnabled: false });
-}, 60_000);
+});
 afterAll(() => desk.end());
 
 const shows = (text: string) =>
@@ -47,7 +47,7 @@ test("words of a conversation are read while they are spoken, and the last ones 
 		"system: How many people will come?",
 		"system: Thank you.",
 	]);
-}, 60_000);
+});
 
 test("an engine on this computer writes along, too", async () => {
 	await desk.choose({ useLocalWhisper: true, transcriptionMode: "local" });
@@ -61,4 +61,4 @@ test("an engine on this computer writes along, too", async () => {
 	await meeting.pressBar();
 	await meeting.shows("Record into this note");
 	expect((await meeting.lines(noteId)).length).toBeGreaterThan(before.length);
-}, 60_000);
+});

@@ -13,7 +13,7 @@ beforeAll(async () => {
 	models = await startModels((asked) => says(asked));
 	desk = await startDictationDesk();
 	await prepare();
-}, 60_000);
+});
 afterAll(async () => {
 	await desk.end();
 	models.end();
@@ -90,7 +90,7 @@ test("who dictates into a new note finds its summary, title and chip there", asy
 		enhanced_content: "- Buy chairs",
 	});
 	expect(whoHeard()).toEqual(Array(2).fill("/v1/chat/completions"));
-}, 60_000);
+});
 
 test("each provider hears what is meant for it, and no other one does", async () => {
 	await panel(
@@ -113,7 +113,7 @@ test("each provider hears what is meant for it, and no other one does", async ()
 		expect(await read(id)).toMatchObject({ title: "New office chairs", brews: ["- Buy chairs"] });
 		expect(whoHeard()).toEqual([host, host]);
 	}
-}, 60_000);
+});
 
 test("quitting in the middle leaves nothing half done, and the next words bring the summary", async () => {
 	await choose("groq");
@@ -129,7 +129,7 @@ test("quitting in the middle leaves nothing half done, and the next words bring 
 	expect(await panel(`appBridge.requestAutoBrew(${id})`)).toEqual({ success: true });
 	expect(await read(id)).toMatchObject({ brews: ["- Buy chairs"] });
 	expect(models.asked.at(-2)?.text).toContain("and tables");
-}, 60_000);
+});
 
 test("a summary that was just edited still reads so after the next one and a restart", async () => {
 	says = (asked) => (isTitle(asked) ? "New office chairs" : "- Buy chairs");
@@ -154,4 +154,4 @@ test("a summary that was just edited still reads so after the next one and a res
 		brews: ["- And tables", expect.stringMatching(/^- Buy chairs\s+in sage$/)],
 		enhanced_content: "- And tables",
 	});
-}, 60_000);
+});

@@ -7,7 +7,8 @@ import { promisify } from "node:util";
 import { Disposables } from "#utils/lib/disposables.ts";
 
 const exec = promisify(execFile);
-const WAIT_LIMIT_MS = 15_000;
+/** Much longer than a busy computer takes. */
+const WAIT_LIMIT_MS = 60_000;
 
 type True<T> = Exclude<T, false | null | undefined | "" | 0>;
 

@@ -11,7 +11,7 @@ const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + ind
 let typist: Typist;
 beforeAll(async () => {
 	typist = await Typist.sitDown(await sharedApp());
-}, 60_000);
+});
 
 test.each(seeds)(
 	"what is typed is shown, stored and shown again, %i",

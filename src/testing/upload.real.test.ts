@@ -25,7 +25,7 @@ beforeAll(async () => {
 	mkdirSync(dirname(models), { recursive: true });
 	symlinkSync(engine.modelsDir, models);
 	await start();
-}, 90_000);
+});
 afterAll(async () => {
 	await app.quit();
 	engine.remove();

@@ -40,7 +40,7 @@ beforeAll(async () => {
 	const keys = `Promise.all([appBridge.saveOpenAIKey("OpenAI's key"), appBridge.saveGroqKey("Groq's key")])`;
 	await desk.app.page("mainWindow", keys);
 	await engines.signIn();
-}, 60_000);
+});
 afterAll(async () => {
 	await desk.end();
 	live.end();
@@ -219,7 +219,7 @@ test("recordings that wait, or are just being heard, follow to this computer", a
 	expect(keysSent()).toEqual(["A's stt key", "A's stt key"]);
 	const rows = (await recordings()).slice(0, 4);
 	expect(rows.map(({ status }) => status)).toEqual(Array(4).fill("completed"));
-}, 60_000);
+});
 
 test("a long file that is being sent in pieces goes to whoever is chosen meanwhile", async () => {
 	const file = join(temporaryFolder(), "Talk.mp3");
@@ -235,7 +235,7 @@ test("a long file that is being sent in pieces goes to whoever is chosen meanwhi
 	answer();
 	expect(await heard).toMatchObject({ success: true });
 	expect(listeners.received.splice(0).filter(({ who }) => who === "A")).toHaveLength(former);
-}, 60_000);
+});
 
 test.each<[string, (noteId: number) => Promise<unknown>]>([
 	["by itself", summarize],
@@ -268,7 +268,7 @@ test("an answer ends when its server is left", async () => {
 	expect(await panel("document.querySelector('.talk').innerText")).toContain("Stopped.");
 	answer();
 	expect(keysSent()).toEqual(["A's llm key"]);
-}, 60_000);
+});
 
 test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
 	["recorded and read along", () => engines.goTo("A", ["stt"]), () => listeners.received.length > 0],
@@ -311,4 +311,4 @@ test("a refusal that quotes keys and words is for the user alone", async () => {
 	await until(async () => (await notices()).includes("A's llm key"), "the server's reason");
 	await until(() => desk.app.output().includes("Words stay as they were heard"), "an entry in the log");
 	expect(desk.app.output()).not.toMatch(/A's llm key|yes please/);
-}, 60_000);
+});

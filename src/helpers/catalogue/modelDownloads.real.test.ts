@@ -61,4 +61,4 @@ test("a language model survives the application's death and a pause, and is ther
 	expect(await page(`appBridge.modelDelete("${id}")`)).toEqual({ success: true });
 	expect([existsSync(file), await page(`appBridge.modelCheck("${id}")`)]).toEqual([false, false]);
 	await next.quit();
-}, 60_000);
+});

@@ -128,4 +128,4 @@ test("both sides of a conversation stand in the note once, in each room and tran
 	const isWrong = ({ least, words }: ReturnType<typeof compare>) => least < 0.25 || words > 1.3;
 	const wrong = (await Promise.all(held)).filter(({ heard }) => isWrong(heard.mic) || isWrong(heard.system));
 	expect(wrong).toEqual([]);
-}, 120_000);
+});

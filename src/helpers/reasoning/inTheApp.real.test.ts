@@ -23,7 +23,7 @@ beforeAll(async () => {
 		return [id, `${made.modelManager.modelsDir}/${fileName}`];
 	});
 	await desk.choose({ dictationDestination: "paste", textAgentProvider: "local", textAgentModel: id });
-}, 60_000);
+});
 afterAll(() => desk.end());
 const lastRow = async () => (await desk.app.main(({ made }) => made.databaseManager.getTranscriptions()))[0];
 const notice = () => desk.app.page<string>("mainWindow", `document.querySelector(".toasts")?.textContent`);

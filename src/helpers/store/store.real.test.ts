@@ -8,7 +8,7 @@ import type { NoteItem, WorkspaceItem } from "#types/store.ts";
 let app: TestApp;
 beforeAll(async () => {
 	app = await sharedApp();
-}, 60_000);
+});
 const ask = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
 
 test("sound goes from a window to the disk and back, byte for byte", async () => {

@@ -8,7 +8,7 @@ let app: TestApp;
 beforeAll(async () => {
 	desktop = await startDesktop();
 	app = await startApp({ desktop });
-}, 60_000);
+});
 afterAll(() => desktop.end());
 
 /** A notice, and the application menu, which would otherwise have to be opened. */
@@ -76,4 +76,4 @@ test("a language chosen in one window is spoken everywhere at once, and after th
 	app = await startApp({ desktop, home: app.home });
 	await openMore();
 	expect(await until(readTexts)).toEqual(german);
-}, 60_000);
+});

@@ -23,4 +23,4 @@ test("a window comes back, also when the browser is killed again while it is bei
 	await until(async () => (await desktop.run("wmctrl", "-lG")).includes(" 10   20   300  200 "));
 	expect(window.isVisible).toBe(true);
 	await end();
-}, 60_000);
+});

@@ -8,7 +8,7 @@ let gallery: Awaited<ReturnType<typeof openGallery>>;
 beforeAll(async () => {
 	app = await sharedApp();
 	gallery = await openGallery(app);
-}, 60_000);
+});
 afterAll(() => gallery.close());
 beforeEach(() => page("document.activeElement.blur()"));
 

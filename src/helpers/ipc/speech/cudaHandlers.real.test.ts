@@ -94,7 +94,7 @@ test("the build for NVIDIA cards is fetched, used by the next dictation, and del
 	expect(await handlers.deleteCudaWhisperBinary()).toMatchObject({ success: true, deleted_count: 2 });
 	expect([readdirSync(bin).sort(), env]).toEqual([["libggml.so", `${PROGRAM}.log`], {}]);
 	expect(await whisperManager.transcribeLocalWhisper(speak(SENTENCE))).toMatchObject({ text: SENTENCE });
-}, 60_000);
+});
 
 test.each([
 	["another file than the release names", { digest: `sha256:${"0".repeat(64)}` }, /Checksum mismatch/],

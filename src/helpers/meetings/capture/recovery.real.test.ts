@@ -18,7 +18,7 @@ beforeAll(async () => {
 	mkdirSync(dirname(models), { recursive: true });
 	symlinkSync(engine.modelsDir, models);
 	app = await start();
-}, 60_000);
+});
 afterAll(async () => {
 	await app.quit();
 	engine.remove();

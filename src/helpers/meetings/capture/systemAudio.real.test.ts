@@ -69,4 +69,4 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 	expect(lost).not.toHaveBeenCalled();
 	await audio.leave("second");
 	await expect(desktop.run("pgrep", "-P", String(process.pid), "-f", `^${folder}`)).rejects.toThrow("pgrep");
-}, 60_000);
+});

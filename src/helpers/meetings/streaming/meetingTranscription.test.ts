@@ -226,7 +226,7 @@ test("without a network the recording begins all the same, and is heard at its e
 	recognise.mockResolvedValue(heard("We need chairs."));
 	await meetings.stop();
 	expect(lines(noteId)).toEqual(["you: We need chairs."]);
-}, 20_000);
+});
 
 test("a line that was opened ahead serves only a meeting that wants the same", async () => {
 	const { meetings, keys, isOpen } = await startMeetings();
@@ -291,7 +291,7 @@ test("after a crash the note has what was said until then, and the next start th
 	await next.kept.recover();
 	await vi.waitUntil(() => lines(noteId)[1]?.includes("people"), { timeout: 5000 });
 	expect(lines(noteId)).toEqual(["speaker_0: Hello.", "?: How many people will come?"]);
-}, 20_000);
+});
 
 test("a slow engine on this computer hears everything, and the next meeting keeps to its own words", async () => {
 	const { meetings, newNote, lines, say, isOpen, recognise, told } = await startMeetings();
@@ -317,7 +317,7 @@ test("a slow engine on this computer hears everything, and the next meeting keep
 	say("mic", 900);
 	await meetings.stop();
 	expect(notes.map((id) => lines(id).toSorted())).toEqual([["?: again", "speaker_0: first"], ["?: second"]]);
-}, 20_000);
+});
 
 test("a service that is left hears no more, and the rest is recognised from the recording", async () => {
 	const { meetings, newNote, say, session, isOpen, leaveService, recordings } = await startMeetings();

@@ -13,7 +13,7 @@ beforeAll(async () => {
 	[desk, provider, own] = await Promise.all([startDictationDesk(), serve("Provider"), serve("Server")]);
 	await desk.choose({ dictationDestination: "paste" });
 	await desk.app.page("mainWindow", `appBridge.saveCustomTranscriptionKey("typed-for-it")`);
-}, 60_000);
+});
 afterAll(async () => {
 	await desk.end();
 	provider.end();

@@ -26,4 +26,4 @@ test("a start with a damaged store offers a new one, and goes on with what could
 	expect(await app.main(({ made }) => made.databaseManager.getNotes())).toMatchObject([{ title: "Plan" }]);
 	await app.quit();
 	await desktop.end();
-}, 60_000);
+});

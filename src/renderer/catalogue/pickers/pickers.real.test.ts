@@ -15,7 +15,7 @@ let gallery: Awaited<ReturnType<typeof openGallery>>;
 beforeAll(async () => {
 	app = await sharedApp();
 	gallery = await openGallery(app, "?pickers");
-}, 60_000);
+});
 afterAll(() => gallery.close());
 
 const press = (name: string) =>
@@ -94,7 +94,7 @@ test("two windows fetch a model each: both are seen, one is stopped, and nothing
 	);
 	await has(`Download ${own.name}`);
 	expect(await isChosen(own.name)).toBeNull();
-}, 60_000);
+});
 
 test("a speech model that comes packed is seen to be installed, and can be stopped then too", async () => {
 	const folder = temporaryFolder();
@@ -130,4 +130,4 @@ test("a speech model that comes packed is seen to be installed, and can be stopp
 	await has(`Delete ${info.name}`);
 	expect(await isChosen(info.name)).toBe("true");
 	await app.page("controlPanelWindow", `appBridge.deleteParakeetModel("${id}")`);
-}, 60_000);
+});
