@@ -8,7 +8,6 @@ import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type {
 	BatchAudio,
 	BatchOpenOptions,
-	BatchSegment,
 	BatchSessionFiles,
 	BatchTranscribeOptions,
 	ClosedBatchSession,
