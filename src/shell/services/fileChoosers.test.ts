@@ -73,6 +73,7 @@ test("without any dialog program a path is typed, until it can be used", async (
 	const { dialogs, asked } = dialogsWith({}, [
 		"notes.md",
 		join(home, "there"),
+		"~", // there.md again
 		join(home, "no/x.md"),
 		"~/new",
 	]);
@@ -80,6 +81,7 @@ test("without any dialog program a path is typed, until it can be used", async (
 	expect(asked.map((html) => /class="error">(.*?)</.exec(html)?.[1])).toEqual([
 		undefined,
 		ENGLISH.wholePath,
+		ENGLISH.taken,
 		ENGLISH.taken,
 		ENGLISH.noFolder,
 	]);

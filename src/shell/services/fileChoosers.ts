@@ -125,28 +125,31 @@ export const typedChooser =
 		for (;;) {
 			typed = await ask(pathPage(request.title, typed, buttons, error));
 			if (typed === null) return null;
-			const path = wholePath(request, typed, home);
+			const path = await wholePath(request, typed, home);
 			const complaint = await complaintAbout(request.kind, path);
 			if (!complaint) return resolve(path);
 			error = words[complaint];
 		}
 	};
 
-/** A file without one of the offered endings gets that of the suggested name. */
-function wholePath({ kind, path, filters }: FileRequest, typed: string, home: string): string {
+const isFolder = async (path: string) => (await stat(path).catch(() => null))?.isDirectory() ?? false;
+
+/** What is saved into a folder keeps the suggested name, and a name without one of the offered endings gets its ending. */
+async function wholePath({ kind, path, filters }: FileRequest, typed: string, home: string): Promise<string> {
 	const whole = typed.trim().replace(/^~(?=\/|$)/, home);
+	if (kind !== "save") return whole;
+	if (await isFolder(whole)) return join(whole, basename(path));
 	const endings = filters.flatMap(({ extensions }) => extensions.map((one) => `.${one}`));
-	const isComplete =
-		kind !== "save" || endings.length === 0 || endings.includes(extname(whole).toLowerCase());
+	const isComplete = endings.length === 0 || endings.includes(extname(whole).toLowerCase());
 	return isComplete ? whole : whole + extname(path);
 }
 
 async function complaintAbout(kind: FileRequest["kind"], path: string): Promise<keyof DialogWords | null> {
 	if (!path.startsWith("/")) return "wholePath";
-	const look = (place: string) => stat(place).catch(() => null);
-	if (kind === "file") return (await look(path))?.isFile() ? null : "noFile";
-	if (!(await look(kind === "save" ? dirname(path) : path))?.isDirectory()) return "noFolder";
-	return kind === "save" && (await look(path)) ? "taken" : null;
+	const found = await stat(path).catch(() => null);
+	if (kind === "file") return found?.isFile() ? null : "noFile";
+	if (!(await isFolder(kind === "save" ? dirname(path) : path))) return "noFolder";
+	return kind === "save" && found ? "taken" : null;
 }
 
 export const startPath = (home: string, name = ""): string =>
