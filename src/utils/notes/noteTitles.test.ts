@@ -56,6 +56,7 @@ test.each([
 	["t".repeat(100), ""],
 	["## **Budget** for `Q3`\n\nIt fits.", "Budget for Q3"],
 	['Title: "Tables to buy"', "Tables to buy"],
+	["- Tables to buy", "Tables to buy"],
 	['Title: Chairs and "tables"', 'Chairs and "tables"'],
 	["Here is a title for these notes:", ""],
 	["I'm sorry, I can't generate a title.", ""],
