@@ -1,4 +1,4 @@
-import type { Node, Slice } from "@tiptap/pm/model";
+import { Fragment, type Node, type Slice } from "@tiptap/pm/model";
 
 /** A stretch of the old document, and what stands there in the new one. */
 export interface Change {
@@ -21,9 +21,9 @@ export function documentChanges(before: Node, after: Node): Change[] {
 		const olds = placed(old.children, oldStart);
 		const nows = placed(now.children, nowStart);
 		for (const [left, right] of stretches(olds, nows)) {
-			const isPaired = left.items.length === right.items.length;
-			if (!isPaired) replace(left.start, left.end, right.start, right.end);
-			else for (const [index, one] of left.items.entries()) compare(one, right.items[index] ?? one);
+			if (left.items.length === right.items.length)
+				for (const [index, one] of left.items.entries()) compare(one, right.items[index] ?? one);
+			else compareContent(contentOf(left), contentOf(right), left, right);
 		}
 	};
 	const compare = (old: Placed, now: Placed) => {
@@ -31,10 +31,15 @@ export function documentChanges(before: Node, after: Node): Change[] {
 		if (old.node.isLeaf || !areAlike(old.node, now.node))
 			return replace(old.start, old.end, now.start, now.end);
 		if (!old.node.isTextblock) return compareChildren(old.node, now.node, oldInside, nowInside);
-		const from = old.node.content.findDiffStart(now.node.content, oldInside);
-		const end = old.node.content.findDiffEnd(now.node.content, old.end - 1, now.end - 1);
+		const inside = ({ start, end }: Placed) => ({ start: start + 1, end: end - 1 });
+		compareContent(old.node.content, now.node.content, inside(old), inside(now));
+	};
+	/** From the first letter that differs to the last: a paragraph parted by Return has lost none. */
+	const compareContent = (old: Fragment, now: Fragment, oldPlace: Place, nowPlace: Place) => {
+		const from = old.findDiffStart(now, oldPlace.start);
+		const end = old.findDiffEnd(now, oldPlace.end, nowPlace.end);
 		if (from === null || !end) return;
-		const shift = now.start - old.start;
+		const shift = nowPlace.start - oldPlace.start;
 		const overlap = Math.max(0, from - Math.min(end.a, end.b - shift)); // "aa" in "aaa" begins and ends alike
 		replace(from, end.a + overlap, from + shift, end.b + overlap);
 	};
@@ -46,12 +51,24 @@ export function documentChanges(before: Node, after: Node): Change[] {
 const areAlike = (old: Node, now: Node): boolean =>
 	old.sameMarkup(now) ||
 	(old.type === now.type && old.type.name.endsWith("List") && old.attrs.start === now.attrs.start);
+const areEqual = (old: Node | undefined, now: Node | undefined): boolean =>
+	old !== undefined &&
+	now !== undefined &&
+	(old.eq(now) ||
+		(!old.inlineContent &&
+			old.childCount === now.childCount &&
+			old.childCount > 0 &&
+			areAlike(old, now) &&
+			old.children.every((child, at) => areEqual(child, now.child(at)))));
 
-interface Placed {
-	node: Node;
+interface Place {
 	start: number;
 	end: number;
 }
+interface Placed extends Place {
+	node: Node;
+}
+const contentOf = ({ items }: Stretch) => Fragment.from(items.map(({ node }) => node));
 function placed(nodes: readonly Node[], start: number): Placed[] {
 	let end = start;
 	return nodes.map((node) => {
@@ -61,20 +78,16 @@ function placed(nodes: readonly Node[], start: number): Placed[] {
 	});
 }
 
-interface Stretch {
+interface Stretch extends Place {
 	items: Placed[];
-	start: number;
-	end: number;
 }
 /** The runs between equal nodes, by the longest common sequence. */
 function stretches(olds: Placed[], nows: Placed[]): [Stretch, Stretch][] {
-	const areEqual = (old: Placed | undefined, now: Placed | undefined) =>
-		Boolean(old && now?.node.eq(old.node));
 	let head = 0;
-	while (areEqual(olds[head], nows[head])) head++;
+	while (areEqual(olds[head]?.node, nows[head]?.node)) head++;
 	let tail = 0;
 	const most = Math.min(olds.length, nows.length) - head;
-	while (tail < most && areEqual(olds.at(-1 - tail), nows.at(-1 - tail))) tail++;
+	while (tail < most && areEqual(olds.at(-1 - tail)?.node, nows.at(-1 - tail)?.node)) tail++;
 	const [oldEnd, nowEnd] = [olds.length - tail, nows.length - tail];
 	const found: [Stretch, Stretch][] = [];
 	let [oldFrom, nowFrom] = [head, head];
@@ -99,10 +112,7 @@ function commonPairs(olds: Placed[], nows: Placed[], from: number, oldEnd: numbe
 	const width = columns + 1;
 	const lengths = new Uint16Array((rows + 1) * width);
 	const length = (row: number, column: number) => lengths[row * width + column] ?? 0;
-	const isPair = (row: number, column: number) => {
-		const old = olds[from + row];
-		return old !== undefined && nows[from + column]?.node.eq(old.node) === true;
-	};
+	const isPair = (row: number, column: number) => areEqual(olds[from + row]?.node, nows[from + column]?.node);
 	for (let row = rows - 1; row >= 0; row--)
 		for (let column = columns - 1; column >= 0; column--)
 			lengths[row * width + column] = isPair(row, column)

@@ -32,11 +32,15 @@ function openEditor(markdown: string) {
 			editor.view.dispatch(editor.state.tr.setSelection(selection));
 		});
 	};
+	const press = (key: string) => {
+		const event = new KeyboardEvent("keydown", { key });
+		editor.view.someProp("handleKeyDown", (handle) => handle(editor.view, event));
+	};
 	const read = () => {
 		session.deliver();
 		return stored;
 	};
-	return { editor, session, type, find, read };
+	return { editor, session, type, press, find, read };
 }
 
 test.each([
@@ -116,10 +120,9 @@ test.each([
 	["a quote", "> *so* [it](https://x.org)", 2],
 	["an item", "- a\n\n  [it](https://x.org)", 4],
 ])("Return leaves the links of %s", (_case, markdown, place) => {
-	const { editor, read } = openEditor(markdown);
+	const { editor, press, read } = openEditor(markdown);
 	editor.commands.setTextSelection(place);
-	const press = new KeyboardEvent("keydown", { key: "Enter" });
-	editor.view.someProp("handleKeyDown", (handle) => handle(editor.view, press));
+	press("Enter");
 	expect(editor.state.doc.toString()).toContain("paragraph, paragraph");
 	expect(read()).toContain("[it](https://x.org)");
 });
@@ -213,6 +216,18 @@ test.each([
 	expect(editor.state.doc.textContent).toBe(`milk${typed}eggs`);
 	type("!");
 	expect(read()).toBe(stored.replace("\n", "!\n"));
+});
+
+test.each([
+	["an item of another kind", "- [ ] milk\n", "- [ ] milk\n\n- white\n"],
+	["a word at the end of the line", "milk is\n", "milk is white\n"],
+])("%s comes while somebody presses Return", (_case, markdown, changed) => {
+	const { editor, session, find, press, read } = openEditor(markdown);
+	find("milk");
+	press("Enter");
+	session.take(changed);
+	expect(editor.state.doc.textContent).toContain("white");
+	expect(read()).toContain("white");
 });
 
 test("no letter takes a summary's place", () => {
