@@ -8,7 +8,7 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test("a title is told after a moment, and only by us", () => {
+test("a title is told after a moment, only by us, and not where the same words can be read", () => {
 	const place = document.body.appendChild(document.createElement("div"));
 	function Page() {
 		const { text } = useTitleTip();
@@ -35,4 +35,18 @@ test("a title is told after a moment, and only by us", () => {
 	expect(seen()).toEqual(["Whole name", ""]);
 	pointTo(place, 0);
 	expect(seen()).toEqual(["", "Whole name"]);
+
+	button.textContent = "Whole name";
+	const isAsWideAs = (scrollWidth: number) =>
+		Object.defineProperties(button, {
+			clientWidth: { value: 90 },
+			scrollWidth: { get: () => scrollWidth, configurable: true },
+		});
+	isAsWideAs(90);
+	pointTo(button, 500);
+	expect(seen()).toEqual(["", ""]); // it can be read there
+	pointTo(place, 0);
+	isAsWideAs(120);
+	pointTo(button, 500);
+	expect(seen()).toEqual(["Whole name", ""]);
 });
