@@ -44,7 +44,8 @@ type Transcribed = Result<TranscribedRecording>;
 /** Recognises a recording while it runs. */
 export interface RunningTranscript {
 	hear(source: CaptureSource, pcm: Uint8Array): void;
-	finish(): Promise<StreamedTranscript>;
+	/** No line begins after `endedAt`, however late it comes. */
+	finish(endedAt: number): Promise<StreamedTranscript>;
 	/** Nobody wants its lines. */
 	discard(): void;
 	/** What was heard stays. */
@@ -235,9 +236,10 @@ export class PageRecordings {
 		const transcriptionOptions = (!running && asked.transcriptionOptions) || recording.options;
 		this.needs.liveCallTranscriber.markFinishing(token);
 		let session: StoredSession | null = null;
+		const endedAt = Date.now();
 		try {
 			await this.stopCapture(recording);
-			const streamed = await running?.finish();
+			const streamed = await running?.finish(endedAt);
 			if (streamed?.isStored && streamed.missing.length === 0) {
 				await batchRecordings.discardSession(token);
 				return {
@@ -253,6 +255,7 @@ export class PageRecordings {
 			if (!session || !closed.success) return INVALID_TOKEN;
 			if (closed.micBytes + closed.systemBytes > 0 && tracksOf(session).length === 0)
 				throw new Error(`The recording is no longer in ${session.folder}`);
+			session.endedAt = endedAt;
 			if (streamed?.isStored) session.missing = streamed.missing;
 			// What was heard at once needed no room on the disk.
 			const isLost = ({ source, timestamp }: { source: CaptureSource; timestamp: number }) =>

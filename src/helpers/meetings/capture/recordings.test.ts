@@ -293,3 +293,20 @@ test("both sides go when their recording is deleted or expires, and with all sou
 	app.audioStorageManager.deleteAllAudio();
 	await vi.waitFor(() => expect(left()).toEqual([false, false, false, true]));
 });
+
+test("who records into the same note again at once keeps the first words of that", async () => {
+	const { newNote, open, say, recordings, recordingRows, recognise, lines } = startRecordings();
+	const noteId = newNote();
+	const { token } = open(noteId);
+	const missing = [{ source: "mic" as const, from: 0, to: Number.MAX_SAFE_INTEGER }];
+	const finish = async () => ({ segments: [], missing, isStored: true });
+	recordings.transcribeRunning(token, { hear() {}, discard() {}, end() {}, finish });
+	say(token, "mic", 900);
+	recognise.mockImplementationOnce(async () => {
+		const next = { text: "next", source: "mic" as const, timestamp: Date.now() };
+		recordingRows.changeTranscript(noteId, (before) => [...before, next]);
+		return heard("first");
+	});
+	await recordings.transcribe({ token });
+	expect(lines(noteId).toSorted()).toEqual(["?: next", "you: first"]);
+});

@@ -36,6 +36,8 @@ export interface SessionRecord {
 	transcriptionOptions: BatchTranscriptionOptions;
 	/** The recording's row, once it has one. */
 	transcriptionId?: number;
+	/** When it was stopped; unknown after a crash. */
+	endedAt?: number;
 	/** Its note has the lines that were heard while it ran. */
 	isStreamed?: boolean;
 	/** What wasn't heard then; unknown after a crash. */

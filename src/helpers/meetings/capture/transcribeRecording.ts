@@ -340,9 +340,10 @@ function joinMissing(missing: readonly MissingWords[]): MissingWords[] {
 	return joined;
 }
 
-/** By the clock, as lines have it. */
+/** By the clock, as lines have it. The next recording into the same note may begin right behind it. */
 function spanOf(session: StoredSession): { from: number; to: number } {
-	return { from: session.startedAt - 1000, to: session.startedAt + lengthOf(session) + 1000 };
+	const { startedAt, endedAt = startedAt + lengthOf(session) + 1000 } = session;
+	return { from: startedAt, to: endedAt };
 }
 /** Of its longer side, in milliseconds. */
 function lengthOf(session: StoredSession): number {

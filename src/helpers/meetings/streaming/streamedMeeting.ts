@@ -42,6 +42,7 @@ export class StreamedMeeting implements RunningTranscript {
 	private readonly heard = new Map<string, HeardLine>();
 	private isOver = false;
 	private leftAt: number | null = null;
+	private endedAt = Number.POSITIVE_INFINITY;
 	private ending: Promise<void> | undefined;
 
 	constructor(private readonly needs: MeetingNeeds) {
@@ -85,8 +86,9 @@ export class StreamedMeeting implements RunningTranscript {
 		const before = this.heard.get(id);
 		if (before?.text === text) return;
 		if (before) this.finals.retract(before);
-		const leftAt = this.leftAt ?? Number.POSITIVE_INFINITY; // nobody has heard what began after that
-		const line = { source, text, timestamp: before?.timestamp ?? Math.min(startedAt, leftAt), endedAt };
+		const latest = Math.min(this.leftAt ?? this.endedAt, this.endedAt); // nobody has heard what began after that
+		const beganAt = Math.max(this.needs.startedAt, Math.min(startedAt, latest));
+		const line = { source, text, timestamp: before?.timestamp ?? beganAt, endedAt };
 		this.heard.set(id, line);
 		if (text) this.finals.add(line);
 	}
@@ -96,8 +98,9 @@ export class StreamedMeeting implements RunningTranscript {
 		this.needs.tell(event);
 	}
 
-	async finish(): Promise<StreamedTranscript> {
+	async finish(endedAt: number): Promise<StreamedTranscript> {
 		const { lines } = this.needs;
+		this.endedAt = endedAt;
 		try {
 			await this.mic.finish();
 			await this.finishEar();
