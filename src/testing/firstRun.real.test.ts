@@ -107,6 +107,7 @@ test("a new user gets by keyboard to a dictated sentence, also when the applicat
 	await until(async () => (await stored("micPermissionGranted")) === "true", "a microphone that may be used");
 	await choose("Next");
 	await shows("F8 to start/stop");
+	await shows("Speech model: ");
 	await until(isOverlayShown, "the overlay");
 	finishDownload();
 	await until(async () => (await stored("whisperModel")) === "medium", "a speech model");
