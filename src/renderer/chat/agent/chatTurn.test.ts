@@ -294,6 +294,15 @@ test.each<[string, StreamedStep, string]>([
 	expect((await askNotes("Why?")).content).toContain(says);
 	expect(models.asked).toHaveLength(1);
 });
+test("nobody is asked any more for a change that a service wanted which the user has left", async () => {
+	answer = () => ({ calls: [{ name: "create_note", args: { title: "A", content: "" } }] });
+	const { extras } = await askNotes("Save", {}, () => {
+		useSettingsStore.setState({ textAgentProvider: "groq" });
+		return new Promise(() => {});
+	});
+	expect(extras.stopped).toBe(true);
+});
+
 test("a local server's refusal of a long question, and arguments that are none, are got over", async () => {
 	useLocal("qwen3-8b");
 	const error = "request (9000 tokens) exceeds the available context size (8192 tokens), try increasing it";

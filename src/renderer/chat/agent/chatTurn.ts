@@ -184,7 +184,8 @@ async function askAgent(
 		step,
 		contextTokens: model.contextTokens,
 		knownNoteIds: sources.known,
-		confirm: ({ id, name, args }) => screen.confirm({ callId: id, name, args }),
+		confirm: async ({ id, name, args }) =>
+			(await untilAborted(screen.confirm({ callId: id, name, args }), signal)) ?? false,
 		onEvent: (event) => followLoop(event, { answer, sources, bodiesRead, screen }),
 	});
 }

@@ -53,6 +53,7 @@ export function useNotesAgent(options: NotesAgentOptions) {
 					confirm,
 				});
 				running = null;
+				answerConfirm(false); // a question whose turn has ended would promise what nobody does any more
 				setAgentState("idle");
 				onStreamComplete(question.conversationId, content, toolCalls, extras);
 			};
