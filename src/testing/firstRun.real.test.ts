@@ -65,7 +65,7 @@ beforeAll(async () => {
 	symlinkSync(engine.modelsDir, models);
 	microphone = await startMicrophone(desktop);
 	await start(home);
-}, 60_000);
+});
 afterAll(async () => {
 	server.close();
 	await app.quit();
@@ -130,7 +130,7 @@ test("a new user gets by keyboard to a dictated sentence, also when the applicat
 	await app.quit();
 	await start(app.home);
 	await isPanelOpen();
-}, 120_000);
+});
 
 test("with an address to sign in to that comes first; whoever brings settings along has nothing to set up", async () => {
 	await app.quit();
@@ -155,4 +155,4 @@ test("with an address to sign in to that comes first; whoever brings settings al
 	await isPanelOpen();
 	expect([await stored("theme"), await stored("onboardingCompleted")]).toEqual(["dark", "true"]);
 	await accounts.stop();
-}, 60_000);
+});
