@@ -40,6 +40,13 @@ const EMPHASIS: Record<string, string[]> = { bold: ["**", "__"], italic: ["*", "
 function dividerRule(this: { type: NodeType }) {
 	return [nodeInputRule({ find: /^(?:---|\*\*\*|___)\n$/, type: this.type })];
 }
+/** The kit's own take Return for a blank as well: a line that holds only "#" or "12." would lose it. */
+function blankRules(this: { parent?: (() => InputRule[]) | null }) {
+	return (this.parent?.() ?? []).map((rule) => {
+		if (rule.find instanceof RegExp) rule.find = new RegExp(rule.find.source.replace(/\\s\$$/, "[^\\S\\n]$"));
+		return rule;
+	});
+}
 /**
  * The kit's own also counts in letters, which Markdown can't, and takes plain text before anybody has read it: "A. Brown"
  * and "ok. Go" would become "1. Brown" and "401. Go".
@@ -56,7 +63,10 @@ const NUMBERED_LIST = {
 const Kit = StarterKit.extend({
 	addExtensions() {
 		return (this.parent?.() ?? []).map((one) => {
-			if (one.name === "orderedList") return (one as BlockNode).extend(NUMBERED_LIST);
+			if (/^(?:heading|bulletList|orderedList|blockquote)$/.test(one.name)) {
+				const own = one.name === "orderedList" ? NUMBERED_LIST : {};
+				return (one as BlockNode).extend({ ...own, addInputRules: blankRules });
+			}
 			if (one.name === "horizontalRule") return (one as BlockNode).extend({ addInputRules: dividerRule });
 			const signs = EMPHASIS[one.name];
 			if (!signs) return one;

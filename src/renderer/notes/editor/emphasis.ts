@@ -11,7 +11,7 @@ export function emphasisRule(sign: string, type: MarkType): InputRule {
 	const signs = letter.repeat(sign.length);
 	const words = `[^\\s${letter}./\\\\|<>=~,;:!?%^](?:[^${letter}]*[^\\s${letter}])?`;
 	const next = sign.startsWith("_") ? "[ \\u00a0.,;:!?)]" : "";
-	const last = sign === "*" ? "(?<!\\d)" : "";
+	const last = sign === "*" ? "(?<![\\d([{])" : "";
 	return new InputRule({
 		find: new RegExp(`(?<![^\\s(])${signs}(${words})${last}${signs}${next}$`),
 		handler({ state: { tr }, range: { from }, match: [, found = ""] }) {

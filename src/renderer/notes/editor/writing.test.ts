@@ -57,6 +57,7 @@ test.each([
 	],
 	["--- Monday ---"],
 	["*net: 5*3 = 15", "\\*net: 5\\*3 = 15"],
+	["*see (**now**)"],
 	["I think "],
 	["See https://example.com/x_y. Then www.example.org, README.md and ann@example.org"],
 	["~5 *a* [1] C:\\dir\\_x 2 * 3", "~5 *a* [1] C:\\dir\\\\_x 2 * 3"],
@@ -64,6 +65,14 @@ test.each([
 	const { type, read } = openEditor("");
 	type(typed);
 	expect(read()).toBe(stored);
+});
+
+test.each(["#", "12.", "-", ">"])("Return leaves a line that holds only %s", (sign) => {
+	const { editor, type, press } = openEditor("");
+	type(sign);
+	press("Enter");
+	type("next");
+	expect(editor.state.doc.toString()).toBe(`doc(paragraph("${sign}"), paragraph("next"))`);
 });
 
 test.each([
