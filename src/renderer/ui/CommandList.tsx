@@ -111,6 +111,7 @@ export function CommandList(props: CommandListProps) {
 				>
 					<Icon of={Search} />
 					<Base.Input
+						dir="auto"
 						aria-label={label}
 						placeholder={placeholder}
 						onFocus={takeKeys}
@@ -137,11 +138,16 @@ export function CommandList(props: CommandListProps) {
 									>
 										{command.icon && <Icon of={command.icon} />}
 										<span className="min-w-0">
-											<span className={classes("truncate block", command.isUnnamed && "text-muted italic")}>
+											<span
+												dir="auto"
+												className={classes("truncate block", command.isUnnamed && "text-muted italic")}
+											>
 												{command.title}
 											</span>
 											{command.detail && (
-												<span className="truncate block text-sm text-muted">{command.detail}</span>
+												<span dir="auto" className="truncate block text-sm text-muted">
+													{command.detail}
+												</span>
 											)}
 										</span>
 										{command.end && <span className="end">{command.end}</span>}

@@ -63,7 +63,7 @@ export function AttachmentPickerRow(props: AttachmentPickerRowProps) {
 					onClick={onExpand}
 				/>
 				<span className="grow">
-					<span className="truncate block" title={title}>
+					<span dir="auto" className="truncate block" title={title}>
 						{title}
 					</span>
 					<span className="block text-xs text-faint">{dayOf(note.updatedAt)}</span>

@@ -44,7 +44,9 @@ export function MentionOptionsList(props: MentionOptionsListProps) {
 						onClick={() => onPick(option)}
 					>
 						<Icon of={partIcons[option.part]} />
-						<span className="truncate">{option.title}</span>
+						<span dir="auto" className="truncate">
+							{option.title}
+						</span>
 						<span className="end">
 							{t(`chat.harness.attach.${option.part}`)}
 							{attachedKeys.has(attachmentKey(option)) && <Icon of={Check} size="sm" />}

@@ -74,7 +74,9 @@ export function DictationNotePicker(props: DictationNotePickerProps) {
 			{!isCompact && chosen && (
 				<div className="chosen">
 					<Icon of={StickyNote} />
-					<span className="truncate">{titleOf(chosen)}</span>
+					<span dir="auto" className="truncate">
+						{titleOf(chosen)}
+					</span>
 					<BareIconButton
 						icon={X}
 						label={t("dictationNotePicker.clearSelection")}
@@ -111,7 +113,9 @@ export function DictationNotePicker(props: DictationNotePickerProps) {
 							onClick={() => onSelectNote(note.id)}
 						>
 							<Icon of={StickyNote} />
-							<span className="truncate">{titleOf(note)}</span>
+							<span dir="auto" className="truncate">
+								{titleOf(note)}
+							</span>
 							{note.id === selectedNoteId && (
 								<span className="end">
 									<Icon of={Check} size="sm" />

@@ -116,7 +116,7 @@ export function PreviewCard({ state, onCopied }: { state: PreviewState; onCopied
 			</header>
 			{text && (
 				<div ref={words} className="words" data-overflowing={isOverflowing || undefined}>
-					<p>{text}</p>
+					<p dir="auto">{text}</p>
 				</div>
 			)}
 			{phase === "listening" && !text && (

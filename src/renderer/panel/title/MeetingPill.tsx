@@ -86,7 +86,9 @@ function Transcribing({ title, goBack }: PartProps) {
 				disabled={!back}
 				onClick={goBack}
 			>
-				<span className="truncate">{title}</span>
+				<span dir="auto" className="truncate">
+					{title}
+				</span>
 			</button>
 		</>
 	);
@@ -114,7 +116,9 @@ function Recording({ title, goBack, isStarting }: PartProps & { isStarting: bool
 				onClick={goBack}
 			>
 				{isStarting ? <Spinner /> : <MicrophoneLevel />}
-				<span className="truncate">{title}</span>
+				<span dir="auto" className="truncate">
+					{title}
+				</span>
 				{back && <span className="px-2.75 text-sm font-semibold whitespace-nowrap text-muted">{back}</span>}
 			</button>
 			<Tooltip content={t("notes.editor.stop")}>
