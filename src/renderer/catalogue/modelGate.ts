@@ -14,9 +14,9 @@ export function getMissingWizardRoles(settings: SettingsValues = getSettings()):
 	return hasSpeech ? "llm" : "stt";
 }
 
-/** For dictations: those that nobody tidies up need none. */
+/** For dictations: those that nobody tidies up need none, and whoever skipped it wants none. */
 export const isLanguageModelMissing = (settings: SettingsValues): boolean =>
-	settings.useCleanupModel && !isTextAgentAssigned(settings);
+	settings.useCleanupModel && !isTextAgentAssigned(settings) && !languageModelSkip.isSet();
 
 /** A fact that is true or not written down at all; every window sees it. */
 const mark = (row: string) => ({

@@ -51,6 +51,12 @@ test.each<
 	const notice = await findMissingModel(bridge);
 	expect(asked).toEqual(role ? [{ role, source: "gate" }] : []);
 	expect(notice !== null).toBe(role !== null || speech === "building");
+	const engines = {
+		both: "Speech-to-Text and Language Model",
+		stt: "Speech-to-Text",
+		llm: "a Language Model",
+	};
+	if (role) expect(notice?.description).toBe(`Set up ${engines[role]} before recording.`);
 	languageModelSkip.set(true);
 	const isSpeechUsable = speech === "ready" && role !== "stt";
 	expect((await findMissingModel(bridge)) === null).toBe(isSpeechUsable);

@@ -1,7 +1,7 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
-import { isLanguageModelMissing, languageModelSkip } from "#renderer/catalogue/modelGate.ts";
+import { isLanguageModelMissing } from "#renderer/catalogue/modelGate.ts";
 import type { CaptureTarget } from "#renderer/dictation/capture/capture.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { reloadSecureApiKeys } from "#renderer/settings/sync.ts";
@@ -47,8 +47,7 @@ async function areModelsComing(bridge: Bridge, lacksSpeech: boolean): Promise<bo
  * be chosen or fetched first.
  */
 export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | null> {
-	const isLanguageMissing = () => isLanguageModelMissing(getSettings()) && !languageModelSkip.isSet();
-	if (!isSttAssigned(getSettings()) || isLanguageMissing()) {
+	if (!isSttAssigned(getSettings()) || isLanguageModelMissing(getSettings())) {
 		await reloadSecureApiKeys(); // one may have been typed in another window
 	}
 	const settings = getSettings();
@@ -59,7 +58,7 @@ export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | n
 		const words = describeReadiness(speech, i18n.t);
 		if (words && !lacksSpeech) return { ...words, duration: 10_000 };
 	}
-	const lacksLanguage = isLanguageMissing();
+	const lacksLanguage = isLanguageModelMissing(settings);
 	if (!lacksSpeech && !lacksLanguage) return null;
 	if (await areModelsComing(bridge, lacksSpeech)) {
 		if (!lacksSpeech) return null; // until then the words come as they were heard
@@ -72,7 +71,7 @@ export async function findMissingModel(bridge: Bridge): Promise<ToastOptions | n
 		tell("The model setup could not be opened", bridge.showModelWizard({ role, source: "gate" }));
 	return {
 		title: i18n.t("modelWizard.gate.title"),
-		description: i18n.t("modelWizard.gate.description"),
+		description: i18n.t(`modelWizard.gate.${role === "both" ? "description" : role}`),
 		duration: 6000,
 	};
 }
