@@ -70,10 +70,14 @@ test("a long note is one message with a thread, and its footer ends it", async (
 	expect(second?.text).toContain("_Powered by ORVASI <https://corvalen.example|Corvalen>_");
 
 	await push({ title: "**Plan**", markdown: "", footer: false });
-	expect(slack.posted[2]?.text).toBe("*Plan*\n");
+	await push({ title: "# 3: __init__.py & more", markdown: "", footer: false });
+	expect(slack.posted.slice(2).map(({ text }) => text)).toEqual([
+		"*Plan*\n",
+		"*# 3: __init__.py &amp; more*\n",
+	]);
 	expect(await push({ title: null, markdown: null })).toMatchObject({ code: "EMPTY_CONTENT" });
 	expect(await push({ targetId: "" })).toMatchObject({ code: "NO_TARGET" });
-	expect(slack.posted).toHaveLength(3);
+	expect(slack.posted).toHaveLength(4);
 });
 
 test.each([

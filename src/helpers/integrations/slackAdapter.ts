@@ -12,7 +12,12 @@ import {
 	type SlackAuthMode,
 	type SlackCredentials,
 } from "#utils/integrations/slackAuthMode.ts";
-import { appendPushFooter, chunkMrkdwn, markdownToMrkdwn } from "#utils/integrations/slackMarkdown.ts";
+import {
+	appendPushFooter,
+	chunkMrkdwn,
+	escapeMrkdwn,
+	markdownToMrkdwn,
+} from "#utils/integrations/slackMarkdown.ts";
 import {
 	CONVERSATION_TYPES,
 	conversationUserIds,
@@ -222,10 +227,9 @@ function openCall(credentials: SlackCredentials): SlackCall | null {
 const redact = (token: string): string =>
 	token.length < 12 ? "<invalid>" : `${token.slice(0, 5)}...${token.slice(-4)}`;
 
-function headingOf(title: string | null): string {
-	if (!title) return "";
-	return `*${markdownToMrkdwn(title).replace(/^\*/, "").replace(/\*$/, "")}*\n`;
-}
+/** A title is plain text: "#3" and "__init__.py" keep their signs. Only stars at its ends would meet those around it. */
+const headingOf = (title: string | null): string =>
+	title ? `*${escapeMrkdwn(title.trim()).replace(/^\*+|\*+$/g, "")}*\n` : "";
 
 function parseReply(text: string): SlackReply | null {
 	try {

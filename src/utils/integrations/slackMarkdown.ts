@@ -22,7 +22,8 @@ export function markdownToMrkdwn(markdown: string | null | undefined): string {
 		const line = quotes > 0 ? lines[from]?.replace(/^(?:\s*> ?)+/, "") : lines[from];
 		const indent = (items > 0 && /^\s*/.exec(line ?? "")?.[0]) || "";
 		const quote = quotes > 0 ? "&gt; " : "";
-		if (text) text += `\n${quote}`.repeat(Math.max(0, from - end)) + "\n";
+		const between = lines.slice(end, from).map((blank) => (/^\s*>/.test(blank) ? `\n${quote}` : "\n"));
+		if (text) text += between.join("") + "\n";
 		const next = `\n${quote}${indent}${" ".repeat(mark.length)}`;
 		text += quote + indent + mark + words.trimEnd().replaceAll("\n", next);
 		end = to;
@@ -48,7 +49,7 @@ export function markdownToMrkdwn(markdown: string | null | undefined): string {
 	return text;
 }
 
-const escapeMrkdwn = (text: string): string =>
+export const escapeMrkdwn = (text: string): string =>
 	text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
 /** Only what Slack would read as one of its own signs, as it does in code, too. */
 const escapeCode = (code: string): string =>
