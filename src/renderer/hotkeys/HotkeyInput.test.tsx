@@ -56,6 +56,21 @@ test.each([
 	},
 );
 
+test("signs that no desktop knows by name are refused in plain words", async () => {
+	const labels = new Map(Object.entries({ KeyQ: "q", Minus: "ß", BracketRight: "+" }));
+	Object.assign(navigator, { keyboard: { getLayoutMap: async () => labels } });
+	const { button, place, press, onChange } = await draw(true);
+	await act(async () => button.focus());
+	for (const code of labels.keys()) {
+		press(code, { ctrlKey: true, altKey: true });
+		const refusal = place.querySelector('[role="alert"]')?.textContent;
+		if (code !== "KeyQ") expect(refusal).toContain("can’t be a hotkey");
+		await act(async () => button.focus());
+	}
+	expect(onChange.mock.calls).toEqual([["Control+Alt+Q"]]);
+	Object.assign(navigator, { keyboard: undefined });
+});
+
 const { t } = createTranslator({ returnEmptyString: true });
 test.each([
 	["a blank text", " ", undefined, "Invalid Hotkey: Please enter a valid hotkey"],

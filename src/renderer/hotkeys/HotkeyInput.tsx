@@ -68,8 +68,8 @@ export function HotkeyInput(props: HotkeyInputProps) {
 
 	const submit = (hotkey: HotkeyString | null) => {
 		if (hotkey) {
-			// Desktops know no others by name.
-			const refusal = /[^ -~]/.test(hotkey) ? t("hotkeyInput.otherSign") : validate?.(hotkey);
+			// Desktops know no others by name, and "+" stands between the keys.
+			const refusal = /[^ -~]|\+$/.test(hotkey) ? t("hotkeyInput.otherSign") : validate?.(hotkey);
 			setMessage(refusal ? { text: refusal } : null);
 			capture.reset();
 			if (!refusal) {

@@ -31,15 +31,15 @@ function play(platform: Platform, keys: string): (string | null)[] {
 }
 
 test.each([
-	["German", { KeyQ: "q", KeyY: "z", Semicolon: "ö", Digit1: "1" }, ["Z", "Ö", "1"]],
-	["French", { KeyQ: "a", KeyY: "y", Semicolon: "m", Digit1: "&" }, ["Y", "M", "1"]],
-	["Russian", { KeyQ: "й", KeyY: "н", Semicolon: "ж", Digit1: "1" }, ["Y", ";", "1"]],
+	["German", { KeyQ: "q", KeyY: "z", Semicolon: "ö", Minus: "ß", Digit1: "1" }, ["Z", "ö", "ß", "1"]],
+	["French", { KeyQ: "a", KeyY: "y", Semicolon: "m", Minus: ")", Digit1: "&" }, ["Y", "M", ")", "1"]],
+	["Russian", { KeyQ: "й", KeyY: "н", Semicolon: "ж", Minus: "-", Digit1: "1" }, ["Y", ";", "-", "1"]],
 ])("a %s keyboard", (_case, labels, names) => {
 	const capture = new KeyCapture("linux");
 	capture.keyLabels = new Map(Object.entries(labels));
 	const press = (code: string) =>
 		capture.keyDown({ code, ctrlKey: false, metaKey: false, altKey: false, shiftKey: false });
-	expect(["KeyY", "Semicolon", "Digit1"].map(press)).toEqual(names);
+	expect(["KeyY", "Semicolon", "Minus", "Digit1"].map(press)).toEqual(names);
 });
 
 test.each<[string, Platform, string, string[]]>([

@@ -48,7 +48,8 @@ export const readKeyLabels = async (): Promise<KeyLabels | undefined> => {
 function keyName(code: string, labels: KeyLabels | undefined): string | null {
 	// Letters and signs are where their codes say on American keyboards only. Without Latin letters the place has to do.
 	const label = /^[a-z]$/.test(labels?.get("KeyQ") ?? "") && labels?.get(code);
-	if (label && !/^(Digit|Numpad)/.test(code)) return label.toUpperCase();
+	// The capital of "ß" is "SS", which is no key.
+	if (label && !/^(Digit|Numpad)/.test(code)) return label.replace(/[a-z]/, (letter) => letter.toUpperCase());
 	const letter = /^(?:Key([A-Z])|Digit(\d))$/.exec(code);
 	if (letter) return letter[1] ?? letter[2] ?? null;
 	if (/^Numpad\d$/.test(code)) return code.replace("Numpad", "num");
