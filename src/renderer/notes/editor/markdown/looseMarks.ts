@@ -72,12 +72,12 @@ const isBesideWord = (edge: Letter, outside: Letter | undefined) =>
 			(mark) =>
 				/^(?:bold|italic|strike|highlight)$/.test(mark.type.name) && !mark.isInSet(outside?.marks ?? []),
 		).length > 1);
-/** At the ends of which marks a letter can't have them. */
-const LOOSE: Record<string, (edge: Letter, outside: Letter | undefined) => boolean> = {
+/** At the ends of which marks a letter can't have them. `before` is the one before the mark's signs. */
+const LOOSE: Record<string, (edge: Letter, outside?: Letter, before?: Letter) => boolean> = {
 	bold: isBesideWord,
 	italic: isBesideWord,
 	strike: isBesideWord,
-	highlight: ({ letter }) => letter === "=",
+	highlight: (_edge, _outside, before) => before?.letter === "=",
 	link: () => false,
 };
 /**
@@ -96,7 +96,7 @@ export const withTightMarks = (node: Node): Node =>
 			const trim = (at: number, outside: number) => {
 				const edge = letters[at];
 				if (!edge || !has(at) || has(outside)) return;
-				if (!isBlank(edge.letter) && !isLoose(edge, letters[outside])) return;
+				if (!isBlank(edge.letter) && !isLoose(edge, letters[outside], letters[Math.min(at, outside)])) return;
 				edge.marks = edge.marks.filter(({ type }) => type.name !== name);
 			};
 			for (let at = 0; at < letters.length; at++) trim(at, at - 1);

@@ -48,6 +48,12 @@ test.each([
 	expect(new NoteText(schema).write(doc)).toBe(markdown);
 });
 
+test("only equal signs at its end leave a highlight", () => {
+	const words = schema.text("==5==", [schema.mark("highlight")]);
+	const doc = schema.node("doc", null, schema.node("paragraph", null, words));
+	expect(new NoteText(schema).write(doc)).toBe("==\\=\\=5==\\=\\=");
+});
+
 const WORDS = [
 	..."the plan,*.log,snake_case,x==1,~5,C:\\dir\\_x,&lt;,<b>no</b>,a|b,#tag,[1],!,**bold**,_soft_,==seen==,`a * b`,漢字。,👍".split(
 		",",
