@@ -12,7 +12,12 @@ import { MenuLabel, MenuLine } from "#renderer/ui/Menu.tsx";
 import { MenuEntry } from "#renderer/ui/MenuEntry.tsx";
 import { Popover } from "#renderer/ui/Popover.tsx";
 import type { IntegrationListItem, PushTarget, RecentTarget } from "#types/integrations.ts";
-import { appendPushFooter, chunkMrkdwn, markdownToMrkdwn } from "#utils/integrations/slackMarkdown.ts";
+import {
+	appendPushFooter,
+	chunkMrkdwn,
+	markdownToMrkdwn,
+	unescapeMrkdwn,
+} from "#utils/integrations/slackMarkdown.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { getSelectionMarkdown, hasTextSelection } from "./selectionMarkdown.ts";
 import { usePush } from "./usePush.ts";
@@ -122,7 +127,7 @@ export function SelectionPushPopover({ editor, noteId, slack }: SelectionPushPop
 				{messages.length > 0 ? (
 					// biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard
 					<pre className="mono-box scroll" tabIndex={0}>
-						{messages.join("\n\n")}
+						{unescapeMrkdwn(messages.join("\n\n"))}
 					</pre>
 				) : (
 					<p className="muted small">{t("notes.selection.nothingSelected")}</p>

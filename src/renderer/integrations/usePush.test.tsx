@@ -35,6 +35,7 @@ test("a note on its way isn't sent again by a second click, and a failure tells 
 	const partial = { sent: 1, total: 3 };
 	await act(async () => answer({ success: false, code: "fatal_error", partial }));
 	expect(document.body.textContent).toContain("1 of 3 messages");
+	await click(); // the second half of a double click
 	expect(integrationsPush).toHaveBeenCalledOnce();
 	await act(async () => root.unmount());
 });

@@ -26,6 +26,8 @@ const SELECTION_ERRORS: Record<string, string> = {
 	SELECTION_TOO_LONG: "notes.selection.errors.tooLong",
 };
 
+/** Slack may have answered before the second half of a double click. */
+const DOUBLE_CLICK_MS = 500;
 /** What is being sent. A second click would post it twice. */
 const onTheWay = new Set<string>();
 
@@ -68,7 +70,7 @@ export function usePush() {
 		try {
 			return await push(target, payload);
 		} finally {
-			onTheWay.delete(message);
+			setTimeout(() => onTheWay.delete(message), DOUBLE_CLICK_MS);
 			dismiss(notice);
 		}
 	};

@@ -51,6 +51,9 @@ export function markdownToMrkdwn(markdown: string | null | undefined): string {
 
 export const escapeMrkdwn = (text: string): string =>
 	text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+/** As Slack shows these signs. */
+export const unescapeMrkdwn = (text: string): string =>
+	text.replaceAll("&lt;", "<").replaceAll("&gt;", ">").replaceAll("&amp;", "&");
 /** Only what Slack would read as one of its own signs, as it does in code, too. */
 const escapeCode = (code: string): string =>
 	code.replace(/&(?=\w+;)/g, "&amp;").replace(/<(?=[!@#]|[^\s>][^>]*>)/g, "&lt;");
