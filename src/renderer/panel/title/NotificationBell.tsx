@@ -53,7 +53,7 @@ export function NotificationBell() {
 									{time.format(entry.timestamp)}
 								</span>
 							</div>
-							<p className="muted small break-words">{entry.description}</p>
+							<p className="muted small break-words whitespace-pre-line">{entry.description}</p>
 							{entry.text && <CopyButton text={entry.text} bridge={bridge} />}
 							{transcriptionId !== undefined && (
 								<RetryButton retry={() => retryEntry(entry.id, transcriptionId)} />
