@@ -96,6 +96,8 @@ test.each<[string, Step[], string, { isUnsaved: boolean }]>([
 test.each([
 	["lines of others", "one\ntwo\nthree", "one\ntwo\nthree and", "One\ntwo\nthree", "One\ntwo\nthree and"],
 	["a block of others", "one", "one two", "one\n\nnew", "one two\n\nnew"],
+	["words of others at the same place", "one", "one two", "one new", "one two new"],
+	["the same words", "one", "one two", "one two", "one two"],
 	["the same line", "one", "one two", "other", "one two"],
 ])("typing goes on beside %s", (_case, base, typed, told, now) => {
 	const text = new EditedText(base, BODY);
