@@ -182,6 +182,7 @@ test.each([
 test.each([
 	["signs between words", "Sum", " 5*3*2, x==1 or y==2", "Sum 5\\*3\\*2, x\\=\\=1 or y\\=\\=2"],
 	["paths", "At", " \\\\server\\old and C:\\_new", "At \\\\\\\\server\\\\old and C:\\\\\\_new"],
+	["names and faces", "", "__name__ ^_^ and ^_^", "\\_\\_name\\_\\_ ^\\_^ and ^\\_^"],
 	["a day in a sentence", "on", " 12. March", "on 12. March"],
 	["days", "", "3. March\n17. April", "3. March\n\n17. April"],
 	["words into a format", "**Plan**", " B", "**Plan B**"],

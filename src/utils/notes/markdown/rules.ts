@@ -188,11 +188,13 @@ export function registerHeadingRule(md: MarkdownIt): void {
 }
 
 const LETTER = String.raw`[\p{N}\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]`;
-/** "5*3*2", "x==1", "__init__()", "Ann <ann@example.org>", "C:\_old" and "\\server". */
+/** "5*3*2", "x==1", "__init__()", "__name__", "^_^", "Ann <ann@example.org>", "C:\_old" and "\\server". */
 const PLAIN_SIGNS = new RegExp(
 	[
 		`(?<=${LETTER})[*_~=]+(?=${LETTER})`,
 		String.raw`(?<=${LETTER})_+(?=\()`,
+		String.raw`(?<!\w)__[a-z][a-z\d_]*__(?!\w)`,
+		String.raw`(?<=[\^<>.;-])_+(?=[\^<>.;-])`,
 		String.raw`<(?=[^\s<>:]+@[^\s<>]+>)`,
 		String.raw`(?<=(?:^|[\s"'(<])[A-Za-z]:)\\(?!\\)\S*`,
 		String.raw`(?<=^|[\s"'(<])\\\\(?=\w)\S*`,
