@@ -31,6 +31,8 @@ export async function startGoogle() {
 		tokenReply: { access_token: "renewed", expires_in: 3600 } as object | string,
 		/** By the path's beginning: answered in place of the calendars. */
 		refusals: {} as Record<string, number>,
+		/** Connections break before an answer. */
+		isUnreachable: false,
 		/** Sync tokens up to this one are no longer known. */
 		forgotten: -1,
 		/** Called before an answer leaves, which waits for it. */
@@ -86,6 +88,7 @@ export async function startGoogle() {
 	}
 
 	const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+		if (google.isUnreachable) return void request.socket.destroy();
 		const address = new URL(request.url ?? "", "http://localhost");
 		const form = Buffer.concat(await request.toArray()).toString();
 		const values = form ? new URLSearchParams(form) : address.searchParams;

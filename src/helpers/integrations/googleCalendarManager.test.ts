@@ -200,7 +200,7 @@ test("a meeting that is missing from a whole reading of one calendar stays with 
 });
 
 test("a meeting that was cancelled during a sleep doesn't begin; the others wait ten seconds for Google at most", async () => {
-	const { manager, told, started } = openManager();
+	const { manager, told, passes, started } = openManager();
 	for (const id of ["cancelled", "stays"]) google.change(ANN, event(id, START + 60 * MINUTE));
 	await started();
 	const begun = () =>
@@ -209,8 +209,16 @@ test("a meeting that was cancelled during a sleep doesn't begin; the others wait
 		);
 	google.change(ANN, { ...event("cancelled", START), status: "cancelled" });
 	vi.setSystemTime(START + 65 * MINUTE);
+	google.isUnreachable = true; // a network takes some seconds to come back
+	const before = passes();
 	manager.onWakeFromSleep();
-	await until(() => begun().length > 0);
+	await until(() => passes() > before);
+	expect(begun()).toEqual([]);
+	google.isUnreachable = false;
+	await until(() => {
+		vi.advanceTimersByTime(1);
+		return begun().length > 0;
+	});
 	expect(begun()).toEqual(["stays"]);
 
 	google.change(ANN, event("late", START + 120 * MINUTE));

@@ -9,7 +9,7 @@ import type {
 } from "#types/calendarAccounts.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { CalendarApi } from "./calendar/calendarApi.ts";
+import { CalendarApi, GoogleApiError } from "./calendar/calendarApi.ts";
 import { CalendarSync } from "./calendar/calendarSync.ts";
 import { GOOGLE, type GoogleAddresses } from "./calendar/googleAddresses.ts";
 import { CALENDAR_SCOPE, GoogleCalendarOAuth } from "./calendar/googleCalendarOAuth.ts";
@@ -20,6 +20,7 @@ const SYNC_INTERVAL_MS = 120_000;
 const LONGEST_INTERVAL_MS = 1_800_000;
 /** Who is late for a meeting doesn't wait any longer for Google. */
 const READING_LIMIT_MS = 10_000;
+const OFFLINE_PAUSE_MS = 3000;
 const FOCUS_PAUSE_MS = 30_000;
 const HOUR_MS = 3_600_000;
 const PRIMARY_ONLY = "gcal_primary_only";
@@ -36,6 +37,8 @@ export class GoogleCalendarManager {
 	private consecutiveFailures = 0;
 	private lastFocusSync = 0;
 	private pass: Promise<void> | null = null;
+	/** The latest reading got no answer for some calendar. */
+	private isOffline = false;
 	private readonly store: DatabaseManager;
 	private readonly oauth: GoogleCalendarOAuth;
 	private readonly sync: CalendarSync;
@@ -90,12 +93,19 @@ export class GoogleCalendarManager {
 			if (this.isConnected()) this.syncRegularly();
 		});
 	}
-	/** Meetings may have been cancelled or moved while nobody looked, so what Google says comes first. */
+	/**
+	 * Meetings may have been cancelled or moved while nobody looked, so what Google says comes first. After a sleep the
+	 * network takes some seconds to come back.
+	 */
 	private async catchUp(read: () => Promise<void>): Promise<void> {
 		this.meetings.holdBack(READING_LIMIT_MS);
 		await read();
+		while (this.isOffline && this.meetings.isHeldBack) {
+			await new Promise((resolve) => setTimeout(resolve, OFFLINE_PAUSE_MS));
+			await read();
+		}
 		this.consecutiveFailures = 0;
-		this.meetings.scheduleNextMeeting();
+		this.meetings.goOn();
 	}
 
 	setMeetingPromptHandler: MeetingTimers["setMeetingPromptHandler"] = (handler) =>
@@ -179,10 +189,12 @@ export class GoogleCalendarManager {
 	}
 	private async syncSelected(): Promise<void> {
 		const calendars = this.store.getSelectedCalendars();
+		this.isOffline = false;
 		for (const calendar of calendars) {
 			try {
 				await this.sync.syncCalendar(calendar);
 			} catch (error) {
+				this.isOffline ||= !(error instanceof GoogleApiError);
 				const details = { calendarId: calendar.id, error: errorMessage(error) };
 				debugLogger.error("Error syncing calendar", details, "gcal");
 			}

@@ -25,6 +25,8 @@ const LONGEST_WAIT_MS = 86_400_000;
 export class MeetingTimers {
 	private nextMeetingTimer: NodeJS.Timeout | undefined;
 	private meetingEndTimer: NodeJS.Timeout | undefined;
+	/** While it runs, nothing begins. */
+	private hold: NodeJS.Timeout | undefined;
 	private activeMeeting: CalendarEvent | null = null;
 	/** When each occurrence began. It begins once in a run, unless it was postponed after that. */
 	private readonly notifiedMeetings = new Map<string, number>();
@@ -37,8 +39,8 @@ export class MeetingTimers {
 	}
 
 	stop(): void {
-		clearTimeout(this.nextMeetingTimer);
-		clearTimeout(this.meetingEndTimer);
+		for (const timer of [this.nextMeetingTimer, this.meetingEndTimer, this.hold]) clearTimeout(timer);
+		this.hold = undefined;
 		this.activeMeeting = null;
 	}
 
@@ -48,7 +50,7 @@ export class MeetingTimers {
 	}
 
 	scheduleNextMeeting(): void {
-		if (!MEETING_CAPTURE_ENABLED) return;
+		if (!MEETING_CAPTURE_ENABLED || this.hold) return;
 		clearTimeout(this.nextMeetingTimer);
 		const coming = this.needs.databaseManager.getUpcomingEvents();
 		if (this.activeMeeting) {
@@ -64,10 +66,19 @@ export class MeetingTimers {
 		if (wait <= 0) this.onMeetingStart(next.id);
 		else this.nextMeetingTimer = this.after(wait, () => this.onMeetingStart(next.id));
 	}
-	/** Nothing begins before that, unless the calendars have been read. */
+	/** Nothing begins before that, unless it goes on earlier. */
 	holdBack(ms: number): void {
 		clearTimeout(this.nextMeetingTimer);
-		this.nextMeetingTimer = this.after(ms, () => this.scheduleNextMeeting());
+		clearTimeout(this.hold);
+		this.hold = this.after(ms, () => this.goOn());
+	}
+	get isHeldBack(): boolean {
+		return this.hold !== undefined;
+	}
+	goOn(): void {
+		clearTimeout(this.hold);
+		this.hold = undefined;
+		this.scheduleNextMeeting();
 	}
 	private hasStarted({ id, start_time }: CalendarEvent): boolean {
 		const startedAt = this.notifiedMeetings.get(id);
