@@ -27,6 +27,6 @@ const checks = [
 ];
 /** Tests begin once the processor is free again: some of them wait for things that need it. */
 const areStaticChecksFine = (await Promise.all(checks.map((check) => run(...check)))).every(Boolean);
-const tests = ["vitest", "run", "--project", "fast-*", "--reporter=dot", ...folder];
+const tests = ["vitest", "run", "--project", "fast-*", "--reporter=minimal", ...folder];
 const areTestsFine = await run("tests", "npx", tests);
 process.exit(areStaticChecksFine && areTestsFine ? 0 : 1);
