@@ -280,7 +280,7 @@ export class AudioManager implements LocalRouteNeeds {
 		return transcribeWithAccount(recording, this);
 	}
 	processTranscription(text: string, source: string, askCloud?: AskCloud): Promise<TidyWords> {
-		return cleanUpTranscription(text, source, this.settings(), askCloud);
+		return cleanUpTranscription(text, source, this.settings, askCloud);
 	}
 	getCustomDictionaryPrompt(): string | undefined {
 		return buildSttDictionaryPrompt(this.settings().customDictionary, sttExcludedAgentNames()) || undefined;

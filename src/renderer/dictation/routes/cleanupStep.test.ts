@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { setAgentName } from "#renderer/dictation/agentName.ts";
 import { reasoningService } from "#renderer/reasoning/reasoningService.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
@@ -43,7 +43,7 @@ test.each<[string, Partial<SettingsValues>, string, object]>([
 	expect(resolveReasoningRoute(text, getSettings(), "Nova")).toMatchObject(route);
 });
 
-const clean = (text: string) => cleanUpTranscription(text, "local", getSettings());
+const clean = (text: string) => cleanUpTranscription(text, "local", getSettings);
 
 test("the agent gets its own prompt once it has a name", async () => {
 	const promptOf = async () => {
@@ -105,4 +105,18 @@ test("what the agent writes keeps what repeats in it", async () => {
 	const answer = `const a = [${"0, ".repeat(8)}0];`;
 	processText.mockResolvedValue(answer);
 	await expect(clean("Nova, write an array")).resolves.toEqual({ text: answer });
+});
+
+test("a provider that is left before its answer isn't asked again, the next one is", async () => {
+	vi.useFakeTimers();
+	onTestFinished(() => void vi.useRealTimers());
+	processText.mockImplementationOnce(async (_text, _model, _agent, _config, signal) => {
+		useSettingsStore.setState({ textAgentProvider: "groq", textAgentModel: "m" });
+		signal?.throwIfAborted();
+		return "From whoever was left.";
+	});
+	const words = clean("uh tidy");
+	await vi.runAllTimersAsync();
+	expect(await words).toEqual({ text: "Tidy." });
+	expect(processText.mock.calls.map(([, , , config]) => config?.provider)).toEqual(["openai", "groq"]);
 });

@@ -1,6 +1,7 @@
 import { logger } from "#renderer/app/logger.ts";
 import { getChosenAgentName } from "#renderer/dictation/agentName.ts";
 import { getSystemPrompt, reasoningService } from "#renderer/reasoning/reasoningService.ts";
+import { withReader } from "#renderer/reasoning/untilReaderIsLeft.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
@@ -61,10 +62,18 @@ export interface TidyWords {
  * Between the recogniser and the place where the text goes. Whatever a model does here, the words arrive; only a question
  * to the agent can fail.
  */
-export async function cleanUpTranscription(
+export const cleanUpTranscription = (
+	transcript: string,
+	source: string,
+	settings: () => SettingsValues,
+	askCloud?: AskCloud,
+): Promise<TidyWords> => withReader((signal) => cleanUp(transcript, source, settings(), signal, askCloud));
+
+async function cleanUp(
 	transcript: string,
 	source: string,
 	settings: SettingsValues,
+	left: AbortSignal,
 	askCloud?: AskCloud,
 ): Promise<TidyWords> {
 	const text = transcript.trim();
@@ -80,21 +89,23 @@ export async function cleanUpTranscription(
 		return keep({ messageKey: "dictation.tidying.tooLong" });
 	logger.debug("SENDING_TO_REASONING", { source, kind, model, provider: config.provider }, "reasoning");
 	const isForCloud = askCloud && kind === "cleanup" && config.provider === "orvasi";
-	const ask = (signal?: AbortSignal) =>
+	const ask = (signal: AbortSignal) =>
 		isForCloud ? askCloud(text) : reasoningService.processText(text, model, agentName, config, signal);
 	if (kind === "agent") {
-		const answer = collapseMarkdownRepetition(await ask()).text.trim();
+		const answer = collapseMarkdownRepetition(await ask(left)).text.trim();
 		if (!answer || answer === text) throw new Error("The model gave no answer.");
 		return { text: answer };
 	}
 	try {
-		const answer = withoutLoops(await withinLimit(ask), settings.removeTranscriptionLoops);
+		const tidied = await withinLimit((late) => ask(AbortSignal.any([late, left])));
+		const answer = withoutLoops(tidied, settings.removeTranscriptionLoops);
 		if (!answer.trim()) return { text }; // nothing but "uh" is nothing when it is tidied up
 		const prompt = getSystemPrompt("cleanup", agentName);
 		const isOwnPrompt = Boolean(settings.customPrompts.cleanup);
 		if (isTidyForm(text, answer, { prompt, isOwnPrompt })) return { text: answer };
 		return keep({ messageKey: "dictation.tidying.unlike" });
 	} catch (error) {
+		left.throwIfAborted();
 		const { status } = error instanceof ServerFailure ? error : {};
 		return keep({ code: errorCode(error), status, rawMessage: errorMessage(error) });
 	}

@@ -19,7 +19,7 @@ export async function transcribeAgain(id: number, bridge: Bridge) {
 async function tidyUp(row: TranscriptionItem, bridge: Bridge): Promise<TranscriptionItem> {
 	const { id, text } = row;
 	try {
-		const { text: tidy } = await cleanUpTranscription(text, "retry", getSettings());
+		const { text: tidy } = await cleanUpTranscription(text, "retry", getSettings);
 		if (tidy === text) return row;
 		const updated = await bridge.updateTranscriptionText(id, tidy, text);
 		return (updated.success && updated.transcription) || row;
