@@ -26,7 +26,7 @@ export interface ReasoningConfig {
 	echoInputOnEmpty?: boolean;
 	/** Of a server that the user has named. */
 	baseUrl?: string;
-	/** Names a question to this computer's model, so that it can be called off. */
+	/** Names a question that the main process asks, so that it can be called off. */
 	questionId?: string;
 }
 export interface EnterpriseReasoningConfig extends ReasoningConfig, EnterpriseConfig {

@@ -14,7 +14,7 @@ type Reason<C> = (
 export const reasoning = domain({
 	processLocalReasoning: request("process-local-reasoning", as<Reason<ReasoningConfig>>()),
 	/** By the `questionId` that it came with. */
-	cancelLocalReasoning: request("cancel-local-reasoning", as<(questionId: string) => void>()),
+	cancelReasoning: request("cancel-reasoning", as<(questionId: string) => void>()),
 	checkLocalReasoningAvailable: request("check-local-reasoning-available", as<() => boolean>()),
 	processAnthropicReasoning: request("process-anthropic-reasoning", as<Reason<ReasoningConfig>>()),
 	processEnterpriseReasoning: request(
