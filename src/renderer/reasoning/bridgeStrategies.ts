@@ -20,24 +20,20 @@ const configOf = ({ config, systemPrompt, isCleanup }: ReasoningCall): Reasoning
 	return { ...asked, systemPrompt, echoInputOnEmpty: isCleanup ? true : echoInputOnEmpty };
 };
 
-export const askAnthropic: ReasoningStrategy = async (call) => {
-	const { text, model, agentName } = call;
-	const answer = await bridge.processAnthropicReasoning(text, model, agentName, configOf(call));
-	return textOf(answer, "Anthropic reasoning failed");
-};
-
-export const askLocal: ReasoningStrategy = async (call) => {
-	const { text, model, agentName, signal } = call;
-	const questionId = crypto.randomUUID();
-	const callOff = () => void bridge.cancelLocalReasoning(questionId);
-	signal?.addEventListener("abort", callOff, { once: true });
-	const answer = await bridge.processLocalReasoning(text, model, agentName, {
-		...configOf(call),
-		questionId,
-	});
-	signal?.removeEventListener("abort", callOff);
-	return textOf(answer, "Local reasoning failed");
-};
+/** What is called off here ends in the main process as well. */
+const askMain =
+	(member: "processAnthropicReasoning" | "processLocalReasoning", otherwise: string): ReasoningStrategy =>
+	async (call) => {
+		const { text, model, agentName, signal } = call;
+		const questionId = crypto.randomUUID();
+		const callOff = () => void bridge.cancelReasoning(questionId);
+		signal?.addEventListener("abort", callOff, { once: true });
+		const answer = await bridge[member](text, model, agentName, { ...configOf(call), questionId });
+		signal?.removeEventListener("abort", callOff);
+		return textOf(answer, otherwise);
+	};
+export const askAnthropic = askMain("processAnthropicReasoning", "Anthropic reasoning failed");
+export const askLocal = askMain("processLocalReasoning", "Local reasoning failed");
 
 /** What each of them is reached with. None gets to know the others' secrets. */
 function enterpriseAccess(provider: string): EnterpriseConfig & { apiKey: string } {

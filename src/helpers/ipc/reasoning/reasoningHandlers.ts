@@ -32,19 +32,23 @@ export const reasoningHandlers = (hub: {
 	app: Pick<ShellApp, "version">;
 	sessionId: string;
 }) => {
-	/** Questions to this computer's model that may still be called off. */
 	const questions = new Map<string, AbortController>();
+	const untilCalledOff = <T>(
+		id: string | undefined,
+		ask: (signal: AbortSignal) => Promise<T>,
+	): Promise<T> => {
+		const question = new AbortController();
+		if (id) questions.set(id, question);
+		return ask(question.signal).finally(() => id && questions.delete(id));
+	};
 	return {
 		checkLocalReasoningAvailable: () => hub.localReasoning.isAvailable(),
 		processLocalReasoning: (text, modelId, _agentName, config) => {
-			const question = new AbortController();
-			const id = config?.questionId;
-			if (id) questions.set(id, question);
-			const asked = { isSummary: isSummary(config), signal: question.signal };
-			const answer = hub.localReasoning.processText(text, modelId, config, asked);
-			return settle(answer.then((text) => ({ ...done, text }))).finally(() => id && questions.delete(id));
+			const ask = (signal: AbortSignal) =>
+				hub.localReasoning.processText(text, modelId, config, { isSummary: isSummary(config), signal });
+			return settle(untilCalledOff(config?.questionId, ask).then((text) => ({ ...done, text })));
 		},
-		cancelLocalReasoning: (questionId) => questions.get(questionId)?.abort(),
+		cancelReasoning: (questionId) => questions.get(questionId)?.abort(),
 		processAnthropicReasoning: (text, model, _agentName, config) => {
 			const key = hub.environmentManager.getAnthropicKey();
 			// One by one: nothing that a window sends may name where the key goes.
@@ -52,9 +56,13 @@ export const reasoningHandlers = (hub: {
 			const asked = { systemPrompt, maxTokens, temperature, echoInputOnEmpty };
 			const call = { ...asked, text, model, key, fetch: proxyFetch };
 			const isDictated = echoInputOnEmpty === true;
-			const ask = () => withinLimit(!isDictated, undefined, (signal) => askAnthropic({ ...call, signal }));
+			const ask = (left: AbortSignal) =>
+				withRetry(
+					() => withinLimit(!isDictated, left, (signal) => askAnthropic({ ...call, signal })),
+					retrying(isSummary(config), left),
+				);
 			return settle(
-				withRetry(ask, retrying(isSummary(config))).then(
+				untilCalledOff(config?.questionId, ask).then(
 					(text) => ({ ...done, text }),
 					(error: unknown) => {
 						debugLogger.error("Anthropic reasoning error:", errorMessage(error), "reasoning");
