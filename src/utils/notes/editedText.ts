@@ -2,7 +2,7 @@ import { findChange, mergeApart } from "./mergeApart.ts";
 import { mergePendingEdit, mergePendingTitle } from "./mergePendingEdit.ts";
 
 type Merge = (base: string, local: string, incoming: string) => string;
-/** Where both sides changed the same place, the typing wins. */
+/** Where both sides changed the same words, the typing wins. */
 const mergeBody: Merge = (base, local, incoming) => joinBodies(base, local, incoming) ?? local;
 /** After a crash nobody sees what is replaced, so that the words from before it stand below. */
 const resumeBody: Merge = (base, local, incoming) => {
