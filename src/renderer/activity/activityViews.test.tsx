@@ -265,6 +265,24 @@ test("a file that is too large for a key goes to the account's cloud, where ther
 	expect(buttons("Transcribe")).toHaveLength(1);
 });
 
+test("a double click opens one dialog for the file to upload", async () => {
+	const selectAudioFile = vi.fn(() => new Promise<{ canceled: boolean }>(() => {}));
+	await draw(
+		() => import("./upload/UploadView.tsx"),
+		{ selectAudioFile },
+		{
+			useLocalWhisper: false,
+			groqApiKey: "key",
+			cloudTranscriptionProvider: "groq",
+			transcriptionMode: "providers",
+		},
+	);
+	const place = document.querySelector<HTMLElement>(".upload-drop");
+	await act(async () => place?.click());
+	await act(async () => place?.click());
+	expect(selectAudioFile).toHaveBeenCalledOnce();
+});
+
 test("an upload goes on while its view is left", async () => {
 	let answer = (_heard: object) => {};
 	const saved = { success: true, note: { id: 1 } };

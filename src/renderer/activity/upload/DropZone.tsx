@@ -10,8 +10,14 @@ import { isAudioFileName } from "#utils/activity/uploadRules.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { upload } from "./uploadStore.ts";
 
+/** While the dialog is open, a second click would open another one over it. */
+let isBrowsing = false;
 async function browse(): Promise<void> {
-	const { filePath } = await bridge.selectAudioFile();
+	if (isBrowsing) return;
+	isBrowsing = true;
+	const { filePath } = await bridge.selectAudioFile().finally(() => {
+		isBrowsing = false;
+	});
 	if (!filePath) return;
 	const sizeBytes = await bridge.getFileSize(filePath);
 	upload.select({ name: filePath.split(/[/\\]/).at(-1) || "audio", path: filePath, sizeBytes });
