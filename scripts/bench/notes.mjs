@@ -31,11 +31,12 @@ export async function run(print) {
 		};
 		await measure("switching the workspace", 150, switchWorkspace, "Folder 5", "Folder 6");
 		await measure("the list's first result, in a note that isn't listed", 250, searchList, ...RARE);
-		for (const [words, ...queries] of [
+		const searches = [
 			["a rare word", ...RARE],
 			["two letters that begin a word of most notes", "an", "be"],
 			["one letter", "a", "b"],
-		]) {
+		];
+		for (const [words, ...queries] of isQuick ? searches.slice(0, 1) : searches) {
 			await measure(`command search after its pause, ${words}`, 300, searchEverywhere, ...queries);
 		}
 		await app.quit();
