@@ -266,7 +266,7 @@ test("a file that is too large for a key goes to the account's cloud, where ther
 });
 
 test("a double click opens one dialog for the file to upload", async () => {
-	const selectAudioFile = vi.fn(() => new Promise<{ canceled: boolean }>(() => {}));
+	const selectAudioFile = vi.fn<() => Promise<{ canceled: boolean }>>(() => new Promise(() => {}));
 	await draw(
 		() => import("./upload/UploadView.tsx"),
 		{ selectAudioFile },

@@ -56,7 +56,7 @@ test.each<
 		stt: "Speech-to-Text",
 		llm: "a Language Model",
 	};
-	if (role) expect(notice?.description).toBe(`Set up ${engines[role]} before recording.`);
+	expect(role && notice?.description).toBe(role && `Set up ${engines[role]} before recording.`);
 	languageModelSkip.set(true);
 	const isSpeechUsable = speech === "ready" && role !== "stt";
 	expect((await findMissingModel(bridge)) === null).toBe(isSpeechUsable);

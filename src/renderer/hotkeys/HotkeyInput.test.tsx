@@ -61,12 +61,14 @@ test("signs that no desktop knows by name are refused in plain words", async () 
 	Object.assign(navigator, { keyboard: { getLayoutMap: async () => labels } });
 	const { button, place, press, onChange } = await draw(true);
 	await act(async () => button.focus());
+	const refusals: boolean[] = [];
 	for (const code of labels.keys()) {
 		press(code, { ctrlKey: true, altKey: true });
-		const refusal = place.querySelector('[role="alert"]')?.textContent;
-		if (code !== "KeyQ") expect(refusal).toContain("can’t be a hotkey");
+		const refusal = place.querySelector('[role="alert"]')?.textContent ?? "";
+		refusals.push(refusal.includes("can’t be a hotkey"));
 		await act(async () => button.focus());
 	}
+	expect(refusals).toEqual([false, true, true]);
 	expect(onChange.mock.calls).toEqual([["Control+Alt+Q"]]);
 	Object.assign(navigator, { keyboard: undefined });
 });
