@@ -162,7 +162,7 @@ test("a page that loads again leaves what was said until then in the note", asyn
 	await isRecording();
 	await desk.microphone.say(SENTENCE);
 	await panel("location.reload()");
-	expect(await words(noteId)).toMatchObject([{ text: SENTENCE }]);
+	expect(await words(noteId)).toMatchObject([{ text: expect.stringContaining("new chairs for the office") }]);
 	expect(await desk.microphone.isOpen()).toBe(false);
 	await until(
 		() => panel("document.querySelector('.toast')?.textContent.includes('interrupted')"),

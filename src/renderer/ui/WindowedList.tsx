@@ -109,7 +109,9 @@ function keepEnd(list: HTMLElement, nearEnd: number): () => void {
 		const endBefore = list.scrollTop + height;
 		const isLower = list.clientHeight < height;
 		height = list.clientHeight;
-		if (isLower && list.scrollHeight - endBefore <= nearEnd) list.scrollTop = list.scrollHeight;
+		if (!isLower || list.scrollHeight - endBefore > nearEnd) return;
+		list.scrollTop = list.scrollHeight;
+		list.dispatchEvent(new Event("scroll")); // the browser's own comes a frame later: a row may join before
 	});
 	observer.observe(list);
 	return () => observer.disconnect();
