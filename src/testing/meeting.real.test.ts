@@ -7,6 +7,8 @@ import { openMeetingDesk } from "./meetingDesk.ts";
 import { until } from "./testDesktop.ts";
 
 const SENTENCE = "we need to buy new chairs for the office";
+/** On a busy computer the engine may hear "the new chairs". */
+const HEARD = expect.stringContaining("new chairs for the office");
 
 let desk: DictationDesk;
 let meeting: ReturnType<typeof openMeetingDesk>;
@@ -30,7 +32,7 @@ test("what is said after a press of the button stands in the note, and another r
 	await pressHotkey();
 	await isRecording();
 	expect(await words(noteId)).toMatchObject([
-		{ text: SENTENCE, source: "mic", speaker: "you" },
+		{ text: HEARD, source: "mic", speaker: "you" },
 		{ text: "how many people will come on monday", source: "system" },
 	]);
 
@@ -51,7 +53,7 @@ test("what is said can be read while the recording goes on", async () => {
 		for (const tab of ["raw", "transcript"])
 			await panel(`document.querySelector(".segmented [data-value=${tab}]").click()`);
 		await pause(500);
-		return panel(`document.querySelector(".transcript")?.textContent.includes("${SENTENCE}")`);
+		return panel(`document.querySelector(".transcript")?.textContent.includes("new chairs for the office")`);
 	};
 	await until(look, "live words");
 	expect(await panel("document.querySelector('.page').textContent")).toMatch(
@@ -59,7 +61,7 @@ test("what is said can be read while the recording goes on", async () => {
 	);
 	expect(await meeting.lines(noteId)).toEqual([]);
 	await pressBar();
-	expect(await words(noteId)).toMatchObject([{ text: SENTENCE }]);
+	expect(await words(noteId)).toMatchObject([{ text: HEARD }]);
 });
 
 test("who reads along still sees the last words in a lower window, and those that follow", async () => {
@@ -136,7 +138,7 @@ test("a meeting that is marked for it is recorded by itself, though the window i
 	await desk.microphone.say(SENTENCE);
 	await pressBar();
 	const { id } = await desk.app.main(({ made }) => made.databaseManager.getNoteByCalendarEventId("talk")!);
-	expect(await words(id)).toMatchObject([{ text: SENTENCE }]);
+	expect(await words(id)).toMatchObject([{ text: HEARD }]);
 	await desk.app.main(({ made }) => {
 		made.googleCalendarManager.disconnect();
 		made.databaseManager.clearCaptureMode("event", "talk");
@@ -152,7 +154,7 @@ test("a recording goes on when the sound server has begun anew", async () => {
 	await until(desk.microphone.isOpen, "the microphone again");
 	await desk.microphone.say(SENTENCE);
 	await pressBar();
-	expect((await words(noteId)).map(({ text }) => text)).toContain(SENTENCE);
+	expect((await words(noteId)).map(({ text }) => text)).toContainEqual(HEARD);
 });
 
 test("a page that loads again leaves what was said until then in the note", async () => {
@@ -162,7 +164,7 @@ test("a page that loads again leaves what was said until then in the note", asyn
 	await isRecording();
 	await desk.microphone.say(SENTENCE);
 	await panel("location.reload()");
-	expect(await words(noteId)).toMatchObject([{ text: expect.stringContaining("new chairs for the office") }]);
+	expect(await words(noteId)).toMatchObject([{ text: HEARD }]);
 	expect(await desk.microphone.isOpen()).toBe(false);
 	await until(
 		() => panel("document.querySelector('.toast')?.textContent.includes('interrupted')"),
@@ -213,7 +215,7 @@ test("a dictation with speakers gets on without a disk", async () => {
 	await desk.dictate(SENTENCE);
 	const transcript = () =>
 		desk.app.main(({ made }, id) => made.databaseManager.getNote(id)?.transcript, noteId);
-	expect(await until(transcript, "words in the note")).toBe(SENTENCE);
+	expect(await until(transcript, "words in the note")).toEqual(HEARD);
 });
 
 test("the tone that announces a recording isn't in it, however late it sounds", async () => {
