@@ -147,12 +147,13 @@ test("an accepted call goes into its own note, wherever dictations go", async ()
 	};
 	useSettingsStore.setState({ dictationDestination: "paste" });
 	const opened = open({ onStartDictation });
+	await dictate(opened); // its words may take longer than the call waits
 	start(12);
 	await settled();
 	opened.dictation.stopRecording();
 	await settled();
-	await opened.hear("We agree");
-	expect([opened.rows[0]?.noteId, opened.notes, opened.pasted]).toEqual([12, ["We agree"], []]);
+	await opened.hear("We agree", 1);
+	expect([opened.rows[1]?.noteId, opened.notes, opened.pasted]).toEqual([12, ["We agree"], []]);
 	expect(useSettingsStore.getState().dictationTargetNoteId).toBe(NOTE);
 });
 

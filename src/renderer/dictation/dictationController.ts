@@ -215,6 +215,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		else toggleListening();
 	};
 	const holdKey = (noteId: number | null) => {
+		if (noteId !== null) audio.current?.advance("overdue"); // a call doesn't wait for words that are on their way
 		isHeldInVain = isBusyPhase(audio.current?.phase);
 		start(noteId);
 	};
