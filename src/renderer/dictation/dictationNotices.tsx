@@ -68,8 +68,10 @@ export const notStoredNotice = (disk: string | null): ToastOptions => ({
  */
 export function offerWords(text: string, title: string, bridge: AppBridge, show: ShowToast): void {
 	const description = shorten(text, OFFERED_CHARS);
-	show({ title, description, duration: 10_000, action: <CopyButton text={text} bridge={bridge} /> });
-	if (getSettings().dataRetentionEnabled) addNotification({ type: "info", title, description, text });
+	const isKept = getSettings().dataRetentionEnabled;
+	const duration = isKept ? 10_000 : 0; // otherwise they are nowhere else
+	show({ title, description, duration, action: <CopyButton text={text} bridge={bridge} /> });
+	if (isKept) addNotification({ type: "info", title, description, text });
 }
 export function CopyButton({ text, bridge }: { text: string; bridge: AppBridge }) {
 	const copy = () => tell("The text could not be copied", bridge.writeClipboard(text));
