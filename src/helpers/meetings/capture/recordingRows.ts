@@ -168,17 +168,13 @@ export class RecordingRows {
 	}
 
 	/** For a conversation whose note was deleted meanwhile. */
-	addToNewNote(
-		deletedId: number,
-		segments: readonly BatchSegment[],
-		transcriptionId?: number,
-	): NoteItem | null {
+	replaceNote(deletedId: number, transcriptionId?: number): number {
 		const { databaseManager: store, noteChanges } = this.needs;
 		const { title = "", note_type } = store.getNote(deletedId) ?? {};
 		const { note } = store.saveNote(title, "", note_type);
 		noteChanges.added(note);
 		if (transcriptionId !== undefined) store.linkTranscriptionToNote(transcriptionId, note.id);
-		return this.addToNote(note.id, segments, transcriptionId);
+		return note.id;
 	}
 
 	private tell(id: number): void {

@@ -188,6 +188,7 @@ export class RecordingTranscription {
 		const { rows, queue, noteChanges } = this.needs;
 		const choice = speechChoice(settings);
 		const work = { signal, isPatient: isLeftOver(job) };
+		session.noteId = rows.find(id)?.note_id ?? session.noteId; // it may have been moved since
 		try {
 			const heard = await this.hear(session, {
 				settings,
@@ -317,8 +318,10 @@ export class RecordingTranscription {
 		const isRowWanted = noteId !== null && transcriptionOptions.persistRecording !== false;
 		let note = isBetter && noteId !== null ? rows.addToNote(noteId, segments, id, streamed) : null;
 		const isPlaceless = isBetter && noteId !== null && !note && !isOffered;
-		if (isPlaceless) note = rows.addToNewNote(noteId, segments, id);
-		if (note) session.noteId = note.id;
+		if (isPlaceless) {
+			session.noteId = rows.replaceNote(noteId, id); // one, however often its words find no room
+			note = rows.addToNote(session.noteId, segments, id);
+		}
 		if (id !== undefined) rows.finish(id, { segments, chunkErrors }, settings);
 		if (chunkErrors.length > 0) return note;
 
