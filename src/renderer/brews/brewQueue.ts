@@ -156,7 +156,7 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		}
 		const { text } = written;
 		const note = await main.getNote(noteId);
-		if (await isMadeAlready(run)) return true;
+		if (transcriptionId === null && (await isMadeAlready(run))) return true;
 		const isUnnamed = wantsTitle() && isPlaceholderNoteTitle(note?.title);
 		const title = isUnnamed && !isCancelled() ? await generateTitle(text, ask).catch(() => "") : "";
 		if (!note || note.deleted_at || isCancelled()) return false;

@@ -66,7 +66,9 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		"Error updating transcription text",
 		"database",
 		(id: number, text: string, rawText: string | null) => {
-			ctx.sql("UPDATE transcriptions SET text = ?, raw_text = ? WHERE id = ?").run(text, rawText, id);
+			ctx
+				.sql("UPDATE transcriptions SET text = ?, raw_text = ?, is_summarised = 0 WHERE id = ?")
+				.run(text, rawText, id);
 			return { success: true as const };
 		},
 	);
