@@ -49,7 +49,7 @@ export async function askAnthropic(call: AnthropicCall): Promise<string> {
 		throw new ServerFailure(reasonIn(await reply.text(), reply), reply.status, pauseMs);
 	}
 	const answer = answerSchema.safeParse(await reply.json());
-	if (!answer.success) throw new Error("Anthropic returned no text");
+	if (!answer.success) throw new ServerFailure("Anthropic returned no text", reply.status);
 	const { content, stop_reason } = answer.data;
 	return wholeAnswer({ text: content[0].text.trim(), isCut: stop_reason === "max_tokens" }, text, call);
 }

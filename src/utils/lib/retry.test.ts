@@ -22,3 +22,15 @@ test.each<[string, Parameters<typeof withRetry>[1], Error, number[]]>([
 	expect(await result).toBe(error);
 	expect(tried).toEqual(times);
 });
+
+test("whoever calls it off doesn't wait for the pause", async () => {
+	const stop = new AbortController();
+	const operation = vi.fn<() => Promise<never>>(() => Promise.reject(busy));
+	const result = withRetry(operation, { signal: stop.signal, pauseOf: () => 60_000 }).catch(
+		(thrown: unknown) => thrown,
+	);
+	setTimeout(() => stop.abort(), 5);
+	await vi.advanceTimersByTimeAsync(5);
+	expect(await result).toBe(busy);
+	expect(operation).toHaveBeenCalledOnce();
+});

@@ -9,22 +9,26 @@ export interface RetryOptions {
 	shouldRetry?: (error: unknown) => boolean;
 	/** At least so long, in milliseconds. */
 	pauseOf?: (error: unknown) => number;
+	/** Ends a pause, and with it the whole. */
+	signal?: AbortSignal;
 }
 
 /** Tries again after growing pauses. What is thrown in the end is the last failure as it came. */
 export async function withRetry<T>(operation: () => Promise<T>, options: RetryOptions = {}): Promise<T> {
 	const { maxRetries = 3, initialDelay = 1000, maxDelay = 10_000, backoffMultiplier = 2 } = options;
-	const { shouldRetry = () => true, pauseOf = () => 0 } = options;
+	const { shouldRetry = () => true, pauseOf = () => 0, signal } = options;
 	let delay = initialDelay;
 	for (let retries = 0; ; retries++) {
-		let pause = delay;
 		try {
 			return await operation();
 		} catch (error) {
 			if (retries >= maxRetries || !shouldRetry(error)) throw error;
-			pause = Math.max(delay, pauseOf(error));
+			await new Promise((resolve) => {
+				setTimeout(resolve, Math.max(delay, pauseOf(error)));
+				signal?.addEventListener("abort", resolve, { once: true });
+			});
+			if (signal?.aborted) throw error;
 		}
-		await new Promise((resolve) => setTimeout(resolve, pause));
 		delay = Math.min(delay * backoffMultiplier, maxDelay);
 	}
 }

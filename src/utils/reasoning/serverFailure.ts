@@ -60,5 +60,6 @@ export const retrying = (isPatient: boolean, signal?: AbortSignal): RetryOptions
 		const isBusy = status >= 500 && status < 600;
 		return (isBusy || (isPatient && status === TOO_MANY)) && pauseMs <= LONGEST_PAUSE_MS;
 	},
+	signal,
 	pauseOf: (error) => (isPatient && error instanceof ServerFailure ? error.pauseMs : 0),
 });
