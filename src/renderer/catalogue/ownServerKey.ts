@@ -21,9 +21,9 @@ export function findLastServer(role: ServerKeyRole): { address: string; key: str
  */
 export function keepServerKey(role: ServerKeyRole, server: string, typed?: string): void {
 	const key = ROLES[role];
-	const last = findLastServer(role);
-	const value = typed ?? (isSameServer(server, last.address) ? last.key : "");
+	// A locked keyring shows no key, though there is one.
+	if (typed === undefined && isSameServer(server, findLastServer(role).address)) return;
 	localStorage.setItem(SERVER_KEYS[key].serverRow, server);
-	getSettings()[setterName(key)](value);
+	getSettings()[setterName(key)](typed ?? "");
 	void flushPendingSecrets();
 }
