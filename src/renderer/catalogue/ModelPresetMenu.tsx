@@ -60,6 +60,7 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 			return inBackground(logger, "Installing a preset", () => installPreset(preset));
 		}
 		forgetWantedPreset();
+		usePresetInstall.setState({ preset: null });
 		applyPresetSettings(preset);
 		if (readiness === "needsKey") on.onNeedsKey?.();
 		on.onApplied?.();
