@@ -6,6 +6,8 @@ type Merge = (base: string, local: string, incoming: string) => string;
 const mergeBody: Merge = (base, local, incoming) => joinBodies(base, local, incoming) ?? local;
 /** After a crash nobody sees what is replaced, so that the words from before it stand below. */
 const resumeBody: Merge = (base, local, incoming) => {
+	const isStored = local.length > base.length && incoming.startsWith(local.trimEnd());
+	if (isStored) return incoming; // and others have written below
 	const joined = joinBodies(base, local, incoming);
 	const words = findChange(base, local).added.trim();
 	return joined ?? (incoming.includes(words) ? incoming : `${incoming.trimEnd()}\n\n${words}`);

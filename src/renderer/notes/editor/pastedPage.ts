@@ -52,6 +52,11 @@ const BLOCKS = "table, ul, ol, pre, blockquote, h1, h2, h3, h4, h5, h6, p + p, d
 /** The editor shows Markdown's tables as text. Those that only place parts of a page become these parts. */
 function readTable(table: HTMLTableElement): void {
 	const page = table.ownerDocument;
+	if (table.caption) {
+		const title = page.createElement("p");
+		title.append(...table.caption.childNodes);
+		table.before(title);
+	}
 	const rows = Array.from(table.rows, ({ cells }) => Array.from(cells));
 	const isLayout = table.querySelector(BLOCKS) !== null || rows.every((cells) => cells.length < 2);
 	if (isLayout) {

@@ -139,8 +139,8 @@ test.each([
 test.each([
 	[
 		"a table",
-		"<table><tr><td>Name</td><td>Role</td></tr><tr><td><p>Ann</p></td><td>Lead<br>of <a href='https://x.org/a'>this</a></td></tr></table>",
-		"| Name | Role |\n|---|---|\n| Ann | Lead of [this](https://x.org/a) |",
+		"<table><caption>Team</caption><tr><td>Name</td><td>Role</td></tr><tr><td><p>Ann</p></td><td>Lead<br>of <a href='https://x.org/a'>this</a></td></tr></table>",
+		"Team\n\n| Name | Role |\n|---|---|\n| Ann | Lead of [this](https://x.org/a) |",
 	],
 	[
 		"a table that holds a page",
