@@ -97,7 +97,11 @@ export function CommandList(props: CommandListProps) {
 				onValueChange={(text, { reason }) => {
 					if (reason === "item-press") return;
 					if (isAwaited.current && text.startsWith(query)) typedOn.current += text.slice(query.length);
-					else onQuery(text);
+					else {
+						isAwaited.current = false; // who changes the words no longer wants what they would have found
+						typedOn.current = "";
+						onQuery(text);
+					}
 				}}
 				itemToStringValue={(command: Command) => command.title}
 				mode="none"
