@@ -35,7 +35,7 @@ export function usePanelShortcuts({ isLocked }: { isLocked: boolean }): void {
 		const press = (event: KeyboardEvent) => {
 			const isMeta = getCachedCapabilities().ui.primaryModifier === "meta";
 			const action = KEYS[latinKey(event)];
-			if (!(isMeta ? event.metaKey : event.ctrlKey) || event.altKey || !action) return;
+			if (!(isMeta ? event.metaKey : event.ctrlKey) || event.altKey || event.shiftKey || !action) return;
 			event.preventDefault();
 			if (!event.repeat) act(action);
 		};

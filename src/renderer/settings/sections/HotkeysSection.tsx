@@ -54,7 +54,8 @@ export function HotkeysSection() {
 		refuse,
 		held,
 		/** Another program may have had the key when the application started. */
-		refusalAtStart: refusals[SLOTS[slot]]?.replaceAll(keys[slot], formatHotkeyLabel(keys[slot])),
+		refusalAtStart:
+			keys[slot] && refusals[SLOTS[slot]]?.replaceAll(keys[slot], formatHotkeyLabel(keys[slot])),
 	});
 	return (
 		<>
