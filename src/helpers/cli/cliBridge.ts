@@ -29,9 +29,14 @@ const scope = "cli-bridge";
 /** Where tools on this machine find the port and the key of the running application. */
 export const getBridgeFilePath = (): string => join(homedir(), ".orvasi", "cli-bridge.json");
 
+interface RunningBridge {
+	server: Server;
+	token: string;
+	watcher?: FSWatcher;
+}
 /** Notes, folders and recordings for command-line tools of the same user: JSON over HTTP on this machine alone. */
 export class CliBridge {
-	private running: { server: Server; token: string; watcher: FSWatcher } | null = null;
+	private running: RunningBridge | null = null;
 	private readonly bridgeFilePath = getBridgeFilePath();
 	private routes: readonly CliRoute[] | undefined;
 
@@ -52,15 +57,18 @@ export class CliBridge {
 		try {
 			mkdirSync(dirname(file), { recursive: true });
 			publish();
-			// Another channel's application puts its own there, and takes that away when it ends.
-			const watcher = watch(dirname(file), { persistent: false }, () => {
-				if (!existsSync(file)) attempt(this.log, "CLI bridge file", publish);
-			});
-			this.running = { server, token, watcher };
 		} catch (error) {
 			server.close(); // nobody could find it
 			throw error;
 		}
+		const running: RunningBridge = { server, token };
+		this.running = running;
+		// Another channel's application puts its own there, and takes that away when it ends.
+		attempt(this.log, "CLI bridge file isn't watched", () => {
+			running.watcher = watch(dirname(file), { persistent: false }, () => {
+				if (!existsSync(file)) attempt(this.log, "CLI bridge file", publish);
+			});
+		});
 		this.log.info("CLI bridge started", { port }, scope);
 	}
 
@@ -69,7 +77,7 @@ export class CliBridge {
 		if (!this.running) return;
 		const { server, token, watcher } = this.running;
 		this.running = null;
-		watcher.close();
+		watcher?.close();
 		this._removeBridgeFile(token);
 		await closeServer(server);
 		this.log.info("CLI bridge stopped", undefined, scope);
