@@ -35,7 +35,7 @@ export class PlainWindow implements NativeWindow {
 
 	show({ takesFocus }: { takesFocus: boolean }): void {
 		this.change({ isVisible: true });
-		this.update({ state: "normal" });
+		this.update({ state: this.state.isMaximized ? "maximized" : "normal" });
 		this.update({ focused: takesFocus });
 	}
 	hide(): void {
@@ -55,7 +55,7 @@ export class PlainWindow implements NativeWindow {
 	}
 	setMaximized(on: boolean): void {
 		this.change({ isMaximized: on });
-		this.update({ state: on ? "maximized" : "normal" });
+		if (this.state.isVisible) this.update({ state: on ? "maximized" : "normal" });
 	}
 	setFullscreen(on: boolean): void {
 		this.update({ state: on ? "fullscreen" : "normal" });
