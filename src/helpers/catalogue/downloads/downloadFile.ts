@@ -1,11 +1,11 @@
-import { open, rename, rm, stat, truncate } from "node:fs/promises";
+import { open, rename, rm, truncate } from "node:fs/promises";
 import { setTimeout as wait } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { downloadAttempt } from "./downloadAttempt.ts";
 import { cancelled } from "./downloadError.ts";
 import { isRetryable, isSidecarValid, shouldDiscardPartial } from "./downloadResume.ts";
-import { claimPartial } from "./housekeeping.ts";
+import { claimPartial, sizeOf } from "./housekeeping.ts";
 import { discardPartial, partPathFor, readSidecar, sidecarPathFor, writeSidecar } from "./sidecar.ts";
 import { validateFileSize, verifyDigest, verifySha256 } from "./verifyFile.ts";
 
@@ -78,7 +78,7 @@ async function fetchInto(
 	log("info", "Download starting", { destPath });
 
 	for (let attempt = 0; ; attempt++) {
-		const sizeBefore = await sizeOfPart(partPath);
+		const sizeBefore = await sizeOf(partPath);
 		try {
 			if (attempt > 0) await timing.wait(Math.min(1000 * 2 ** (attempt - 1), MAX_BACKOFF_MS), signal);
 			signal.throwIfAborted();
@@ -95,7 +95,7 @@ async function fetchInto(
 			if (shouldDiscardPartial(error)) await discardPartial(partPath);
 			if (errorCode(error) === "ENOSPC") await makeRoom(partPath);
 			if (signal.aborted) throw error;
-			if ((await sizeOfPart(partPath)) - sizeBefore > WORTH_GOING_ON_BYTES) attempt = 0;
+			if ((await sizeOf(partPath)) - sizeBefore > WORTH_GOING_ON_BYTES) attempt = 0;
 			const failure = { attempt: attempt + 1, error: errorMessage(error), code: errorCode(error) };
 			if (!isRetryable(error) || attempt >= maxRetries) {
 				log("error", "Download failed", failure);
@@ -108,21 +108,16 @@ async function fetchInto(
 
 /** What is cut off comes again when somebody goes on with it. */
 async function makeRoom(partPath: string): Promise<void> {
-	const size = await sizeOfPart(partPath);
+	const size = await sizeOf(partPath);
 	await truncate(partPath, Math.max(0, size - ROOM_BYTES)).catch(() => {});
 }
-const sizeOfPart = (partPath: string): Promise<number> =>
-	stat(partPath).then(
-		({ size }) => size,
-		() => 0,
-	);
 
 /** The version that the part on the disk was taken from. A part that may belong to something else goes. */
 async function findVersion(
 	partPath: string,
 	target: { url: string; expectedSize: number },
 ): Promise<string | null> {
-	const size = await sizeOfPart(partPath);
+	const size = await sizeOf(partPath);
 	if (size === 0) return null;
 	const sidecar = await readSidecar(partPath);
 	if (isSidecarValid(sidecar, target)) return sidecar?.etag ?? null;

@@ -110,7 +110,7 @@ export async function fetchWithSpace<T>(
 	}
 }
 
-const sizeOf = (path: string): Promise<number> =>
+export const sizeOf = (path: string): Promise<number> =>
 	stat(path).then(
 		({ size }) => size,
 		() => 0,
