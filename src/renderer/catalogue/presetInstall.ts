@@ -1,6 +1,10 @@
 import { create } from "zustand";
 import { logger } from "#renderer/app/logger.ts";
-import { configsMatch, type ModelPreset } from "#utils/catalogue/presets/modelPresets.ts";
+import {
+	configsMatch,
+	type ModelPreset,
+	type ModelPresetConfig,
+} from "#utils/catalogue/presets/modelPresets.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { assignSpeech } from "./assignSpeech.ts";
@@ -28,6 +32,8 @@ export const isPresetInstalling = (): boolean => usePresetInstall.getState().sta
 
 /** The preset that is to be in force once its models are here. It stays behind when the application ends before. */
 const WANTED = "presetBeingInstalled";
+/** The engines that it is to replace. */
+const REPLACED = "enginesBeforePreset";
 /** Held by every window that installs one, and given back when it goes, however it does. */
 const LOCK = "preset-install";
 /** An application that quits gives up its downloads first. Whoever has stopped one is still here after that. */
@@ -42,14 +48,19 @@ export function installPreset(preset: ModelPreset, install = installModels): Pro
 }
 async function run(preset: ModelPreset, install: typeof installModels): Promise<void> {
 	const turn = ++latest;
-	let before = captureCurrentPreset();
+	const noteEngines = () => {
+		const engines = captureCurrentPreset();
+		localStorage.setItem(REPLACED, JSON.stringify(engines));
+		return engines;
+	};
+	let before = noteEngines();
 	const isUntouched = () =>
 		localStorage.getItem(WANTED) === preset.id && configsMatch(before, captureCurrentPreset());
 	/** Whoever has no working pair yet dictates with the first half while the second comes. */
 	const beginWithSpeech = () => {
 		if (areRequiredModelsAssigned() || !isUntouched()) return;
 		assignSpeech(preset.stt);
-		before = captureCurrentPreset();
+		before = noteEngines();
 	};
 	localStorage.setItem(WANTED, preset.id);
 	usePresetInstall.setState({ preset, status: "installing", isInForce: false });
@@ -89,12 +100,14 @@ function stepsOf({ stt, llm }: ModelPreset): InstallStep[] {
 	return steps;
 }
 
-/** What was being installed when the application ended goes on, unless another window is at it. */
+/** What was being installed when the application ended goes on, unless another window is at it or other engines were chosen. */
 export const takeUpPresetInstall = (): void =>
 	inBackground(logger, "Going on with a preset", async () => {
 		const wanted = localStorage.getItem(WANTED);
 		const preset = listPresets(useLocalCatalogStore.getState().tiers).find(({ id }) => id === wanted);
 		if (!preset) return;
+		const replaced = JSON.parse(localStorage.getItem(REPLACED) ?? "null") as ModelPresetConfig | null;
+		if (replaced && !configsMatch(replaced, captureCurrentPreset())) return forgetWantedPreset();
 		const { held = [] } = await navigator.locks.query();
 		if (!held.some(({ name }) => name === LOCK) && !isPresetInstalling()) await installPreset(preset);
 	});

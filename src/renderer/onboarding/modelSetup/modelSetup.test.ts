@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { builtInCatalogue } from "#models/builtInCatalogue.ts";
 import { assignSpeech, type SpeechChoice } from "#renderer/catalogue/assignSpeech.ts";
 import { assignTextAgent, type TextAgentChoice } from "#renderer/catalogue/assignTextAgent.ts";
-import { installPreset, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
+import { installPreset, takeUpPresetInstall, usePresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { resolveModelTiers } from "#utils/catalogue/merge/modelTierMerge.ts";
@@ -105,4 +105,12 @@ test("engines that work together are only replaced by both new ones", async () =
 		return false;
 	});
 	expect(getSettings().whisperModel).toBe("base");
+});
+
+test("after a restart, no preset replaces engines that were chosen since", async () => {
+	void installPreset(preset, () => new Promise(() => {})); // the application ends before
+	assignSpeech({ route: "onDevice", localProvider: "whisper", localModel: "small" });
+	takeUpPresetInstall();
+	await vi.waitFor(() => expect(localStorage.getItem("presetBeingInstalled")).toBeNull());
+	expect(getSettings().whisperModel).toBe("small");
 });
