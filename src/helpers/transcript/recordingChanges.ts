@@ -80,7 +80,9 @@ export class RecordingChanges {
 		const { databaseManager: store, audioStorageManager: audio } = this.hub;
 		const result = audio.deleteAllAudio();
 		const label = { failure: "Failed to clear audio flags after delete-all", scope: "audio-storage" };
-		attempt(debugLogger, label, () => store.clearAudioFlagsExcept(audio.storedIds()));
+		attempt(debugLogger, label, () => {
+			for (const silent of store.clearAudioFlagsExcept(audio.storedIds())) this.changed(silent);
+		});
 		return result;
 	}
 

@@ -182,12 +182,13 @@ test("sound comes back byte for byte and goes with its recording", async () => {
 	expect(audio.getAudioPath(third)).toBeTruthy(); // the rows are still there, so their sound is too
 });
 
-test("after all sound was deleted only what resisted counts as kept", () => {
+test("after all sound was deleted only what resisted counts as kept", async () => {
 	const audio = recordedAudioHandlers(hub);
 	const ids = [1, 2].map(() => hub.databaseManager.saveTranscription("text").id);
 	for (const id of ids) audio.saveTranscriptionAudio(id, new Uint8Array(1), {});
 	vi.spyOn(hub.audioStorageManager, "storedIds").mockReturnValue([ids[1] ?? 0]);
-	expect(audio.deleteAllAudio()).toEqual({ deleted: 2 });
+	const { afterwards } = await follow(() => expect(audio.deleteAllAudio()).toEqual({ deleted: 2 }));
+	expect(afterwards).toEqual([`transcription-updated ${ids[0]}`]);
 	expect(ids.map((id) => hub.databaseManager.getTranscriptionById(id)?.has_audio)).toEqual([0, 1]);
 	expect(audio.syncAudioRetention(90)).toEqual({ success: true, retentionDays: 7 });
 });

@@ -160,13 +160,12 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		),
 
 		/** Only these recordings still have sound. */
-		clearAudioFlagsExcept: ctx.attempt(
-			"Error clearing audio flags",
-			"database",
-			(ids: readonly number[]): number =>
-				ctx
-					.sql(`UPDATE transcriptions SET has_audio = 0 WHERE has_audio = 1 AND id NOT ${IN_LIST}`)
-					.run(idList(ids)).changes,
+		clearAudioFlagsExcept: ctx.attempt("Error clearing audio flags", "database", (ids: readonly number[]) =>
+			ctx
+				.sql<TranscriptionItem>(
+					`UPDATE transcriptions SET has_audio = 0 WHERE has_audio = 1 AND id NOT ${IN_LIST} RETURNING *`,
+				)
+				.all(idList(ids)),
 		),
 
 		getTranscriptions: ctx.attempt("Error getting transcriptions", "database", (limit: number = 50) =>
