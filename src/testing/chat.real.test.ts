@@ -132,7 +132,9 @@ test("the next question can be written beside a card, and before something is lo
 	await type("And the next");
 	await shows("Save a new note");
 	await type(" question");
-	const isWritten = "document.querySelector('[data-chat-input]').value === 'And the next question'";
+	await panel("document.querySelector('.confirm button').focus()");
+	await type(", please");
+	const isWritten = "document.querySelector('[data-chat-input]').value === 'And the next question, please'";
 	await until(() => panel(isWritten), "the question");
 	for (const view of ["Notes", "Chat"]) {
 		await panel(`document.querySelector(".rail button[aria-label=${view}]").click()`);

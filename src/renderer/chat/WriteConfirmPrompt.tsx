@@ -1,5 +1,5 @@
 import { ArrowRight, FilePlus2, FileText, Folder, type LucideIcon, SquarePen } from "lucide-react";
-import { useEffect, useId, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button } from "#renderer/ui/Button.tsx";
@@ -35,6 +35,10 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 		if (!isWriting && !focused?.closest("[role=dialog]")) cancel.current?.focus();
 	}, []);
 	const firstMoment = useFirstMoment({ withKeys: true });
+	/** Letters are for the next question, also when this one has just taken the keyboard; a blank presses a button. */
+	const passLetter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
+		if (key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey) focusChatInput();
+	};
 	const answer = (isAllowed: boolean) => {
 		focusChatInput(); // before the buttons go
 		onAnswer(isAllowed);
@@ -48,7 +52,13 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	};
 	const hasFacts = folder || (isChange && (present || title));
 	return (
-		<div className="confirm" role="alertdialog" aria-labelledby={`${id}-question`} aria-describedby={id}>
+		<div
+			className="confirm"
+			role="alertdialog"
+			aria-labelledby={`${id}-question`}
+			aria-describedby={id}
+			onKeyDown={passLetter}
+		>
 			<div className="cluster gap-2.5" {...firstMoment}>
 				<Icon of={isNew ? FilePlus2 : SquarePen} />
 				<span className="min-w-0 grow text-pretty wrap-anywhere" id={`${id}-question`}>
