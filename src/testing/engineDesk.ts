@@ -139,8 +139,12 @@ export function openEngineDesk(
 				// It is still there for whoever comes back.
 				if (await app.page(wizard, `document.querySelector('[aria-label="Add API key"]') !== null`)) {
 					await click("Add API key", wizard);
+					const isInField = "document.hasFocus() && document.activeElement.type === 'password'";
+					await until(() => app.page(wizard, isInField), "the field for a key");
 					await type(`${server}'s ${role} key`);
 					await press("Return");
+					const isTaken = `document.querySelector('[aria-label="Edit API key"]') !== null`;
+					await until(() => app.page(wizard, isTaken), "the key");
 				}
 				for (const name of ["Next", "Finish"]) await click(name, wizard);
 				const isOpen = () => app.main(({ made }) => made.windowManager.isModelWizardVisible());
