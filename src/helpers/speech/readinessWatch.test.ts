@@ -85,6 +85,24 @@ test("windows hear how it goes on, and the engine starts as soon as it can", asy
 	expect(await pass({ downloaded: true })).toEqual({ state: "ready" });
 });
 
+test("of models that are chosen quickly one after the other, the last one is loaded", async () => {
+	const { found, startServer, env, watch } = start();
+	Object.assign(found, { installed: true, downloaded: true });
+	let finishFirst = () => {};
+	startServer.mockReturnValueOnce(
+		new Promise((resolve) => {
+			finishFirst = () => resolve({ success: true, port: 1 });
+		}),
+	);
+	for (const LOCAL_WHISPER_MODEL of ["base", "medium", "large", "small"]) {
+		Object.assign(env, { LOCAL_TRANSCRIPTION_PROVIDER: "whisper", LOCAL_WHISPER_MODEL });
+		await watch.lookForSpeech();
+	}
+	finishFirst();
+	await vi.waitFor(() => expect(startServer).toHaveBeenCalledTimes(3));
+	expect(startServer.mock.calls.map(([model]) => model)).toEqual(["medium", "small", "small"]);
+});
+
 test("windows hear how far the chosen language model is, and it is loaded when it is there", async () => {
 	const { folder, found, jobs, told, prewarmServer, env, watch } = start();
 	const engine = join(folder, "resources", "bin", `llama-server-${process.platform}-${process.arch}`);

@@ -70,6 +70,7 @@ export class ReadinessWatch {
 	private readonly told: Partial<
 		Record<"speech" | "language", { model: string; readiness: SpeechReadiness }>
 	> = {};
+	private readonly loads = { speech: Promise.resolve(), language: Promise.resolve() };
 	private languageEngine: "unused" | "wanted" | "begun" = "unused";
 	private readonly firstModel: FirstModel;
 	/** Somebody has looked, and the chosen language model can be used. */
@@ -120,7 +121,7 @@ export class ReadinessWatch {
 		const chosen = this._chosen();
 		const readiness = await this.look(chosen);
 		const isNew = this._tell("speech", { model: JSON.stringify(chosen), readiness });
-		if (isNew && chosen) inBackground(debugLogger, "Loading the speech model", this._warmUp(chosen));
+		if (isNew) this._warmUp("speech");
 		return readiness;
 	}
 	/** The same of the language model. Its engine is built for whoever asks, where there is none. */
@@ -148,9 +149,7 @@ export class ReadinessWatch {
 			this.languageEngine = "begun";
 			this._buildLanguageEngine();
 		}
-		if (this._tell("language", { model: model ?? "", readiness }) && model) {
-			inBackground(debugLogger, "Loading the language model", modelManager.prewarmServer(model));
-		}
+		if (this._tell("language", { model: model ?? "", readiness })) this._warmUp("language");
 		if (readiness.state === "ready" && model) this.onLanguageReady();
 		return readiness;
 	}
@@ -211,10 +210,22 @@ export class ReadinessWatch {
 		child.once("error", (error) => debugLogger.warn("The language engine can't be built", error));
 		child.unref();
 	}
-	/** The application's start found nothing to start: the first dictation would wait for the server. */
-	private async _warmUp({ engine, model = DEFAULT_MODELS[engine] }: EngineChoice): Promise<void> {
+	/** One model after the other, each the one chosen by then: a dictation would wait for all that were only passed. */
+	private _warmUp(of: "speech" | "language"): void {
+		const loaded = this.loads[of].then(() => (of === "speech" ? this._loadSpeech() : this._loadLanguage()));
+		this.loads[of] = loaded.catch(() => {});
+		inBackground(debugLogger, `Loading the ${of} model`, loaded);
+	}
+	private async _loadSpeech(): Promise<void> {
 		const { whisperManager, parakeetManager, speechSettings } = this.needs;
+		const chosen = this._chosen();
+		if (!chosen) return;
+		const { engine, model = DEFAULT_MODELS[engine] } = chosen;
 		if (engine === "parakeet") await parakeetManager.startServer(model);
 		else await whisperManager.startServer(model, speechSettings.getWhisperVadOptionsForContext("dictation"));
+	}
+	private async _loadLanguage(): Promise<void> {
+		const model = findLanguageModel(this.env);
+		if (model) await this.needs.modelManager.prewarmServer(model);
 	}
 }

@@ -182,7 +182,7 @@ test("without a working graphics driver the processor takes over", async () => {
 	engine.installCuda({ dies: { code: 1, errors: "no CUDA device" } });
 	const onFallback = vi.fn<() => void>();
 	manager.serverManager.on("cuda-fallback", onFallback);
-	expect(await manager.startServer("base", { useCuda: true })).toMatchObject({ success: true });
+	expect(await manager.startServer("base")).toMatchObject({ success: true });
 	expect(onFallback).toHaveBeenCalledOnce();
 	expect(manager.getServerStatus().running).toBe(true);
 	expect(engine.starts()).toHaveLength(2);
@@ -190,7 +190,8 @@ test("without a working graphics driver the processor takes over", async () => {
 
 test("quitting ends a server that is still starting, and nothing starts another", async () => {
 	engine.installCuda({ neverReady: true });
-	const start = manager.startServer("base", { useCuda: true });
+	manager.serverManager.useCuda = true;
+	const start = manager.startServer("base");
 	await vi.waitFor(() => expect(engine.starts()).toHaveLength(1), 10_000);
 	await manager.dispose();
 	expect(await start).toEqual({ success: false, reason: "whisper-server is not running" });

@@ -221,16 +221,16 @@ export class WhisperManager {
 		this.logDependencyStatus();
 	}
 
-	async startServer(
-		model: string,
-		options: Partial<WhisperVadOptions> & { useCuda?: boolean } = {},
-	): Promise<ServerStartResult> {
+	async startServer(model: string, options: Partial<WhisperVadOptions> = {}): Promise<ServerStartResult> {
 		const modelPath = this.getModelPath(model);
 		if (!this.serverManager.isAvailable()) return { success: false, reason: BINARY_NOT_FOUND };
 		if (!existsSync(modelPath)) return { success: false, reason: `Model "${model}" not downloaded` };
 		try {
-			const wishes = { ...this._vadArguments(options), useCuda: options.useCuda };
-			await this.serverManager.runExclusive(() => this.serverManager.start(modelPath, wishes));
+			const vad = this._vadArguments(options);
+			await this.serverManager.runExclusive(() => {
+				const { useCuda } = this.serverManager; // whichever build works here
+				return this.serverManager.start(modelPath, { ...vad, useCuda });
+			});
 			this.currentServerModel = model;
 			return { success: true, port: this.getServerStatus().port ?? 0 };
 		} catch (error) {

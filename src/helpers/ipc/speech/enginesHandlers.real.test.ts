@@ -72,7 +72,6 @@ function setUp() {
 		...engines,
 		ffmpeg,
 		recognise: createRecognise({ ...engines, ...speechServices() }),
-		whisperCudaManager: { isInUse: () => false },
 		dialogs: shell.dialogs,
 		environmentManager: { syncStartupEnv: () => {} },
 	};

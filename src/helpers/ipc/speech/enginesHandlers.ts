@@ -12,7 +12,6 @@ import type { Recognise } from "#helpers/speech/recognise.ts";
 import type { TellProgress } from "#helpers/speech/speechDownload.ts";
 import { SpeechFailure } from "#helpers/speech/speechFailure.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
-import type { WhisperCudaManager } from "#helpers/speech/whisperCudaManager.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type {
@@ -32,7 +31,6 @@ const done = { success: true } as const;
 
 export interface EnginesNeeds {
 	whisperManager: WhisperManager;
-	whisperCudaManager: Pick<WhisperCudaManager, "isInUse">;
 	parakeetManager: ParakeetManager;
 	speechSettings: SpeechSettings;
 	speechReadiness: Pick<ReadinessWatch, "lookForSpeech" | "lookForLanguage" | "watch">;
@@ -82,7 +80,6 @@ const downloaded = (
 
 export const enginesHandlers = ({
 	whisperManager,
-	whisperCudaManager,
 	parakeetManager,
 	speechSettings,
 	speechReadiness,
@@ -119,11 +116,9 @@ export const enginesHandlers = ({
 		cancelWhisperDownload: () => whisperManager.cancelDownload(),
 		checkFFmpegAvailability: () => whisperManager.checkFFmpegAvailability(),
 		getAudioDiagnostics: () => whisperManager.getDiagnostics(),
-		whisperServerStart: (model) => {
-			// With the wishes of the next dictation, which would else start it again.
-			const vad = speechSettings.getWhisperVadOptionsForContext("dictation");
-			return whisperManager.startServer(model, { ...vad, useCuda: whisperCudaManager.isInUse() });
-		},
+		// With the wishes of the next dictation, which would else start it again.
+		whisperServerStart: (model) =>
+			whisperManager.startServer(model, speechSettings.getWhisperVadOptionsForContext("dictation")),
 		whisperServerStop: () => whisperManager.stopServer(),
 		whisperServerStatus: () => whisperManager.getServerStatus(),
 
