@@ -45,12 +45,12 @@ test.each([
 	});
 });
 
-test("a network that is gone is waited for, anything else is not", async () => {
-	const reasons = ["ENOTFOUND", "ECONNRESET", "ERR_SHA256_MISMATCH"];
+test("a network that is gone is waited for, and another instance that fetches the same; anything else is not", async () => {
+	const reasons = ["ENOTFOUND", "ENETUNREACH", "ERR_DOWNLOADED_ELSEWHERE", "ERR_SHA256_MISMATCH"];
 	const fetchAll = vi.fn<() => Promise<never>>(async () => {
 		throw new DownloadError("no", { code: reasons.shift() });
 	});
 	const onOffline = vi.fn<() => void>();
 	await expect(onceOnline(fetchAll, onOffline, new AbortController().signal, 1)).rejects.toThrow("no");
-	expect([fetchAll.mock.calls.length, onOffline.mock.calls.length]).toEqual([3, 2]);
+	expect([fetchAll.mock.calls.length, onOffline.mock.calls.length]).toEqual([4, 2]);
 });
