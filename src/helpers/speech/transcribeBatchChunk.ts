@@ -1,3 +1,4 @@
+import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
 import type { BatchTranscriptionOptions } from "#types/meetings.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { normalizeProviderSttResult, type SttNormalizedResult } from "#utils/speech/normalizeSttResult.ts";
@@ -15,13 +16,13 @@ export interface ChunkNeeds {
 export type ChunkAnswer = SttNormalizedResult & Pick<ChunkResult, "segments">;
 export type ChunkWork = Pick<SpeechWork, "context" | "signal" | "isPatient">;
 
-/** As a retry of the whole recording would choose. */
-function choiceOf(options: BatchTranscriptionOptions): SpeechChoice | null {
-	const { provider, mode, cloudProvider, initialPrompt } = options;
-	const isLocal = provider === "local";
-	if (!isLocal && !mode) return null;
-	const takesPrompt = isLocal || (mode === "byok" && cloudProvider === "openrouter");
-	return { ...speechChoice(captureSettings(options)), ...(takesPrompt && { initialPrompt }) };
+/** As a retry of the whole recording would choose, with the words that it may have to spell. */
+export function chunkChoice(
+	settings: Partial<TranscriptionSettingsSnapshot>,
+	initialPrompt: string | undefined,
+): SpeechChoice {
+	const takesPrompt = settings.useLocalWhisper || settings.cloudTranscriptionProvider === "openrouter";
+	return { ...speechChoice(settings), ...(takesPrompt && { initialPrompt }) };
 }
 
 /** Recognises one piece of a long recording. Never fails: a piece that can't be recognised is an answer, too. */
@@ -31,8 +32,9 @@ export async function transcribeBatchChunk(
 	work: ChunkWork,
 	{ recognise, speechSettings }: ChunkNeeds,
 ): Promise<ChunkAnswer> {
-	const choice = choiceOf(options);
-	if (!choice) return { success: false, message: "Unsupported batch transcription options" };
+	if (options.provider !== "local" && !options.mode)
+		return { success: false, message: "Unsupported batch transcription options" };
+	const choice = chunkChoice(captureSettings(options), options.initialPrompt);
 	return recogniseChunk(wav, choice, work, { recognise, speechSettings });
 }
 

@@ -272,6 +272,31 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	expect(next.rows(spoken)).toHaveLength(1);
 });
 
+test("a conversation that waits after a crash is heard by whoever is chosen until its turn comes", async () => {
+	const app = startRecordings();
+	const notes = [app.newNote(), app.newNote()] as const;
+	for (const noteId of notes) app.say(app.open(noteId).token, "mic", 900);
+	app.recordings.end();
+	await app.recordings.closeFiles();
+
+	const next = app.nextStart();
+	let answerFirst = () => {};
+	const first = new Promise<void>((resolve) => {
+		answerFirst = resolve;
+	});
+	next.recognise.mockImplementation(async (_wav, { route }) => {
+		if (route === "whisper") await first;
+		return heard(route);
+	});
+	await next.kept.recover();
+	const [waiting] = next.rows(notes[1]);
+	const parakeet = { useLocalWhisper: true, localTranscriptionProvider: "nvidia" } as const;
+	const retried = next.retranscription.retry(waiting!.id, parakeet);
+	answerFirst();
+	expect(await retried).toMatchObject({ success: true });
+	expect(notes.map(next.lines)).toEqual([["you: whisper"], ["you: parakeet"]]);
+});
+
 test("both sides go when their recording is deleted or expires, and with all sound", async () => {
 	const app = startRecordings();
 	app.recognise.mockRejectedValue(new Error("engine is down"));

@@ -5,6 +5,7 @@ import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import {
 	type ChunkAnswer,
 	type ChunkNeeds,
+	chunkChoice,
 	recogniseChunk,
 	transcribeBatchChunk,
 } from "#helpers/speech/transcribeBatchChunk.ts";
@@ -186,17 +187,14 @@ export class RecordingTranscription {
 	): Promise<JobResult> {
 		const id = job.transcription_id!;
 		const { rows, queue, noteChanges } = this.needs;
-		const choice = speechChoice(settings);
+		const choice = chunkChoice(settings, session.transcriptionOptions.initialPrompt);
 		const work = { signal, isPatient: isLeftOver(job) };
 		session.noteId = rows.find(id)?.note_id ?? session.noteId; // it may have been moved since
 		try {
 			const heard = await this.hear(session, {
 				settings,
 				signal,
-				ask: (wav, context) =>
-					job.kind === "initial"
-						? transcribeBatchChunk(wav, session.transcriptionOptions, { ...work, context }, this.needs)
-						: recogniseChunk(wav, choice, { ...work, context }, this.needs),
+				ask: (wav, context) => recogniseChunk(wav, choice, { ...work, context }, this.needs),
 				onProgress: (completed, total) => queue.reportProgress(job.id, completed, total),
 			});
 			const before = rows.find(id) ?? undefined;
