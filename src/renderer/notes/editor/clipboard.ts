@@ -4,11 +4,21 @@ import { NoteText } from "./markdown/noteText.ts";
 import { escapeLineStart } from "./markdown/writeMarkdown.ts";
 import { readPastedPage } from "./pastedPage.ts";
 
-type Clipboard = "clipboardTextParser" | "clipboardTextSerializer" | "transformPastedHTML";
+type Clipboard = "clipboardTextParser" | "clipboardTextSerializer" | "handlePaste" | "transformPastedHTML";
 
 /** Plain text is read as Markdown, and what is copied leaves as such. */
 export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	transformPastedHTML: readPastedPage,
+	/** The kit makes a block of whatever comes from a program for code, also of a word or a note. */
+	handlePaste: ({ dom }, { clipboardData }) => {
+		const origin = clipboardData?.getData("vscode-editor-data");
+		const text = clipboardData?.getData("text/plain") ?? "";
+		if (!origin || (text.trim().includes("\n") && !/"mode":"(?:markdown|plaintext)"/.test(origin)))
+			return false;
+		const plain = new DataTransfer();
+		plain.setData("text/plain", text);
+		return !dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData: plain, cancelable: true }));
+	},
 	clipboardTextParser: (plain, place, isLiteral, { state }) => {
 		const { schema } = place.doc.type;
 		const doc = isLiteral

@@ -1,8 +1,10 @@
 import {
 	type AnyExtension,
 	type Node as BlockNode,
+	type Editor,
 	Extension,
 	InputRule,
+	type KeyboardShortcutCommand,
 	type Mark,
 	nodeInputRule,
 } from "@tiptap/core";
@@ -47,6 +49,14 @@ function blankRules(this: { parent?: (() => InputRule[]) | null }) {
 		return rule;
 	});
 }
+/** The kit's own leaves a block of code, also for Shift and Return. */
+function breakKeys(this: { parent?: (() => Record<string, KeyboardShortcutCommand>) | null }) {
+	return {
+		...this.parent?.(),
+		"Shift-Enter": ({ editor: { commands } }: { editor: Editor }) =>
+			commands.newlineInCode() || commands.setHardBreak(),
+	};
+}
 /**
  * The kit's own also counts in letters, which Markdown can't, and takes plain text before anybody has read it: "A. Brown"
  * and "ok. Go" would become "1. Brown" and "401. Go".
@@ -67,6 +77,7 @@ const Kit = StarterKit.extend({
 				const own = one.name === "orderedList" ? NUMBERED_LIST : {};
 				return (one as BlockNode).extend({ ...own, addInputRules: blankRules });
 			}
+			if (one.name === "hardBreak") return (one as BlockNode).extend({ addKeyboardShortcuts: breakKeys });
 			if (one.name === "horizontalRule") return (one as BlockNode).extend({ addInputRules: dividerRule });
 			const signs = EMPHASIS[one.name];
 			if (!signs) return one;

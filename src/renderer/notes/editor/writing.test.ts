@@ -32,8 +32,8 @@ function openEditor(markdown: string) {
 			editor.view.dispatch(editor.state.tr.setSelection(selection));
 		});
 	};
-	const press = (key: string) => {
-		const event = new KeyboardEvent("keydown", { key });
+	const press = (key: string, modifiers: KeyboardEventInit = {}) => {
+		const event = new KeyboardEvent("keydown", { key, ...modifiers });
 		editor.view.someProp("handleKeyDown", (handle) => handle(editor.view, event));
 	};
 	const read = () => {
@@ -187,6 +187,8 @@ test.each([
 	["days", "", "3. March\n17. April", "3. March\n\n17. April"],
 	["words into a format", "**Plan**", " B", "**Plan B**"],
 	["words that look like numbers", "", "ok. Go", "ok. Go"],
+	["the end of a letter", "", "Regards\nAnn\n-- \nAnn Lee", "Regards\nAnn\n\\--\nAnn Lee"],
+	["lines with their indents", "", "server:\n  port: 80\n    - a", "server:\n  port: 80\n    - a"],
 	["Markdown", "", "1. **soft**\n2. ==seen==", "1. **soft**\n2. ==seen=="],
 ])("pasted as plain text: %s", (_case, words, copied, stored) => {
 	const { editor, find, read } = openEditor(words);
@@ -194,6 +196,28 @@ test.each([
 	const clipboardData = { getData: (type: string) => (type === "text/plain" ? copied : ""), files: [] };
 	editor.view.dispatchEvent(Object.assign(new Event("paste", { cancelable: true }), { clipboardData }));
 	expect(read()).toBe(stored);
+});
+
+test.each([
+	["a word", "typescript", "my_name\n", "see my_name"],
+	["a note", "markdown", "**a**\nb", "see **a**\nb"],
+	["code", "python", "def a():\n  b()", "see \n\n```python\ndef a():\n  b()\n```"],
+])("pasted from a program for code: %s", (_case, mode, copied, stored) => {
+	const { editor, find, read } = openEditor("see ");
+	find("see ");
+	const clipboardData = new DataTransfer();
+	clipboardData.setData("text/plain", copied);
+	clipboardData.setData("vscode-editor-data", JSON.stringify({ mode }));
+	editor.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+	expect(read()).toBe(stored);
+});
+
+test("Shift and Return go on in a block of code", () => {
+	const { type, press, find, read } = openEditor("```\na\n```");
+	find("a");
+	press("Enter", { shiftKey: true });
+	type("b");
+	expect(read()).toBe("```\na\nb\n```");
 });
 
 test.each([

@@ -6,6 +6,7 @@ import {
 	registerBrewChipRule,
 	registerHeadingRule,
 	registerHighlightRule,
+	registerIndentRule,
 	registerListRule,
 	registerOuterBlanksRule,
 	registerPlainSignsRule,
@@ -18,11 +19,15 @@ export function createMarkdownReader({ hasChips = true, isPlain = false } = {}):
 	Object.assign(md, { linkify, normalizeLinkText: (text: string) => text }); // an address keeps its letters
 	registerAddressRule(md);
 	registerHighlightRule(md);
-	if (isPlain) registerPlainSignsRule(md);
+	if (isPlain) {
+		registerPlainSignsRule(md);
+		md.disable("lheading"); // "Best regards, Bob" above "--" is no title
+	}
 	if (hasChips) registerBrewChipRule(md);
 	registerListRule(md);
 	registerHeadingRule(md);
 	registerReferenceRule(md);
 	registerOuterBlanksRule(md);
+	registerIndentRule(md);
 	return md;
 }

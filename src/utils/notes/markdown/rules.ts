@@ -174,6 +174,21 @@ export function registerOuterBlanksRule(md: MarkdownIt): void {
 	});
 }
 
+/** Markdown leaves out the blanks before a line within a text, too: code and settings would lose their order. */
+export function registerIndentRule(md: MarkdownIt): void {
+	for (const name of ["newline", "escape"]) {
+		const { ruler } = new MarkdownReader().inline;
+		ruler.enableOnly(name);
+		const [rule] = ruler.getRules("");
+		md.inline.ruler.at(name, (state, isProbe) => {
+			const lineEnd = state.src.indexOf("\n", state.pos);
+			if (!rule?.(state, isProbe)) return false;
+			if (lineEnd >= 0 && lineEnd < state.pos) state.pos = lineEnd + 1;
+			return true;
+		});
+	}
+}
+
 /** A heading is one line. */
 export function registerHeadingRule(md: MarkdownIt): void {
 	md.core.ruler.push("one_line", ({ tokens }) => {

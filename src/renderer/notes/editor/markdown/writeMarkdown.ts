@@ -37,20 +37,21 @@ class Writing extends State {
 	constructor(readonly escapes: Escapes) {
 		super(nodes as MarkdownSerializer["nodes"], marks, { hardBreakNodeName: "hardBreak" });
 	}
-	/** Nothing but blanks since the last line break. */
-	isLineStart = false;
+	/** What has begun, with nothing but blanks since then. */
+	start: "block" | "line" | null = null;
 	override text(text: string, escape?: boolean): void {
 		super.text(text, escape);
-		if (text.trim()) this.isLineStart = false;
+		if (text.trim()) this.start = null;
 	}
 	override renderInline(parent: Node, fromBlockStart?: boolean): void {
 		super.renderInline(withLongMarksOutside(parent), fromBlockStart);
 	}
 	override esc(text: string): string {
 		const escaped = escapeSigns(text, this.escapes);
-		if (!this.isLineStart) return escaped;
+		if (!this.start) return escaped;
 		const line = escaped.replace(/^[ \t]+/, "");
-		return this.escapes.atStart ? escapeLineStart(line) : line;
+		const indent = this.start === "line" ? escaped.slice(0, escaped.length - line.length) : "";
+		return indent + (this.escapes.atStart ? escapeLineStart(line) : line);
 	}
 }
 /** "***Note**: see below*": what ends first stands inside. A highlight ends with the next "==", and code holds nothing. */
@@ -91,7 +92,7 @@ export const escapeLineStart = (line: string): string =>
 
 const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: number) => void> = {
 	paragraph(state, node) {
-		state.isLineStart = true;
+		state.start = "block";
 		state.renderInline(node);
 		state.closeBlock(node);
 	},
@@ -147,7 +148,7 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 		// At the edge of a paragraph a break can't be written, and an empty line would end the paragraph.
 		if (!isInside) return;
 		state.write(hasWords(index - 1) ? "\n" : "\\\n");
-		state.isLineStart = true;
+		state.start = "line";
 	},
 	text(state, node) {
 		state.text(node.text ?? "");
