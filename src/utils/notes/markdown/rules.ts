@@ -203,16 +203,22 @@ export function registerHeadingRule(md: MarkdownIt): void {
 }
 
 const LETTER = String.raw`[\p{N}\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]`;
-/** "5*3*2", "x==1", "__init__()", "__name__", "^_^", "Ann <ann@example.org>", "C:\_old" and "\\server". */
+/**
+ * "5*3*2", "x==1", "__init__()", "__name__", "^_^", "*.png;*.jpg", "(.*)", "Ann <ann@example.org>", "list<std::string>",
+ * "C:\_old", "\\server", "grep 'a\|b\.ts'", and a command that goes on in the next line.
+ */
 const PLAIN_SIGNS = new RegExp(
 	[
 		`(?<=${LETTER})[*_~=]+(?=${LETTER})`,
 		String.raw`(?<=${LETTER})_+(?=\()`,
 		String.raw`(?<!\w)__[a-z][a-z\d_]*__(?!\w)`,
 		String.raw`(?<=[\^<>.;-])_+(?=[\^<>.;-])`,
-		String.raw`<(?=[^\s<>:]+@[^\s<>]+>)`,
+		String.raw`(?<!\*)\*(?=\.\w)|(?<=/|(?:^|\W)\.)\*+`,
+		"<(?!https?:)",
 		String.raw`(?<=(?:^|[\s"'(<])[A-Za-z]:)\\(?!\\)\S*`,
 		String.raw`(?<=^|[\s"'(<])\\\\(?=\w)\S*`,
+		String.raw`(?<!(?:^|\n)\s*\d+)\\(?=[.()|$/"'{};?,%@^])`,
+		String.raw`(?<!^|\n)\\(?=\n)`,
 	].join("|"),
 	"uy",
 );
