@@ -93,6 +93,13 @@ test.each([
 		"https://x.org/ab",
 	],
 	["an item that defines a link", "- [1]: https://x.org/a", "x.org/a", "b", "- [1]: https://x.org/ab"],
+	[
+		"words behind the last source",
+		"See [it][1].\n\n[1]: https://x.org/a",
+		"x.org/a",
+		" now",
+		"See [it](https://x.org/a).\n\n[1\\]: https://x.org/a now",
+	],
 	["code with equal signs", "x==1 and `y==2` or", "or", "x", "x==1 and `y==2` orx"],
 ])("typed into %s", (_case, markdown, place, letters, stored) => {
 	const { type, find, read } = openEditor(markdown);

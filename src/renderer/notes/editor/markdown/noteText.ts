@@ -83,6 +83,24 @@ export class NoteText {
 	}
 
 	write(doc: Node): string {
+		const text = this.join(doc);
+		return this.writeOutLinks(text, doc) ? this.join(doc) : text;
+	}
+	/** Who writes on behind "[1]: https://…" makes a sentence of it: links that were named by it get their own address. */
+	private writeOutLinks(text: string, doc: Node): boolean {
+		const names = Object.keys(this.context.references ?? {});
+		if (names.length === 0) return false;
+		const context: ReadingContext = {};
+		this.reader(text, context);
+		if (names.every((name) => context.references?.[name])) return false;
+		this.context = context;
+		for (const node of doc.children) {
+			const known = this.spellings.get(node);
+			if (known && !this.says(known.text, node)) known.text = this.spell(node);
+		}
+		return true;
+	}
+	private join(doc: Node): string {
 		let text = this.head;
 		let last: Spelling | null = null;
 		for (const node of doc.children) {
