@@ -1,5 +1,6 @@
 import type { Database, Statement } from "better-sqlite3";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { createSays } from "./notes/says.ts";
 import { isDamage } from "./rescue/damagedStore.ts";
@@ -73,6 +74,7 @@ export function storeContext(
 			if (!statements) {
 				prepared.set(db, (statements = new Map()));
 				db.function("says", { deterministic: true }, createSays());
+				db.function("is_written_without_blanks", (text) => Number(isWrittenWithoutBlanks(String(text))));
 			}
 			let statement = statements.get(text);
 			if (!statement) statements.set(text, (statement = db.prepare<unknown[], unknown>(text)));

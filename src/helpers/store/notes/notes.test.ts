@@ -132,6 +132,7 @@ test.each([
 	["another script", "проек", [2]],
 	["a blank of a Japanese keyboard", "会議\u3000予算", [4]],
 	["a word within a line that has no blanks", "議", [4]],
+	["a name in such a line", "gpu", [4]],
 	["an accent at the beginning", "Übu", [2]],
 	["an operator on its own, as a word", "cats AND", [3]],
 	["an operator between words", "cats OR проект", [2, 3]],
@@ -143,7 +144,7 @@ test.each([
 	store.saveNote("A fact", "is well known");
 	store.saveNote("Übung", "Новый проект");
 	store.saveNote("Cats", "and dogs");
-	store.saveNote("予算", "会議 です");
+	store.saveNote("予算", "新しいGPUの会議 です");
 	store.deleteNote(store.saveNote("gone", "").note.id);
 	expect(ids(store.searchNotes(query))?.sort()).toEqual(expected);
 });

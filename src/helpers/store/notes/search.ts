@@ -22,6 +22,9 @@ const TOO_MANY_TO_RANK = 2000;
 const MAX_QUERY_CHARS = 1000;
 /** What the index has. */
 const TEXT = "n.title || char(10) || ifnull(n.content, '') || char(10) || ifnull(n.enhanced_content, '')";
+/** The index takes their sentences for words, and misses "GPU" in the middle of one. */
+const HAS_NO_BLANKS = `is_written_without_blanks(${TEXT})`;
+const patternsOf = (words: readonly string[]): string => JSON.stringify(words.map(containing));
 const inFolder = (folderId: number | null) =>
 	`n.deleted_at IS NULL ${folderId ? "AND n.folder_id = :folderId" : ""}`;
 
@@ -42,31 +45,37 @@ export const searchStore = (ctx: StoreContext) => {
 			)
 			.all({ match, limit, ...(folderId && { folderId }) });
 	};
-	/** For scripts without blanks, where the index takes whole sentences for words. */
-	const searchTexts = <T>(columns: string, words: string[], limit: number, folderId: number | null): T[] =>
+	/** In notes of scripts without blanks. */
+	const searchTexts = <T>(columns: string, words: string, limit: number, folderId: number | null): T[] =>
 		ctx
 			.sql<T>(
-				`SELECT ${columns} FROM notes n WHERE ${inFolder(folderId)} AND NOT EXISTS (
+				`SELECT ${columns} FROM notes n WHERE ${inFolder(folderId)} AND CASE WHEN NOT EXISTS (
 					SELECT 1 FROM json_each(:patterns) WHERE (${TEXT}) NOT LIKE value ESCAPE '\\')
-				ORDER BY n.updated_at DESC LIMIT :limit`,
+				THEN ${HAS_NO_BLANKS} END ORDER BY n.updated_at DESC LIMIT :limit`,
 			)
-			.all({ patterns: JSON.stringify(words.map(containing)), limit, ...(folderId && { folderId }) });
+			.all({ patterns: patternsOf(words.split(" ")), limit, ...(folderId && { folderId }) });
+	const searchWords = <T>(columns: string, words: string, limit: number, folderId: number | null): T[] => {
+		try {
+			return searchIndex(columns, `${words}*`, limit, folderId);
+		} catch (error) {
+			if (errorCode(error) !== "SQLITE_ERROR") throw error;
+			// AND, OR and NOT are operators: while people type, one may stand alone. Quoted, they are words.
+			return searchIndex(columns, `${words.replace(/\S+/g, '"$&"')}*`, limit, folderId);
+		}
+	};
 	const searchBy =
-		<T>(columns: string) =>
+		<T extends { id: number }>(columns: string) =>
 		(query: string | null, limit: number = 50, folderId: number | null = null): T[] => {
 			const words = String(query ?? "")
 				.slice(0, MAX_QUERY_CHARS)
 				.replace(/[^\p{L}\p{M}\p{N}_]+/gu, " ") // the index's own grammar knows no other blank, like that of Japanese keyboards
 				.trim();
 			if (!words) return [];
-			if (isWrittenWithoutBlanks(words)) return searchTexts(columns, words.split(" "), limit, folderId);
-			try {
-				return searchIndex(columns, `${words}*`, limit, folderId);
-			} catch (error) {
-				if (errorCode(error) !== "SQLITE_ERROR") throw error;
-				// AND, OR and NOT are operators: while people type, one may stand alone. Quoted, they are words.
-				return searchIndex(columns, `${words.replace(/\S+/g, '"$&"')}*`, limit, folderId);
-			}
+			const found = isWrittenWithoutBlanks(words) ? [] : searchWords<T>(columns, words, limit, folderId);
+			if (found.length >= limit) return found;
+			const known = new Set(found.map(({ id }) => id));
+			const inTexts = searchTexts<T>(columns, words, limit, folderId);
+			return [...found, ...inTexts.filter(({ id }) => !known.has(id))].slice(0, limit);
 		};
 
 	return {
@@ -87,11 +96,11 @@ export const searchStore = (ctx: StoreContext) => {
 				...(noteId === null ? [] : ["n.id = :noteId"]),
 			].join(" AND ");
 			const words = terms.join("\n");
-			const runs = JSON.stringify(terms.filter(isWrittenWithoutBlanks));
+			const patterns = patternsOf(terms);
 			const ids = (query: string): number[] =>
 				ctx
 					.sql<{ id: number }>(`SELECT n.id FROM ${query} LIMIT :limit`)
-					.all({ folderId, noteId, limit, match, words, runs })
+					.all({ folderId, noteId, limit, match, words, patterns })
 					.map(({ id }) => id);
 			return {
 				fts: match
@@ -99,13 +108,10 @@ export const searchStore = (ctx: StoreContext) => {
 							`notes_fts f JOIN notes n ON n.id = f.rowid WHERE notes_fts MATCH :match AND ${scope} ORDER BY f.rank`,
 						)
 					: [],
-				texts:
-					runs === "[]"
-						? []
-						: ids(
-								`notes n JOIN json_each(:runs) run ON instr(${TEXT}, run.value) WHERE ${scope}
-								GROUP BY n.id ORDER BY count(*) DESC, n.updated_at DESC`,
-							),
+				texts: ids(
+					`notes n JOIN json_each(:patterns) word ON (${TEXT}) LIKE word.value ESCAPE '\\' WHERE ${scope}
+					GROUP BY n.id HAVING ${HAS_NO_BLANKS} ORDER BY count(*) DESC, n.updated_at DESC`,
+				),
 				brews: words
 					? ids(
 							`note_brews b CROSS JOIN notes n ON n.id = b.note_id WHERE ${scope} AND says(b.content, :words)
