@@ -319,6 +319,20 @@ test("a slow engine on this computer hears everything, and the next meeting keep
 	expect(notes.map((id) => lines(id).toSorted())).toEqual([["?: again", "speaker_0: first"], ["?: second"]]);
 });
 
+test("what nobody heard after the computer has slept is found in the recording, where no time has passed", async () => {
+	const { meetings, newNote, lines, say, isOpen, recognise } = await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...local, noteId });
+	await new Promise((resolve) => setTimeout(resolve, 1000)); // so long it has been said
+	const { now } = Date;
+	const clock = vi.spyOn(Date, "now").mockImplementation(() => now() + 1_800_000);
+	say("mic", 900);
+	recognise.mockRejectedValueOnce(new Error("No engine")).mockResolvedValue(heard("We need chairs."));
+	await meetings.stop();
+	clock.mockRestore();
+	expect(lines(noteId)).toEqual(["you: We need chairs."]);
+});
+
 test("a service that is left hears no more, and the rest is recognised from the recording", async () => {
 	const { meetings, newNote, say, session, isOpen, leaveService, recordings } = await startMeetings();
 	await isOpen({ ...own, noteId: newNote() });

@@ -9,6 +9,7 @@ import type { Log } from "#utils/lib/log.ts";
 import type { HeardLine } from "#utils/meetings/duplicateMicLines.ts";
 import { MeetingEchoLeakDetector } from "#utils/meetings/echoLeakDetector.ts";
 import { findUntold } from "#utils/meetings/spokenOver.ts";
+import { WakingClock } from "#utils/meetings/wakingClock.ts";
 import { FinalSegments } from "./finalSegments.ts";
 import type { EarSurroundings } from "./meetingEars.ts";
 import { type Canceller, MicPath } from "./micPath.ts";
@@ -40,6 +41,7 @@ export class StreamedMeeting implements RunningTranscript {
 	private readonly mic: MicPath;
 	private readonly finals: FinalSegments;
 	private readonly heard = new Map<string, HeardLine>();
+	private readonly clock = new WakingClock();
 	private isOver = false;
 	private leftAt: number | null = null;
 	private endedAt = Number.POSITIVE_INFINITY;
@@ -68,6 +70,7 @@ export class StreamedMeeting implements RunningTranscript {
 
 	hear(source: CaptureSource, pcm: Uint8Array): void {
 		if (this.isOver) return;
+		this.clock.tick();
 		if (source === "mic") return this.mic.hear(pcm);
 		this.detector.recordSystemChunk(pcm);
 		this.mic.hearSystem(pcm);
@@ -94,8 +97,10 @@ export class StreamedMeeting implements RunningTranscript {
 	}
 	private tell(event: MeetingSegmentEvent): void {
 		if (this.isOver) return;
-		this.needs.lines.hear(event);
-		this.needs.tell(event);
+		const { timestamp } = event;
+		const told = timestamp === undefined ? event : { ...event, timestamp: this.clock.at(timestamp) };
+		this.needs.lines.hear(told);
+		this.needs.tell(told);
 	}
 
 	async finish(endedAt: number): Promise<StreamedTranscript> {
@@ -107,7 +112,13 @@ export class StreamedMeeting implements RunningTranscript {
 			this.finals.flush({ force: true });
 			const { leftAt } = this;
 			const unheard = leftAt === null ? [] : EVERYTHING.map((part) => ({ ...part, from: leftAt + 1 }));
-			const missing = [...this.ear.missing, ...this.findUntold(), ...unheard];
+			const missing = [...this.ear.missing, ...this.findUntold(), ...unheard].map(
+				({ source, from, to }): MissingWords => ({
+					source,
+					from: this.clock.at(from),
+					to: this.clock.at(to),
+				}),
+			);
 			return { segments: [...lines.lines], missing, isStored: lines.write() };
 		} finally {
 			this.end();
