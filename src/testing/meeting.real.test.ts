@@ -187,6 +187,32 @@ test("who stops a recording while it is announced isn't recorded", async () => {
 	expect([await desk.microphone.isOpen(), await lines(noteId)]).toEqual([false, []]);
 });
 
+test("a note that is deleted and brought back shows that it is still recorded", async () => {
+	const { openNote, pressBar, isRecording, shows, panel } = meeting;
+	const noteId = await openNote("Back again");
+	await pressBar();
+	await isRecording();
+	await panel(`appBridge.deleteNote(${noteId})`);
+	await until(() => panel("document.querySelector('.capture') === null"), "no note");
+	await panel(`appBridge.restoreNote(${noteId})`);
+	await desk.app.main(({ made }, noteId) => {
+		made.windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId: null });
+	}, noteId);
+	await shows("Stop");
+	await pressBar();
+	await shows("Record into this note");
+});
+
+test("a call that the overlay records has both sides, also for whoever dictates alone", async () => {
+	const noteId = await meeting.openNote("Call");
+	await desk.app.main(({ made }, id) => made.windowManager.sendStartDictation({ noteId: id }), noteId);
+	await until(desk.isRecording, "recording");
+	await desk.microphone.say(SENTENCE);
+	await desk.microphone.answer("how many people will come on monday");
+	await meeting.pressHotkey();
+	expect((await meeting.words(noteId)).map(({ source }) => source)).toEqual(["mic", "system"]);
+});
+
 test("a dictation with speakers has both sides, too", async () => {
 	const noteId = await meeting.openNote("Dictated");
 	await desk.choose({

@@ -135,7 +135,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			paused.add(capture);
 			tell("Media could not be paused", bridge.pauseMediaPlayback());
 		}
-		void playStartCue();
+		if (!capture.isConversation) void playStartCue(); // the others' side would have it
 		announce(capture);
 	};
 

@@ -56,7 +56,8 @@ export class MeetingRecorder {
 			inBackground(logger, "Showing a call", this.showCall(recordings));
 		const tellInterrupted = () =>
 			inBackground(logger, "Whether a recording was interrupted", async () => {
-				if (await this.main.takeInterruptedRecording()) showError(captureError("notes.capture.interrupted"));
+				if (await this.main.takeInterruptedRecording())
+					showError({ ...captureError("notes.capture.interrupted"), code: INTERRUPTED_CODE });
 			});
 		follow(useRunningRecordings.getState());
 		tellInterrupted();
@@ -118,11 +119,13 @@ export class MeetingRecorder {
 		recording.hold(() =>
 			tell("The recording notice could not be closed", this.main.notifyRecordingStopped()),
 		);
-		recording.holdForWords(
-			this.main.onNoteDeleted(({ id }) => {
-				if (id === note.noteId) recording.loseNote();
-			}),
-		);
+		const follow =
+			(isGone: boolean) =>
+			({ id }: { id: number }) => {
+				if (id === note.noteId) recording.followNote(isGone);
+			};
+		recording.holdForWords(this.main.onNoteDeleted(follow(true)));
+		recording.holdForWords(this.main.onNoteAdded(follow(false)));
 		const announcement = new AbortController();
 		recording.hold(() => announcement.abort());
 		await announceRecordingAloud(announcement.signal);

@@ -58,8 +58,9 @@ export class Recording extends Holder {
 	get isStoppable(): boolean {
 		return isStoppable(this.phase);
 	}
-	loseNote(): void {
-		this.isNoteGone = true;
+	/** Who deletes a note may bring it back. */
+	followNote(isGone: boolean): void {
+		this.isNoteGone = isGone;
 		this.onChange(this);
 	}
 	onProgress(completed: number, total: number): void {

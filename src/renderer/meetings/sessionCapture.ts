@@ -58,6 +58,7 @@ interface SessionEvents {
  */
 export class SessionCapture {
 	private token: string | null = null;
+	private isStreamed = false;
 	private readonly nodes = new Set<AudioWorkletNode>();
 	/** The microphone that is open, was last, or is just being opened. */
 	private input: Holder | null = null;
@@ -106,6 +107,7 @@ export class SessionCapture {
 		const started = await this.bridge.meetingTranscriptionStart({ ...streaming, noteId, token });
 		if (this.owner.isReleased) return;
 		if (!started.success) throw new Error(started.error);
+		this.isStreamed = true;
 		this.events.onStreaming?.(started.oneOnOneAttendee);
 	}
 
@@ -149,6 +151,8 @@ export class SessionCapture {
 		const texts = lost === "storage" ? "notes.capture.notStored" : "notes.capture.systemAudioLost";
 		if (token !== this.token) return;
 		const failure = captureError(texts, error ?? undefined);
+		// What is heard at once needs no room for its sound.
+		if (lost === "storage" && this.isStreamed) failure.messageKey = "notes.capture.notStored.heard";
 		if (error === null) this.events.onRecovered?.(failure.title);
 		else this.events.onError(failure);
 	}

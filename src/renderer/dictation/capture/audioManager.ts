@@ -141,9 +141,13 @@ export class AudioManager implements LocalRouteNeeds {
 		}
 	}
 
-	private hasSpeakers({ target }: Capture): boolean {
-		const { destination: dictationDestination, noteId: dictationTargetNoteId } = target;
-		return shouldUseSpeakerDictation({ ...this.settings(), dictationDestination, dictationTargetNoteId });
+	/** A call has two sides, whatever is wanted of dictations. */
+	private hasSpeakers({ target, isConversation }: Capture): boolean {
+		return shouldUseSpeakerDictation({
+			speakerDiarizationEnabled: isConversation || this.settings().speakerDiarizationEnabled,
+			dictationDestination: target.destination,
+			dictationTargetNoteId: target.noteId,
+		});
 	}
 	private startWithSpeakers(capture: Capture): Promise<boolean | null> {
 		const { bridge, settings, microphone } = this;
