@@ -134,7 +134,11 @@ test("the next question can be written beside a card, and before something is lo
 	await type(" question");
 	await panel("document.querySelector('.confirm button').focus()");
 	await type(", please");
-	const isWritten = "document.querySelector('[data-chat-input]').value === 'And the next question, please'";
+	await panel("document.querySelector('.confirm button').focus()");
+	await panel("appBridge.writeClipboard(', dictated')");
+	await press("ctrl+v");
+	const question = "And the next question, please, dictated";
+	const isWritten = `document.querySelector('[data-chat-input]').value === '${question}'`;
 	await until(() => panel(isWritten), "the question");
 	for (const view of ["Notes", "Chat"]) {
 		await panel(`document.querySelector(".rail button[aria-label=${view}]").click()`);
@@ -308,6 +312,13 @@ test("no question is lost: the server is gone, a chat can't be stored or has bee
 
 test("a note is attached by its name, and an input method keeps its Enter", async () => {
 	answer = () => ({ text: ["Sage"] });
+	await type("see @til");
+	await until(() => panel("document.querySelector('[role=option]') !== null"), "a note with such a word");
+	await type("t");
+	await press("Return"); // it belongs to "tilt", which no note has
+	await until(() => panel("document.querySelector('[role=option]') === null"), "no note");
+	expect(await panel("document.activeElement.value")).toBe("see @tilt");
+	await press("ctrl+a");
 	await type("see @kit");
 	await until(
 		() => panel("document.querySelector('[role=option]')?.innerText.startsWith('Kitchen')"),

@@ -1,4 +1,4 @@
-import { ArrowRight, FilePlus2, FileText, Folder, type LucideIcon, SquarePen } from "lucide-react";
+import { ArrowRight, FileText, Folder, type LucideIcon } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
@@ -6,8 +6,10 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { useFirstMoment } from "#renderer/ui/useFirstMoment.ts";
 import { oneLine, textOf } from "#utils/chat/loose.ts";
+import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import type { PendingToolConfirm } from "./agent/chatTurn.ts";
 import { focusChatInput } from "./composer/focusChatInput.ts";
+import { toolIcon } from "./messages/toolLooks.ts";
 
 const MAX_TITLE_CHARS = 200;
 
@@ -35,9 +37,15 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 		if (!isWriting && !focused?.closest("[role=dialog]")) cancel.current?.focus();
 	}, []);
 	const firstMoment = useFirstMoment({ withKeys: true });
-	/** Letters are for the next question, also when this one has just taken the keyboard; a blank presses a button. */
-	const passLetter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
-		if (key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey) focusChatInput();
+	/**
+	 * Letters and dictated words, which are pasted, are for the next question, also when this one has just taken the
+	 * keyboard; a blank presses a button.
+	 */
+	const passWords = (event: KeyboardEvent) => {
+		const { key, ctrlKey, altKey, metaKey } = event;
+		const isPaste = (ctrlKey || metaKey) && latinKey(event) === "v";
+		const isLetter = key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
+		if (isLetter || isPaste) focusChatInput();
 	};
 	const answer = (isAllowed: boolean) => {
 		focusChatInput(); // before the buttons go
@@ -48,6 +56,8 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 			return t("chat.harness.confirm.createNote", { title: title || t("chat.harness.confirm.untitled") });
 		}
 		if (isChange) return t("chat.harness.confirm.updateNote", { id: textOf(args.id) });
+		if (name === "copy_to_clipboard") return t("chat.harness.confirm.copy");
+		if (name === "web_search") return t("chat.harness.confirm.searchWeb");
 		return t("chat.harness.confirm.generic", { tool: name });
 	};
 	const hasFacts = folder || (isChange && (present || title));
@@ -57,10 +67,10 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 			role="alertdialog"
 			aria-labelledby={`${id}-question`}
 			aria-describedby={id}
-			onKeyDown={passLetter}
+			onKeyDown={passWords}
 		>
 			<div className="cluster gap-2.5" {...firstMoment}>
-				<Icon of={isNew ? FilePlus2 : SquarePen} />
+				<Icon of={toolIcon(name)} />
 				<span className="min-w-0 grow text-pretty wrap-anywhere" id={`${id}-question`}>
 					{question()}
 				</span>

@@ -139,7 +139,8 @@ async function writeNote(
 		const id = textOf(args.id);
 		if (!(await isNoteInChatScope(args.id, scope))) {
 			const content = `Error: note ${id} is not in this chat's scope, so it cannot be changed.`;
-			return { ok: false, content, display: i18n.t("chat.harness.tools.outsideChat", { id }) };
+			const why = scope.kind === "all" ? "noteGone" : "outsideChat";
+			return { ok: false, content, display: i18n.t(`chat.harness.tools.${why}`, { id }) };
 		}
 		const stored = written && (await bridge.getNote(Number(id)));
 		if (stored) {

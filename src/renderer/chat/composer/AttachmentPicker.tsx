@@ -26,7 +26,7 @@ export function AttachmentPicker({ attachments, onChange, disabled }: Attachment
 	const [expandedId, setExpandedId] = useState<number | null>(null);
 	const [brewsByNote, setBrewsByNote] = useState<ReadonlyMap<number, NoteBrew[]>>(new Map());
 	const field = useRef<HTMLInputElement>(null);
-	const notes = useNoteCandidates(isOpen, query).slice(0, SHOWN_NOTES);
+	const notes = useNoteCandidates(isOpen, query).notes.slice(0, SHOWN_NOTES);
 	const label = t("chat.harness.attach.button");
 
 	const onOpenChange = (next: boolean) => {

@@ -66,22 +66,23 @@ export function createNoteCandidates(main: CandidatesBridge) {
 }
 const candidates = createNoteCandidates(bridge);
 
-/** Notes whose title has the query, then others that have its words. */
-export function useNoteCandidates(isEnabled: boolean, query: string): NoteCandidate[] {
+const NOTHING = { query: "", notes: [] as NoteCandidate[] };
+/** Notes whose title has the query, then others that have its words; `isLate` while all of them are those of an earlier one. */
+export function useNoteCandidates(isEnabled: boolean, query: string) {
 	const loaded = useStore(candidates.store);
-	const [found, setFound] = useState<NoteCandidate[]>([]);
+	const [found, setFound] = useState(NOTHING);
 	const wanted = query.trim();
 	useEffect(() => {
 		if (isEnabled) inBackground(logger, "Reading the notes to attach", candidates.load);
 	}, [isEnabled]);
 	const isSearched = isEnabled && wanted.length >= FEWEST_SEARCHED_CHARS;
-	useEffect(() => () => setFound([]), [isSearched]);
+	useEffect(() => () => setFound(NOTHING), [isSearched]);
 	useEffect(() => {
 		if (!isSearched) return;
 		let isOutdated = false;
 		const search = async () => {
 			const notes = await bridge.searchNotes(wanted, FOUND);
-			if (!isOutdated) setFound(notes.map(toCandidate));
+			if (!isOutdated) setFound({ query: wanted, notes: notes.map(toCandidate) });
 		};
 		const timer = setTimeout(() => inBackground(logger, "Searching notes to attach", search), PAUSE_MS);
 		return () => {
@@ -93,6 +94,9 @@ export function useNoteCandidates(isEnabled: boolean, query: string): NoteCandid
 		const words = wanted.toLocaleLowerCase();
 		const titled = loaded.filter(({ title }) => title.toLocaleLowerCase().includes(words));
 		const known = new Set(titled.map(({ id }) => id));
-		return [...titled, ...found.filter(({ id }) => !known.has(id))];
+		return {
+			notes: [...titled, ...found.notes.filter(({ id }) => !known.has(id))],
+			isLate: titled.length === 0 && found.query !== wanted,
+		};
 	}, [loaded, found, wanted]);
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useId, useMemo, useState } from "react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useId, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { ChatAttachment } from "#types/chat.ts";
 import { buildMentionOptions, findMentionAtCaret } from "./mention.ts";
@@ -19,16 +19,25 @@ export function useMentions({ isEnabled, text, caret, onPick }: MentionsNeeds) {
 	const [active, setActive] = useState({ list: "", index: 0 });
 	const isOpen = mention !== null && mention.start !== dismissedStart;
 	const query = isOpen ? mention.query : "";
-	const candidates = useNoteCandidates(isOpen, query);
+	const { notes, isLate } = useNoteCandidates(isOpen, query);
 	const untitled = t("chat.harness.attach.untitled");
 	const options = useMemo(
-		() => (isOpen ? buildMentionOptions(candidates, untitled) : []),
-		[isOpen, candidates, untitled],
+		() => (isOpen ? buildMentionOptions(notes, untitled) : []),
+		[isOpen, notes, untitled],
 	);
 	if (!mention && dismissedStart !== null) setDismissedStart(null);
 	const list = isOpen ? `${mention.start}:${query}` : "";
 	const activeIndex = active.list === list ? active.index : 0;
 	const setActiveIndex = (index: number) => setActive({ list, index });
+	/** The list for which Enter was pressed while it still showed what fewer letters had found. */
+	const awaited = useRef("");
+	const pickAwaited = useEffectEvent(() => {
+		if (awaited.current === list && options[0]) onPick(options[0]);
+		awaited.current = "";
+	});
+	useEffect(() => {
+		if (!isLate) pickAwaited();
+	}, [list, isLate]);
 
 	/** Answers whether the key was the list's. */
 	const onKeyDown = (event: KeyboardEvent): boolean => {
@@ -37,9 +46,10 @@ export function useMentions({ isEnabled, text, caret, onPick }: MentionsNeeds) {
 		else if (options.length === 0) return false;
 		else if (event.key === "ArrowDown") setActiveIndex((activeIndex + 1) % options.length);
 		else if (event.key === "ArrowUp") setActiveIndex((activeIndex + options.length - 1) % options.length);
-		else if (event.key === "Tab" || event.key === "Enter")
-			onPick(options[Math.min(activeIndex, options.length - 1)]!);
-		else return false;
+		else if (event.key === "Tab" || event.key === "Enter") {
+			if (isLate) awaited.current = list;
+			else onPick(options[Math.min(activeIndex, options.length - 1)]!);
+		} else return false;
 		event.preventDefault();
 		event.stopPropagation();
 		return true;
