@@ -74,10 +74,10 @@ export function useModelDownload({ modelType, ...callbacks }: ModelDownloadOptio
 		isInstalling: modelType === "parakeet" && Boolean(totalBytes && receivedBytes >= totalBytes),
 		isCancelling: cancelling !== null,
 
-		/** @param onSelect gets the model when it is there, even if the screen has gone by then */
-		downloadModel: async (modelId: string, onSelect?: (modelId: string) => void): Promise<void> => {
+		/** @param begin called unless it is refused; what it answers is called when the model is there, even if the screen has gone */
+		downloadModel: async (modelId: string, begin?: () => () => void): Promise<void> => {
 			if (requested) say("downloadInProgress");
-			else await model.download(modelId, onSelect);
+			else await model.download(modelId, begin?.());
 		},
 		deleteModel: async (modelId: string, onDone?: () => unknown): Promise<void> => {
 			const { success, freed_mb: sizeMb } = await model.remove(modelId);

@@ -92,11 +92,11 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 	useEffect(() => {
 		selected.current = selectedModel;
 	}, [selectedModel]);
-	const fetchModel = (modelId: string) => {
-		const before = selected.current;
-		const choose = () => selected.current === before && onModelSelect(modelId);
-		void download.downloadModel(modelId, choose);
-	};
+	const fetchModel = (modelId: string) =>
+		void download.downloadModel(modelId, () => {
+			const before = selected.current;
+			return () => selected.current === before && onModelSelect(modelId);
+		});
 	const running = download.downloadingModel;
 	return (
 		<>

@@ -9,12 +9,17 @@ test.each([
 	["nothing else was chosen", () => {}, ["gemma"]],
 	["somebody else was chosen", () => assignTextAgent(remote), []],
 	["another one was asked for", (ask: (id: string) => void) => ask("qwen"), ["qwen"]],
+	["another one was refused", (ask: (id: string) => void) => ask("refused"), ["gemma"]],
 ])("a model that arrives is used if %s meanwhile", (_case, meanwhile, used) => {
 	assignTextAgent({ route: "onDevice", provider: "local", model: "" });
 	const arrivals: (() => void)[] = [];
-	const download = { downloadModel: (_id: string, onArrived: () => void) => void arrivals.push(onArrived) };
+	const downloadModel = (id: string, begin: () => () => void) => id !== "refused" && arrivals.push(begin());
 	const choose = vi.fn<(id: string) => void>();
-	const { onDownload } = localPanelProps("text", [{ options: [], download } as never], choose);
+	const { onDownload } = localPanelProps(
+		"text",
+		[{ options: [], download: { downloadModel } } as never],
+		choose,
+	);
 	onDownload("gemma");
 	meanwhile(onDownload);
 	for (const arrive of arrivals) arrive();

@@ -65,7 +65,7 @@ export function localPanelProps(
 		downloadingModel: busy?.downloadingModel,
 		downloadProgress: busy?.downloadProgress,
 		isCancelling: kinds.some(({ download }) => download.isCancelling),
-		onDownload: (id) => void find(id).download.downloadModel(id, whenStillWanted(of, id, choose)),
+		onDownload: (id) => void find(id).download.downloadModel(id, () => whenStillWanted(of, id, choose)),
 		onDelete: (id) => void find(id).download.deleteModel(id, find(id).readInstalled),
 		onCancelDownload: (id) => void find(id).download.cancelDownload(id),
 	} satisfies Partial<ModelProviderPanelProps>;
