@@ -5,6 +5,7 @@ import { enterpriseHandlers } from "#helpers/ipc/reasoning/enterpriseHandlers.ts
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import type { EnterpriseConfig } from "#types/reasoning.ts";
 import { askEnterprise } from "./enterpriseProviders.ts";
+import { enterpriseReason } from "./enterpriseReason.ts";
 
 const chat = {
 	choices: [{ index: 0, finish_reason: "stop", message: { role: "assistant", content: " Hi. " } }],
@@ -99,18 +100,31 @@ test("a sign-in serves all questions until one fails", async () => {
 	expect(count()).toBe(2);
 });
 
+test("a question that is called off ends in the middle of its request", async () => {
+	const question = new AbortController();
+	const fetch: typeof globalThis.fetch = (_address, init) =>
+		new Promise((_resolve, reject) => {
+			init?.signal?.addEventListener("abort", () => reject(new Error("The request has ended")));
+			question.abort();
+		});
+	const config = { azureEndpoint: "https://firm.openai.azure.com" };
+	const asked = { provider: "azure", model: "m", apiKey: "k", text: "hi", maxTokens: 300, timeoutMs: 60_000 };
+	await expect(askEnterprise({ ...asked, config, fetch, signal: question.signal })).rejects.toThrow(
+		"The request has ended",
+	);
+});
+
 test("a window hears why nothing was sent", async () => {
-	const handlers = enterpriseHandlers({});
 	const azure = { provider: "azure", azureEndpoint: "http://firm.test" };
-	expect(await handlers.processEnterpriseReasoning("hi", "m", null, azure)).toEqual({
+	expect(await enterpriseReason("hi", "m", azure)).toEqual({
 		success: false,
 		error: "Azure OpenAI error: Endpoint must use HTTPS.",
 	});
-	expect(await handlers.processEnterpriseReasoning("hi", "m", null, { provider: "groq" })).toMatchObject({
+	expect(await enterpriseReason("hi", "m", { provider: "groq" })).toMatchObject({
 		error: "Unsupported enterprise provider: groq",
 	});
 	expect(
-		await handlers.testEnterpriseConnection("azure", { azureEndpoint: "https://10.0.0.1" }),
+		await enterpriseHandlers({}).testEnterpriseConnection("azure", { azureEndpoint: "https://10.0.0.1" }),
 	).toMatchObject({
 		error: "Azure OpenAI error: Private/metadata endpoints are not allowed.",
 	});

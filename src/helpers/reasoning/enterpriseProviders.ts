@@ -86,9 +86,12 @@ interface Question extends ModelChoice {
 	/** Some models refuse any. */
 	temperature?: number;
 	timeoutMs: number;
+	/** Calls it off. */
+	signal?: AbortSignal;
 }
 export async function askEnterprise(question: Question): Promise<ModelAnswer> {
-	const { text: prompt, system, maxTokens: maxOutputTokens, temperature, timeoutMs } = question;
+	const { text: prompt, system, maxTokens: maxOutputTokens, temperature, timeoutMs, signal } = question;
+	const late = AbortSignal.timeout(timeoutMs);
 	const [model, { generateText }] = await Promise.all([getEnterpriseAIModel(question), import("ai")]);
 	globalThis.AI_SDK_LOG_WARNINGS = false;
 	const { text, finishReason } = await generateText({
@@ -98,9 +101,9 @@ export async function askEnterprise(question: Question): Promise<ModelAnswer> {
 		maxOutputTokens,
 		temperature,
 		maxRetries: 0, // several would hide what went wrong
-		abortSignal: AbortSignal.timeout(timeoutMs),
+		abortSignal: signal ? AbortSignal.any([signal, late]) : late,
 	}).catch((error: unknown) => {
-		signedIn.clear();
+		if (!signal?.aborted) signedIn.clear();
 		throw error;
 	});
 	return { text: text.trim(), isCut: finishReason === "length" };

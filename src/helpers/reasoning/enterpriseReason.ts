@@ -15,6 +15,7 @@ export async function enterpriseReason(
 	text: string,
 	model: string,
 	config: EnterpriseReasoningConfig,
+	signal?: AbortSignal,
 ): Promise<{ success: true; text: string } | { success: false; error: string; retryable?: boolean }> {
 	const { provider = "", apiKey, systemPrompt = "", supportsTemperature, temperature } = config;
 	try {
@@ -32,6 +33,7 @@ export async function enterpriseReason(
 			maxTokens: config.maxTokens || MAX_TOKENS,
 			temperature: supportsTemperature === false ? undefined : (temperature ?? 0.3),
 			timeoutMs: config.timeoutMs || ENTERPRISE_TIMEOUT_MS,
+			signal,
 		});
 		return { success: true, text: wholeAnswer(answer, text, config) };
 	} catch (error) {

@@ -66,7 +66,8 @@ export async function processNoteFormatting(
 	if (language?.wire === "enterprise") {
 		const config = enterpriseConfig(provider, preferences, needs);
 		const { supportsTemperature } = getOpenAiApiConfig(model);
-		const answer = await enterpriseReason(text, model, { ...config, ...asked, supportsTemperature });
+		const access = { ...config, ...asked, supportsTemperature };
+		const answer = await enterpriseReason(text, model, access, signal);
 		return readCompletion(textOf(answer), label);
 	}
 	const request = language && BREW_REQUESTS[language.wire];
@@ -111,6 +112,7 @@ function findRoute(
 		unknownProvider: `Unsupported reasoning provider: ${provider}`,
 		noAddress: `${label} URL not configured`,
 		insecureAddress: "HTTPS required (HTTP allowed for local network only)",
+		loginInAddress: "Leave name and password out of the address. A key has a field of its own.",
 		providerAddress: "This address belongs to a provider of its own. Choose that provider instead.",
 		noKey: `${label} API key not configured`,
 	};

@@ -1,7 +1,7 @@
 import { withSessionRefresh } from "#renderer/account/withSessionRefresh.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import type { EnterpriseConfig, ReasoningConfig } from "#types/reasoning.ts";
+import type { EnterpriseReasoningConfig, ReasoningConfig } from "#types/reasoning.ts";
 import type { Failure } from "#types/result.ts";
 import { getOpenAiApiConfig } from "#utils/catalogue/cloudModels.ts";
 import type { ReasoningCall, ReasoningStrategy } from "./reasoningCall.ts";
@@ -20,23 +20,8 @@ const configOf = ({ config, systemPrompt, isCleanup }: ReasoningCall): Reasoning
 	return { ...asked, systemPrompt, echoInputOnEmpty: isCleanup ? true : echoInputOnEmpty };
 };
 
-/** What is called off here ends in the main process as well. */
-const askMain =
-	(member: "processAnthropicReasoning" | "processLocalReasoning", otherwise: string): ReasoningStrategy =>
-	async (call) => {
-		const { text, model, agentName, signal } = call;
-		const questionId = crypto.randomUUID();
-		const callOff = () => void bridge.cancelReasoning(questionId);
-		signal?.addEventListener("abort", callOff, { once: true });
-		const answer = await bridge[member](text, model, agentName, { ...configOf(call), questionId });
-		signal?.removeEventListener("abort", callOff);
-		return textOf(answer, otherwise);
-	};
-export const askAnthropic = askMain("processAnthropicReasoning", "Anthropic reasoning failed");
-export const askLocal = askMain("processLocalReasoning", "Local reasoning failed");
-
 /** What each of them is reached with. None gets to know the others' secrets. */
-function enterpriseAccess(provider: string): EnterpriseConfig & { apiKey: string } {
+function enterpriseAccess(provider: string): EnterpriseReasoningConfig {
 	const settings = getSettings();
 	if (provider === "azure") {
 		const { azureEndpoint, azureApiVersion, azureApiKey } = settings;
@@ -51,13 +36,34 @@ function enterpriseAccess(provider: string): EnterpriseConfig & { apiKey: string
 	const login = { bedrockAccessKeyId, bedrockSecretAccessKey, bedrockSessionToken };
 	return { bedrockRegion, bedrockProfile, ...login, apiKey: "" };
 }
-export const askEnterprise: ReasoningStrategy = async (call) => {
-	const { text, model, agentName, provider } = call;
-	const { supportsTemperature } = getOpenAiApiConfig(model);
-	const config = { ...configOf(call), provider, supportsTemperature, ...enterpriseAccess(provider) };
-	const answer = await bridge.processEnterpriseReasoning(text, model, agentName, config);
-	return textOf(answer, `${provider} reasoning failed`);
-};
+
+/** What is called off here ends in the main process as well. */
+const askMain =
+	(
+		member: "processAnthropicReasoning" | "processLocalReasoning" | "processEnterpriseReasoning",
+		otherwise: string,
+		accessOf: (call: ReasoningCall) => EnterpriseReasoningConfig = () => ({}),
+	): ReasoningStrategy =>
+	async (call) => {
+		const { text, model, agentName, signal } = call;
+		const questionId = crypto.randomUUID();
+		const callOff = () => void bridge.cancelReasoning(questionId);
+		signal?.addEventListener("abort", callOff, { once: true });
+		const config = { ...configOf(call), ...accessOf(call), questionId };
+		const answer = await bridge[member](text, model, agentName, config);
+		signal?.removeEventListener("abort", callOff);
+		return textOf(answer, otherwise);
+	};
+export const askAnthropic = askMain("processAnthropicReasoning", "Anthropic reasoning failed");
+export const askLocal = askMain("processLocalReasoning", "Local reasoning failed");
+export const askEnterprise = askMain(
+	"processEnterpriseReasoning",
+	"Enterprise reasoning failed",
+	({ provider, model }) => {
+		const { supportsTemperature } = getOpenAiApiConfig(model);
+		return { provider, supportsTemperature, ...enterpriseAccess(provider) };
+	},
+);
 
 /** From these the maker's cloud builds its prompt for tidying up. */
 export function accountOptions() {

@@ -12,6 +12,7 @@ const refuse = (refusal: RouteRefusal): never => {
 		unknownProvider: "Unsupported reasoning provider",
 		noAddress: i18n.t("modelErrors.address.missing"),
 		insecureAddress: i18n.t("modelErrors.address.insecure"),
+		loginInAddress: i18n.t("modelErrors.address.login"),
 		providerAddress: i18n.t("modelErrors.address.ofProvider"),
 		noKey: "API key not configured",
 	};

@@ -3,6 +3,7 @@ import { isContextOverflowError } from "./contextBudget.ts";
 export type ModelErrorKind =
 	| "address.missing"
 	| "address.insecure"
+	| "address.login"
 	| "address.ofProvider"
 	| "noModel"
 	| "noAnswer"
@@ -42,6 +43,7 @@ const OWNED_MESSAGE = /^\s*cancell?ed\s*$|authentication expired|session expired
 const KIND_OF_CODE: Record<string, ModelErrorKind> = {
 	noAddress: "address.missing",
 	insecureAddress: "address.insecure",
+	loginInAddress: "address.login",
 	providerAddress: "address.ofProvider",
 	API_KEY_MISSING: "missingKey",
 	INVALID_KEY: "invalidKey",

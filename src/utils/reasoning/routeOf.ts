@@ -29,7 +29,8 @@ export interface Route {
 	key: string;
 }
 /** What keeps a request from leaving. */
-export type RouteRefusal = "unknownProvider" | "noAddress" | "insecureAddress" | "providerAddress" | "noKey";
+export type RouteRefusal =
+	"unknownProvider" | "noAddress" | "insecureAddress" | "loginInAddress" | "providerAddress" | "noKey";
 
 /** Of those that can be chosen instead. */
 const PROVIDER_HOSTS: readonly string[] = Object.values(PROVIDERS).flatMap((provider) =>
@@ -56,7 +57,9 @@ export function routeOf({
 	const address = normalizeBaseUrl(ownAddress);
 	if (!URL.canParse(address)) return "noAddress";
 	if (!isSecureEndpoint(address)) return "insecureAddress";
-	if (!mayNameProvider && PROVIDER_HOSTS.includes(new URL(address).host)) return "providerAddress";
+	const { username, password, host } = new URL(address);
+	if (username || password) return "loginInAddress"; // addresses are shown, and travel to the account
+	if (!mayNameProvider && PROVIDER_HOSTS.includes(host)) return "providerAddress";
 	const ownRoute = {
 		provider,
 		label,

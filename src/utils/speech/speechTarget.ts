@@ -119,6 +119,7 @@ function refuse(reason: RouteRefusal, label: string): never {
 		unknownProvider: `${label} can't recognise speech`,
 		noAddress: "No transcription endpoint configured.",
 		insecureAddress: INSECURE,
+		loginInAddress: "The address of the transcription server must not hold a name or password.",
 		providerAddress: INSECURE,
 		noKey: `${label} API key not configured`,
 	};

@@ -1,15 +1,13 @@
 import type { keys } from "#bridge/contract/keys.ts";
-import type { reasoning } from "#bridge/contract/reasoning.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { validateEnterpriseEndpoint } from "#helpers/reasoning/enterpriseEndpoint.ts";
 import { mapEnterpriseError } from "#helpers/reasoning/enterpriseErrors.ts";
 import { askEnterprise } from "#helpers/reasoning/enterpriseProviders.ts";
-import { ENTERPRISE_TIMEOUT_MS, enterpriseReason } from "#helpers/reasoning/enterpriseReason.ts";
+import { ENTERPRISE_TIMEOUT_MS } from "#helpers/reasoning/enterpriseReason.ts";
 
 /** Models in a company's own cloud. */
 export const enterpriseHandlers = (_hub: object) =>
 	({
-		processEnterpriseReasoning: (text, model, _agentName, config) => enterpriseReason(text, model, config),
 		testEnterpriseConnection: async (provider, config) => {
 			try {
 				validateEnterpriseEndpoint(config.azureEndpoint);
@@ -26,4 +24,4 @@ export const enterpriseHandlers = (_hub: object) =>
 				return { success: false, error: message, ...advice };
 			}
 		},
-	}) satisfies Partial<HandlersOf<typeof reasoning> & HandlersOf<typeof keys>>;
+	}) satisfies Partial<HandlersOf<typeof keys>>;

@@ -10,6 +10,7 @@ import { ModelError } from "#helpers/catalogue/modelError.ts";
 import type { ModelManager } from "#helpers/catalogue/modelManager.ts";
 import { askAnthropic } from "#helpers/reasoning/anthropic.ts";
 import { cloudReason } from "#helpers/reasoning/cloudReason.ts";
+import { enterpriseReason } from "#helpers/reasoning/enterpriseReason.ts";
 import type { LocalReasoningService } from "#helpers/reasoning/localReasoningService.ts";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { ReasoningConfig } from "#types/reasoning.ts";
@@ -71,6 +72,8 @@ export const reasoningHandlers = (hub: {
 				),
 			);
 		},
+		processEnterpriseReasoning: (text, model, _agentName, config) =>
+			untilCalledOff(config.questionId, (left) => enterpriseReason(text, model, config, left)),
 		cloudReason: (text, options) =>
 			cloudReason(text, options ?? {}, {
 				getApiUrl,
