@@ -30,6 +30,7 @@ test.each<[string, Partial<RouteChoice>, unknown]>([
 		{ provider: "custom", ownAddress: "http://example.org" },
 		"insecureAddress",
 	],
+	["a password", { provider: "custom", ownAddress: "https://ada:secret@example.org" }, "loginInAddress"],
 	[
 		"a provider's host",
 		{ provider: "custom", ownAddress: "https://api.groq.com/openai/v1" },

@@ -124,6 +124,7 @@ function asFailure(error: unknown, provider: ProviderId): DictationFailure {
 	const advice = {
 		noAddress: i18n.t("modelErrors.address.missing"),
 		insecureAddress: i18n.t("reasoning.custom.httpsRequired"),
+		loginInAddress: i18n.t("modelErrors.address.login"),
 	}[error.reason as string];
 	const place = provider === "openai" ? ".env file or Control Panel" : "Control Panel";
 	const noKey = `${PROVIDERS[provider].label} API key not found. Please set your API key in the ${place}.`;

@@ -12,6 +12,7 @@ const MODEL_EXAMPLES = { stt: USUAL_SPEECH_MODEL, llm: "gpt-4o-mini" };
 const REFUSALS = {
 	noAddress: "reasoning.custom.endpointWithProtocol",
 	insecureAddress: "modelErrors.address.insecure",
+	loginInAddress: "modelErrors.address.login",
 	providerAddress: "modelErrors.address.ofProvider",
 } as const;
 

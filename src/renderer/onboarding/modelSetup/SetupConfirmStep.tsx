@@ -1,6 +1,7 @@
 import { MessageSquareText, Mic } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useShallow } from "zustand/react/shallow";
+import { placeOf } from "#renderer/catalogue/placeOf.ts";
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Card } from "#renderer/ui/Card.tsx";
@@ -16,7 +17,7 @@ const NONE = "—";
 export function SetupConfirmStep(footer: StepFooter) {
 	const { t } = useTranslation();
 	const speech = useSettingsStore(useShallow(whoHears));
-	const { model, provider } = useSettingsStore(useShallow(selectTextReader));
+	const reader = useSettingsStore(useShallow(selectTextReader));
 	const isAssigned = useSettingsStore(isTextAgentAssigned);
 	return (
 		<WizardFrame
@@ -28,8 +29,10 @@ export function SetupConfirmStep(footer: StepFooter) {
 				<p className="break-words">{speech.model || speech.provider}</p>
 			</Card>
 			<Card title={t("studio.engine.llm")} before={<Icon of={MessageSquareText} />}>
-				<p className="break-words">{model || (isAssigned ? NONE : t("studio.engine.notConfigured"))}</p>
-				<p className="text-sm text-muted">{isAssigned ? provider : NONE}</p>
+				<p className="break-words">
+					{reader.model || (isAssigned ? NONE : t("studio.engine.notConfigured"))}
+				</p>
+				<p className="text-sm text-muted">{isAssigned ? placeOf(reader, t) : NONE}</p>
 			</Card>
 		</WizardFrame>
 	);
