@@ -7,6 +7,7 @@ import {
 	type KeyboardShortcutCommand,
 	type Mark,
 	nodeInputRule,
+	type RawCommands,
 } from "@tiptap/core";
 import { Code } from "@tiptap/extension-code";
 import { TaskItem, TaskList } from "@tiptap/extension-list";
@@ -15,6 +16,7 @@ import type { NodeType } from "@tiptap/pm/model";
 import { StarterKit } from "@tiptap/starter-kit";
 import { Addresses, LINK_ATTRIBUTES } from "./addresses.ts";
 import { BrewChip } from "./brewChip.ts";
+import { joinLines } from "./codeLines.ts";
 import { emphasisRule } from "./emphasis.ts";
 import { Highlight } from "./highlight.ts";
 import { Typing } from "./typing.ts";
@@ -57,6 +59,17 @@ function breakKeys(this: { parent?: (() => Record<string, KeyboardShortcutComman
 			commands.newlineInCode() || commands.setHardBreak(),
 	};
 }
+/** The kit's own makes a block of each paragraph. */
+function codeCommands(this: { parent?: (() => Partial<RawCommands>) | null }): Partial<RawCommands> {
+	const kit = this.parent?.();
+	return {
+		...kit,
+		toggleCodeBlock: (attributes) => (props) => {
+			if (props.dispatch) joinLines(props.tr);
+			return kit?.toggleCodeBlock?.(attributes)(props) ?? false;
+		},
+	};
+}
 /**
  * The kit's own also counts in letters, which Markdown can't, and takes plain text before anybody has read it: "A. Brown"
  * and "ok. Go" would become "1. Brown" and "401. Go".
@@ -77,6 +90,7 @@ const Kit = StarterKit.extend({
 				const own = one.name === "orderedList" ? NUMBERED_LIST : {};
 				return (one as BlockNode).extend({ ...own, addInputRules: blankRules });
 			}
+			if (one.name === "codeBlock") return (one as BlockNode).extend({ addCommands: codeCommands });
 			if (one.name === "hardBreak") return (one as BlockNode).extend({ addKeyboardShortcuts: breakKeys });
 			if (one.name === "horizontalRule") return (one as BlockNode).extend({ addInputRules: dividerRule });
 			const signs = EMPHASIS[one.name];

@@ -6,9 +6,14 @@ export function readPastedPage(html: string): string {
 	const page = new DOMParser().parseFromString(html, "text/html");
 	for (const link of page.querySelectorAll("a"))
 		if (isAddress(link.textContent, link.href)) link.replaceWith(link.textContent);
+	for (const part of page.querySelectorAll<HTMLElement>(`:is(${WORDS}, summary, slot)[style*=display]`))
+		readLine(part);
 	for (const list of page.querySelectorAll("ul")) readTasks(list);
 	for (const image of page.querySelectorAll("img")) readImage(image);
 	for (const table of page.querySelectorAll("table")) readTable(table);
+	// Browsers don't show the end of its last line either.
+	for (const code of page.querySelectorAll("pre"))
+		code.innerHTML = code.innerHTML.replace(/\n(?=(?:<\/\w+>)*$)/, "");
 	return page.body.querySelector(`:not(${WORDS})`)
 		? page.body.innerHTML
 		: withOuterBlanks(page.body.innerHTML);
@@ -17,8 +22,18 @@ export function readPastedPage(html: string): string {
 const WORDS = "a, b, code, em, font, i, mark, meta, s, small, span, strong, sub, sup, u";
 /** The editor leaves out the blanks before and behind words, unless they come from its like. */
 function withOuterBlanks(words: string): string {
-	const line = words.replace(/^\s*\n\s*|\s*\n\s*$/g, "").replace(/[ \t\r\n\f]+/g, " ");
+	const hasLines = /white-space[\w-]*:\s*(?:pre|break-spaces)/.test(words); // as in a chat's message
+	const trimmed = words.replace(/^\s*\n\s*|\s*\n\s*$/g, "");
+	const line = hasLines ? trimmed : trimmed.replace(/[ \t\r\n\f]+/g, " ");
 	return `<p data-pm-slice="1 1 []">${line}</p>`;
+}
+
+/** Pages make lines of anything, whose words would run together. */
+function readLine(part: HTMLElement): void {
+	if (!/^(?:block|flex|grid|list-item)$/.test(part.style.display) || part.closest("pre")) return;
+	const line = part.ownerDocument.createElement("div");
+	part.replaceWith(line);
+	line.append(part);
 }
 
 const boxOf = (item: Element) => {

@@ -174,6 +174,13 @@ test.each([
 		"<p>Agenda<br>&nbsp; see <a href='https://x.org/a'>this</a></p>",
 		"Agenda\n\u00a0 see [this](https://x.org/a)",
 	],
+	["a chat's message", '<span style="white-space: pre-wrap">one\n  two\n</span>', "one\n  two"],
+	[
+		"lines of spans",
+		'<span style="display: block">one</span><b style="display: block">two</b>',
+		"one\n\n**two**",
+	],
+	["code", "<pre><code>a\n  b\n</code></pre>", "```\na\n  b\n```"],
 	["words and the blank behind them", "<b>soft</b>\nwords ", "**soft** words "],
 	["the end of a sentence", " and more ", "Words and more "],
 ])("pasted: %s", (_case, copied, stored) => {
@@ -219,6 +226,15 @@ test.each([
 	clipboardData.setData("vscode-editor-data", JSON.stringify({ mode }));
 	editor.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
 	expect(read()).toBe(stored);
+});
+
+test("marked lines become one block of code", () => {
+	const { editor, read } = openEditor("a\n  b\n\n**c**");
+	editor.commands.selectAll();
+	editor.commands.toggleCodeBlock();
+	expect(read()).toBe("```\na\n  b\nc\n```");
+	editor.commands.undo();
+	expect(read()).toBe("a\n  b\n\n**c**");
 });
 
 test("Shift and Return go on in a block of code", () => {
