@@ -312,9 +312,12 @@ export const managers = new Recipe()
 		});
 	})
 	.add("dictationPreview", (made) => new DictationPreview(made))
-	.add("retranscription", (made) => {
+	.add("retranscription", (made, { running }) => {
 		const { recognise } = made.speechInForce;
-		return new Retranscription({ ...made, recognise, broadcast: made.broadcasting.broadcastToWindows });
+		const broadcast = made.broadcasting.broadcastToWindows;
+		return running.own(new Retranscription({ ...made, recognise, broadcast }), {
+			stop: ({ queue }) => queue.end(),
+		});
 	})
 
 	.add("localReasoning", (made) => new LocalReasoningService(made))

@@ -24,8 +24,8 @@ export interface SpeechWork {
 	context: SpeechContext;
 	/** Whoever asks has cut a long recording, and wants to know when in it something was said. */
 	isPiece?: true;
-	/** Nobody waits for it: right after the start, it is tried again until there is a network. */
-	isPatient?: boolean;
+	/** Nobody waits for it: right after the start, it is tried again until there is a network. Called whenever there is none. */
+	onOffline?: () => void;
 	signal?: AbortSignal;
 	/** Long recordings go in pieces. */
 	onProgress?: (done: number, total: number) => void;

@@ -61,12 +61,13 @@ test("a service that is left in the middle hears no more, and the next one hears
 
 test.each([
 	["ENOTFOUND", true, 2],
-	["ENOTFOUND", undefined, 1],
+	["ENOTFOUND", false, 1],
 	["INVALID_KEY", true, 1],
 ])("after %s, what nobody waits for (%s) is asked %i times", async (code, isPatient, times) => {
+	const work = { context: "noteRecording", ...(isPatient && { onOffline: () => {} }) } as const;
 	const speech = start(server("http://a.local"));
 	speech.recognise.mockRejectedValueOnce(Object.assign(new Error("no"), { code }));
-	const heard = speech.inForce.recognise(new Uint8Array(2), asked, { context: "noteRecording", isPatient });
+	const heard = speech.inForce.recognise(new Uint8Array(2), asked, work);
 	await heard.catch(() => {});
 	expect(speech.recognise).toHaveBeenCalledTimes(times);
 });

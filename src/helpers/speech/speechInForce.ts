@@ -77,10 +77,12 @@ export class SpeechInForce {
 				const answer = await this.needs.recognise(audio, choice, { ...work, signal });
 				if (answer.success || !left.signal.aborted) return answer;
 			} catch (error) {
-				const isEarly = work.isPatient && Date.now() < this.startedAt + PATIENT_MS;
+				const isEarly = work.onOffline && Date.now() < this.startedAt + PATIENT_MS;
 				const mayWait = isEarly && UNREACHED.includes(errorCode(error) ?? "");
 				if (work.signal?.aborted || !(left.signal.aborted || mayWait)) throw error;
-				if (mayWait) await settle(pause(this.needs.offlineMs ?? OFFLINE_MS, undefined, { signal }));
+				if (!mayWait) continue;
+				work.onOffline?.();
+				await settle(pause(this.needs.offlineMs ?? OFFLINE_MS, undefined, { signal }));
 			} finally {
 				stop();
 			}

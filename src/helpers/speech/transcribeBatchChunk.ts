@@ -14,7 +14,7 @@ export interface ChunkNeeds {
 	speechSettings: Pick<SpeechSettings, "getSttNormalizeOptions">;
 }
 export type ChunkAnswer = SttNormalizedResult & Pick<ChunkResult, "segments">;
-export type ChunkWork = Pick<SpeechWork, "context" | "signal" | "isPatient">;
+export type ChunkWork = Pick<SpeechWork, "context" | "signal" | "onOffline">;
 
 /** As a retry of the whole recording would choose, with the words that it may have to spell. */
 export function chunkChoice(

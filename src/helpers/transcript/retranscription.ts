@@ -18,7 +18,6 @@ import {
 	CANCELLED_MESSAGE,
 	EXPLAINED_NOTICE,
 	INCOMPLETE_NOTICE,
-	isLeftOver,
 	type JobQueueNeeds,
 	type JobResult,
 	type JobSettings,
@@ -149,7 +148,7 @@ export class Retranscription {
 			const answer = await this.needs.recognise(audio, choice, {
 				context: "noteRecording",
 				signal,
-				isPatient: isLeftOver(job),
+				onOffline: this.queue.whenOffline(job),
 				onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
 			});
 			if (isCancelled()) return { success: false, error: CANCELLED_MESSAGE };

@@ -106,6 +106,29 @@ test("what a crash left is taken up by the next run", () => {
 	});
 });
 
+test("what earlier runs left waits for a network without a slot; new work doesn't wait", () => {
+	for (const options of [{}, {}, {}]) queue.enqueue(options);
+	work.clear();
+	queue = createQueue();
+	queue.start();
+	const asked = queue.enqueue({});
+	expect([...work.keys()]).toEqual([1, 2]);
+	const whenOffline = (id: number) => queue.whenOffline(opened.store.getTranscriptionJobById(id)!);
+	for (const id of [1, 2]) whenOffline(id)?.();
+	expect([...work.keys()]).toEqual([1, 2, 3, asked.id]);
+	expect([whenOffline(3), whenOffline(asked.id)]).toEqual([expect.any(Function), undefined]);
+});
+
+test("work that ends with the application is no failure: the next run goes on", async () => {
+	for (const options of [local, local]) queue.enqueue(options);
+	queue.end();
+	end(1, { success: false, error: "The engine has ended" });
+	await new Promise(setImmediate);
+	queue = createQueue();
+	queue.start();
+	expect(queue.list().map(({ status }) => status)).toEqual(["queued", "processing"]);
+});
+
 test("a recording that transcribes itself shows in the list and answers who waits for it", async () => {
 	const { id: transcriptionId } = opened.store.createPendingTranscription();
 	const begin = () => queue._beginCaptureTranscriptionJob({ transcriptionId }, { provider: "local" }) ?? 0;

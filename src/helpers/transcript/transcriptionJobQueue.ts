@@ -62,20 +62,22 @@ export interface JobQueueNeeds {
 const resolveJobEngine = (settings: JobSettings | null | undefined): TranscriptionJobEngine =>
 	settings?.useLocalWhisper ? "local" : "cloud";
 
-/** Nobody has asked for it since the application was started, and maybe before there was a network. */
-export const isLeftOver = ({ kind, attempts }: TranscriptionJob): boolean =>
-	kind === "initial" || attempts > 0;
-
 /** Work on stored recordings, oldest first for each kind of engine. It outlives a restart, and every window sees it. */
 export class TranscriptionJobQueue {
 	/** Only what this run started: a row alone doesn't prove that anybody works on it. */
-	private readonly running = new Map<number, { engine: TranscriptionJobEngine; abort: AbortController }>();
+	private readonly running = new Map<
+		number,
+		{ engine: TranscriptionJobEngine; abort: AbortController; isOffline?: true }
+	>();
 	/** Rows of recordings that transcribe themselves. */
 	private readonly captures = new Set<number>();
 	private readonly waiters = new Map<number, ((outcome: TranscriptionJobOutcome) => void)[]>();
 	private readonly log: Pick<Log, "info" | "error">;
 	private hasStarted = false;
+	/** The newest job of earlier runs. */
+	private lastLeft = 0;
 	private isDraining = false;
+	private isEnding = false;
 
 	constructor(private readonly needs: JobQueueNeeds) {
 		this.log = needs.log ?? debugLogger;
@@ -93,12 +95,18 @@ export class TranscriptionJobQueue {
 			["Pruned old transcription job rows", () => store.pruneTranscriptionJobs()],
 		];
 		attempt(this.log, { failure: "Failed to reset stuck transcription jobs", scope }, () => {
+			this.lastLeft = store.listTranscriptionJobs({ limit: 1 })[0]?.id ?? 0;
 			for (const [message, run] of steps) {
 				const count = run();
 				if (count > 0) this.log.info(message, { count }, scope);
 			}
 		});
 		this.drain();
+	}
+
+	/** Engines end as well now: what they no longer answer is no failure, and the next start goes on with it. */
+	end(): void {
+		this.isEnding = true;
 	}
 
 	/** The job may run already when this returns: who reports its state reads the row again. */
@@ -132,7 +140,7 @@ export class TranscriptionJobQueue {
 
 	/** Starts as many jobs as there are free slots. */
 	drain(): void {
-		if (this.isDraining) return;
+		if (this.isDraining || this.isEnding) return;
 		this.isDraining = true;
 		attempt(this.log, { failure: "Failed to start queued transcription jobs", scope }, () => {
 			for (const engine of ["local", "cloud"] as const) {
@@ -146,7 +154,19 @@ export class TranscriptionJobQueue {
 		this.isDraining = false;
 	}
 	private _countRunning(engine: TranscriptionJobEngine): number {
-		return [...this.running.values()].filter((entry) => entry.engine === engine).length;
+		return [...this.running.values()].filter((entry) => entry.engine === engine && !entry.isOffline).length;
+	}
+	/**
+	 * For what earlier runs have left, maybe before there is a network: it waits, but nobody waits for its slot. Undefined for
+	 * work that somebody has asked for since.
+	 */
+	whenOffline({ id, kind }: TranscriptionJob): (() => void) | undefined {
+		const entry = this.running.get(id);
+		if (!entry || (kind !== "initial" && id > this.lastLeft)) return undefined;
+		return () => {
+			entry.isOffline = true;
+			this.drain();
+		};
 	}
 
 	private _startJob(job: TranscriptionJob): void {
@@ -168,6 +188,7 @@ export class TranscriptionJobQueue {
 			const message = errorMessage(error) || "Transcription job failed";
 			result = { success: false, error: message, ...(code !== undefined && { code }) };
 		}
+		if (this.isEnding && !result.success && !signal.aborted) return;
 		// Work that is called off fails in any way, or is done all the same.
 		if (signal.aborted) result = { success: false, error: CANCELLED_MESSAGE };
 		this._finish(job.id, result);

@@ -12,7 +12,6 @@ import {
 import {
 	CANCELLED_MESSAGE,
 	INCOMPLETE_NOTICE,
-	isLeftOver,
 	type JobResult,
 	type JobSettings,
 	type TranscriptionJobQueue,
@@ -61,7 +60,7 @@ interface TranscriptionNeeds extends ChunkNeeds {
 	noteChanges: Pick<NoteChanges, "brewRewritten">;
 	queue: Pick<
 		TranscriptionJobQueue,
-		"_beginCaptureTranscriptionJob" | "_endCaptureTranscriptionJob" | "reportProgress"
+		"_beginCaptureTranscriptionJob" | "_endCaptureTranscriptionJob" | "reportProgress" | "whenOffline"
 	>;
 	/** Takes what loudspeakers played out of the microphone's side. */
 	withoutEcho: WithoutEcho;
@@ -188,7 +187,7 @@ export class RecordingTranscription {
 		const id = job.transcription_id!;
 		const { rows, queue, noteChanges } = this.needs;
 		const choice = chunkChoice(settings, session.transcriptionOptions.initialPrompt);
-		const work = { signal, isPatient: isLeftOver(job) };
+		const work = { signal, onOffline: queue.whenOffline(job) };
 		session.noteId = rows.find(id)?.note_id ?? session.noteId; // it may have been moved since
 		try {
 			const heard = await this.hear(session, {
