@@ -65,10 +65,8 @@ test("a dictation uses the server that was started for it", async () => {
 	expect(isAlive(started?.pid ?? 0)).toBe(false);
 });
 
-test("until the wanted model is here, another one hears", async () => {
-	expect(await manager.transcribeLocalWhisper(speak(SENTENCE), { model: "turbo" })).toMatchObject({
-		text: SENTENCE,
-	});
+test.each(["turbo", "another-computers"])("until the model %s is here, another one hears", async (model) => {
+	expect(await manager.transcribeLocalWhisper(speak(SENTENCE), { model })).toMatchObject({ text: SENTENCE });
 });
 
 test("a phone's recording, whose index stands at its end", async () => {

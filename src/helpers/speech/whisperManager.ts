@@ -112,6 +112,7 @@ export class WhisperManager {
 		const wanted = options.model || "base";
 		const model = this._findUsable(wanted);
 		if (!model) {
+			this.validateModelName(wanted);
 			throw new Error(`Whisper model "${wanted}" not downloaded. Please download it from Settings.`);
 		}
 		return this.transcribeViaServer(audio, model, options);
@@ -288,10 +289,12 @@ export class WhisperManager {
 		this.validateModelName(model);
 		return join(this.modelsDir, this.getWhisperModels()[model]?.fileName ?? "");
 	}
-	/** While the wanted one is on its way or gone, the largest of the others hears the user. */
+	/** While the wanted one is on its way, gone or known to another computer only, the largest of the others hears the user. */
 	private _findUsable(wanted: string): string | undefined {
-		const isThere = (model: string) => existsSync(this.getModelPath(model));
-		return isThere(wanted) ? wanted : Object.keys(this.getWhisperModels()).findLast(isThere);
+		const there = Object.keys(this.getWhisperModels()).filter((model) =>
+			existsSync(this.getModelPath(model)),
+		);
+		return there.includes(wanted) ? wanted : there.at(-1);
 	}
 	getVadModelPath(): string | null {
 		return resolveBinaryPath(VAD_MODEL, this.needs.app);
