@@ -18,6 +18,7 @@ import { RecordingPlayer } from "./RecordingPlayer.tsx";
 import { useRecordingFacts, useRecordingTime } from "./useRecordingFacts.ts";
 
 export interface TranscriptSource {
+	title: string;
 	/** None for what was dictated without one. */
 	recording: TranscriptionItem | null;
 	lines: readonly TranscriptSegment[];
@@ -31,23 +32,19 @@ interface RecordingTranscriptDialogProps {
 }
 /** What one recording has brought into its note. Edits are made to the note. */
 export function RecordingTranscriptDialog({ source, onClose, ...rest }: RecordingTranscriptDialogProps) {
-	const { t } = useTranslation();
-	const title = t(
-		source?.recording ? "notes.recordings.transcriptDialog.title" : "notes.recordings.dictationRow.title",
-	);
 	return (
 		<FrameDialog
 			isOpen={source !== null}
 			onClose={onClose}
-			title={title}
+			title={source?.title ?? ""}
 			className="flex h-164 w-2xl flex-col overflow-hidden rounded-xl bg-raised shadow-lg"
 		>
-			{source && <Content {...rest} {...source} title={title} onClose={onClose} />}
+			{source && <Content {...rest} {...source} onClose={onClose} />}
 		</FrameDialog>
 	);
 }
 
-type ContentProps = Omit<RecordingTranscriptDialogProps, "source"> & TranscriptSource & { title: string };
+type ContentProps = Omit<RecordingTranscriptDialogProps, "source"> & TranscriptSource;
 function Content({ noteId, note, recording, lines, title, onClose }: ContentProps) {
 	const { t } = useTranslation();
 	const factsOf = useRecordingFacts();

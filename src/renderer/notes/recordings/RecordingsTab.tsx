@@ -69,11 +69,15 @@ function Recordings({ note, recordings }: RecordingsProps) {
 		const known = new Set<number | undefined>(recordings.map(({ id }) => id));
 		return lines.lines.filter(({ transcriptionId }) => !known.has(transcriptionId));
 	}, [recordings, lines.lines]);
+	// Also a conversation that was transcribed while it ran.
+	const isConversation = dictated.some(({ source }) => source === "system");
+	const dictatedTitle = t(isConversation ? "notes.editor.transcript" : "notes.recordings.dictationRow.title");
 	const opened = recordings.find(({ id }) => id === openId) ?? null;
 	const source =
 		openId === DICTATION
-			? { recording: null, lines: dictated }
+			? { title: dictatedTitle, recording: null, lines: dictated }
 			: opened && {
+					title: t("notes.recordings.transcriptDialog.title"),
 					recording: opened,
 					lines: lines.lines.filter(({ transcriptionId }) => transcriptionId === openId),
 				};
@@ -175,11 +179,13 @@ function Recordings({ note, recordings }: RecordingsProps) {
 					<button
 						type="button"
 						className="item-cover"
-						aria-label={`${t("notes.recordings.openTranscript")}: ${t("notes.recordings.dictationRow.title")}`}
+						aria-label={`${t("notes.recordings.openTranscript")}: ${dictatedTitle}`}
 						onClick={() => setOpenId(DICTATION)}
 					/>
-					<b className="font-semibold">{t("notes.recordings.dictationRow.title")}</b>
-					<span className="text-sm text-muted">{t("notes.recordings.dictationRow.description")}</span>
+					<b className="font-semibold">{dictatedTitle}</b>
+					<span className="text-sm text-muted">
+						{t(`notes.recordings.dictationRow.${isConversation ? "conversation" : "description"}`)}
+					</span>
 				</article>
 			)}
 			<RecordingTranscriptDialog
