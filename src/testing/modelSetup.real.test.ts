@@ -85,6 +85,29 @@ test("one card installs all that dictation needs, also behind a closed window", 
 	expect(server.requests).toHaveLength(2);
 });
 
+test("whoever goes on while a model is on its way has it once it is here", async () => {
+	let finish = () => {};
+	server.replies = [
+		(response) => {
+			finish = () => response.writeHead(200, { "content-length": body.length }).end(body);
+		},
+	];
+	await app.main(
+		({ made }, downloadUrl, expectedSizeBytes) => {
+			const speech = made.localModelCatalog.getWhisperModels().small!;
+			Object.assign(speech, { downloadUrl, expectedSizeBytes, sha256: null });
+		},
+		server.address,
+		body.length,
+	);
+	await open({ role: "stt", source: "engine" });
+	for (const name of ["On this device", "Next", "Download Small", "Next"]) await choose(name);
+	await shows("You're all set");
+	await choose("Finish");
+	finish();
+	await vi.waitFor(async () => expect(await choices()).toMatchObject({ whisperModel: "small" }), 10_000);
+});
+
 test("a server of one's own is in force from Next on, not before", async () => {
 	await open({ role: "llm", source: "engine" });
 	const before = await choices();

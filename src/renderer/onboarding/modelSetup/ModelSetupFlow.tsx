@@ -72,9 +72,12 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 		return { stt: readDraft("stt"), llm: roles.length > 1 ? { ...llm, route: null } : llm };
 	});
 	const isOver = useRef(false);
+	/** What "Next" has put in force, while its page is left. */
+	const written = useRef<Partial<Record<EngineRole, string>>>({});
 
 	const turn = (direction: "next" | "back"): void => {
 		const next = turnPage(page, direction, { roles, mode });
+		if (next?.step === "configure") delete written.current[next.role];
 		if (next) setPage(next);
 		else if (direction === "next") void finish({ completed: true });
 		else {
@@ -108,6 +111,12 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 	};
 	const change = (engine: EngineRole, update: DraftUpdate) =>
 		setDrafts((all) => ({ ...all, [engine]: update(all[engine]) }));
+	/** A model may arrive after "Next", even after the end. It is used unless somebody has chosen others since. */
+	const configure = (engine: EngineRole, update: DraftUpdate) => {
+		change(engine, update);
+		const inForce = readDraft(engine);
+		if (written.current[engine] === JSON.stringify(inForce)) writeDraft(engine, update(inForce));
+	};
 
 	const goOn = (): void => {
 		if (page.step === "tiers") return void finish({ completed: isInstalled });
@@ -115,6 +124,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 		if (page.step === "configure") {
 			const draft = drafts[page.role];
 			writeDraft(page.role, draft);
+			written.current[page.role] = JSON.stringify(readDraft(page.role));
 			// Most people want both in the same place.
 			if (page.role === "stt") change("llm", (llm) => ({ ...llm, route: llm.route ?? draft.route }));
 		}
@@ -196,7 +206,7 @@ export function ModelSetupFlow(props: ModelSetupFlowProps) {
 					key={page.role}
 					role={page.role}
 					draft={drafts[page.role]}
-					onChange={(update) => change(page.role, update)}
+					onChange={(update) => configure(page.role, update)}
 					{...frame}
 				/>
 			);
