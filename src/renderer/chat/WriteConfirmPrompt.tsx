@@ -1,12 +1,11 @@
 import { ArrowRight, FileText, Folder, type LucideIcon } from "lucide-react";
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { useFirstMoment } from "#renderer/ui/useFirstMoment.ts";
 import { oneLine, textOf } from "#utils/chat/loose.ts";
-import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import type { PendingToolConfirm } from "./agent/chatTurn.ts";
 import { focusChatInput } from "./composer/focusChatInput.ts";
 import { toolIcon } from "./messages/toolLooks.ts";
@@ -37,16 +36,6 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 		if (!isWriting && !focused?.closest("[role=dialog]")) cancel.current?.focus();
 	}, []);
 	const firstMoment = useFirstMoment({ withKeys: true });
-	/**
-	 * Letters and dictated words, which are pasted, are for the next question, also when this one has just taken the
-	 * keyboard; a blank presses a button.
-	 */
-	const passWords = (event: KeyboardEvent) => {
-		const { key, ctrlKey, altKey, metaKey } = event;
-		const isPaste = (ctrlKey || metaKey) && latinKey(event) === "v";
-		const isLetter = key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
-		if (isLetter || isPaste) focusChatInput();
-	};
 	const answer = (isAllowed: boolean) => {
 		focusChatInput(); // before the buttons go
 		onAnswer(isAllowed);
@@ -63,11 +52,10 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	const hasFacts = folder || (isChange && (present || title));
 	return (
 		<div
-			className="confirm"
+			className="confirm scroll"
 			role="alertdialog"
 			aria-labelledby={`${id}-question`}
 			aria-describedby={id}
-			onKeyDown={passWords}
 		>
 			<div className="cluster gap-2.5" {...firstMoment}>
 				<Icon of={toolIcon(name)} />

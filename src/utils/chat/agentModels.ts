@@ -11,7 +11,8 @@ export const DIRECT_PROVIDERS: readonly string[] = [
 	"openrouter",
 	"custom",
 ];
-const FAMILIES_WITH_TOOLS = /^(?:qwen2\.5|qwen3|llama-3\.[1-9]|mistral-nemo|gpt-oss)/i;
+/** Some servers put the maker before the name, or write "llama3.3". */
+const FAMILIES_WITH_TOOLS = /^(?:[^/]+\/)?(?:qwen2\.5|qwen3|llama-?3\.[1-9]|mistral-nemo|gpt-oss)/i;
 const FEWEST_BILLIONS_FOR_TOOLS = 4;
 const SMALL_BELOW_BILLIONS = 8;
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { isOnDeviceTextAgent, isSmallLocalModel, isToolCapableModel } from "./agentModels.ts";
 import { fitAgentContext, type HarnessMessage, toolResultBudgetChars } from "./harnessBudget.ts";
-import { parseToolArgs, toolCallKey, toolResultLabel } from "./toolArgs.ts";
+import { parseToolArgs, takeToolArgs, toolCallKey, toolResultLabel } from "./toolArgs.ts";
 
 test.each([
 	[10_000, 4000, 3, 3840],
@@ -51,6 +51,12 @@ test.each([
 	["{id", { args: {}, argsError: "Tool arguments were not valid JSON." }],
 ])("a model's arguments %j", (value, parsed) => expect(parseToolArgs(value)).toEqual(parsed));
 
+test("numbers may come as texts, and what a tool doesn't know goes", () => {
+	const properties = { query: { type: "string" }, limit: { type: "integer" } };
+	const given = { query: 2026, limit: "5", text: "Harmless" };
+	expect(takeToolArgs(given, { properties })).toEqual({ args: { query: "2026", limit: 5 } });
+});
+
 test("calls for the same thing are the same, and are named shortly", () => {
 	expect(toolCallKey("a", { x: { b: [2, 1], a: 1 }, w: 1 })).toBe(
 		toolCallKey("a", { w: 1, x: { a: 1, b: [2, 1] } }),
@@ -67,6 +73,8 @@ test.each([
 	["qwen3-4b", true, true],
 	["qwen3", false, true],
 	["llama-3.2-3b", false, true],
+	["llama3.3:70b", true, false],
+	["Qwen/Qwen2.5-14B-Instruct", true, false],
 	["gemma-3-27b", false, true],
 ])("%s", (model, canCallTools, isSmall) => {
 	expect(isToolCapableModel(model)).toBe(canCallTools);

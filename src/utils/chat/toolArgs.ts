@@ -28,7 +28,7 @@ export function parseToolArgs(value: unknown): { args: ToolArgs; argsError?: str
 
 /** Models write numbers as texts and the other way round. Whatever else isn't of its type is refused, with null. */
 function readValue(value: unknown, type: unknown): unknown {
-	if (type !== "string" && type !== "number") return value;
+	if (type !== "string" && type !== "number" && type !== "integer") return value;
 	if (typeof value !== "string" && typeof value !== "number") return null;
 	if (type === "string") return textOf(value);
 	return Number.isFinite(Number(value)) ? Number(value) : null;

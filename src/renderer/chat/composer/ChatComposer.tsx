@@ -6,7 +6,7 @@ import type { AgentState } from "#renderer/chat/agent/chatTurn.ts";
 import { BareIconButton, Button } from "#renderer/ui/Button.tsx";
 import type { ChatAttachment } from "#types/chat.ts";
 import { addAttachment, attachmentKey } from "#utils/chat/attachments.ts";
-import { focusChatInput } from "./focusChatInput.ts";
+import { focusChatInput, passWordsToChat } from "./focusChatInput.ts";
 import { MentionOptionsList } from "./MentionOptionsList.tsx";
 import { removeMentionText } from "./mention.ts";
 import { useMentions } from "./useMentions.ts";
@@ -42,6 +42,10 @@ export function ChatComposer(props: ChatComposerProps) {
 		unsent = text;
 	}, [text]);
 	const [caret, setCaret] = useState(0);
+	useEffect(() => {
+		addEventListener("keydown", passWordsToChat);
+		return () => removeEventListener("keydown", passWordsToChat);
+	}, []);
 	const isIdle = agentState === "idle";
 	const canAsk = isIdle && !isWaiting;
 

@@ -1,3 +1,18 @@
+import { latinKey } from "#utils/hotkeys/latinKey.ts";
+
 /** A window has one field for questions. */
 export const focusChatInput = (): void =>
 	document.querySelector<HTMLInputElement>("input[data-chat-input]")?.focus();
+
+/** Neither menus and dialogs, which lie elsewhere in the page, nor fields. */
+const WITHOUT_LETTERS = ":is(.side, .chat, .chat-window) :not(input, textarea), body";
+/**
+ * Letters and dictated words, which are pasted, are for the next question: beside the list of chats, and also when a card
+ * has just taken the keyboard. A blank presses a button.
+ */
+export function passWordsToChat(event: KeyboardEvent): void {
+	const { target, key, ctrlKey, altKey, metaKey } = event;
+	const isPaste = (ctrlKey || metaKey) && latinKey(event) === "v";
+	const isLetter = key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
+	if ((isLetter || isPaste) && (target as Element).matches(WITHOUT_LETTERS)) focusChatInput();
+}
