@@ -2,6 +2,7 @@ import { z } from "zod";
 import { problemOf } from "#helpers/notes/rowSchemas.ts";
 import type { NotesAgentToolContext, NotesAgentToolResult, NotesAgentToolSchema } from "#types/chat.ts";
 import type { ListedNote } from "#types/store.ts";
+import { parseEventTime } from "#utils/activity/localDays.ts";
 import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { EXCERPT_LENGTH } from "#utils/chat/agentSearch.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
@@ -72,7 +73,7 @@ export const buildNotesAgentTools = (store: NotesReader): NotesAgentTool[] => [
 			limit: z.int().min(1).max(100).optional().describe("Max results (default 30)"),
 		}),
 		handler: ({ updated_since = "", limit = 30 }, { scope, maxChars }: ReadContext) => {
-			const since = Date.parse(updated_since);
+			const since = parseEventTime(updated_since).getTime();
 			const isRecent = (note: ListedNote) =>
 				Number.isNaN(since) || parseStoreTime(note.updated_at).getTime() >= since;
 			const found = notesOf(store, scope).filter((note) => isInScope(note, scope) && isRecent(note));

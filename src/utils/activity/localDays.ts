@@ -6,6 +6,8 @@ export const addDays = (time: Date, days: number): Date => {
 	moved.setDate(moved.getDate() + days);
 	return moved;
 };
+/** As models know it, "2026-01-31": in the evening, or in the morning, UTC has another one. */
+export const nameDay = (time: Date): string => time.toLocaleDateString("sv");
 /** By the calendar: 0 within one day, however long it is; below 0 for days before. */
 export const daysBetween = (from: Date, to: Date): number =>
 	Math.round((startOfDay(to).getTime() - startOfDay(from).getTime()) / DAY_MS);

@@ -1,4 +1,5 @@
 import type { LiveCallMeta, LiveCallSegment } from "#types/liveCall.ts";
+import { nameDay } from "#utils/activity/localDays.ts";
 import { formatClock } from "#utils/lib/formatClock.ts";
 import { callStart, formatLiveTranscriptLine } from "./callTime.ts";
 import { wrapNoteForAgent } from "./noteBlocks.ts";
@@ -67,7 +68,7 @@ export function buildLiveCallContext(call: CallText & { title: string; now: numb
 	}
 	lines.push(...(shown.length > 0 || omitted > 0 ? shown : ["(Nothing has been transcribed yet.)"]));
 	const noteId = meta.sessionId === null ? 0 : (meta.noteId ?? 0);
-	const day = new Date(startedAt).toISOString().slice(0, 10);
+	const day = nameDay(new Date(startedAt));
 	return {
 		text: wrapNoteForAgent(noteId, title, day, lines.join("\n")),
 		shownFromSeconds,

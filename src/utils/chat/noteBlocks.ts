@@ -1,5 +1,7 @@
 import type { ChatAttachment } from "#types/chat.ts";
+import { nameDay } from "#utils/activity/localDays.ts";
 import { cutText } from "#utils/lib/cutText.ts";
+import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import { sanitizeAttachments } from "./attachments.ts";
 import { oneLine, recordOf, textOf } from "./loose.ts";
 
@@ -24,7 +26,12 @@ export function formatNoteForAgent(data: unknown, maxChars: number): { text: str
 	const whole = sections.filter(Boolean).join("\n\n");
 	const isCut = whole.length > maxChars;
 	const shown = isCut ? `${cutText(whole, maxChars)}…` : whole;
-	const text = wrapNoteForAgent(Number(id), textOf(title), textOf(updated_at).slice(0, 10), shown);
+	const text = wrapNoteForAgent(
+		Number(id),
+		textOf(title),
+		nameDay(parseStoreTime(textOf(updated_at))),
+		shown,
+	);
 	return { text, isWhole: !isCut && withoutNoteTags(whole) === whole };
 }
 

@@ -1,4 +1,5 @@
 import type { ChatScope } from "#types/chat.ts";
+import { nameDay } from "#utils/activity/localDays.ts";
 import { oneLine } from "./loose.ts";
 
 /** Titles come from invitations too, that is from strangers: quoted in the rules, none may end its quotes or its line. */
@@ -50,6 +51,6 @@ export function buildNotesAgentSystemPrompt(options: PromptOptions): string {
 			`${writeTools.join(", ")} change the user's notes and wait for their confirmation. Use them only when the user asks you to save or change something.`,
 		);
 	}
-	const heading = `NOTES AGENT RULES (today is ${now.toISOString().slice(0, 10)})`;
+	const heading = `NOTES AGENT RULES (today is ${nameDay(now)})`;
 	return `${basePrompt.trim()}\n\n${heading}\n${rules.map((rule) => `- ${rule}`).join("\n")}`;
 }

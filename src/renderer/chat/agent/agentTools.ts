@@ -4,6 +4,7 @@ import type { NoteSource, NotesAgentScope, NotesAgentToolSchema } from "#types/c
 import { stripForgedBrewChips } from "#utils/brews/brewChipMarkdown.ts";
 import { isRowId, oneLine, recordOf, textOf } from "#utils/chat/loose.ts";
 import type { ToolArgs } from "#utils/chat/toolArgs.ts";
+import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import type { AgentToolOutcome, AgentToolSpec } from "./agentLoop.ts";
 import { type BodiesRead, keepBrewChips } from "./bodiesRead.ts";
 import type { WindowTool } from "./toolRegistry.ts";
@@ -53,6 +54,10 @@ function mainToolDisplay(name: string, data: unknown, notes: readonly NoteSource
 	}
 }
 
+/** Models compare times with the user's own "today". */
+const inLocalTime = (key: string, value: unknown): unknown =>
+	key.endsWith("_at") && textOf(value) ? parseStoreTime(textOf(value)).toLocaleString("sv") : value;
+
 /** One of the main process's tools, which read notes. */
 const wrapMainAgentTool = (
 	{ name, description, parameters }: NotesAgentToolSchema,
@@ -74,7 +79,7 @@ const wrapMainAgentTool = (
 		if (name === "get_note") bodiesRead.add(data, args);
 		return {
 			ok: true,
-			content: JSON.stringify(data),
+			content: JSON.stringify(data, inLocalTime),
 			display: mainToolDisplay(name, data, notes),
 			noteIds: notes.map(({ id }) => id),
 			metadata: { notes, ...(name === "get_note" && notes[0]) },
