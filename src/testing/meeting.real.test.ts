@@ -4,16 +4,18 @@ import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
 import { openMeetingDesk } from "./meetingDesk.ts";
+import { installStandInWhisper } from "./standInWhisper.ts";
 import { until } from "./testDesktop.ts";
 
 const SENTENCE = "we need to buy new chairs for the office";
 /** On a busy computer the engine may hear "the new chairs". */
 const HEARD = expect.stringContaining("new chairs for the office");
 
+const engine = installStandInWhisper();
 let desk: DictationDesk;
 let meeting: ReturnType<typeof openMeetingDesk>;
 beforeAll(async () => {
-	desk = await startDictationDesk();
+	desk = await startDictationDesk(engine);
 	meeting = openMeetingDesk(desk);
 	await meeting.agree();
 	await desk.choose({ speakRecordingNotice: false });
@@ -228,6 +230,11 @@ test("a dictation with speakers has both sides, too", async () => {
 	expect((await meeting.words(noteId)).map(({ source }) => source)).toEqual(["mic", "system"]);
 	const toast = "document.querySelector('.toasts')?.textContent.includes('speaker labels')";
 	await until(() => desk.app.page("mainWindow", toast), "a notice");
+
+	const asked = engine.requests().length;
+	await desk.dictate(SENTENCE);
+	await until(async () => (await meeting.lines(noteId)).length === 3, "another line");
+	expect(engine.requests().length - asked).toBe(1); // nobody else has spoken, and our tone is nobody's
 });
 
 test("a dictation with speakers gets on without a disk", async () => {

@@ -30,8 +30,9 @@ export async function startMicrophone(desktop: TestDesktop): Promise<VirtualMicr
 		await until(async () => (await desktop.run("pactl", "list", "short", "sources")).includes("microphone"));
 		await desktop.run("pactl", "set-default-sink", "speakers");
 		await desktop.run("pactl", "set-default-source", "microphone");
-		// Without a listener the room makes two seconds of silence in advance, and the first words come that much later.
-		desktop.start("parec", "--device=room.monitor", "--latency-msec=20", "/dev/null");
+		// Without a listener both make two seconds of silence in advance, and the first sound comes that much later.
+		for (const device of ["room", "speakers"])
+			desktop.start("parec", `--device=${device}.monitor`, "--latency-msec=20", "/dev/null");
 		return server;
 	};
 	let server = await open();

@@ -29,6 +29,9 @@ import { confirmLines, deliverDictation } from "./dictationOutcomes.ts";
 import { findMissingModel, findTarget } from "./startChecks.ts";
 import { tell } from "./tell.ts";
 
+/** An output that hangs never gets to the end of a tone. */
+const CUE_LIMIT_MS = 1000;
+
 export interface DictationActions {
 	/** Answer whether a capture started, or was stopped or cancelled. */
 	startRecording(): Promise<boolean>;
@@ -135,7 +138,10 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			paused.add(capture);
 			tell("Media could not be paused", bridge.pauseMediaPlayback());
 		}
-		if (!capture.isConversation) void playStartCue(); // the others' side would have it
+		if (!capture.isConversation) {
+			const limit = new Promise<void>((resolve) => setTimeout(resolve, CUE_LIMIT_MS));
+			void Promise.race([playStartCue(), limit]).then(() => capture.onCueOver());
+		}
 		announce(capture);
 	};
 

@@ -87,16 +87,20 @@ export class SessionCapture {
 		const listening = options.streaming && this.stream(token, options.noteId, options.streaming);
 		listening?.catch(() => {}); // the microphone may fail first
 		// It may have to ask first, and what is said meanwhile counts.
-		const computer = this.hearComputer(token);
+		const computer = options.isDictation ? undefined : this.hearComputer(token);
 		this.owner.hold(onDeviceChange(() => this.followMicrophone(token)));
 		try {
 			await this.hearMicrophone(token);
-			if (!options.isDictation) void computer.then(({ failure }) => this.tellOf(failure));
+			void computer?.then(({ failure }) => this.tellOf(failure));
 		} catch (error) {
-			if (!(await computer).isHeard) throw error;
+			if (!(await computer)?.isHeard) throw error;
 			this.onMicrophoneLost(error);
 		}
 		await listening;
+	}
+	/** In a dictation, after the tone that begins it: that would be recorded as theirs. */
+	hearOthers(): void {
+		if (this.token) void this.hearComputer(this.token);
 	}
 	/** All that is written from now on will be heard, however long that takes to begin. */
 	private async stream(

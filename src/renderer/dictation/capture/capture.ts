@@ -33,10 +33,12 @@ export class Capture extends Holder {
 	pasteTarget: Promise<number | null> = Promise.resolve(null);
 	/** Null when nothing measures. */
 	gate: LocalSpeechGateState | null = null;
+	/** The tone that tells the user to speak is over. */
+	onCueOver: () => void = () => {};
 	/** Once it records. Its last slice comes afterwards. */
 	stopRecorder: () => void = () => {};
-	/** Not by the clock of the day, which can be set back meanwhile. */
-	startedAt = 0;
+	/** Until it records, when it was asked for. Not by the clock of the day, which can be set back meanwhile. */
+	startedAt = performance.now();
 	durationMs: number | null = null;
 	slices: Blob[] = [];
 	audio: Blob | null = null;

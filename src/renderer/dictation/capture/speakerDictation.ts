@@ -59,6 +59,7 @@ export async function startSpeakerDictation(
 		if (capture.advance("failed")) onError(startError(error, disk), capture);
 		return false;
 	}
+	capture.onCueOver = () => session.hearOthers();
 	capture.stopRecorder = () =>
 		inBackground(logger, "Telling speakers apart", finish(capture, session, needs));
 	return capture.advance("recorded");
