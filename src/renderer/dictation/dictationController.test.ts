@@ -391,6 +391,17 @@ test("what is said is on the disk while it is spoken, as long as it may be kept"
 	expect([kept(), rows]).toEqual([[], []]);
 });
 
+test("whoever has spoken before the microphone was open hears of it", async () => {
+	const { dictation, toasts } = open();
+	microphone.getUserMedia.mockImplementation(() => new Promise(() => {}));
+	for (const heldMs of [500, 2000]) {
+		void dictation.startRecording();
+		await vi.advanceTimersByTimeAsync(heldMs);
+		dictation.stopRecording();
+	}
+	expect(toasts).toMatchObject([{ title: "No speech detected" }]);
+});
+
 test("what finds no room on the disk is told, and stored with its failure once there is some", async () => {
 	let hasRoom = false;
 	const opened = open({

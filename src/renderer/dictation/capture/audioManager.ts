@@ -176,6 +176,7 @@ export class AudioManager implements LocalRouteNeeds {
 	stopRecording(): boolean {
 		const { current } = this;
 		if (!current || !this.end(current)) return false;
+		if (current.phase === "givenUp") this.tellOfSilence(current);
 		current.stopRecorder();
 		return true;
 	}
@@ -217,13 +218,16 @@ export class AudioManager implements LocalRouteNeeds {
 		capture.durationMs = Math.round(performance.now() - capture.startedAt);
 		const { size, type } = capture.audio ?? {};
 		logger.info("Recording stopped", { size, type }, "audio");
-		if (!size && capture.advance("cancel")) {
-			if (capture.durationMs > MISTAKE_MS) this.callbacks.onError?.(noSpeechError(null), capture);
-			return;
-		}
+		if (!size && capture.advance("cancel")) return this.tellOfSilence(capture);
 		capture.release();
 		if (!capture.advance("closed")) return;
 		inBackground(logger, "Processing a recording", this.processAudio(capture));
+	}
+
+	/** There is no sound, but somebody may have spoken: microphones can take seconds to open. */
+	private tellOfSilence(capture: Capture): void {
+		if (performance.now() - capture.startedAt > MISTAKE_MS)
+			this.callbacks.onError?.(noSpeechError(null), capture);
 	}
 
 	private processAudio(capture: Capture): Promise<void> {
