@@ -82,7 +82,11 @@ export const hotkeys = domain({
 		"dictation-destination-changed",
 		as<(mode: DictationDestination) => void>(),
 	),
-	notifyAudioDevicesChanged: send("audio-devices-changed", as<(devices: AudioDevice[]) => void>()),
+	/** All microphones, and whether there is anything at all that plays or records. */
+	notifyAudioDevicesChanged: send(
+		"audio-devices-changed",
+		as<(microphones: AudioDevice[], hasSound: boolean) => void>(),
+	),
 	notifyMicDeviceChanged: send("mic-device-changed", as<(choice: MicrophoneChoice) => void>()),
 	/** Shares its channel with the event below, which relays it to the overlay. */
 	notifyFloatingIconAutoHideChanged: send(
