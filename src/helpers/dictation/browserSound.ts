@@ -21,24 +21,24 @@ function findSoundProcesses(profile: string): number[] {
 }
 
 /**
- * When the sound server begins anew, the browser keeps its dead connection and finds no microphone any more. It starts
+ * When the sound server begins anew, the browser keeps its dead connection and finds no device any more. It starts
  * another process for sound as soon as the old one is gone.
  */
 export class BrowserSound {
 	private timer: NodeJS.Timeout | undefined;
-	private hadMicrophones = false;
+	private hadSound = false;
 
 	constructor(
 		private readonly dataPath: string,
 		private readonly platform: string = process.platform,
 	) {}
 
-	/** What the windows find now. */
-	follow(microphones: number): void {
-		const areGone = this.hadMicrophones && microphones === 0;
-		this.hadMicrophones = microphones > 0;
-		if (microphones > 0) clearTimeout(this.timer);
-		else if (areGone && this.platform === "linux") this.restart(PAUSES_MS);
+	/** Whether the windows find anything that plays or records. */
+	follow(hasSound: boolean): void {
+		const isGone = this.hadSound && !hasSound;
+		this.hadSound = hasSound;
+		if (hasSound) clearTimeout(this.timer);
+		else if (isGone && this.platform === "linux") this.restart(PAUSES_MS);
 	}
 	private restart([pauseMs, ...later]: readonly number[]): void {
 		clearTimeout(this.timer);

@@ -122,9 +122,9 @@ export const settingFanoutHandlers = (hub: SettingNeeds) => {
 			updateTray(hub, (tray) => tray.setDictationDestination(value));
 			tellWindows(hub, [{ key: "dictationDestination", value }], page);
 		}),
-		notifyAudioDevicesChanged: (devices) => {
-			updateTray(hub, (tray) => tray.setAudioDevices(Array.isArray(devices) ? devices : []));
-			browserSound.follow(devices.length);
+		notifyAudioDevicesChanged: (microphones, hasSound) => {
+			updateTray(hub, (tray) => tray.setAudioDevices(Array.isArray(microphones) ? microphones : []));
+			browserSound.follow(hasSound);
 		},
 		notifyMicDeviceChanged: fromPage((page, choice?: Partial<MicrophoneChoice>) => {
 			const id = choice?.selectedMicDeviceId;

@@ -18,21 +18,24 @@ export function startMicDeviceSync(): void {
 }
 
 const LOOK_AGAIN_MS = 3000;
-let count = 0;
+let hadSound = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
+/** A microphone alone can be unplugged; without anything that plays, the sound server is gone. */
+const findSound = async () => (await navigator.mediaDevices.enumerateDevices()).length > 0;
+
 async function pushDevices(): Promise<void> {
-	const microphones = await listMicrophones();
-	bridge.notifyAudioDevicesChanged(microphones);
-	if (count > 0 && microphones.length === 0) lookAgain();
-	count = microphones.length;
+	const [microphones, hasSound] = await Promise.all([listMicrophones(), findSound()]);
+	bridge.notifyAudioDevicesChanged(microphones, hasSound);
+	if (hadSound && !hasSound) lookAgain();
+	hadSound = hasSound;
 }
 /** After the end of a sound server the browser tells of no device that comes back unless somebody looks. */
 function lookAgain(): void {
 	clearTimeout(timer);
 	timer = setTimeout(() => {
-		inBackground(logger, "Looking for microphones", async () => {
-			if ((await listMicrophones()).length === 0) lookAgain();
+		inBackground(logger, "Looking for sound devices", async () => {
+			if (!(await findSound())) lookAgain();
 		});
 	}, LOOK_AGAIN_MS);
 }
