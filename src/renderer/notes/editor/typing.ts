@@ -9,7 +9,14 @@ export const Typing = Extension.create({
 	// It would lead to a tool, which the next blank presses.
 	addKeyboardShortcuts: () => ({ Tab: ({ editor }) => editor.state.selection instanceof TextSelection }),
 	addProseMirrorPlugins: () => [
-		new Plugin({ view: () => ({ update: placeCaret }), props: { handleTextInput: writeBelow } }),
+		new Plugin({
+			view: () => ({ update: placeCaret }),
+			props: {
+				handleTextInput: writeBelow,
+				// Dictated words are pasted, into the line that this makes for them.
+				handlePaste: (view) => writeBelow(view) && false,
+			},
+		}),
 	],
 });
 
@@ -26,9 +33,9 @@ function placeCaret({ state, dom, composing }: EditorView, before: EditorState):
 }
 
 /** Down leads from the text to a summary's chip or a divider, which no letter may replace. */
-function writeBelow({ state, dispatch }: EditorView, _from: number, _to: number, text: string): boolean {
+function writeBelow({ state, dispatch }: EditorView, _from?: number, _to?: number, text = ""): boolean {
 	const { selection, schema, tr } = state;
-	const words = schema.nodes.paragraph?.create(null, schema.text(text));
+	const words = schema.nodes.paragraph?.create(null, text ? schema.text(text) : null);
 	if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !words) return false;
 	tr.insert(selection.to, words);
 	dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1 + text.length)).scrollIntoView());

@@ -296,4 +296,9 @@ test("no letter takes a summary's place", () => {
 	editor.commands.setNodeSelection(0);
 	type("more");
 	expect(read()).toBe(`${chip}\n\nmore\n\nwords\n`);
+	for (const words of ["dictated words", "https://x.org/a"]) {
+		editor.commands.setNodeSelection(0);
+		editor.view.pasteText(words, new Event("paste") as ClipboardEvent);
+		expect(read()).toContain(`${chip}\n\n${words}\n\n`);
+	}
 });
