@@ -1,9 +1,9 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
-import { errorCode } from "#utils/lib/errorMessage.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import { isSameHearer, type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
+import { isUnreached } from "./outage.ts";
 import type { Recognise, SpeechChoice } from "./recognise.ts";
 
 const OFFLINE_MS = 30_000;
@@ -11,8 +11,6 @@ const OFFLINE_MS = 30_000;
 const PATIENT_MS = 15 * 60_000;
 /** Arrow keys lead past services on the way to another one. Whoever stays for so long is chosen. */
 const PASSING_MS = 1000;
-/** Nothing was sent: there is no network yet, or the service isn't up. */
-const UNREACHED = ["EAI_AGAIN", "ENOTFOUND", "ENETUNREACH", "EHOSTUNREACH", "ECONNREFUSED"];
 
 interface InForceNeeds {
 	recognise: Recognise;
@@ -78,7 +76,7 @@ export class SpeechInForce {
 				if (answer.success || !left.signal.aborted) return answer;
 			} catch (error) {
 				const isEarly = work.onOffline && Date.now() < this.startedAt + PATIENT_MS;
-				const mayWait = isEarly && UNREACHED.includes(errorCode(error) ?? "");
+				const mayWait = isEarly && isUnreached(error);
 				if (work.signal?.aborted || !(left.signal.aborted || mayWait)) throw error;
 				if (!mayWait) continue;
 				work.onOffline?.();

@@ -205,6 +205,22 @@ test("what an engine refuses twice is marked in the note, and found when it is t
 	expect(app.kept.find(row!.id)).toBeNull();
 });
 
+test("a network that is gone for a moment costs a conversation no words", async () => {
+	const app = startRecordings();
+	const noteId = app.newNote();
+	const { token } = app.open(noteId);
+	app.say(token, "mic", 900);
+	app.say(token, "system", 0, 900);
+	const offline = Object.assign(new Error("offline"), { code: "ENETUNREACH" });
+	app.recognise
+		.mockResolvedValueOnce(heard("question"))
+		.mockRejectedValueOnce(offline)
+		.mockRejectedValueOnce(offline)
+		.mockResolvedValueOnce(heard("answer"));
+	expect(await app.recordings.transcribe({ token })).toMatchObject({ chunkErrors: [] });
+	expect(app.lines(noteId)).toEqual(["you: question", "?: answer"]);
+});
+
 test("without recordings kept only the words stay, and a failed attempt can still be tried again", async () => {
 	const app = startRecordings();
 	const noteId = app.newNote();

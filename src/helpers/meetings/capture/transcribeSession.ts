@@ -1,5 +1,6 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { Outage } from "#helpers/speech/outage.ts";
 import type { ChunkAnswer } from "#helpers/speech/transcribeBatchChunk.ts";
 import type { BatchSegment } from "#types/meetings.ts";
 import type { CaptureSource } from "#types/transcript.ts";
@@ -56,13 +57,17 @@ export async function transcribeSession(
 
 	const segments: BatchSegment[] = [];
 	let completed = 0;
+	const outage = new Outage();
 	const pass = async (left: readonly Chunk[], isLast: boolean) => {
 		const failed: { chunk: Chunk; reason: string }[] = [];
 		for (const chunk of left) {
 			if (signal?.aborted) break;
 			const { source, index: chunkIndex } = chunk;
-			const answer = await hearPart(chunk, (wav) => work.transcribeChunk(wav, { source, chunkIndex }));
+			const hear = () => hearPart(chunk, (wav) => work.transcribeChunk(wav, { source, chunkIndex }));
+			let answer = await hear();
+			while (!signal?.aborted && (await outage.mayEnd(answer))) answer = await hear();
 			if (answer.success) {
+				outage.end();
 				const chunkStartSeconds = chunk.start / BYTES_PER_SECOND;
 				const place = { source, startedAtMs: work.startedAt, chunkStartSeconds };
 				segments.push(...segmentsFromChunk(answer, place));

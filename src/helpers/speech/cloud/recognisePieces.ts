@@ -6,6 +6,7 @@ import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { getSafeTempDir } from "#helpers/app/processes/safeTempDir.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
+import { Outage } from "#helpers/speech/outage.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { assembleChunkedTranscript, type ChunkOutcome } from "#utils/speech/chunkedTranscript.ts";
@@ -22,6 +23,8 @@ const RETRY_DELAY_MS = 750;
 const LONGEST_WAIT_MS = 180_000;
 /** Every other piece would meet the same answer. */
 const FINAL_CODES = ["AUTH_EXPIRED", "INVALID_KEY"];
+/** It took the sound and said nothing for five minutes. */
+const SILENT_CODE = "UND_ERR_HEADERS_TIMEOUT";
 const scope = "transcription";
 
 export interface PiecesWork<Reply extends { text: string }> {
@@ -29,6 +32,8 @@ export interface PiecesWork<Reply extends { text: string }> {
 	send: (file: AudioFile, signal: AbortSignal) => Promise<Reply>;
 	signal?: AbortSignal;
 	onProgress?: (done: number, total: number) => void;
+	/** Pieces that are on their way together. */
+	atOnce?: number;
 	log?: Pick<Log, "warn">;
 }
 export interface PiecesResult<Reply> {
@@ -43,7 +48,7 @@ export interface PiecesResult<Reply> {
 /** Recognises a recording in pieces, a few at once. A lost piece costs its own words only. */
 export async function recognisePieces<Reply extends { text: string }>(
 	pieces: readonly (() => Promise<AudioFile>)[],
-	{ send, signal, onProgress, log = debugLogger }: PiecesWork<Reply>,
+	{ send, signal, onProgress, atOnce = AT_ONCE, log = debugLogger }: PiecesWork<Reply>,
 ): Promise<PiecesResult<Reply>> {
 	const ending = new AbortController();
 	const anyEnd = signal ? AbortSignal.any([signal, ending.signal]) : ending.signal;
@@ -51,6 +56,8 @@ export async function recognisePieces<Reply extends { text: string }>(
 	let done = 0;
 	let next = 0;
 	let loss: unknown;
+	let silences = 0;
+	const outage = new Outage();
 
 	const recognise = async (read: () => Promise<AudioFile>) => {
 		const file = await read();
@@ -60,14 +67,17 @@ export async function recognisePieces<Reply extends { text: string }>(
 			if (anyEnd.aborted) throw new Error("Transcription cancelled");
 			try {
 				const reply = await send(file, anyEnd);
+				outage.end();
+				silences = 0;
 				return { status: reply.text.trim() ? "ok" : "empty", text: reply.text, reply } as const;
 			} catch (error) {
 				const code = errorCode(error);
 				if (code === NO_SPEECH_CODE) return { status: "empty" } as const;
+				if (await outage.mayEnd(error, anyEnd)) continue;
 				const pauseMs = error instanceof ServiceFailure ? error.pauseMs : 0;
 				waitedMs += pauseMs;
 				const isLost = pauseMs > 0 ? waitedMs > LONGEST_WAIT_MS : retries++ >= RETRIES;
-				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "") || isLost) throw error;
+				if (anyEnd.aborted || [...FINAL_CODES, SILENT_CODE].includes(code ?? "") || isLost) throw error;
 				log.warn("A piece of a recording is sent again", { error: errorMessage(error), code }, scope);
 				await sleep(pauseMs || RETRY_DELAY_MS, undefined, { signal: anyEnd });
 			}
@@ -84,13 +94,14 @@ export async function recognisePieces<Reply extends { text: string }>(
 				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "")) throw error;
 				outcomes[index] = { status: "failed" };
 				loss = error;
+				if (code === SILENT_CODE && ++silences > 1) next = pieces.length; // the others would take hours
 				log.warn("A piece of a recording is lost", { index, error: errorMessage(error), code }, scope);
 			}
 		}
 	};
 	onProgress?.(0, pieces.length);
 	try {
-		await Promise.all(Array.from({ length: AT_ONCE }, work));
+		await Promise.all(Array.from({ length: atOnce }, work));
 	} catch (error) {
 		ending.abort(); // what is still on its way is of no use
 		throw error;

@@ -23,10 +23,12 @@ import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
 /** A language model's answer has an end, and with it the speech that fits in. */
 const OPENROUTER_SECONDS = 480;
 /** Some models refuse more than 25 minutes, whatever their size. */
-const PROVIDER_SECONDS = 1200;
-/** It may be slower than speech, and says nothing until it has heard everything: after five minutes it counts as dead. */
-const OWN_SERVER_SECONDS = 300;
-const PIECE_SECONDS = 240;
+const PROVIDER = { longSeconds: 1200, pieceSeconds: 240 };
+/**
+ * It may be slower than speech, and says nothing until it has heard everything: after five minutes it counts as dead. Most
+ * hear one recording after another, and the last of several would wait for all of them.
+ */
+const OWN_SERVER = { longSeconds: 180, pieceSeconds: 120, atOnce: 1 };
 /** Speech never takes less: what is shorter by its size needs no look. */
 const LEAST_BYTES_PER_SECOND = 3000;
 
@@ -80,18 +82,18 @@ export const ownKeyRoute =
 			text: await uploadSpeech(target, file, speechFields(target, hints), signal),
 		});
 		const sendWhole = async () => ({ ...answered, ...(await send(audioFileOf(audio), signal)) });
-		const longSeconds = isOwnServer(target.provider) ? OWN_SERVER_SECONDS : PROVIDER_SECONDS;
+		const { longSeconds, pieceSeconds, ...pace } = isOwnServer(target.provider) ? OWN_SERVER : PROVIDER;
 		if (audio.length < longSeconds * LEAST_BYTES_PER_SECOND) return sendWhole();
 		const fits = audio.length <= OWN_KEY_LIMIT_BYTES;
 		const wav = await ffmpeg.toSpeechWav(audio, signal).catch((error: unknown) => {
 			if (fits && !signal?.aborted) return null; // the service may be able to read it
 			throw error;
 		});
-		const pieces = wav ? splitLongSpeech(wav, longSeconds, PIECE_SECONDS) : [];
+		const pieces = wav ? splitLongSpeech(wav, longSeconds, pieceSeconds) : [];
 		if (pieces.length <= 1 && fits) return sendWhole();
 		const readers = pieces.map(
 			(piece) => async () => audioFileOf(await ffmpeg.toSpeechMp3(piece.wav, signal)),
 		);
-		const { text, incomplete } = await recognisePieces(readers, { send, signal, onProgress });
+		const { text, incomplete } = await recognisePieces(readers, { ...pace, send, signal, onProgress });
 		return { ...answered, text, ...(incomplete && { incomplete }) };
 	};

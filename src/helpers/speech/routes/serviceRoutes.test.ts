@@ -106,7 +106,7 @@ test.each<[string, string, number, number, string[]]>([
 	["what only the service can read", "groq", 0, 9 * MIB, ["audio.webm"]],
 	["longer than models take", "groq", 21, 5 * MIB, Array(5).fill("audio.mp3")],
 	["larger than services take", "groq", 5, 26 * MIB, ["audio.mp3"]],
-	["a slow server of one's own", "custom", 7, 3 * MIB, ["audio.mp3", "audio.mp3"]],
+	["a slow server of one's own", "custom", 4, 3 * MIB, ["audio.mp3", "audio.mp3"]],
 ])("what is too long for one answer goes in pieces: %s", async (_case, provider, minutes, bytes, files) => {
 	const { url, heard, needs } = await serve((_sent, count) => ({ body: { text: `${count}` } }));
 	const speech = pcm16ToWav(new Uint8Array(minutes * 60 * 32_000));
@@ -119,6 +119,21 @@ test.each<[string, string, number, number, string[]]>([
 	expect(answer.text?.split(" ").toSorted()).toEqual(files.map((_file, index) => `${index + 1}`));
 	expect(heard.map(({ fields }) => fields[0]?.[1].split(" ")[0])).toEqual(files);
 	expect(steps.at(-1)).toBe(files[0] === "audio.mp3" ? files.length : undefined);
+});
+
+test("a server of one's own, which may be slow, has one piece at a time", async () => {
+	let underway = 0;
+	const { url, needs } = await serve(async () => {
+		const text = `${++underway}`;
+		await new Promise((resolve) => setTimeout(resolve, 5));
+		underway--;
+		return { body: { text } };
+	});
+	needs.ffmpeg.toSpeechMp3 = async () => new TextEncoder().encode("ID3");
+	const service = { cloudTranscriptionProvider: "custom", cloudTranscriptionBaseUrl: url };
+	const wav = pcm16ToWav(new Uint8Array(4 * 60 * 32_000));
+	const answer = await ownKeyRoute(needs)(wav, { route: "ownKey", service }, dictated);
+	expect(answer.text).toBe("1 1");
 });
 
 test("a service that takes only some requests a minute gets its time, and no piece is lost", async () => {
