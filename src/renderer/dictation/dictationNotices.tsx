@@ -141,7 +141,10 @@ export function RetryButton({ retry }: { retry: () => Promise<boolean> }) {
 export async function retry(id: number, bridge: AppBridge, show: ShowToast): Promise<boolean> {
 	const answer = await settle(transcribeAgain(id, bridge));
 	if (answer.success) {
-		const title = i18n.t("controlPanel.history.retrySuccess");
+		const isHalf = "notice" in answer && answer.notice === "transcription_incomplete";
+		const title = i18n.t(
+			isHalf ? "notes.recordings.transcriptIncomplete.title" : "controlPanel.history.retrySuccess",
+		);
 		const text = "transcription" in answer ? answer.transcription?.text : "";
 		if (text) offerWords(text, title, bridge, show);
 		else show({ title, variant: "success" });
