@@ -181,9 +181,9 @@ export function registerIndentRule(md: MarkdownIt): void {
 		ruler.enableOnly(name);
 		const [rule] = ruler.getRules("");
 		md.inline.ruler.at(name, (state, isProbe) => {
-			const lineEnd = state.src.indexOf("\n", state.pos);
+			const lineEnd = name === "escape" ? state.pos + 1 : state.pos;
 			if (!rule?.(state, isProbe)) return false;
-			if (lineEnd >= 0 && lineEnd < state.pos) state.pos = lineEnd + 1;
+			if (state.src[lineEnd] === "\n") state.pos = lineEnd + 1;
 			return true;
 		});
 	}
