@@ -1,3 +1,4 @@
+import { Selection } from "@tiptap/pm/state";
 import { type Command, type Editor, useEditorState } from "@tiptap/react";
 import { Link } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
@@ -25,6 +26,12 @@ const write =
 		return true;
 	};
 
+/** Who types on would write over the linked words. */
+const goBehind: Command = ({ tr }) => {
+	tr.setSelection(Selection.near(tr.selection.$to, -1));
+	return true;
+};
+
 export function LinkTool({ editor }: { editor: Editor }) {
 	const { t } = useTranslation();
 	const isLink = useEditorState({ editor, selector: () => !editor.isDestroyed && isOnLink(editor) });
@@ -45,7 +52,7 @@ export function LinkTool({ editor }: { editor: Editor }) {
 		if (!wanted) link.unsetLink().run();
 		else if (known || (selection.empty && !isOnLink(editor)))
 			link.command(write(href, known ?? selection)).run();
-		else link.setLink({ href }).run();
+		else link.setLink({ href }).command(goBehind).run();
 		setIsOpen(false);
 	};
 	const press = (event: KeyboardEvent) => {

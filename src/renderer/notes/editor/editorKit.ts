@@ -7,7 +7,6 @@ import {
 	type KeyboardShortcutCommand,
 	type Mark,
 	nodeInputRule,
-	type RawCommands,
 } from "@tiptap/core";
 import { Code } from "@tiptap/extension-code";
 import { TaskItem, TaskList } from "@tiptap/extension-list";
@@ -16,9 +15,9 @@ import type { NodeType } from "@tiptap/pm/model";
 import { StarterKit } from "@tiptap/starter-kit";
 import { Addresses, LINK_ATTRIBUTES } from "./addresses.ts";
 import { BrewChip } from "./brewChip.ts";
-import { joinLines } from "./codeLines.ts";
 import { emphasisRule } from "./emphasis.ts";
 import { Highlight } from "./highlight.ts";
+import { joinLines, onLines, splitLines } from "./lines.ts";
 import { Typing } from "./typing.ts";
 
 /** What keeps a text's spelling: a heading's depth below the third, a list's mark and its empty lines. */
@@ -45,29 +44,24 @@ function dividerRule(this: { type: NodeType }) {
 	return [nodeInputRule({ find: /^(?:---|\*\*\*|___)\n$/, type: this.type })];
 }
 /** The kit's own take Return for a blank as well: a line that holds only "#" or "12." would lose it. */
-function blankRules(this: { parent?: (() => InputRule[]) | null }) {
+function blankRules(this: { name: string; parent?: (() => InputRule[]) | null }) {
 	return (this.parent?.() ?? []).map((rule) => {
 		if (rule.find instanceof RegExp) rule.find = new RegExp(rule.find.source.replace(/\\s\$$/, "[^\\S\\n]$"));
+		const { handler } = rule;
+		rule.handler = (props) => {
+			if (this.name !== "blockquote") splitLines(props.state.tr);
+			return handler(props);
+		};
 		return rule;
 	});
 }
-/** The kit's own leaves a block of code, also for Shift and Return. */
+/** With Shift, too, Return begins a line of code, and ends a title, which is one line. */
 function breakKeys(this: { parent?: (() => Record<string, KeyboardShortcutCommand>) | null }) {
 	return {
 		...this.parent?.(),
-		"Shift-Enter": ({ editor: { commands } }: { editor: Editor }) =>
-			commands.newlineInCode() || commands.setHardBreak(),
-	};
-}
-/** The kit's own makes a block of each paragraph. */
-function codeCommands(this: { parent?: (() => Partial<RawCommands>) | null }): Partial<RawCommands> {
-	const kit = this.parent?.();
-	return {
-		...kit,
-		toggleCodeBlock: (attributes) => (props) => {
-			if (props.dispatch) joinLines(props.tr);
-			return kit?.toggleCodeBlock?.(attributes)(props) ?? false;
-		},
+		"Shift-Enter": ({ editor }: { editor: Editor }) =>
+			editor.commands.newlineInCode() ||
+			(editor.isActive("heading") ? editor.commands.splitBlock() : editor.commands.setHardBreak()),
 	};
 }
 /**
@@ -88,9 +82,10 @@ const Kit = StarterKit.extend({
 		return (this.parent?.() ?? []).map((one) => {
 			if (/^(?:heading|bulletList|orderedList|blockquote)$/.test(one.name)) {
 				const own = one.name === "orderedList" ? NUMBERED_LIST : {};
-				return (one as BlockNode).extend({ ...own, addInputRules: blankRules });
+				const lines = one.name === "blockquote" ? {} : { addCommands: onLines(splitLines) };
+				return (one as BlockNode).extend({ ...own, ...lines, addInputRules: blankRules });
 			}
-			if (one.name === "codeBlock") return (one as BlockNode).extend({ addCommands: codeCommands });
+			if (one.name === "codeBlock") return (one as BlockNode).extend({ addCommands: onLines(joinLines) });
 			if (one.name === "hardBreak") return (one as BlockNode).extend({ addKeyboardShortcuts: breakKeys });
 			if (one.name === "horizontalRule") return (one as BlockNode).extend({ addInputRules: dividerRule });
 			const signs = EMPHASIS[one.name];
@@ -138,7 +133,9 @@ export const editorKit = ({ placeholder, hasBrewChips }: EditorKitOptions): AnyE
 	Highlight,
 	Addresses,
 	Typing,
-	TaskList.configure({ HTMLAttributes: { class: "tasks", ...OWN_DIRECTION } }),
+	TaskList.extend({ addCommands: onLines(splitLines) }).configure({
+		HTMLAttributes: { class: "tasks", ...OWN_DIRECTION },
+	}),
 	Task.configure({
 		nested: true,
 		a11y: { checkboxLabel: (item) => item.firstChild?.textContent || item.textContent },

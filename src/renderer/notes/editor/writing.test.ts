@@ -228,6 +228,31 @@ test.each([
 	expect(read()).toBe(stored);
 });
 
+test.each([
+	["an item of each", "one\ntwo", "toggleTaskList", [1, 7], "- [ ] one\n- [ ] two"],
+	["a list of some", "do:\none\ntwo\nend", "toggleBulletList", [6, 10], "do:\n\n- one\n- two\n\nend"],
+	["a title of one", "text\nPlan\nmore", "toggleHeading", [10, 10], "text\n\n## Plan\n\nmore"],
+] as const)("marked lines: %s", (_case, markdown, command, [from, to], stored) => {
+	const { editor, read } = openEditor(markdown);
+	editor.commands.setTextSelection({ from, to });
+	editor.commands[command]({ level: 2 });
+	expect(read()).toBe(stored);
+});
+
+test("all of a note becomes another list, without an item for its empty end", () => {
+	const { editor, read } = openEditor("- one\n- two\n");
+	editor.commands.selectAll();
+	editor.commands.toggleTaskList();
+	expect(read()).toBe("- [ ] one\n- [ ] two\n");
+});
+
+test("typed in front of a line, a sign is for this line", () => {
+	const { editor, type, read } = openEditor("Plan\n  first\nthen");
+	editor.commands.setTextSelection(1);
+	type("# ");
+	expect(read()).toBe("# Plan\n\nfirst\nthen");
+});
+
 test("marked lines become one block of code", () => {
 	const { editor, read } = openEditor("a\n  b\n\n**c**");
 	editor.commands.selectAll();
