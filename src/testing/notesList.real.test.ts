@@ -44,7 +44,7 @@ async function makeNote(title: string): Promise<void> {
 	await until(() => panel("document.querySelector('.note-title')?.textContent === 'Untitled Note'"));
 	await isFocused(".ProseMirror");
 	await panel("document.querySelector('.note-title').focus()"); // the default title gives way
-	await type(title);
+	await app.desktop.run("xdotool", "type", "--delay", "200", title); // a second Ctrl+N at once is taken for a double click
 	await press("Return");
 	await until(
 		() => panel(`document.querySelector('.side .item-cover[aria-label="${title}"]') !== null`),
@@ -112,7 +112,7 @@ test("workspaces and notes are made, nested, found, exported, moved and deleted 
 	await until(async () => !(await folders()).includes("Garden"));
 });
 
-test("what is typed at once after Ctrl+N, a double click or a search belongs to the note that they open", async () => {
+test("what is typed at once after Ctrl+N, a double click or a search belongs to the note that they open, and is found", async () => {
 	const contents = () =>
 		app.main(({ made }) => made.databaseManager.getNotes().map(({ content }) => content));
 	const typeOn = (words: string) => ["type", "--delay", "20", "--", words];
@@ -128,6 +128,11 @@ test("what is typed at once after Ctrl+N, a double click or a search belongs to 
 	expect(await contents()).toHaveLength(count + 1);
 	await app.desktop.run("xdotool", "key", "ctrl+k", ...typeOn("milk\nham"));
 	await until(async () => (await contents())[0] === "Milk\n\n- eggs\n\nham");
+	await app.desktop.run("xdotool", ...typeOn(" and zebra"));
+	await app.desktop.run("xdotool", "key", "ctrl+k", ...typeOn("zebra"));
+	await until(() => panel("document.querySelectorAll('[role=dialog] [role=option]').length === 1"));
+	await app.desktop.run("xdotool", "key", "Escape", ...typeOn("s"));
+	await until(async () => (await contents())[0] === "Milk\n\n- eggs\n\nham and zebras");
 });
 
 test("the list follows what other windows do to notes", async () => {

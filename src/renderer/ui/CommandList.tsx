@@ -2,12 +2,12 @@ import "./close.css";
 import "./menu.css";
 import { Autocomplete as Base } from "@base-ui/react/autocomplete";
 import { type LucideIcon, Search, X } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { classes } from "./classes.ts";
 import { FrameDialog } from "./Dialog.tsx";
 import { Icon } from "./Icon.tsx";
-import { takeKeptKeys } from "./keptKeys.ts";
+import { focusBeforeKeys, takeKeptKeys } from "./keptKeys.ts";
 
 export interface Command {
 	id: string;
@@ -49,6 +49,7 @@ export function CommandList(props: CommandListProps) {
 	const { isOpen, onClose, label, placeholder = label, query, onQuery, groups, message, footer } = props;
 	const { isBehind = false, onHurry } = props;
 	const { t } = useTranslation();
+	const [finalFocus] = useState(focusBeforeKeys);
 	const isAwaited = useRef(false);
 	const typedOn = useRef("");
 	const choose = (command: Command) => {
@@ -87,6 +88,7 @@ export function CommandList(props: CommandListProps) {
 			isOpen={isOpen}
 			onClose={onClose}
 			title={label}
+			finalFocus={finalFocus}
 			className="mt-[12vh]! flex w-xl flex-col overflow-hidden rounded-xl bg-raised shadow-lg"
 		>
 			<Base.Root

@@ -41,9 +41,7 @@ export function Dialog({ title, description, children, footer, className, ...fra
 	);
 }
 
-type FrameDialogProps = Pick<DialogProps, "isOpen" | "onClose" | "children" | "className"> & {
-	title: string;
-};
+type FrameDialogProps = ModalProps & { title: string };
 /** A dialog that draws its whole frame itself, as the settings do. `title` is for screen readers. */
 export function FrameDialog({ title, children, ...frame }: FrameDialogProps) {
 	return (
@@ -54,8 +52,11 @@ export function FrameDialog({ title, children, ...frame }: FrameDialogProps) {
 	);
 }
 
-type ModalProps = Pick<DialogProps, "isOpen" | "onClose" | "children" | "className">;
-function Modal({ isOpen, onClose, className, children }: ModalProps) {
+interface ModalProps extends Pick<DialogProps, "isOpen" | "onClose" | "children" | "className"> {
+	/** Has the focus when it has closed; else that is what had it before. */
+	finalFocus?: HTMLElement | null;
+}
+function Modal({ isOpen, onClose, className, finalFocus, children }: ModalProps) {
 	const box = useRef<HTMLDivElement>(null);
 	return (
 		<Base.Root
@@ -68,6 +69,7 @@ function Modal({ isOpen, onClose, className, children }: ModalProps) {
 					ref={box}
 					className={classes("layer-dialog", className)}
 					initialFocus={() => box.current?.querySelector<HTMLElement>(FIRST) ?? true}
+					finalFocus={finalFocus ? () => finalFocus : undefined}
 				>
 					{children}
 				</Base.Popup>

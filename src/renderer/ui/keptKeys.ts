@@ -4,10 +4,12 @@ const LONGEST_MS = 10_000;
 /** A field that nobody sees: input methods and Backspace work in it as they do anywhere. */
 let field: HTMLTextAreaElement | null = null;
 let isComposing = false;
+let focusedBefore: Element | null = null;
 
 /** From now on until the field or text that was asked for has the focus, what is typed is meant for that, not for the last one. */
 export function keepKeys(typedBefore = ""): void {
 	if (field) return;
+	focusedBefore = document.activeElement;
 	const kept = document.createElement("textarea");
 	kept.value = typedBefore;
 	kept.className = "visually-hidden";
@@ -32,6 +34,10 @@ export function takeKeptKeys(): string {
 	field = null;
 	return text;
 }
+
+/** For a dialog that takes them: where the focus belongs when it closes. */
+export const focusBeforeKeys = (): HTMLElement | null =>
+	field && focusedBefore instanceof HTMLElement ? focusedBefore : null;
 
 /** Not in the middle of a word that an input method is still making. */
 export function afterComposing(run: () => void): void {

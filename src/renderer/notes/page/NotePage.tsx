@@ -21,7 +21,7 @@ import { EditorToolbar } from "#renderer/notes/editor/EditorToolbar.tsx";
 import { RichTextEditor } from "#renderer/notes/editor/RichTextEditor.tsx";
 import { useNoteSaveStatus } from "#renderer/notes/noteSaveStatusStore.ts";
 import { focusTaken } from "#renderer/notes/notesStore.ts";
-import { onContentChange, onTitleChange } from "#renderer/notes/openNote.ts";
+import { flushPendingSaves, onContentChange, onTitleChange } from "#renderer/notes/openNote.ts";
 import { RecordingsTab } from "#renderer/notes/recordings/RecordingsTab.tsx";
 import { useNoteRecordings } from "#renderer/notes/recordings/useNoteRecordings.ts";
 import { TranscriptTab } from "#renderer/notes/transcript/TranscriptTab.tsx";
@@ -105,7 +105,8 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 
 	return (
 		<div className="flex min-h-0 grow">
-			<div className="page grow">
+			{/* Whoever leaves the text may look for its last words elsewhere */}
+			<div className="page grow" onBlur={() => void flushPendingSaves()}>
 				<header className="page-head">
 					<ParentNotes note={note} />
 					<div className="cluster gap-3">
