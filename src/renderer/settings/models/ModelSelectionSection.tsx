@@ -65,7 +65,7 @@ function ActiveModels({ onTabChange }: Pick<ModelSelectionSectionProps, "onTabCh
 	const speech = useSettingsStore(useShallow(selectSpeechChoice));
 	const language = useSettingsStore(useShallow(selectLanguageChoice));
 	const speechEngine = speech.isLocal ? (speech.isWhisper ? "Whisper" : "NVIDIA") : speech.provider;
-	const languageEngine = language.provider === "local" ? "Local" : language.provider;
+	const languageEngine = language.provider === "local" ? t("studio.engine.local") : language.provider;
 	const speechModel = speech.model || speech.server; // which may choose the model itself
 	const languageModel = language.model || language.server;
 	const lines = {
