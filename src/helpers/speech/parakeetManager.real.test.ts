@@ -38,11 +38,12 @@ function setUp({ models = [MODEL] } = {}) {
 	});
 	return { engine, modelsDir, manager, info: catalogue[MODEL]! };
 }
-/** A soft tone of a length by which the engine recognises it. */
-const tone = (seconds: number) =>
-	pcm16ToWav(
-		new Uint8Array(Int16Array.from({ length: seconds * 16_000 }, (_, at) => 3000 * Math.sin(at / 5)).buffer),
-	);
+/** A soft tone of a length by which the engine recognises it, with pauses of a fifth of a second. */
+const tone = (seconds: number, ...pausesAt: number[]) => {
+	const isPause = (at: number) => pausesAt.some((pause) => at >= pause && at < pause + 0.2);
+	const sample = (_: unknown, at: number) => (isPause(at / 16_000) ? 0 : 3000 * Math.sin(at / 5));
+	return pcm16ToWav(new Uint8Array(Int16Array.from({ length: seconds * 16_000 }, sample).buffer));
+};
 
 test("a dictation uses the server that was started for it", async () => {
 	const { engine, manager } = setUp();
@@ -56,26 +57,28 @@ test("a dictation uses the server that was started for it", async () => {
 	expect(engine.requests()).toHaveLength(1);
 });
 
-test("long speech goes in pieces, of which the last is never too short, and can be stopped between them", async () => {
+test("long speech is cut in its pauses, never too short, and can be stopped between two pieces", async () => {
 	const { engine, manager } = setUp();
 	engine.script({
 		answers: [
-			{ seconds: 15, text: "long" },
+			{ seconds: 12.1, text: "long" },
 			{ seconds: 0.1, text: "short" },
 		],
 	});
-	expect(await manager.transcribeLocalParakeet(tone(15.001))).toMatchObject({ text: "long short" });
-	expect(engine.requests()[0]?.request).toBe("803e000000a60e00");
+	expect(await manager.transcribeLocalParakeet(tone(0.001))).toMatchObject({ text: "short" });
+	expect(engine.requests()[0]?.request).toBe("803e000000190000");
+	expect(await manager.transcribeLocalParakeet(tone(24.2, 12))).toMatchObject({ text: "long long" });
 
 	const stop = new AbortController();
 	const onProgress = (done: number) => done === 4 && setTimeout(() => stop.abort(), 50);
 	engine.script({
 		answers: [
-			{ seconds: 15, text: "long" },
-			{ seconds: 10, hangs: true },
+			{ seconds: 10, text: "long" },
+			{ seconds: 15, hangs: true },
 		],
 	});
-	const stopped = manager.transcribeLocalParakeet(tone(70), { signal: stop.signal, onProgress });
+	const speech = tone(54.9, 9.9, 19.9, 29.9, 39.9);
+	const stopped = manager.transcribeLocalParakeet(speech, { signal: stop.signal, onProgress });
 	await expect(stopped).rejects.toThrow("Transcription cancelled");
 	expect(engine.starts()).toHaveLength(1);
 });

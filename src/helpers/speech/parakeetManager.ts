@@ -24,7 +24,6 @@ import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { NO_AUDIO_DETECTED } from "#utils/speech/localSpeechFailures.ts";
-import { readSpeechPcm } from "#utils/speech/wav.ts";
 import type { FFmpegUtils } from "./ffmpegUtils.ts";
 import { getModelsDirForService, toAudioBytes } from "./modelFiles.ts";
 import {
@@ -88,8 +87,7 @@ export class ParakeetManager {
 		}
 		const wav = await this.needs.ffmpeg.toSpeechWav(toAudioBytes(audio), signal);
 		const folder = { name, folder: this.getModelPath(name) };
-		const pcm = readSpeechPcm(wav) ?? new Uint8Array();
-		const text = await this.server.transcribe(folder, pcm, { signal, ...options });
+		const text = await this.server.transcribe(folder, wav, { signal, ...options });
 		return text ? { success: true, text } : { success: false, message: NO_AUDIO_DETECTED };
 	}
 

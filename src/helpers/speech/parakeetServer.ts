@@ -14,13 +14,16 @@ import type { ShellApp } from "#types/shell.ts";
 import { peakWindowPcm16Rms } from "#utils/dictation/localSpeechGate.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { joinTexts } from "#utils/speech/joinTexts.ts";
-import { pcm16ToWav, SPEECH_SAMPLE_RATE, wavToFloat32Samples } from "#utils/speech/wav.ts";
+import { splitLongSpeech } from "#utils/speech/splitLongSpeech.ts";
+import { readSpeechPcm, SPEECH_SAMPLE_RATE, wavToFloat32Samples } from "#utils/speech/wav.ts";
 import { askParakeet, NoReply } from "./askParakeet.ts";
 import { SharedTurns } from "./sharedTurns.ts";
 
 const PORTS = [6006, 6029] as const;
 const START_LIMIT_MS = 300_000; // as long as the program lives
-const PIECE_BYTES = 15 * SPEECH_SAMPLE_RATE * 2;
+/** As much as it takes at once. */
+const LONGEST_SECONDS = 15;
+const PIECE_SECONDS = 10;
 /** Given less than a frame, the engine ends. */
 const SHORTEST_SAMPLES = SPEECH_SAMPLE_RATE / 10;
 const SILENCE_RMS = 0.001;
@@ -69,17 +72,18 @@ export class ParakeetServerManager {
 		return this.turns.run(model.name, () => this._ensure(model).then(() => {}));
 	}
 
-	/** The words in 16-bit samples, however many. Others get their turn between two pieces. */
+	/** The words in a recording of any length. Others get their turn between two pieces. */
 	async transcribe(
 		model: ParakeetModelFolder,
-		pcm: Uint8Array,
+		wav: Uint8Array,
 		{ signal, onProgress }: { signal?: AbortSignal; onProgress?: (done: number, total: number) => void } = {},
 	): Promise<string> {
 		const texts: string[] = [];
-		const count = Math.ceil(pcm.length / PIECE_BYTES);
-		for (let index = 0; index < count; index++) {
-			const piece = pcm.subarray(index * PIECE_BYTES, (index + 1) * PIECE_BYTES);
-			const loudness = peakWindowPcm16Rms(piece, SPEECH_SAMPLE_RATE, SILENCE_WINDOW_SECONDS);
+		const pieces = splitLongSpeech(wav, LONGEST_SECONDS, PIECE_SECONDS);
+		const count = pieces.length;
+		for (const [index, { wav: piece }] of pieces.entries()) {
+			const pcm = readSpeechPcm(piece);
+			const loudness = peakWindowPcm16Rms(pcm, SPEECH_SAMPLE_RATE, SILENCE_WINDOW_SECONDS);
 			const text =
 				loudness < SILENCE_RMS ? "" : await this.turns.run(model.name, () => this._ask(model, piece, signal));
 			if (text) texts.push(text);
@@ -89,9 +93,10 @@ export class ParakeetServerManager {
 		return joinTexts(texts);
 	}
 
-	private async _ask(model: ParakeetModelFolder, pcm: Uint8Array, signal?: AbortSignal): Promise<string> {
-		const samples = new Float32Array(Math.max(SHORTEST_SAMPLES, pcm.length >> 1));
-		samples.set(wavToFloat32Samples(pcm16ToWav(pcm)));
+	private async _ask(model: ParakeetModelFolder, wav: Uint8Array, signal?: AbortSignal): Promise<string> {
+		const spoken = wavToFloat32Samples(wav);
+		const samples = new Float32Array(Math.max(SHORTEST_SAMPLES, spoken.length));
+		samples.set(spoken);
 		for (let attempt = 0; ; attempt++) {
 			if (signal?.aborted) throw new Error("Transcription cancelled");
 			const { port } = await this._ensure(model);

@@ -1,7 +1,7 @@
 import { pcm16ToWav, readSpeechPcm, SPEECH_SAMPLE_RATE } from "./wav.ts";
 
 const PIECE_SECONDS = 300;
-/** How far from the wanted place a pause is looked for. */
+/** How far from the wanted place a pause is looked for, at most. */
 const SEARCH_SECONDS = 15;
 const FRAME_SECONDS = 0.2;
 const BYTES_PER_SECOND = SPEECH_SAMPLE_RATE * 2;
@@ -28,7 +28,7 @@ export function splitLongSpeech(
 	let from = 0;
 	while (from < pcm.length) {
 		const isLast = pcm.length - from < pieceSeconds * 1.5 * BYTES_PER_SECOND;
-		const to = isLast ? pcm.length : findPause(pcm, from + pieceSeconds * BYTES_PER_SECOND);
+		const to = isLast ? pcm.length : findPause(pcm, from, pieceSeconds);
 		const piece = pcm.subarray(from, to);
 		pieces.push({
 			start: from / BYTES_PER_SECOND,
@@ -41,11 +41,12 @@ export function splitLongSpeech(
 	return pieces;
 }
 
-/** The middle of the quietest moment around a place; the first of equally quiet ones. */
-function findPause(pcm: Uint8Array, near: number): number {
+/** The middle of the quietest moment around a piece's end; the first of equally quiet ones. */
+function findPause(pcm: Uint8Array, from: number, pieceSeconds: number): number {
+	const near = from + pieceSeconds * BYTES_PER_SECOND;
 	const view = new DataView(pcm.buffer, pcm.byteOffset, pcm.byteLength);
 	const frame = FRAME_SECONDS * BYTES_PER_SECOND;
-	const margin = SEARCH_SECONDS * BYTES_PER_SECOND;
+	const margin = Math.min(SEARCH_SECONDS, pieceSeconds / 2) * BYTES_PER_SECOND;
 	let quietest = { at: near, loudness: Number.POSITIVE_INFINITY };
 	for (let at = near - margin; at < near + margin; at += frame) {
 		let loudness = 0;
