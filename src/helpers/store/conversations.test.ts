@@ -51,6 +51,8 @@ test("found by title or any message, with wildcards taken as they are", () => {
 	store.addAgentMessage(2, "user", "1000");
 	expect(store.searchAgentConversations("100%")).toMatchObject([{ id: 1, message_count: 3 }]);
 	expect(store.searchAgentConversations("chat")).toHaveLength(3);
+	store.createAgentConversation("Когда встреча?");
+	expect(store.searchAgentConversations("когда")).toHaveLength(1);
 });
 
 test("a brew reads how the latest three chats of its note began", () => {

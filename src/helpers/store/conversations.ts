@@ -9,7 +9,7 @@ import type {
 	NoteConversation,
 } from "#types/chat.ts";
 import type { ChatContextMessage } from "#types/store.ts";
-import { containing, type StoreContext } from "./storeContext.ts";
+import type { StoreContext } from "./storeContext.ts";
 
 export type ConversationsStore = ReturnType<typeof conversationsStore>;
 
@@ -127,12 +127,12 @@ export const conversationsStore = (ctx: StoreContext) => {
 			"Error searching agent conversations",
 			"database",
 			(query: string | null, limit: number = 20) => {
-				const pattern = containing(query ?? "");
+				const words = query ?? "";
 				return previews(
-					`archived_at IS NULL AND (title LIKE ? ESCAPE '\\' OR EXISTS (SELECT 1 FROM agent_messages m
-						WHERE m.conversation_id = c.id AND m.content LIKE ? ESCAPE '\\'))`,
-					pattern,
-					pattern,
+					`archived_at IS NULL AND (says(title, ?) OR EXISTS (SELECT 1 FROM agent_messages m
+						WHERE m.conversation_id = c.id AND says(m.content, ?)))`,
+					words,
+					words,
 					limit,
 					0,
 				);

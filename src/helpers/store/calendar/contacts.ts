@@ -1,4 +1,4 @@
-import { containing, type StoreContext } from "#helpers/store/storeContext.ts";
+import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { Contact } from "#types/calendar.ts";
 
 export type ContactsStore = ReturnType<typeof contactsStore>;
@@ -26,12 +26,12 @@ export const contactsStore = (ctx: StoreContext) => ({
 	),
 
 	searchContacts: ctx.attempt("Error searching contacts", "database", (query: string | null = null) => {
-		const pattern = containing(query ?? "");
+		const words = query ?? "";
 		return ctx
 			.sql<Contact>(
-				`SELECT * FROM contacts WHERE email LIKE ? ESCAPE '\\' OR display_name LIKE ? ESCAPE '\\'
+				`SELECT * FROM contacts WHERE says(email, ?) OR says(display_name, ?)
 				ORDER BY display_name, email LIMIT 20`,
 			)
-			.all(pattern, pattern);
+			.all(words, words);
 	}),
 });
