@@ -13,7 +13,7 @@ export const serverName = (address: string): string =>
 
 /** Whether the key typed for one address is meant for the other. */
 export const isSameServer = (one: string, other: string): boolean => originOf(one) === originOf(other);
-const originOf = (address: string): string => {
+export const originOf = (address: string): string => {
 	const base = normalizeBaseUrl(address);
 	return URL.canParse(base) ? new URL(base).origin : base;
 };

@@ -100,6 +100,8 @@ export const ENVIRONMENT_SETTINGS = {
 	CustomTranscriptionKey: text("CUSTOM_TRANSCRIPTION_API_KEY"),
 	CleanupCustomKey: text("CUSTOM_CLEANUP_API_KEY", FORMER_CLEANUP_KEY),
 	TextAgentCustomKey: text("TEXT_AGENT_CUSTOM_API_KEY"),
+	/** Written as a query: by role and server. */
+	LeftServerKeys: text("LEFT_SERVER_KEYS"),
 	CustomTranscriptionKeyServer: { ...text("CUSTOM_TRANSCRIPTION_KEY_SERVER"), isWrittenAtOnce: true },
 	TextAgentCustomKeyServer: { ...text("TEXT_AGENT_CUSTOM_KEY_SERVER"), isWrittenAtOnce: true },
 	DictationAgentCustomKey: text("DICTATION_AGENT_CUSTOM_API_KEY"),

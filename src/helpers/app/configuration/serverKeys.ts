@@ -1,5 +1,5 @@
 import type { ServerKeyRole } from "#bridge/contract/keys.ts";
-import { isSameServer } from "#utils/catalogue/ownServer.ts";
+import { isSameServer, originOf } from "#utils/catalogue/ownServer.ts";
 import type { SaveResult } from "./environmentKeys.ts";
 import type { EnvironmentManager } from "./environmentManager.ts";
 
@@ -8,22 +8,41 @@ const MEMBERS = {
 	textAgent: "TextAgentCustomKey",
 } as const satisfies Record<ServerKeyRole, string>;
 type Member = (typeof MEMBERS)[ServerKeyRole];
-export type ServerKeyStore = Pick<EnvironmentManager, `get${Member}` | `get${Member}Server`>;
+export type ServerKeyStore = Pick<
+	EnvironmentManager,
+	`get${Member}` | `get${Member}Server` | "getLeftServerKeys"
+>;
+
+/** Whoever comes back to a server needn't type its key again. */
+const readLeftKeys = (store: ServerKeyStore) => new URLSearchParams(store.getLeftServerKeys());
+const nameOf = (role: ServerKeyRole, server: string) => `${role} ${originOf(server)}`;
 
 /** The key that was typed for this server of the user's own. No other one ever gets it. */
 export function findServerKey(store: ServerKeyStore, role: ServerKeyRole, address: string): string {
 	const typedFor = store[`get${MEMBERS[role]}Server`](); // earlier versions didn't write it down
-	return !typedFor || isSameServer(address, typedFor) ? store[`get${MEMBERS[role]}`]() : "";
+	if (!typedFor || isSameServer(address, typedFor)) return store[`get${MEMBERS[role]}`]();
+	return readLeftKeys(store).get(nameOf(role, address)) ?? "";
 }
 
+/** Without a key, a server that was left before gets the one it had, and the present one loses its own. */
 export function saveServerKey(
-	store: Pick<EnvironmentManager, `save${Member}` | `save${Member}Server`>,
+	store: ServerKeyStore &
+		Pick<EnvironmentManager, `save${Member}` | `save${Member}Server` | "saveLeftServerKeys">,
 	role: ServerKeyRole,
 	key: string,
 	server: string,
 ): SaveResult {
 	const member = MEMBERS[role];
+	const former = store[`get${member}Server`]();
+	const isMove = former !== "" && !isSameServer(former, server);
+	const next = key || (isMove ? findServerKey(store, role, server) : "");
+	const leftKeys = readLeftKeys(store);
+	const formerKey = store[`get${member}`](); // empty, too, while the keyring is locked
+	if (isMove && formerKey !== (leftKeys.get(nameOf(role, former)) ?? "")) {
+		leftKeys.set(nameOf(role, former), formerKey);
+		store.saveLeftServerKeys(leftKeys.toString());
+	}
 	store[`save${member}`](""); // a crash in between must not leave the old key with the new server
 	store[`save${member}Server`](server);
-	return store[`save${member}`](key);
+	return store[`save${member}`](next);
 }

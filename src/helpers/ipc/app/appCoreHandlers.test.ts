@@ -70,10 +70,25 @@ test("a key typed for a server is known by its address alone", () => {
 		"",
 	]);
 	saveServerKey("speech", "", "http://other:1");
-	expect(getServerKey("speech", "http://nas:1")).toBe("");
+	expect(getServerKey("speech", "http://other:1")).toBe("");
 	expect(readFileSync(join(dataPath, ".env"), "utf8")).toContain(
 		"CUSTOM_TRANSCRIPTION_KEY_SERVER=http://other:1",
 	);
+});
+
+test("whoever comes back to a server finds its key, unless they have removed it", () => {
+	const { saveServerKey, getServerKey } = openKeysHandlers();
+	const [home, office] = ["http://home:1", "http://office:1"] as const;
+	const known = () => [home, office].map((server) => getServerKey("speech", server));
+	saveServerKey("speech", "h=1&", home);
+	saveServerKey("speech", "o", office);
+	saveServerKey("textAgent", "another", home);
+	expect(known()).toEqual(["h=1&", "o"]);
+	saveServerKey("speech", "", `${home}/v1`);
+	expect([...known(), environmentManager.getCustomTranscriptionKey()]).toEqual(["h=1&", "o", "h=1&"]);
+	saveServerKey("speech", "", home);
+	saveServerKey("speech", "", office);
+	expect(known()).toEqual(["", "o"]);
 });
 
 test("a change of engine stops needless servers and is written once", async () => {
