@@ -4,13 +4,15 @@
 //   grant                        prints a token that says that the user has agreed; the server itself asks nobody
 //   start [--restore-token T]    prints 16-bit PCM, mono, 24,000 samples a second, until it is ended or nobody reads it
 // Each place in this sound is the time since the start line: an output that plays nothing may also send nothing, and
-// what is missing is filled with silence. Another default output is followed, and one that was unplugged replaced.
+// what is missing is filled with silence. It is the sound of the default output, whichever that is by then, and of all
+// others that programs play to: in a call that is often a headset which is nobody's default.
 #include <errno.h>
 #include <pulse/pulseaudio.h>
 #include <pulse/rtclock.h>
 #include <signal.h>
 #include <stdint.h>
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
 #include <sys/prctl.h>
 #include <unistd.h>
@@ -24,13 +26,23 @@
 static const pa_sample_spec format = {PA_SAMPLE_S16LE, 24000, 1};
 static pa_mainloop_api *loop;
 static pa_context *server;
-static pa_stream *stream;
-static char output[512]; // the one that the stream belongs to
+
+typedef struct output {
+	struct output *next;
+	char monitor[512];
+	pa_stream *stream;
+	int is_pause;           // nothing sounds: the next sound has its exact place
+	pa_usec_t missed_since; // 0 when nothing is missing
+	uint64_t heard;         // bytes since the start line, silence included
+} output;
+static output *outputs;
+static output nothing = {.is_pause = 1}; // keeps time while there is no output
 static int is_probe, is_asking;
+static int has_default; // the default output is recorded
 static pa_usec_t begun; // 0 before the start line
-static int is_pause = 1; // nothing sounds: the next sound has its exact place
-static pa_usec_t missed_since; // 0 when nothing is missing
 static uint64_t written;
+static int16_t *mix; // what some have sent already, and others that sound have not
+static size_t mix_size;
 
 static void end(int status)
 {
@@ -47,67 +59,111 @@ static void fail(const char *code)
 	end(is_probe ? 0 : 1);
 }
 
-// Without sound it writes silence.
-static void put(const char *sound, size_t bytes)
+static void write_mix(uint64_t until)
 {
-	static const char silence[4800];
-	written += bytes;
-	while (bytes > 0) {
-		size_t size = sound || bytes < sizeof silence ? bytes : sizeof silence;
-		ssize_t done = write(STDOUT_FILENO, sound ? sound : silence, size);
+	if (until <= written)
+		return;
+	size_t bytes = until - written;
+	for (size_t at = 0; at < bytes;) {
+		ssize_t done = write(STDOUT_FILENO, (char *)mix + at, bytes - at);
 		if (done < 0 && errno == EINTR)
 			continue;
 		if (done < 0)
 			return end(0);
-		bytes -= (size_t)done;
-		if (sound)
-			sound += done;
+		at += (size_t)done;
 	}
+	memmove(mix, (char *)mix + bytes, mix_size - bytes);
+	memset((char *)mix + mix_size - bytes, 0, bytes);
+	written += bytes;
 }
 
-static size_t waiting(void)
+// As far as all have come that sound; who pauses holds up nobody.
+static void write_ready(void)
 {
+	uint64_t furthest = nothing.heard, ready = UINT64_MAX;
+	for (output *from = outputs; from; from = from->next) {
+		if (from->heard > furthest)
+			furthest = from->heard;
+		if (!from->is_pause && from->heard < ready)
+			ready = from->heard;
+	}
+	write_mix(ready < furthest ? ready : furthest);
+}
+
+// Others go on in its pause.
+static void catch_up(output *from)
+{
+	if (from->heard < written)
+		from->heard = written;
+}
+
+// Without sound it is silence.
+static void put(output *from, const int16_t *sound, size_t bytes)
+{
+	catch_up(from);
+	size_t start = from->heard - written, size = start + bytes;
+	if (size > mix_size) {
+		mix = realloc(mix, size);
+		if (!mix)
+			return end(1);
+		memset((char *)mix + mix_size, 0, size - mix_size);
+		mix_size = size;
+	}
+	for (size_t at = 0; sound && at < bytes / 2; at++) {
+		int sum = mix[start / 2 + at] + sound[at];
+		mix[start / 2 + at] = sum > INT16_MAX ? INT16_MAX : sum < INT16_MIN ? INT16_MIN : sum;
+	}
+	from->heard += bytes;
+	write_ready();
+}
+
+static size_t waiting(output *from)
+{
+	pa_stream *stream = from->stream;
 	size_t bytes = stream && pa_stream_get_state(stream) == PA_STREAM_READY ? pa_stream_readable_size(stream) : 0;
 	return bytes == (size_t)-1 ? 0 : bytes;
 }
 
 // Bytes that the clock misses. What waits to be read is as old as it is long.
-static size_t missing(void)
+static size_t missing(output *from)
 {
-	size_t bytes = waiting();
+	size_t bytes = waiting(from);
 	pa_usec_t now = pa_rtclock_now();
-	pa_usec_t lag = bytes && is_pause ? SOUND_LAG_USEC : PAUSE_USEC;
+	pa_usec_t lag = bytes && from->is_pause ? SOUND_LAG_USEC : PAUSE_USEC;
 	lag += pa_bytes_to_usec(bytes, &format);
 	uint64_t due = begun && now > begun + lag ? pa_usec_to_bytes(now - begun - lag, &format) : 0;
-	return due > written ? due - written : 0;
+	catch_up(from);
+	return due > from->heard ? due - from->heard : 0;
 }
 
-static void forward(void)
+static void forward(output *from)
 {
 	const void *sound;
 	size_t bytes;
-	while (waiting() > 0 && pa_stream_peek(stream, &sound, &bytes) >= 0 && bytes > 0) {
-		put(sound, bytes);
-		pa_stream_drop(stream);
-		is_pause = 0;
+	while (waiting(from) > 0 && pa_stream_peek(from->stream, &sound, &bytes) >= 0 && bytes > 0) {
+		from->is_pause = 0;
+		put(from, sound, bytes);
+		pa_stream_drop(from->stream);
 	}
-	missed_since = 0;
+	from->missed_since = 0;
 }
 
-static void fill(void)
+static void fill(output *from)
 {
-	size_t bytes = missing();
+	size_t bytes = missing(from);
 	pa_usec_t now = pa_rtclock_now();
-	if (bytes && !missed_since)
-		missed_since = now;
-	if (bytes && !is_pause && now < missed_since + SETTLE_USEC)
+	if (bytes && !from->missed_since)
+		from->missed_since = now;
+	if (bytes && !from->is_pause && now < from->missed_since + SETTLE_USEC)
 		return;
 	if (bytes) {
-		put(NULL, bytes);
-		is_pause = 1;
+		from->is_pause = 1;
+		put(from, NULL, bytes);
 	}
-	forward();
+	forward(from);
 }
+
+static void look_for_programs(void);
 
 static void begin(void)
 {
@@ -115,6 +171,7 @@ static void begin(void)
 		return;
 	begun = pa_rtclock_now();
 	fputs("{\"type\":\"start\"}\n", stderr);
+	look_for_programs();
 }
 
 static void on_server(pa_context *context, const pa_server_info *info, void *data);
@@ -132,52 +189,84 @@ static void ask(void)
 	pa_operation_unref(asked);
 }
 
-static void on_sound(pa_stream *from, size_t bytes, void *data)
+static void on_sound(pa_stream *stream, size_t bytes, void *from)
 {
-	if (missing() > 0)
+	if (missing(from) > 0)
 		ask();
 	else
-		forward();
+		forward(from);
 }
 
-static void close_stream(void)
+static void lose(output *lost)
 {
-	if (!stream)
-		return;
-	pa_stream_set_state_callback(stream, NULL, NULL);
-	pa_stream_set_read_callback(stream, NULL, NULL);
-	pa_stream_disconnect(stream);
-	pa_stream_unref(stream);
-	stream = NULL;
+	output **place = &outputs;
+	while (*place != lost)
+		place = &(*place)->next;
+	*place = lost->next;
+	pa_stream_unref(lost->stream);
+	free(lost);
+	has_default = 0; // it may have been that one: the next turn asks
+	write_ready();
 }
 
-static void on_stream(pa_stream *from, void *data)
+static void on_stream(pa_stream *stream, void *from)
 {
-	pa_stream_state_t state = pa_stream_get_state(from);
+	pa_stream_state_t state = pa_stream_get_state(stream);
 	if (state == PA_STREAM_READY)
 		begin();
 	if (state != PA_STREAM_FAILED)
 		return;
 	if (!begun)
 		return fail("capture_failed");
-	output[0] = 0; // unplugged: the next turn asks for another one
+	lose(from);
 }
 
-static void record(const char *name)
+static void record(const char *monitor)
 {
-	if (!strcmp(name, output))
-		return;
-	forward();
-	close_stream();
-	snprintf(output, sizeof output, "%s", name);
-	char monitor[sizeof output + sizeof ".monitor"];
-	snprintf(monitor, sizeof monitor, "%s.monitor", name);
+	for (output *known = outputs; known; known = known->next)
+		if (!strcmp(monitor, known->monitor))
+			return;
+	output *added = calloc(1, sizeof *added);
+	if (!added)
+		return end(1);
+	snprintf(added->monitor, sizeof added->monitor, "%s", monitor);
+	added->is_pause = 1;
+	added->heard = written;
+	added->next = outputs;
+	outputs = added;
 	pa_buffer_attr sizes = {-1, -1, -1, -1, FRAGMENT_BYTES};
-	stream = pa_stream_new(server, "System audio", &format, NULL);
-	pa_stream_set_state_callback(stream, on_stream, NULL);
-	pa_stream_set_read_callback(stream, on_sound, NULL);
+	added->stream = pa_stream_new(server, "System audio", &format, NULL);
+	pa_stream_set_state_callback(added->stream, on_stream, added);
+	pa_stream_set_read_callback(added->stream, on_sound, added);
 	// Moved by the server, it could end at a microphone.
-	pa_stream_connect_record(stream, monitor, &sizes, PA_STREAM_ADJUST_LATENCY | PA_STREAM_DONT_MOVE);
+	pa_stream_connect_record(added->stream, monitor, &sizes, PA_STREAM_ADJUST_LATENCY | PA_STREAM_DONT_MOVE);
+}
+
+// What goes through a filter is heard where that leads to.
+static void on_output(pa_context *context, const pa_sink_info *info, int is_end, void *data)
+{
+	if (!info)
+		return;
+	const char *kind = pa_proplist_gets(info->proplist, PA_PROP_DEVICE_CLASS);
+	if (info->flags & PA_SINK_HARDWARE || (kind && !strcmp(kind, "sound")))
+		record(info->monitor_source_name);
+}
+
+// And what a filter passes on, where it comes from.
+static void on_program(pa_context *context, const pa_sink_input_info *info, int is_end, void *data)
+{
+	if (!info || info->client == PA_INVALID_INDEX || pa_proplist_contains(info->proplist, "node.link-group"))
+		return;
+	pa_operation *asked = pa_context_get_sink_info_by_index(context, info->sink, on_output, NULL);
+	if (asked)
+		pa_operation_unref(asked);
+}
+
+static void look_for_programs(void)
+{
+	pa_operation *asked = pa_context_get_sink_input_info_list(server, on_program, NULL);
+	if (asked)
+		pa_operation_unref(asked);
 }
 
 static void on_server(pa_context *context, const pa_server_info *info, void *data)
@@ -190,21 +279,31 @@ static void on_server(pa_context *context, const pa_server_info *info, void *dat
 		     "\"supportsNativeCapture\":true}");
 		return end(0);
 	}
-	fill();
-	if (info->default_sink_name)
-		record(info->default_sink_name);
-	else
-		begin(); // nothing can be heard until there is an output
+	for (output *from = outputs; from; from = from->next)
+		fill(from);
+	if (!outputs)
+		fill(&nothing);
+	has_default = info->default_sink_name != NULL;
+	if (!has_default)
+		return begin(); // nothing can be heard until there is an output
+	char monitor[sizeof outputs->monitor];
+	snprintf(monitor, sizeof monitor, "%s.monitor", info->default_sink_name);
+	record(monitor);
 }
 
 static void on_change(pa_context *context, pa_subscription_event_type_t type, uint32_t index, void *data)
 {
 	ask();
+	if (begun)
+		look_for_programs();
 }
 
 static void on_turn(pa_mainloop_api *api, pa_time_event *event, const struct timeval *time, void *data)
 {
-	if (begun && (!output[0] || missing() > 0))
+	int is_missing = !has_default;
+	for (output *from = outputs; from; from = from->next)
+		is_missing |= missing(from) > 0;
+	if (begun && is_missing)
 		ask();
 	pa_context_rttime_restart(server, event, pa_rtclock_now() + TURN_USEC);
 }
@@ -217,14 +316,17 @@ static void on_context(pa_context *context, void *data)
 	if (state != PA_CONTEXT_READY)
 		return;
 	pa_context_set_subscribe_callback(context, on_change, NULL);
-	pa_operation_unref(pa_context_subscribe(context, PA_SUBSCRIPTION_MASK_SERVER, NULL, NULL));
+	pa_operation_unref(pa_context_subscribe(context, PA_SUBSCRIPTION_MASK_SERVER | PA_SUBSCRIPTION_MASK_SINK_INPUT, NULL, NULL));
 	pa_context_rttime_new(context, pa_rtclock_now() + TURN_USEC, on_turn, NULL);
 	ask();
 }
 
 static void on_signal(pa_mainloop_api *api, pa_signal_event *event, int number, void *data)
 {
-	forward();
+	for (output *from = outputs; from; from = from->next)
+		forward(from);
+	for (output *from = outputs; from; from = from->next)
+		write_mix(from->heard);
 	end(0);
 }
 

@@ -37,9 +37,9 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 	const listen = (name: string) => audio.listen(name, (pcm) => tracks[name]?.push(pcm), lost);
 	const heard = (name: string) => Buffer.concat(tracks[name] ?? []);
 	const isLoud = (pcm: Buffer) => pcm.some((byte, index) => index % 2 === 1 && byte > 10 && byte < 128);
-	const expectBeep = async () => {
+	const expectBeep = async (...output: string[]) => {
 		const from = heard("second").length;
-		await desktop.run("paplay", beep);
+		await desktop.run("paplay", ...output, beep);
 		await until(() => isLoud(heard("second").subarray(from)), "a beep");
 	};
 
@@ -53,7 +53,9 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 	expect(Math.abs(behindMs)).toBeLessThan(700);
 
 	await expectBeep();
-	const headset = await desktop.run("pactl", "load-module", "module-null-sink", "sink_name=headset");
+	const device = ["sink_name=headset", "sink_properties=device.class=sound"];
+	const headset = await desktop.run("pactl", "load-module", "module-null-sink", ...device);
+	await expectBeep("--device=headset"); // as calls do, whatever the default is
 	await desktop.run("pactl", "set-default-sink", "headset");
 	await expectBeep();
 	await desktop.run("pactl", "unload-module", headset);
