@@ -7,6 +7,7 @@ import { Card, Facts, Grade } from "#renderer/ui/Card.tsx";
 import { classes } from "#renderer/ui/classes.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { Badge, Dot, Spinner } from "#renderer/ui/Marks.tsx";
+import { useFirstMoment } from "#renderer/ui/useFirstMoment.ts";
 import {
 	type ModelRole,
 	qualityLabelKey,
@@ -169,6 +170,7 @@ function ModelAction({
 }: ModelActions & { model: ModelCardOption }) {
 	const { t } = useTranslation();
 	const { value, label, isDownloaded, isDownloading } = model;
+	const firstMoment = useFirstMoment({ of: `${isDownloaded} ${isDownloading}` });
 	if (isDownloaded && !onDelete) return null;
 	const [text, press] = isDownloading
 		? [t("common.cancel"), onCancelDownload]
@@ -186,6 +188,8 @@ function ModelAction({
 			title={isIcon ? t("settingsPage.modelCardList.deleteConfirm") : undefined}
 			className={classes("ms-auto", isIcon && "btn-icon")}
 			onClick={() => press?.(value)}
+			onKeyDown={(event) => event.repeat && event.preventDefault()} // a long press on "Download" doesn't cancel it, too
+			{...firstMoment}
 		>
 			{!isIcon && text}
 		</Button>

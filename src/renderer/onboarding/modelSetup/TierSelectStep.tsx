@@ -7,6 +7,7 @@ import { useTierInstall } from "#renderer/catalogue/useTierInstall.ts";
 import { Button, LinkButton } from "#renderer/ui/Button.tsx";
 import { WizardFrame } from "#renderer/ui/Frames.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
+import { useFirstMoment } from "#renderer/ui/useFirstMoment.ts";
 import type { ResolvedModelTier } from "#utils/catalogue/catalogueRecords.ts";
 import { adviseCloudFallback } from "#utils/catalogue/grading/cloudFallbackAdvice.ts";
 import { needsPerformanceWarning } from "#utils/catalogue/grading/sustainedLoad.ts";
@@ -33,6 +34,7 @@ export function TierSelectStep({ tiers, onInstalled, onUseCloud, ...footer }: Ti
 	const [warned, setWarned] = useState<string>();
 	const list = useRef<HTMLDivElement>(null);
 	const isInstalling = stage === "speech" || stage === "language";
+	const firstMoment = useFirstMoment({ of: `${warned} ${isInstalling}` });
 
 	const choose = async ({ tier, impact }: GradedTier) => {
 		if (isInstalling) return;
@@ -83,7 +85,7 @@ export function TierSelectStep({ tiers, onInstalled, onUseCloud, ...footer }: Ti
 					</div>
 				</Banner>
 			)}
-			<div ref={list} className="grid gap-3">
+			<div ref={list} className="grid gap-3" {...firstMoment}>
 				{graded.map((entry) => {
 					const { id } = entry.tier;
 					const isOwn = begun === id;
