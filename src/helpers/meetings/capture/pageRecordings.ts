@@ -102,7 +102,8 @@ export class PageRecordings {
 		if (kind !== "note" && kind !== "meeting") return { success: false, error: "Invalid recording kind" };
 		const noteId = Number.isInteger(options.noteId) ? Number(options.noteId) || null : null;
 		if (isDictation) this.needs.batchRecordings.requireRoom(); // its window can do without the disk
-		const opened = this.needs.batchRecordings.openSession({ kind, noteId, transcriptionOptions });
+		const noteTitle = noteId === null ? undefined : this.needs.databaseManager.getNote(noteId)?.title;
+		const opened = this.needs.batchRecordings.openSession({ kind, noteId, noteTitle, transcriptionOptions });
 		const { token } = opened;
 		const capture = new Disposables();
 		const recording: PageRecording = {

@@ -16,6 +16,7 @@ import {
 	serializeTranscriptSegments,
 } from "#utils/transcript/storedTranscript.ts";
 import { speakerStateOf } from "#utils/transcript/transcriptSpeakerState.ts";
+import type { SessionRecord } from "./sessionFiles.ts";
 import { storeMix } from "./storeMix.ts";
 import type { RecordedTrack, SessionTranscript } from "./transcribeSession.ts";
 
@@ -168,9 +169,12 @@ export class RecordingRows {
 	}
 
 	/** For a conversation whose note was deleted meanwhile. */
-	replaceNote(deletedId: number, transcriptionId?: number): number {
+	replaceNote(
+		{ noteId, noteTitle = "" }: Pick<SessionRecord, "noteId" | "noteTitle">,
+		transcriptionId?: number,
+	): number {
 		const { databaseManager: store, noteChanges } = this.needs;
-		const { title = "", note_type } = store.getNote(deletedId) ?? {};
+		const { title = noteTitle, note_type } = (noteId !== null && store.getNote(noteId)) || {};
 		const { note } = store.saveNote(title, "", note_type);
 		noteChanges.added(note);
 		if (transcriptionId !== undefined) store.linkTranscriptionToNote(transcriptionId, note.id);

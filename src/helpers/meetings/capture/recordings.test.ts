@@ -98,6 +98,20 @@ test.each([
 	expect(app.rows(noteId).map(({ text }) => text)).toEqual(found.length > 0 ? [] : ["words"]);
 });
 
+test("a conversation whose note went with its folder has a note of the same title", async () => {
+	const { store, newNote, open, say, recordings, recognise } = startRecordings();
+	const noteId = newNote();
+	const folder = store.createFolder("Old");
+	if (!folder.success) throw new Error(folder.error);
+	store.updateNote(noteId, { folder_id: folder.folder.id });
+	const { token } = open(noteId);
+	say(token, "mic", 900);
+	store.deleteFolder(folder.folder.id);
+	recognise.mockResolvedValueOnce(heard("words"));
+	await recordings.transcribe({ token });
+	expect(store.getNotes().map(({ title }) => title)).toEqual(["Talk"]);
+});
+
 test("of a deleted recording nothing stays", async () => {
 	const app = startRecordings();
 	const noteId = app.newNote();

@@ -32,6 +32,8 @@ export interface MissingWords {
 export interface SessionRecord {
 	kind: RecordingKind;
 	noteId: number | null;
+	/** From the beginning, for a note that is deleted along with its folder. */
+	noteTitle?: string;
 	startedAt: number;
 	transcriptionOptions: BatchTranscriptionOptions;
 	/** The recording's row, once it has one. */

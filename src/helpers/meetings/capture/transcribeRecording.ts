@@ -316,7 +316,7 @@ export class RecordingTranscription {
 		let note = isBetter && noteId !== null ? rows.addToNote(noteId, segments, id, streamed) : null;
 		const isPlaceless = isBetter && noteId !== null && !note && !isOffered;
 		if (isPlaceless) {
-			session.noteId = rows.replaceNote(noteId, id); // one, however often its words find no room
+			session.noteId = rows.replaceNote(session, id); // one, however often its words find no room
 			note = rows.addToNote(session.noteId, segments, id);
 		}
 		if (id !== undefined) rows.finish(id, { segments, chunkErrors }, settings);
