@@ -11,6 +11,7 @@ const REASONS: readonly [reason: Reason, code: string, words: RegExp][] = [
 	["notFound", "ENOTFOUND", /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|E(NET|HOST)UNREACH|a page in place/],
 	["diskSpace", "", /disk space.*?~(?<needed>\d+)MB.*?(?<available>\d+)MB/],
 	["diskFull", "ENOSPC", /ENOSPC|disk space/],
+	["notWritable", "", /E(?:ACCES|PERM|ROFS|NOENT|NOTDIR):.*'(?<path>.+)'/],
 	["elsewhere", "ERR_DOWNLOADED_ELSEWHERE", /Another application is downloading/],
 	["corrupted", "", /corrupted|too small|Checksum mismatch/],
 	["interrupted", "ECONNRESET", /incomplete|ECONNRESET|EPIPE|socket hang up|other side closed|premature/i],
