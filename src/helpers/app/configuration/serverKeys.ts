@@ -24,7 +24,7 @@ export function findServerKey(store: ServerKeyStore, role: ServerKeyRole, addres
 	return readLeftKeys(store).get(nameOf(role, address)) ?? "";
 }
 
-/** Without a key, a server that was left before gets the one it had, and the present one loses its own. */
+/** No key removes that of the present server, and brings back the one that another server had before it was left. */
 export function saveServerKey(
 	store: ServerKeyStore &
 		Pick<EnvironmentManager, `save${Member}` | `save${Member}Server` | "saveLeftServerKeys">,

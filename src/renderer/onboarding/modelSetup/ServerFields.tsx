@@ -1,9 +1,13 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { ApiKeyInput } from "#renderer/ui/ApiKeyInput.tsx";
 import { Field, Input } from "#renderer/ui/Field.tsx";
 import { isUnprovenServer } from "#utils/app/secureEndpoint.ts";
+import { isSameServer } from "#utils/catalogue/ownServer.ts";
 import { USUAL_SPEECH_MODEL } from "#utils/catalogue/repairSpeechChoice.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { modelOf, refuseServer, withAddress } from "#utils/onboarding/engineForm.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 
@@ -23,8 +27,19 @@ export function ServerFields({
 	onChange,
 }: Pick<EngineFormProps, "role" | "draft" | "onChange">) {
 	const { t } = useTranslation();
-	const { provider, server } = draft;
+	const { provider, server, storedServer } = draft;
 	const [isTyping, setIsTyping] = useState(false);
+	/** Of a server that was left before. */
+	const findKey = async () => {
+		const { address } = server;
+		if (isSameServer(address, storedServer.address)) return; // it has been here from the start
+		const key = await bridge.getServerKey(role === "stt" ? "speech" : "textAgent", address);
+		onChange((latest) =>
+			latest.server.key || latest.server.address !== address
+				? latest
+				: { ...latest, server: { address, key } },
+		);
+	};
 	const refusal = !isTyping && server.address.trim() ? refuseServer(server.address) : null;
 	const reason = refusal && refusal in REFUSALS ? REFUSALS[refusal as keyof typeof REFUSALS] : null;
 	return (
@@ -42,7 +57,10 @@ export function ServerFields({
 						placeholder={EXAMPLE}
 						value={server.address}
 						onFocus={() => setIsTyping(true)}
-						onBlur={() => setIsTyping(false)}
+						onBlur={() => {
+							setIsTyping(false);
+							inBackground(logger, "Looking for a server's key", findKey);
+						}}
 						onChange={({ target }) => onChange((latest) => withAddress(latest, target.value))}
 					/>
 				)}
