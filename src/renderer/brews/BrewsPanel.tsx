@@ -99,6 +99,7 @@ export function BrewsPanel({ note, summaries, isStale, recordings, children }: B
 							disabled={brew !== newest && brew.id !== editedId}
 							enableBrewChips={false}
 							ariaLabel={t("notes.editor.brewBody")}
+							undoKey={`summary ${brew.id}`}
 							onChange={(content) => edit(brew, content)}
 						/>
 					</div>

@@ -35,6 +35,8 @@ interface RichTextEditorProps {
 	brewChipHandlers?: BrewChipHandlers;
 	enableBrewChips?: boolean;
 	ariaLabel?: string;
+	/** Names the text, whose edits can then be undone after another one was shown. */
+	undoKey?: string;
 	/** What stands in the bar beside a marked passage. */
 	selectionActions?: (editor: Editor) => ReactNode;
 }
@@ -65,10 +67,12 @@ export function RichTextEditor(props: RichTextEditorProps) {
 	useEffect(() => bar.current?.removeAttribute("tabindex")); // the library makes it a stop beside its buttons
 	const change = useEffectEvent((markdown: string) => props.onChange?.(markdown));
 	const announce = useEffectEvent((ready: Editor | null) => props.onEditorReady?.(ready));
-	const firstValue = useEffectEvent(() => value);
+	const openSession = useEffectEvent(
+		() => new EditorSession(editor, value, (markdown) => change(markdown), props.undoKey),
+	);
 
 	useLayoutEffect(() => {
-		const opened = new EditorSession(editor, firstValue(), (markdown) => change(markdown));
+		const opened = openSession();
 		session.current = opened;
 		announce(editor);
 		return () => {

@@ -153,6 +153,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 						onChange={onContentChange}
 						placeholder={t("notes.editor.startWriting")}
 						ariaLabel={t("notes.editor.notesBody")}
+						undoKey={`note ${note.id}`}
 						onEditorReady={setEditor}
 						brewChipHandlers={chipHandlers}
 						selectionActions={

@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { Editor } from "@tiptap/core";
+import { expect, test } from "vitest";
+import { editorKit } from "./editorKit.ts";
+import { EditorSession } from "./editorSession.ts";
+
+/** What an editor of its own makes of a text. */
+function edit(undoKey: string, markdown: string, work: (editor: Editor) => void): string {
+	const editor = new Editor({ extensions: editorKit({ hasBrewChips: true }) });
+	let stored = markdown;
+	const session = new EditorSession(editor, markdown, (text) => void (stored = text), undoKey);
+	work(editor);
+	session.close();
+	editor.destroy();
+	return stored.trim();
+}
+const list = "Shopping\n\n- **eggs**\n- milk";
+
+test("a text that was cleared is there again after a look at another one, and so is what stood there before", () => {
+	const longer = edit("a", list, ({ commands }) => commands.insertContentAt(1, "My "));
+	const cleared = edit("a", longer, ({ commands }) => commands.clearContent(true));
+	expect([longer, cleared]).toEqual([`My ${list}`, ""]);
+	expect(edit("b", "Other", ({ commands }) => commands.undo())).toBe("Other");
+	expect(edit("a", cleared, ({ commands }) => commands.undo())).toBe(longer);
+	expect(edit("a", longer, ({ commands }) => commands.undo())).toBe(list);
+	expect(edit("a", list, ({ commands }) => commands.undo())).toBe(list);
+});
+
+test("what others wrote meanwhile stays, and is no edit of the user's", () => {
+	edit("c", "One\n\nTwo", ({ commands }) => commands.insertContentAt(4, " more"));
+	expect(edit("c", "One more\n\nTwo\n\nThree", ({ commands }) => commands.undo())).toBe(
+		"One\n\nTwo\n\nThree",
+	);
+});

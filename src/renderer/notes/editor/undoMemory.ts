@@ -1,0 +1,45 @@
+import { closeHistory, history, undo, undoDepth } from "@tiptap/pm/history";
+import type { Node } from "@tiptap/pm/model";
+import { EditorState } from "@tiptap/pm/state";
+import { Step } from "@tiptap/pm/transform";
+import { documentChanges } from "./documentChanges.ts";
+
+// What can be undone outlives its editor: people clear a text by mistake, and look at another note before they see it.
+
+const MOST_TEXTS = 20;
+/** As they were left, the latest last. */
+const left = new Map<string, EditorState>();
+
+export function keepEdits(key: string, state: EditorState): void {
+	left.delete(key);
+	if (undoDepth(state) === 0) return;
+	left.set(key, state.reconfigure({ plugins: [history()] })); // its own plugins would keep the whole editor
+	const [oldest] = left.keys();
+	if (oldest !== undefined && left.size > MOST_TEXTS) left.delete(oldest);
+}
+
+/** The text as it is now, behind the edits that its last editor has seen. */
+export function resumeEdits(key: string, doc: Node): EditorState {
+	const fresh = EditorState.create({ doc, plugins: [history()] });
+	const last = left.get(key);
+	if (!last) return fresh;
+	// Each editor has a schema of its own, so the edits are taken back in the old one, written down, and made again.
+	const { schema, plugins } = fresh;
+	const edits: object[][] = [];
+	let state = last;
+	for (let depth = undoDepth(last); depth > 0; depth--)
+		undo(state, (tr) => {
+			edits.unshift(tr.steps.map((step, at) => step.invert(tr.docs[at] ?? tr.before).toJSON()).reverse());
+			state = state.apply(tr);
+		});
+	state = EditorState.create({ doc: schema.nodeFromJSON(state.doc.toJSON()), plugins });
+	for (const steps of edits) {
+		const { tr } = state;
+		for (const step of steps) tr.step(Step.fromJSON(schema, step));
+		state = state.apply(closeHistory(tr));
+	}
+	const { tr } = state;
+	for (const { from, to, slice } of documentChanges(state.doc, doc).reverse()) tr.replace(from, to, slice);
+	state = state.apply(closeHistory(tr.setMeta("addToHistory", false)));
+	return state.doc.eq(doc) ? state : fresh;
+}
