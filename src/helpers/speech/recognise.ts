@@ -24,7 +24,7 @@ export interface SpeechWork {
 	context: SpeechContext;
 	/** Whoever asks has cut a long recording, and wants to know when in it something was said. */
 	isPiece?: true;
-	/** Nobody waits for it: right after the start, it is tried again until there is a network. Called whenever there is none. */
+	/** Nobody waits for it: right after the start, it is tried again until whoever hears it is there. Called while nobody is. */
 	onOffline?: () => void;
 	signal?: AbortSignal;
 	/** Long recordings go in pieces. */

@@ -62,6 +62,7 @@ test("a service that is left in the middle hears no more, and the next one hears
 test.each([
 	["ENOTFOUND", true, 2],
 	["ENOTFOUND", false, 1],
+	["model_not_found", true, 2],
 	["INVALID_KEY", true, 1],
 ])("after %s, what nobody waits for (%s) is asked %i times", async (code, isPatient, times) => {
 	const work = { context: "noteRecording", ...(isPatient && { onOffline: () => {} }) } as const;

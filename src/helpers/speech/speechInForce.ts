@@ -1,5 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
+import { errorCode } from "#utils/lib/errorMessage.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import { isSameHearer, type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
@@ -7,8 +8,12 @@ import { isUnreached } from "./outage.ts";
 import type { Recognise, SpeechChoice } from "./recognise.ts";
 
 const OFFLINE_MS = 30_000;
-/** After a login the network may come late. Later on, whoever isn't there has left for good. */
+/**
+ * After a login the network may come late, and after an update the engine has to be built anew. Later on, whoever isn't there
+ * has left for good.
+ */
 const PATIENT_MS = 15 * 60_000;
+const ON_THEIR_WAY = ["whisper_not_found", "model_not_found"];
 /** Arrow keys lead past services on the way to another one. Whoever stays for so long is chosen. */
 const PASSING_MS = 1000;
 
@@ -76,7 +81,8 @@ export class SpeechInForce {
 				if (answer.success || !left.signal.aborted) return answer;
 			} catch (error) {
 				const isEarly = work.onOffline && Date.now() < this.startedAt + PATIENT_MS;
-				const mayWait = isEarly && isUnreached(error);
+				const isMissing = isUnreached(error) || ON_THEIR_WAY.includes(errorCode(error) ?? "");
+				const mayWait = isEarly && isMissing;
 				if (work.signal?.aborted || !(left.signal.aborted || mayWait)) throw error;
 				if (!mayWait) continue;
 				work.onOffline?.();
