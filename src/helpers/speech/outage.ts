@@ -4,26 +4,40 @@ import { errorCode } from "#utils/lib/errorMessage.ts";
 const PAUSE_MS = 1000;
 const LONGEST_MS = 120_000;
 /** Nothing was sent: there is no network, or the service isn't up. */
-const UNREACHED = ["EAI_AGAIN", "ENOTFOUND", "ENETUNREACH", "EHOSTUNREACH", "ECONNREFUSED"];
+const UNREACHED = [
+	"EAI_AGAIN",
+	"ENOTFOUND",
+	"ENETUNREACH",
+	"EHOSTUNREACH",
+	"ECONNREFUSED",
+	"UND_ERR_CONNECT_TIMEOUT",
+];
 
 export const isUnreached = (error: unknown): boolean => UNREACHED.includes(errorCode(error) ?? "");
 
-/** While a long recording is sent, a network may change: in the seconds without one, all that is left of it would fail. */
+/**
+ * While a long recording is sent, the network may change, or the computer sleep: in the seconds without a network, all that
+ * is left of it would fail.
+ */
 export class Outage {
-	private hasAnswered = false;
+	private wasThere = false;
 	private since: number | undefined;
 
-	/** The service is there, whatever it says. */
+	/** The service has answered. */
 	end(): void {
-		this.hasAnswered = true;
+		this.wasThere = true;
 		this.since = undefined;
 	}
-	/** Whether to ask again, after a pause. Who has never answered, or is gone for too long, isn't waited for. */
+	/** Whether to ask again, after a pause. Who was never there, or is gone for too long, isn't waited for. */
 	async mayEnd(error: unknown, signal?: AbortSignal): Promise<boolean> {
-		if (!this.hasAnswered || !isUnreached(error)) return false;
-		this.since ??= performance.now();
-		if (performance.now() > this.since + LONGEST_MS) return false;
-		await pause(PAUSE_MS, undefined, { signal });
-		return true;
+		if (!isUnreached(error))
+			this.end(); // it has refused, or the line broke
+		else if (this.wasThere) {
+			this.since ??= performance.now();
+			if (performance.now() > this.since + LONGEST_MS) return false;
+			await pause(PAUSE_MS, undefined, { signal });
+			return true;
+		}
+		return false;
 	}
 }

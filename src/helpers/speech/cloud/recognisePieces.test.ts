@@ -4,26 +4,24 @@ import { audioFileOf } from "#utils/speech/audioType.ts";
 import { recognisePieces } from "./recognisePieces.ts";
 
 const away = "ENETUNREACH";
+const broken = "UND_ERR_SOCKET";
 const silent = "UND_ERR_HEADERS_TIMEOUT";
+const GAP = "[audio not transcribed]";
 
 test.each<[string, answers: string[], expected: string]>([
 	[
 		"waits for a network that is gone for a moment",
-		["One.", away, away, "Two.", "Three."],
+		[broken, away, away, "One.", "Two.", "Three."],
 		"One. Two. Three.",
 	],
-	[
-		"goes on behind a piece that got no answer",
-		["One.", silent, "Three."],
-		"One. [audio not transcribed] Three.",
-	],
-	["isn't sent to the end to a service that hangs", ["One.", silent, silent], "One. [audio not transcribed]"],
-	["fails at once where nobody is", [away, away, away, away, away, away], "All chunks failed to transcribe"],
+	["goes on behind a piece that got no answer", ["One.", silent, silent, "Three."], `One. ${GAP} Three.`],
+	["isn't sent to the end to a service that hangs", [silent, silent, silent, silent], "All chunks failed"],
+	["fails at once where nobody is", Array(6).fill(away), "All chunks failed"],
 ])("a long recording %s", async (_case, answers, expected) => {
 	const left = [...answers];
 	const send = async () => {
-		const text = left.shift() ?? "one too many";
-		if (text === away || text === silent) throw Object.assign(new Error(text), { code: text });
+		const text = left.shift() ?? "One too many.";
+		if (/^[A-Z_]+$/.test(text)) throw Object.assign(new Error(text), { code: text });
 		return { text };
 	};
 	const pieces = Array.from({ length: 3 }, () => async () => audioFileOf(new Uint8Array(1)));

@@ -77,7 +77,7 @@ export async function recognisePieces<Reply extends { text: string }>(
 				const pauseMs = error instanceof ServiceFailure ? error.pauseMs : 0;
 				waitedMs += pauseMs;
 				const isLost = pauseMs > 0 ? waitedMs > LONGEST_WAIT_MS : retries++ >= RETRIES;
-				if (anyEnd.aborted || [...FINAL_CODES, SILENT_CODE].includes(code ?? "") || isLost) throw error;
+				if (anyEnd.aborted || FINAL_CODES.includes(code ?? "") || isLost) throw error;
 				log.warn("A piece of a recording is sent again", { error: errorMessage(error), code }, scope);
 				await sleep(pauseMs || RETRY_DELAY_MS, undefined, { signal: anyEnd });
 			}
