@@ -70,6 +70,8 @@ export interface ChatHandoff {
 	conversationId: number | null;
 	scope: ChatScope;
 	attachments: ChatAttachment[];
+	/** What was typed there and not asked yet. */
+	draft?: string;
 }
 
 export interface MessageToolCall {
