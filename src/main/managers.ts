@@ -217,11 +217,12 @@ export const managers = new Recipe()
 		};
 		return running.own(audio, { stop, wipe: { "Audio delete": wipe } });
 	})
-	.add("noteFiles", ({ databaseManager }, { shell, running }) =>
-		running.own(new NoteFiles({ databaseManager, dataPath: shell.app.dataPath }), {
+	.add("noteFiles", ({ databaseManager, windowManager }, { shell, running }) => {
+		const tellFailure = (path: string) => windowManager.sendToControlPanel("note-files-failed", { path });
+		return running.own(new NoteFiles({ databaseManager, dataPath: shell.app.dataPath, tellFailure }), {
 			wipe: { "Note files": (files) => files.deleteOwnFolder() },
-		}),
-	)
+		});
+	})
 	.add("searchThread", ({ databaseManager }, { shell, running }) => {
 		const stop = (search: SearchThread) => search.stop();
 		const search = new SearchThread(databaseManager, searchProgram(shell.app));

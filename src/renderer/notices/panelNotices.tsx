@@ -21,6 +21,7 @@ type NoticesBridge = Pick<
 	| "onDownloadJobUpdated"
 	| "onAccessibilityMissing"
 	| "onLinuxPttPermissionDenied"
+	| "onNoteFilesFailed"
 	| "getPostMigrationState"
 >;
 interface Panel {
@@ -41,6 +42,19 @@ export function listenForNotices(main: NoticesBridge, panel: Panel): () => void 
 		main.onDownloadJobUpdated((_event, job) => showIfAny(downloadNotice(job))),
 		main.onAccessibilityMissing(() =>
 			inBackground(logger, "Asking for accessibility", () => askForAccessibility(main, panel)),
+		),
+		main.onNoteFilesFailed(({ path }) =>
+			panel.show({
+				title: i18n.t("settings.noteFiles.failed"),
+				description: path,
+				variant: "destructive",
+				duration: 15_000,
+				action: (
+					<Button size="sm" onClick={() => panel.openSettings("general")}>
+						{i18n.t("settings.noteFiles.changePath")}
+					</Button>
+				),
+			}),
 		),
 		main.onLinuxPttPermissionDenied(() =>
 			panel.show({

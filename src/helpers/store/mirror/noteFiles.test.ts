@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, statSync, utimesSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { openTestStore } from "#testing/openTestStore.ts";
@@ -44,4 +44,30 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 	expect(readFileSync(join(base, `${changed}-changed.md`), "utf8")).toContain("\n\nNew Ship it");
 	expect(readdirSync(join(dataPath, "notes", "Work"))).toEqual([`${moved}-moved.md`]);
 	expect(statSync(join(base, `${kept}-kept.md`)).mtime).toEqual(old);
+});
+
+test("who relies on the files hears once that they can't be written, as soon as somebody listens", async () => {
+	const dataPath = temporaryFolder();
+	const { store } = openTestStore();
+	const { note } = store.saveNote("Plan", "Body");
+	const told: string[] = [];
+	let isOpen = false;
+	const tellFailure = (path: string) => isOpen && told.push(path) > 0;
+	const files = new NoteFiles({ databaseManager: store, dataPath, tellFailure, log: silentLog });
+	await files.setEnabled(true, undefined, { skipRebuild: true });
+	const folder = join(dataPath, "notes", "Personal");
+	for (const [canBeWritten, isPanelOpen, times] of [
+		[false, false, 0],
+		[false, true, 1],
+		[false, true, 1],
+		[true, true, 1],
+		[false, true, 2],
+	] as const) {
+		isOpen = isPanelOpen;
+		rmSync(folder, { recursive: true, force: true });
+		if (!canBeWritten) writeFileSync(folder, "in the way");
+		files.write(note);
+		expect(told).toHaveLength(times);
+	}
+	expect(told[0]).toBe(join(dataPath, "notes"));
 });

@@ -29,6 +29,8 @@ interface NoteFilesNeeds {
 		| "getRecordingTimes"
 	>;
 	dataPath: string;
+	/** False when nobody has heard it. */
+	tellFailure?: (path: string) => boolean;
 	log?: Log;
 }
 
@@ -43,10 +45,13 @@ export class NoteFiles {
 	private readonly mirror = new MarkdownMirror();
 	private readonly store: NoteFilesNeeds["databaseManager"];
 	private readonly log: Log;
+	private readonly tellFailure: (path: string) => boolean;
+	private isFailureKnown = false;
 
-	constructor({ databaseManager, dataPath, log = debugLogger }: NoteFilesNeeds) {
+	constructor({ databaseManager, dataPath, tellFailure, log = debugLogger }: NoteFilesNeeds) {
 		this.store = databaseManager;
 		this.defaultPath = join(dataPath, "notes");
+		this.tellFailure = tellFailure ?? (() => false);
 		this.log = log;
 	}
 
@@ -107,13 +112,16 @@ export class NoteFiles {
 	/** Answers the failure, if there was one. */
 	write(note: NoteItem): Failure | void {
 		const { id, folder_id, parent_note_id, transcript } = note;
-		return this.change("Failed to write note file", { id }, () => {
+		const failed = this.change("Failed to write note file", { id }, () => {
 			const folder = this.store.getFolderName(folder_id);
 			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
 			if (transcript) this.mirror.writeTranscript(note, folder, speakerLabels(this.store, id));
 			const content = wholeNoteText(note, this.store.getBrewsForNote(id));
 			this.mirror.writeNote({ ...note, content }, folder, parent?.title);
 		});
+		this.isFailureKnown =
+			Boolean(failed) && (this.isFailureKnown || this.tellFailure(this.mirror.getBasePath() ?? ""));
+		return failed;
 	}
 	remove(id: number): void {
 		this.change("Failed to delete note file", { id }, () => this.mirror.deleteNote(id));
