@@ -5,10 +5,16 @@ import { DeletedNotes } from "./deletedNotes.ts";
 function open() {
 	const { store, query } = openTestStore();
 	const deleted: number[] = [];
+	const brewed: number[] = [];
 	const start = () =>
 		new DeletedNotes({
 			databaseManager: store,
-			noteChanges: { added() {}, moved() {}, deleteNote: store.deleteNote },
+			noteChanges: {
+				added() {},
+				moved() {},
+				brew: ({ id }) => void brewed.push(id),
+				deleteNote: store.deleteNote,
+			},
 			recordingChanges: {
 				deleteTranscriptions: (ids) => {
 					deleted.push(...ids);
@@ -22,7 +28,7 @@ function open() {
 		return child.note.id;
 	};
 	const parentOf = (id: number) => store.getNote(id)?.parent_note_id;
-	return { store, query, deleted, start, below, parentOf };
+	return { store, query, deleted, brewed, start, below, parentOf };
 }
 
 test("a note comes back to its place, with the sub-notes that nobody has moved since", () => {
@@ -46,6 +52,19 @@ test("a note comes back to its place, with the sub-notes that nobody has moved s
 	notes.delete(top);
 	notes.restore(note);
 	expect(parentOf(note)).toBeNull();
+});
+
+test("what no summary has read is summarized when its note comes back", () => {
+	const { store, brewed, start } = open();
+	const { id: noteId } = store.saveNote("Call", "").note;
+	const said = store.saveTranscription("Said", null, { noteId }).id;
+	const notes = start();
+	for (const _turn of ["unread", "read"]) {
+		notes.delete(noteId);
+		notes.restore(noteId);
+		store.markSummarised([said]);
+	}
+	expect(brewed).toEqual([noteId]);
 });
 
 test("a deleted note's recordings go when it can't come back, but for words that are on their way", () => {

@@ -4,12 +4,16 @@ import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { Saved } from "#types/result.ts";
 import type { NoteItem } from "#types/store.ts";
 import type { NoteDeleteResult } from "#types/storeResults.ts";
+import { findUnsummarised } from "#utils/brews/input/resolveAutoBrewScope.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { NoteChanges } from "./noteChanges.ts";
 
 interface DeletedNotesNeeds {
-	databaseManager: Pick<DatabaseManager, "getNote" | "restoreNote" | "showRecordingsOfDeletedNotes">;
-	noteChanges: Pick<NoteChanges, "added" | "moved" | "deleteNote">;
+	databaseManager: Pick<
+		DatabaseManager,
+		"getNote" | "getRecordingTimes" | "restoreNote" | "showRecordingsOfDeletedNotes"
+	>;
+	noteChanges: Pick<NoteChanges, "added" | "moved" | "brew" | "deleteNote">;
 	recordingChanges: Pick<RecordingChanges, "deleteTranscriptions">;
 }
 
@@ -40,6 +44,9 @@ export class DeletedNotes {
 		this.restorable.delete(id);
 		this.hub.noteChanges.added(restored.note);
 		for (const child of restored.children) this.hub.noteChanges.moved(child);
+		// Their summary may have been due meanwhile.
+		const latest = findUnsummarised(this.hub.databaseManager.getRecordingTimes(id));
+		if (latest.some((recording) => !recording.is_summarised)) this.hub.noteChanges.brew(restored.note);
 		return { success: true, note: restored.note };
 	}
 	/** Nobody offers to bring it back any more. */
