@@ -204,6 +204,7 @@ test.each([
 	["words into a format", "**Plan**", " B", "**Plan B**"],
 	["words that look like numbers", "", "ok. Go", "ok. Go"],
 	["the end of a letter", "", "Regards\nAnn\n-- \nAnn Lee", "Regards\nAnn\n\\--\nAnn Lee"],
+	["a title", "", "Plan\n====\ntext", "# Plan\n\ntext"],
 	["lines with their indents", "", "server:\n  port: 80\n    - a", "server:\n  port: 80\n    - a"],
 	["Markdown", "", "1. **soft**\n2. ==seen==", "1. **soft**\n2. ==seen=="],
 ])("pasted as plain text: %s", (_case, words, copied, stored) => {

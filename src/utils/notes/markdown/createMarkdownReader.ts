@@ -10,6 +10,7 @@ import {
 	registerListRule,
 	registerOuterBlanksRule,
 	registerPlainSignsRule,
+	registerPlainTitleRule,
 	registerReferenceRule,
 } from "./rules.ts";
 
@@ -21,7 +22,7 @@ export function createMarkdownReader({ hasChips = true, isPlain = false } = {}):
 	registerHighlightRule(md);
 	if (isPlain) {
 		registerPlainSignsRule(md);
-		md.disable("lheading"); // "Best regards, Bob" above "--" is no title
+		registerPlainTitleRule(md);
 	}
 	if (hasChips) registerBrewChipRule(md);
 	registerListRule(md);

@@ -145,13 +145,20 @@ function takeCheckbox(item: Token, paragraph: Token | undefined, inline: Token |
 
 /** Sources that stand in a list or a quote are seen there. At the top level, definitions of links are kept beside the blocks. */
 export function registerReferenceRule(md: MarkdownIt): void {
-	const { ruler } = new MarkdownReader().block;
-	ruler.enableOnly("reference");
-	const [define] = ruler.getRules("");
+	const define = ownRule(new MarkdownReader().block.ruler, "reference");
 	md.block.ruler.at(
 		"reference",
 		(state, ...place) => state.level === 0 && define?.(state, ...place) === true,
 	);
+}
+interface Rules<Rule> {
+	enableOnly(name: string): unknown;
+	getRules(chain: string): Rule[];
+}
+/** One that the library brings along. */
+function ownRule<Rule>(rules: Rules<Rule>, name: string): Rule | undefined {
+	rules.enableOnly(name);
+	return rules.getRules("")[0];
 }
 
 /**
@@ -177,9 +184,7 @@ export function registerOuterBlanksRule(md: MarkdownIt): void {
 /** Markdown leaves out the blanks before a line within a text, too: code and settings would lose their order. */
 export function registerIndentRule(md: MarkdownIt): void {
 	for (const name of ["newline", "escape"]) {
-		const { ruler } = new MarkdownReader().inline;
-		ruler.enableOnly(name);
-		const [rule] = ruler.getRules("");
+		const rule = ownRule(new MarkdownReader().inline.ruler, name);
 		md.inline.ruler.at(name, (state, isProbe) => {
 			const lineEnd = name === "escape" ? state.pos + 1 : state.pos;
 			if (!rule?.(state, isProbe)) return false;
@@ -199,6 +204,15 @@ export function registerHeadingRule(md: MarkdownIt): void {
 					Object.assign(child, { type: "text", content: " " });
 			}
 		}
+	});
+}
+
+/** In plain text a line with a rule below it is a title, but not the end of a letter: "Regards", "Ann", "--". */
+export function registerPlainTitleRule(md: MarkdownIt): void {
+	const read = ownRule(new MarkdownReader().block.ruler, "lheading");
+	md.block.ruler.at("lheading", (state, line, ...rest) => {
+		const below = state.src.slice(state.bMarks[line + 1], state.eMarks[line + 1]);
+		return /^\s*(?:={3,}|-{3,})\s*$/.test(below) && read?.(state, line, ...rest) === true;
 	});
 }
 
