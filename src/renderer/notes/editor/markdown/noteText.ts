@@ -144,7 +144,8 @@ export class NoteText {
 	private find(node: Node, last: Spelling | null): Spelling | undefined {
 		const known = this.spellings.get(node);
 		if (known) return known;
-		const equal = this.blocks.filter((block) => block.node.eq(node));
+		const next = last ? last.after : this.first;
+		const equal = next?.node.eq(node) ? [next] : this.blocks.filter((block) => block.node.eq(node));
 		const found = equal.find(({ before }) => before === last) ?? equal[0];
 		if (found) this.spellings.set(node, found);
 		return found;
