@@ -28,10 +28,11 @@ export function joinLines(tr: Transaction): void {
 }
 
 /** The empty line at the end of a note is nobody's item. */
-function leaveOutLastLine({ selection, doc }: Transaction) {
+function leaveOutLastLine(tr: Transaction): void {
+	const { selection, doc } = tr;
 	const isEmpty = doc.childCount > 1 && doc.lastChild?.type.name === "paragraph" && !doc.lastChild.childCount;
-	if (!isEmpty || !(selection instanceof AllSelection)) return selection;
-	return TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size - 2));
+	if (isEmpty && selection instanceof AllSelection)
+		tr.setSelection(TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size - 2)));
 }
 
 /** An extension's commands, which find the lines prepared. */
@@ -39,7 +40,9 @@ export const onLines = (prepare: (tr: Transaction) => void) =>
 	function addCommands(this: { parent?: (() => Partial<RawCommands>) | null }): Partial<RawCommands> {
 		const kit = Object.entries(this.parent?.() ?? {}) as [string, (...values: unknown[]) => Command][];
 		const prepared: Command = ({ tr, dispatch }) => {
-			if (dispatch) prepare(tr.setSelection(leaveOutLastLine(tr)));
+			if (!dispatch) return true;
+			leaveOutLastLine(tr);
+			prepare(tr);
 			return true;
 		};
 		const withLines =
