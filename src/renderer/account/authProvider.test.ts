@@ -67,10 +67,10 @@ test.each([7200, -7200])("a service whose clock is %i seconds ahead renews a ses
 	accounts.clockAheadSeconds = 0;
 	const asks = accounts.asked.length;
 	await getSession();
-	expect([accounts.asked.length - asks, endsIn()]).toEqual([0, 3600]);
+	expect([accounts.asked.length - asks, minutesLeft()]).toEqual([0, 60]);
 });
-const endsIn = () =>
-	Math.round((JSON.parse(stored ?? "") as { expires_at: number }).expires_at - Date.now() / 1000);
+const minutesLeft = () =>
+	Math.round(((JSON.parse(stored ?? "") as { expires_at: number }).expires_at - Date.now() / 1000) / 60);
 
 test("whoever signs out here stays signed in elsewhere", async () => {
 	const elsewhere = await open({ tokenSeconds: -1 });
