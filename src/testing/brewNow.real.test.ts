@@ -154,6 +154,20 @@ test("recordings are summarized one after the other, each by its own words", asy
 	expect((await read(id)).enhanced_content).toBeNull(); // neither speaks for the whole note
 });
 
+test("a summary that was asked for takes the place of the one that is shown", async () => {
+	await open("Asked twice", "Words");
+	for (const [words, count] of [["First", 7] as const, ["Second", 8] as const]) {
+		await until(() => panel("document.querySelector('.brew-status') === null"), "rest");
+		await click("Brew now");
+		await asked(count);
+		answer(`- ${words}`);
+		await until(
+			() => panel(`document.querySelector('.summaries .prose')?.textContent === '${words}'`),
+			words,
+		);
+	}
+});
+
 test("what was written in a VeskTask is given up only after a question", async () => {
 	await panel(`document.querySelector(".capture .split [aria-haspopup]").click()`);
 	await click("Manage VeskTasks...");

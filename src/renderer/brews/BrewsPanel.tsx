@@ -19,6 +19,7 @@ import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import type { NoteBrew, NoteItem, TranscriptionItem } from "#types/store.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { useAskedBrewId } from "./brews.ts";
 import { copyBrew } from "./copyBrew.ts";
 import type { useNoteBrews } from "./noteBrews.ts";
 import { SubnoteButton } from "./SubnoteButton.tsx";
@@ -33,14 +34,24 @@ interface BrewsPanelProps {
 	/** Stands below the chosen summary. */
 	children?: ReactNode;
 }
-/** A note's summaries, the newest first; that one can be edited. What is being read or edited stays when the next one comes. */
+/**
+ * A note's summaries, the newest first; that one can be edited. What is being read stays when the next one comes by itself,
+ * and what is being edited whenever it comes.
+ */
 export function BrewsPanel({ note, summaries, isStale, recordings, children }: BrewsPanelProps) {
 	const { t } = useTranslation();
 	const timeOf = useRecordingTime();
 	const [chosenId, choose] = useState<number>();
 	const [editedId, setEditedId] = useState<number>();
+	const [isEditing, setIsEditing] = useState(false);
+	const askedId = useAskedBrewId();
+	const [lastAskedId, setLastAskedId] = useState(askedId);
 	const { brews, edit, forget } = summaries;
 	const [newest] = brews;
+	if (askedId !== lastAskedId && brews.some(({ id }) => id === askedId)) {
+		setLastAskedId(askedId);
+		if (askedId !== null && !isEditing) choose(askedId);
+	}
 	const brew = brews.find(({ id }) => id === chosenId) ?? newest;
 	if (brew && brew.id !== chosenId) choose(brew.id);
 	if (!brew) {
@@ -92,7 +103,13 @@ export function BrewsPanel({ note, summaries, isStale, recordings, children }: B
 					</p>
 				)}
 				<div className="card summary">
-					<div onFocus={() => brew === newest && setEditedId(brew.id)}>
+					<div
+						onFocus={() => {
+							setIsEditing(true);
+							if (brew === newest) setEditedId(brew.id);
+						}}
+						onBlur={() => setIsEditing(false)}
+					>
 						<RichTextEditor
 							key={brew.id}
 							value={brew.content}

@@ -24,6 +24,8 @@ interface BrewQueueState {
 	errorEvents: readonly BrewErrorEvent[];
 	/** Rises with each summary of a note. */
 	brewRefreshTokens: ReadonlyMap<number, number>;
+	/** The last summary that was asked for in this window. */
+	askedBrewId: number | null;
 }
 
 export interface BrewRequest
@@ -64,6 +66,7 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		noteStates: new Map(),
 		errorEvents: [],
 		brewRefreshTokens: new Map(),
+		askedBrewId: null,
 	}));
 	/** Those of this window. One that was cancelled is missing, even if its note has another by then. */
 	const runs = new Map<string, Run>();
@@ -164,6 +167,7 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		const recordings = await main.getTranscriptionsForNote(noteId).catch(() => []);
 		const stored = await main.createBrew(noteId, action.id, action.name, text, contentHash, transcriptionId);
 		if (!stored.success) throw new Error(stored.error);
+		store.setState({ askedBrewId: stored.brew.id });
 		if (transcriptionId === null) {
 			await main.updateNote(noteId, {
 				enhanced_content: text,

@@ -45,5 +45,6 @@ export function useActiveBrewForNote(noteId: number): ActiveBrew | null {
 }
 export const useNoteBrewActivity = (noteId: number): ActiveBrew["status"] | null =>
 	useStore(queue.store, ({ noteStates }) => noteBrewActivity(noteStates, noteId));
+export const useAskedBrewId = (): number | null => useStore(queue.store, ({ askedBrewId }) => askedBrewId);
 export const useBrewRefreshToken = (noteId: number): number =>
 	useStore(queue.store, ({ brewRefreshTokens }) => brewRefreshTokens.get(noteId) ?? 0);
