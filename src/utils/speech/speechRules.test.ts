@@ -75,6 +75,11 @@ test.each<[string, SpeechServiceSettings, string]>([
 	],
 	["nor does a missing one send it elsewhere", server("", "groq"), NO_ADDRESS],
 	["no key", { cloudTranscriptionProvider: "groq" }, "groq API key not configured"],
+	[
+		"a provider whose models were only looked at",
+		{ cloudTranscriptionProvider: "openai", cloudTranscriptionModel: "" },
+		"No speech model of openai is selected",
+	],
 ])("%s", (_case, settings, expected) => {
 	const keys = (provider: string) => (provider === "groq" ? "your_groq_api_key_here" : provider);
 	const find = () => {

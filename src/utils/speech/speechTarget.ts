@@ -38,15 +38,17 @@ export interface SpeechTarget {
 	model: string;
 }
 
+type SpeechRefusalReason = RouteRefusal | "noModel";
+const CODES: Partial<Record<SpeechRefusalReason, string>> = { noKey: "API_KEY_MISSING", noModel: "NO_MODEL" };
 /** Nothing was sent. */
 export class SpeechRefusal extends Error {
 	readonly code: string | undefined;
 	constructor(
-		readonly reason: RouteRefusal,
+		readonly reason: SpeechRefusalReason,
 		message: string,
 	) {
 		super(message);
-		this.code = reason === "noKey" ? "API_KEY_MISSING" : undefined;
+		this.code = CODES[reason];
 	}
 }
 
@@ -77,6 +79,8 @@ export function speechTarget(
 	}
 	const route = routeOf({ provider, keyOf: keys });
 	if (typeof route === "string") return refuse(route, NAMES[provider] ?? provider);
+	// Whoever has only looked at a provider's models hasn't chosen it.
+	if (cloudTranscriptionModel?.trim() === "") return refuse("noModel", NAMES[provider] ?? provider);
 	const base = provider === "openai" ? API_ENDPOINTS.TRANSCRIPTION_BASE : route.base;
 	const url = base + (provider === "openrouter" ? "/chat/completions" : TRANSCRIPTIONS);
 	const headers = provider === "mistral" ? { "x-api-key": route.key } : bearer(route.key);
@@ -114,14 +118,15 @@ const NAMES: Partial<Record<ProviderId, string>> = {
 const bearer = (key: string): Record<string, string> => (key ? { Authorization: `Bearer ${key}` } : {});
 
 const INSECURE = "The address of the transcription server must use HTTPS unless it is on the local network.";
-function refuse(reason: RouteRefusal, label: string): never {
-	const messages: Record<RouteRefusal, string> = {
+function refuse(reason: SpeechRefusalReason, label: string): never {
+	const messages: Record<SpeechRefusalReason, string> = {
 		unknownProvider: `${label} can't recognise speech`,
 		noAddress: "No transcription endpoint configured.",
 		insecureAddress: INSECURE,
 		loginInAddress: "The address of the transcription server must not hold a name or password.",
 		providerAddress: INSECURE,
 		noKey: `${label} API key not configured`,
+		noModel: `No speech model of ${label} is selected`,
 	};
 	throw new SpeechRefusal(reason, messages[reason]);
 }
