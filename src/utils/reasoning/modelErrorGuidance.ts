@@ -46,7 +46,6 @@ const KIND_OF_CODE: Record<string, ModelErrorKind> = {
 	loginInAddress: "address.login",
 	providerAddress: "address.ofProvider",
 	API_KEY_MISSING: "missingKey",
-	NO_MODEL: "noModel",
 	INVALID_KEY: "invalidKey",
 	RATE_LIMITED: "rateLimited",
 	MODEL_NOT_AVAILABLE: "modelNotFound",

@@ -78,7 +78,7 @@ test.each<[string, SpeechServiceSettings, string]>([
 	[
 		"a provider whose models were only looked at",
 		{ cloudTranscriptionProvider: "openai", cloudTranscriptionModel: "" },
-		"No speech model of openai is selected",
+		"No model is selected for openai",
 	],
 ])("%s", (_case, settings, expected) => {
 	const keys = (provider: string) => (provider === "groq" ? "your_groq_api_key_here" : provider);

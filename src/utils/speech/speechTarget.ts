@@ -39,7 +39,6 @@ export interface SpeechTarget {
 }
 
 type SpeechRefusalReason = RouteRefusal | "noModel";
-const CODES: Partial<Record<SpeechRefusalReason, string>> = { noKey: "API_KEY_MISSING", noModel: "NO_MODEL" };
 /** Nothing was sent. */
 export class SpeechRefusal extends Error {
 	readonly code: string | undefined;
@@ -48,7 +47,7 @@ export class SpeechRefusal extends Error {
 		message: string,
 	) {
 		super(message);
-		this.code = CODES[reason];
+		this.code = reason === "noKey" ? "API_KEY_MISSING" : undefined;
 	}
 }
 
@@ -126,7 +125,7 @@ function refuse(reason: SpeechRefusalReason, label: string): never {
 		loginInAddress: "The address of the transcription server must not hold a name or password.",
 		providerAddress: INSECURE,
 		noKey: `${label} API key not configured`,
-		noModel: `No speech model of ${label} is selected`,
+		noModel: `No model is selected for ${label}`,
 	};
 	throw new SpeechRefusal(reason, messages[reason]);
 }
