@@ -27,6 +27,8 @@ const FETCH_LIMIT_MS = 5000;
 /** While the next text is waiting. */
 const SHORT_FETCH_LIMIT_MS = 1000;
 const FETCH_POLL_MS = 200;
+/** A page that is busy for longer doesn't hold the words back. */
+const PAGE_LIMIT_MS = 500;
 
 export interface PasteTextOptions {
 	/** The text came from a streaming engine: the target is ready sooner. */
@@ -42,7 +44,7 @@ export interface PasteTextOptions {
 }
 export interface ClipboardNeeds {
 	/** Its clipboard and input are others once the desktop is open, so nobody keeps them. */
-	shell: Pick<Shell, "clipboard" | "input" | "system">;
+	shell: Pick<Shell, "clipboard" | "input" | "system"> & { windows: Pick<Shell["windows"], "all"> };
 	app: AppFolders;
 	platform?: string;
 	env?: NodeJS.ProcessEnv;
@@ -150,9 +152,7 @@ export class ClipboardManager {
 		const startedAt = performance.now();
 		const window = await this.activeWindow();
 		if (options.target && options.target !== window) return "elsewhere";
-		const { last } = this;
-		const isSamePlace = last.window === window && this.caret.isUnmoved();
-		const text = isSamePlace ? partTexts(last.text, said) : said;
+		const text = partTexts(await this._textBefore(window), said);
 		const borrowing = { isReturned: options.restoreClipboard !== false, page: options.senderPage };
 		const clipboard = new BorrowedSelection(this.clipboard, "clipboard", text, borrowing);
 		const primary = new BorrowedSelection(this.clipboard, "primary", text, borrowing);
@@ -188,6 +188,14 @@ export class ClipboardManager {
 			inBackground(this.log, "Leaving the text on the clipboard", clipboard.leave());
 			throw error;
 		}
+	}
+
+	/** As far as anybody knows: our own windows tell, and elsewhere the last text may still be there. */
+	private async _textBefore(window: number | null): Promise<string> {
+		const own = this.shell.windows.all().find(({ isFocused }) => isFocused);
+		if (!own) return this.last.window === window && this.caret.isUnmoved() ? this.last.text : "";
+		const asked = own.page.run("window.textBeforeCaret?.()").catch(() => "");
+		return String((await Promise.race([asked, this.wait(PAGE_LIMIT_MS)])) ?? "");
 	}
 
 	/** Null where the system doesn't tell: all windows then count as one. */

@@ -52,7 +52,11 @@ afterAll(async () => {
 const newFile = () => join(machine.env.HOME, `file-${++files}`);
 const createManager = (needs: Partial<ClipboardNeeds> = {}) =>
 	new ClipboardManager({
-		shell: { ...shell, system: { trustedForAccessibility: () => true } as never },
+		shell: {
+			...shell,
+			system: { trustedForAccessibility: () => true } as never,
+			windows: { all: () => [] },
+		},
 		app: { appPath: machine.env.HOME, resourcesPath: null },
 		env: machine.env,
 		log: silentLog,

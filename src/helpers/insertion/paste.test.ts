@@ -86,6 +86,7 @@ function startMachine(platform: string, env: NodeJS.ProcessEnv, programs: Record
 			clipboard: machine.clipboard,
 			input: { isAvailable: () => false } as never,
 			system: { trustedForAccessibility: () => machine.isTrusted } as never,
+			windows: { all: () => [] },
 		},
 		app: { appPath: folder, resourcesPath: null },
 		platform,

@@ -9,6 +9,7 @@ import { noteFollowers } from "#renderer/notes/notesStore.ts";
 import { clearApiKeyCache } from "#renderer/reasoning/apiKeys.ts";
 import { neighbours } from "#renderer/settings/neighbours.ts";
 import { accountSteps } from "#renderer/start/startupSteps.ts";
+import { textBeforeCaret } from "./textBeforeCaret.ts";
 import { findWindowMarker } from "./windowKind.ts";
 
 /**
@@ -23,6 +24,7 @@ export function connect(): void {
 	if (isHostedAuthConfigured) followLeaving();
 	startMicDeviceSync();
 	followRunningRecordings();
+	window.textBeforeCaret = textBeforeCaret;
 }
 
 /** The two long-lived windows look after the account; the others come and go. */

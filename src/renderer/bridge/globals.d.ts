@@ -6,5 +6,6 @@ declare global {
 		appBridge: AppBridge;
 		/** Of the overlay: the application quits once the recording under way is stored. */
 		keepRecording?: () => Promise<void>;
+		textBeforeCaret?: () => string;
 	}
 }

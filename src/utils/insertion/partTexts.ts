@@ -1,10 +1,12 @@
 import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 
 const CLOSING = /^[\p{Pe}\p{Pf}.,;:!?…%]/u;
+/** "„" always opens, "“" only behind a blank: in German it closes. */
+const OPENING = /\p{Ps}$|(?:^|\s)["'\p{Pi}]$/u;
 
 /** The text as it is written behind another one: "…tomorrow morning" and "the train leaves" must not stick together. */
 export function partTexts(before: string, text: string): string {
 	const [end = "", start = ""] = [Array.from(before).at(-1), Array.from(text).at(0)];
-	const isParted = /^\s*$/.test(end) || /^\s*$/.test(start) || CLOSING.test(start);
+	const isParted = /^\s*$/.test(end) || /^\s*$/.test(start) || CLOSING.test(start) || OPENING.test(before);
 	return isParted || isWrittenWithoutBlanks(end + start) ? text : ` ${text}`;
 }
