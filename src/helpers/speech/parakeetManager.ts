@@ -174,7 +174,8 @@ export class ParakeetManager {
 	async deleteParakeetModel(model: string): Promise<ParakeetModelDeleteResult> {
 		return deleteModelFolder(model, this.getModelPath(model));
 	}
-	deleteAllParakeetModels(): Promise<SpeechModelsDeleteResult> {
+	async deleteAllParakeetModels(): Promise<SpeechModelsDeleteResult> {
+		await this.downloads.cancelAll();
 		return deleteModelFolders(this.modelsDir);
 	}
 

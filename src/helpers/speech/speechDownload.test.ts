@@ -26,6 +26,7 @@ test("a stop that names no model ends the newest download of its engine alone", 
 		expect(registry.list().map(({ id }) => id)).toEqual(left);
 	}
 	expect(whisper.cancel()).toEqual({ success: false, error: "No active download to cancel" });
-	parakeet.cancel();
+	await parakeet.cancelAll();
+	expect(registry.list()).toEqual([]);
 	await other;
 });

@@ -44,6 +44,10 @@ export class SpeechDownloads {
 			? { success: true, message: "Download cancelled" }
 			: { success: false, error: "No active download to cancel" };
 	}
+	/** Before all models are removed: one that is on its way would still come. */
+	cancelAll(): Promise<void> {
+		return this.registry.cancelAll(`${this.engine}:`);
+	}
 }
 
 export const sizeOf = ({ expectedSizeBytes, sizeMb }: WhisperModelInfo | ParakeetModelInfo): number =>

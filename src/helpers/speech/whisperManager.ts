@@ -333,7 +333,8 @@ export class WhisperManager {
 	async deleteWhisperModel(model: string): Promise<WhisperModelDeleteResult> {
 		return deleteModelFile(model, this.getModelPath(model));
 	}
-	deleteAllWhisperModels(): Promise<SpeechModelsDeleteResult> {
+	async deleteAllWhisperModels(): Promise<SpeechModelsDeleteResult> {
+		await this.downloads.cancelAll();
 		return deleteModelFiles(this.modelsDir, ".bin");
 	}
 
