@@ -33,6 +33,7 @@ export const targetFollowsNote: NoteFollowers = {
 		if (getSettings().dictationTargetNoteId !== noteId) return;
 		getSettings().setDictationTargetNoteId(null, { source: "explicit" });
 		getSettings().setDictationTargetPinned(false);
+		targetFollowsNote.opened(getActiveNoteIdValue());
 	},
 };
 export const noteFollowsTarget: Neighbours["dictationNotes"] = {

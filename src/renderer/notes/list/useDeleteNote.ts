@@ -3,6 +3,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getActiveNoteIdValue, setActiveNoteId } from "#renderer/notes/notesStore.ts";
 import { flushPendingSaves } from "#renderer/notes/openNote.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { ListedNote } from "#types/store.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -14,15 +15,27 @@ const UNDO_MS = 10_000;
 export function useDeleteNote(): (note: Pick<ListedNote, "id" | "title">) => void {
 	const { t } = useTranslation();
 	const { toast } = useToast();
-	const restore = async (noteId: number, wasOpen: boolean) => {
+	const restore = async (
+		noteId: number,
+		{ wasOpen, wasPinned }: { wasOpen: boolean; wasPinned: boolean },
+	) => {
 		const restored = await settle(bridge.restoreNote(noteId));
-		if (!restored.success) toast({ title: t("notes.list.restoreFailed"), variant: "destructive" });
-		else if (wasOpen) setActiveNoteId(noteId);
+		if (!restored.success) {
+			toast({ title: t("notes.list.restoreFailed"), variant: "destructive" });
+			return;
+		}
+		if (wasOpen) setActiveNoteId(noteId);
+		const { dictationTargetPinned, setDictationTargetNoteId } = getSettings();
+		if (wasPinned && !dictationTargetPinned) setDictationTargetNoteId(noteId);
 	};
 	return ({ id: noteId, title }) =>
 		inBackground(logger, "Deleting a note", async () => {
 			await flushPendingSaves(); // the last letters come back as well
-			const wasOpen = getActiveNoteIdValue() === noteId;
+			const { dictationTargetPinned, dictationTargetNoteId } = getSettings();
+			const before = {
+				wasOpen: getActiveNoteIdValue() === noteId,
+				wasPinned: dictationTargetPinned && dictationTargetNoteId === noteId,
+			};
 			const deleted = await settle(bridge.deleteNote(noteId));
 			if ("error" in deleted)
 				toast({ title: t("notes.list.deleteFailed"), detail: deleted.error, variant: "destructive" });
@@ -32,7 +45,7 @@ export function useDeleteNote(): (note: Pick<ListedNote, "id" | "title">) => voi
 				description: title || t("notes.list.untitled"),
 				duration: UNDO_MS,
 				onGone: () => inBackground(logger, "Forgetting a deleted note", bridge.forgetDeletedNote(noteId)),
-				onUndo: () => inBackground(logger, "Restoring a note", restore(noteId, wasOpen)),
+				onUndo: () => inBackground(logger, "Restoring a note", restore(noteId, before)),
 			});
 		});
 }
