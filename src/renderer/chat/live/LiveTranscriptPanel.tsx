@@ -76,7 +76,7 @@ export function LiveTranscriptPanel(props: LiveTranscriptPanelProps) {
 				{meta.active && <LiveTranscriptOptions meta={meta} />}
 			</header>
 			<CallState meta={meta} />
-			{segments.length === 0 && (
+			{segments.length === 0 && (meta.active || meta.sessionId === null) && (
 				<p className="none">
 					{meta.sessionId === null
 						? t("chat.live.panel.noCall")
