@@ -15,14 +15,14 @@ beforeAll(async () => {
 afterAll(() => desk.end());
 
 const inPanel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
-/** Presses what bears this text or name, once it is there. */
+/** Presses what bears this text or name, once it can be pressed. */
 const press = (name: string, window: keyof HeldWindows = "controlPanelWindow") =>
 	until(
 		() =>
 			desk.app.page<boolean>(
 				window,
 				`(() => {
-				const found = [...document.querySelectorAll("button")].find((button) =>
+				const found = [...document.querySelectorAll("button:enabled")].find((button) =>
 					[button.textContent, button.ariaLabel].includes(${JSON.stringify(name)}));
 				found?.click();
 				return Boolean(found);

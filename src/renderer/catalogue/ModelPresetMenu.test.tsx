@@ -31,5 +31,7 @@ test("a pairing is saved while somebody speaks, and engines are switched afterwa
 	await press("Save");
 	expect(getSettings().modelPresets).toMatchObject([{ id: "medium-2", name: "Medium", builtin: false }]);
 	expect(getSettings().activeModelPresetId).toBe("medium-2");
+	await act(async () => getSettings().setTogether({ textAgentModel: "" }));
+	expect(find("Save current as preset…")?.disabled).toBe(true); // nobody could choose it again
 	act(() => root.unmount());
 });

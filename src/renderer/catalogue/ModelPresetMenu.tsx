@@ -17,7 +17,6 @@ import {
 	createPresetId,
 	type ModelPreset,
 	type PresetReadiness,
-	usesMakersCloud,
 } from "#utils/catalogue/presets/modelPresets.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { useLocalCatalogStore } from "./catalogueStores.ts";
@@ -189,7 +188,10 @@ function SavePreset({ taken }: { taken: readonly ModelPreset[] }) {
 	const { t } = useTranslation();
 	const [isNaming, setIsNaming] = useState(false);
 	const [typed, setTyped] = useState("");
-	const isCloud = useSettingsStore((settings) => usesMakersCloud(captureCurrentPreset(settings)));
+	/** Else it could never be chosen again. */
+	const isWhole = useSettingsStore(
+		(settings) => describePresetReadiness(captureCurrentPreset(settings), NO_MODELS) !== "unavailable",
+	);
 	const name = typed.trim();
 	const save = () => {
 		if (!name) return;
@@ -206,7 +208,8 @@ function SavePreset({ taken }: { taken: readonly ModelPreset[] }) {
 				size="sm"
 				icon={Plus}
 				className="justify-start"
-				disabled={isCloud}
+				disabled={!isWhole}
+				title={isWhole ? undefined : t("studio.engine.setupNeeded")}
 				onClick={() => setIsNaming(true)}
 			>
 				{t("presets.saveCurrent")}
