@@ -191,7 +191,8 @@ test("a service of one's own hears the recording, and the row says so", async ()
 	expect(server.heard[0]?.fields).toContainEqual(["language", "de"]);
 	text = "";
 	expect(await retranscription.retry(id, custom)).toMatchObject({
-		error: "No transcription engine available",
+		error: "No speech detected",
+		notice: "explained",
 	});
 	expect(server.heard.map(({ headers }) => headers.authorization)).toEqual(["Bearer typed", "Bearer typed"]);
 	server.end();

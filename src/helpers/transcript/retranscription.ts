@@ -10,7 +10,7 @@ import type { TranscriptReplaced } from "#helpers/store/recordings/recordingMove
 import type { NoteItem, TranscriptionItem, TranscriptionJob, TranscriptionJobKind } from "#types/store.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
-import { normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
+import { NO_SPEECH_CODE, normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import type { RecordingChanges } from "./recordingChanges.ts";
@@ -26,7 +26,6 @@ import {
 } from "./transcriptionJobQueue.ts";
 
 const NO_AUDIO = "Audio file not found";
-const NO_ENGINE = "No transcription engine available";
 const scope = "audio-storage";
 
 interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
@@ -152,13 +151,11 @@ export class Retranscription {
 				onProgress: (done, total) => this.queue.reportProgress(job.id, done, total),
 			});
 			if (isCancelled()) return { success: false, error: CANCELLED_MESSAGE };
-			// Whoever answers without a word may be no service for speech at all.
-			if (choice.route === "ownKey" && !answer.text) return { success: false, error: NO_ENGINE };
 			const normalized = normalizeProviderSttResult(
 				answer,
 				this.needs.speechSettings.getSttNormalizeOptions(),
 			);
-			if (!normalized.success) return { success: false, error: normalized.message, code: normalized.code };
+			if (!normalized.success) throw Object.assign(new Error(normalized.message), { code: normalized.code });
 			const known = this._find(id)?.text.trim().length ?? 0;
 			const isCutShort = normalized.loopTruncated !== undefined && normalized.text.length < known;
 			if (known > 0 && (answer.incomplete || isCutShort)) {
@@ -166,15 +163,15 @@ export class Retranscription {
 			}
 			return this._store(id, job, { ...answer, ...normalized });
 		} catch (error) {
-			const about = {
-				transcriptionId: id,
-				jobId: job.id,
-				error: errorMessage(error),
-				code: errorCode(error),
-			};
+			const [message, code] = [errorMessage(error), errorCode(error)];
+			const about = { transcriptionId: id, jobId: job.id, error: message, code };
 			this.log.error("Retranscribe job failed", about, scope);
+			if (code === NO_SPEECH_CODE) {
+				const title = i18nMain.t("dictation.noSpeech.title");
+				return { success: false, error: title, code, notice: EXPLAINED_NOTICE };
+			}
 			const notice = error instanceof SpeechFailure ? EXPLAINED_NOTICE : undefined;
-			return { success: false, error: about.error, code: about.code, notice };
+			return { success: false, error: message, code, notice };
 		}
 	}
 

@@ -1,6 +1,7 @@
 import { statSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import {
 	type ChunkAnswer,
@@ -11,6 +12,7 @@ import {
 } from "#helpers/speech/transcribeBatchChunk.ts";
 import {
 	CANCELLED_MESSAGE,
+	EXPLAINED_NOTICE,
 	INCOMPLETE_NOTICE,
 	type JobResult,
 	type JobSettings,
@@ -27,6 +29,7 @@ import { settle } from "#utils/lib/settle.ts";
 import { NOT_STORED_CODE } from "#utils/meetings/captureErrors.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { insertByTime } from "#utils/meetings/recordingSegments.ts";
+import { NO_SPEECH_CODE, NO_SPEECH_MESSAGE } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
 import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
@@ -197,13 +200,16 @@ export class RecordingTranscription {
 				onProgress: (completed, total) => queue.reportProgress(job.id, completed, total),
 			});
 			const before = rows.find(id) ?? undefined;
-			const [error = "No speech detected"] = heard.chunkErrors;
-			// Half of the words don't replace those that are there.
-			const isWorse = heard.chunkErrors.length > 0 && before?.text;
-			if (heard.segments.length === 0 || isWorse) throw new Error(error);
+			const [error] = heard.chunkErrors;
+			if (heard.segments.length === 0)
+				throw error
+					? new Error(error)
+					: Object.assign(new Error(NO_SPEECH_MESSAGE), { code: NO_SPEECH_CODE });
+			if (error && before?.text)
+				return { success: false, error: i18nMain.t("speech.wordsKept"), notice: EXPLAINED_NOTICE };
 			const note = (await this.settle(session, heard, { settings })) ?? undefined;
 			if (note) noteChanges.brewRewritten(note);
-			const notice = heard.chunkErrors.length > 0 ? INCOMPLETE_NOTICE : undefined;
+			const notice = error ? INCOMPLETE_NOTICE : undefined;
 			return { success: true, transcription: rows.find(id) ?? before, note, notice };
 		} catch (error) {
 			attempt(this.log, "Failed to mark a recording as failed", () => rows.fail(id, errorMessage(error)));

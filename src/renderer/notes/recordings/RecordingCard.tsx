@@ -1,6 +1,7 @@
 import "#renderer/ui/card.css";
 import "#renderer/ui/rows.css";
 import "./recordings.css";
+import type { TFunction } from "i18next";
 import { CircleAlert } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
@@ -13,6 +14,7 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import { Badge, Progress, Spinner } from "#renderer/ui/Marks.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import type { TranscriptionItem, TranscriptionJob } from "#types/store.ts";
+import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { RecordingPlayer } from "./RecordingPlayer.tsx";
 import { jobProgress } from "./transcriptionJobStore.ts";
 import { useRecordingFacts } from "./useRecordingFacts.ts";
@@ -44,7 +46,7 @@ export function RecordingCard(props: RecordingCardProps) {
 		? t(job.status === "queued" ? "notes.recordings.queued" : "notes.recordings.transcribing")
 		: isPending && t("notes.recordings.pending");
 	const hasFailed = recording.status === "failed" && !state;
-	const error = hasFailed ? recording.error_message : null;
+	const error = hasFailed ? describeFailure(recording, t) : null;
 	const text = recording.text.trim();
 	const progress = job && jobProgress(job);
 	return (
@@ -85,7 +87,7 @@ export function RecordingCard(props: RecordingCardProps) {
 			</header>
 			{error && (
 				<p className="line-clamp-2 text-sm wrap-anywhere text-destructive" title={error}>
-					{buildModelErrorMessage({ message: error }) ?? error}
+					{error}
 				</p>
 			)}
 			{state && <Progress label={state} percent={typeof progress === "number" ? progress * 100 : null} />}
@@ -106,6 +108,13 @@ export function RecordingCard(props: RecordingCardProps) {
 			</footer>
 		</article>
 	);
+}
+
+/** What the main process and engines say in fixed words is told in the user's language. */
+function describeFailure({ error_code, error_message: message }: TranscriptionItem, t: TFunction) {
+	if (error_code === NO_SPEECH_CODE) return t("dictation.noSpeech.title");
+	if (message === "Interrupted") return t("notes.recordings.interrupted");
+	return message && (buildModelErrorMessage({ message }) ?? message);
 }
 
 /** Transcribes a recording anew, or gives that up. */
