@@ -107,6 +107,24 @@ test("words for a note that is deleted meanwhile are offered, also with speakers
 	await desk.choose({ speakerDiarizationEnabled: false });
 });
 
+test("words that are dictated into our own window don't stick to typed ones", async () => {
+	const { app, returnToText } = desk;
+	const { openNote, panel } = openMeetingDesk(desk);
+	const noteId = await openNote("Office");
+	await desk.choose({ dictationDestination: "paste" });
+	await until(
+		() => panel("document.hasFocus() && document.querySelector('.ProseMirror') !== null"),
+		"the note",
+	);
+	await panel("document.querySelector('.ProseMirror').focus()");
+	await app.desktop.run("xdotool", "type", "Hello:");
+	await desk.dictate(SENTENCE);
+	const content = () => app.main(({ made }, id) => made.databaseManager.getNote(id)?.content, noteId);
+	await until(async () => (await content())?.includes(SENTENCE), "the words in the note");
+	expect(await content()).toBe(`Hello: ${SENTENCE}`);
+	await returnToText();
+});
+
 test("what is being said when the application quits can be recognised after the next start", async () => {
 	await desk.choose({ dictationDestination: "paste" });
 	await desk.pressHotkey();
