@@ -12,6 +12,7 @@ import { Tabs } from "#renderer/ui/Tabs.tsx";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { selectLanguageChoice, selectSpeechChoice } from "./activeModels.ts";
+import { keepLocalEngines } from "./keepLocalEngines.ts";
 import { LanguageTab } from "./LanguageTab.tsx";
 import { SpeechTab } from "./SpeechTab.tsx";
 
@@ -25,6 +26,7 @@ interface ModelSelectionSectionProps {
 export default function ModelSelectionSection({ tab = "stt", onTabChange }: ModelSelectionSectionProps) {
 	const { t } = useTranslation();
 	const [remembered] = useState(() => ({ stt: new Map<string, string>(), llm: new Map<string, string>() }));
+	useEffect(keepLocalEngines, []);
 	useEffect(() => {
 		inBackground(logger, "Loading the hosted models", () => useProviderModelsStore.getState().init());
 	}, []);
