@@ -74,6 +74,7 @@ export class Browser {
 	private isReady = false;
 	/** The session of the worker through which windows are opened. */
 	private extension: string | null = null;
+	private extensionId: string | null = null;
 	private extensionLoading: Promise<string> | null = null;
 	private isEnding = false;
 	private givenUp: Error | null = null;
@@ -199,6 +200,7 @@ export class Browser {
 
 	async end(): Promise<void> {
 		this.isEnding = true;
+		this.removeExtension();
 		await this.running?.end();
 		this.running = null;
 	}
@@ -237,6 +239,15 @@ export class Browser {
 	private forgetExtension(): void {
 		this.extension = null;
 		this.extensionLoading = null;
+	}
+
+	/**
+	 * One that the next start finds is brought up to date there. On a full disk the browser would then ask for room, in a
+	 * window that takes the keyboard from whoever types elsewhere.
+	 */
+	private removeExtension(): void {
+		const { extensionId: id } = this;
+		if (id) void this.call("Extensions.uninstall", { id }).catch(() => {});
 	}
 
 	private async loadExtension(): Promise<string> {
@@ -280,7 +291,8 @@ export class Browser {
 	private async openWorker(path: string, limitMs: number): Promise<string> {
 		this.extension = null;
 		const worker = new Promise<string>((resolve) => this.expected.set("worker.js", resolve));
-		await this.call("Extensions.loadUnpacked", { path });
+		const { id } = await this.call<{ id: string }>("Extensions.loadUnpacked", { path });
+		this.extensionId = id;
 		const session = await reported(worker, "The worker that opens windows", limitMs).catch(async (error) => {
 			await this.attachWorker();
 			throw error;
