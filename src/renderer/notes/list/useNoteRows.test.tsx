@@ -20,11 +20,14 @@ test("what is searched for follows its notes and the workspace", async () => {
 	// The store of notes listens as well
 	const onNoteDeleted = vi.fn<AppBridge["onNoteDeleted"]>(() => () => {});
 	const onNoteUpdated = vi.fn<AppBridge["onNoteUpdated"]>(() => () => {});
+	const onNoteAdded = vi.fn<AppBridge["onNoteAdded"]>(() => () => {});
+	const tellAdded = (added: NoteItem) => onNoteAdded.mock.calls.forEach(([hear]) => hear(added));
 	const tellDeleted = (id: number) => onNoteDeleted.mock.calls.forEach(([hear]) => hear({ id }));
 	const tellUpdated = (changed: NoteItem) => onNoteUpdated.mock.calls.forEach(([hear]) => hear(changed));
 	const members = standInBridge({
 		getNotes: async (_type, _limit, folderId) => inFolder(folderId).slice(0, 1),
 		searchNotes: async (_query, _limit, folderId) => inFolder(folderId),
+		onNoteAdded,
 		onNoteDeleted,
 		onNoteUpdated,
 	});
@@ -50,6 +53,11 @@ test("what is searched for follows its notes and the workspace", async () => {
 	act(() => tellDeleted(2));
 	act(() => tellUpdated(note(3, "Budget", 2)));
 	expect(shown()).toEqual(["A planet"]);
+	await act(async () => {
+		tellAdded(note(5, "Another"));
+		await vi.advanceTimersByTimeAsync(100);
+	});
+	expect(shown()).toEqual(["Plan A", "Plan B", "Plan C", "A planet"]);
 	await act(async () => {
 		await openWorkspace(1);
 		await vi.advanceTimersByTimeAsync(100);

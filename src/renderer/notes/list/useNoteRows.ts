@@ -10,6 +10,9 @@ import { useListFolds } from "./listFolds.ts";
 
 const MAX_FOUND = 50;
 
+const searchAgain = (store: ReturnType<typeof createNoteSearch>) =>
+	store.getState().search(store.getState().query);
+
 /** The tree; while something is searched for, the notes of the list that have it at once, and then all others. */
 export function useNoteRows() {
 	const notes = useNotes();
@@ -25,12 +28,13 @@ export function useNoteRows() {
 	useEffect(() => {
 		const { follow } = store.getState();
 		return joinStops([
+			bridge.onNoteAdded(() => searchAgain(store)), // one that was brought back may be too old for the list
 			bridge.onNoteUpdated((note) => note && follow(note.id, note)),
 			bridge.onNoteDeleted(({ id }) => follow(id, null)),
 		]);
 	}, [store]);
 	// Another workspace has other notes
-	useEffect(() => store.getState().search(store.getState().query), [store, workspaceId]);
+	useEffect(() => searchAgain(store), [store, workspaceId]);
 	const wanted = query.trim().toLowerCase();
 	const rows = useMemo((): FlatTreeRow<ListedNote>[] => {
 		if (!wanted) return flattenVisible(buildNoteTree(notes).roots, (id) => foldedParents.has(id));
