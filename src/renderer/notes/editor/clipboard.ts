@@ -1,6 +1,7 @@
 import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from "@tiptap/pm/model";
 import type { EditorProps } from "@tiptap/pm/view";
 import { NoteText } from "./markdown/noteText.ts";
+import { literal } from "./markdown/splitBlocks.ts";
 import { escapeLineStart } from "./markdown/writeMarkdown.ts";
 import { readPastedPage } from "./pastedPage.ts";
 
@@ -52,13 +53,13 @@ const asWords = (plain: string, { parent, parentOffset }: ResolvedPos): string =
 		? escapeLineStart(plain.trimStart())
 		: plain;
 
-const asLines = (schema: Schema, text: string): Node =>
-	schema.topNodeType.create(
-		null,
-		text
-			.split(/(?:\r\n?|\n)+/)
-			.flatMap((line) => schema.nodes.paragraph?.create(null, line ? schema.text(line) : null) ?? []),
+const asLines = (schema: Schema, text: string): Node => {
+	const parts = text.replace(/[\r\n]+$/, "").split(/(?:(?:\r\n?|\n)[^\S\r\n]*){2,}/);
+	const paragraphs = parts.flatMap(
+		(part) => schema.nodes.paragraph?.create(null, literal(part, schema)) ?? [],
 	);
+	return schema.topNodeType.create(null, paragraphs);
+};
 
 /** Words from inside a heading or an item are just words. */
 function onlyTextblock([node, ...more]: readonly Node[]): Node | null {

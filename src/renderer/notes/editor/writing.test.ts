@@ -183,6 +183,7 @@ test.each([
 	["code", "<pre><code>a\n  b\n</code></pre>", "```\na\n  b\n```"],
 	["words and the blank behind them", "<b>soft</b>\nwords ", "**soft** words "],
 	["the end of a sentence", " and more ", "Words and more "],
+	["lines as they stand", ": a*b*\n  b\n\nc\n", "Words: a\\*b\\*\n  b\n\nc"],
 ])("pasted: %s", (_case, copied, stored) => {
 	const { editor, find, read } = openEditor(copied.startsWith("<") ? "" : "Words");
 	if (copied.startsWith("<")) editor.view.pasteHTML(copied, new Event("paste") as ClipboardEvent);

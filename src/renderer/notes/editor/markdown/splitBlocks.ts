@@ -87,7 +87,8 @@ function addLoose(blocks: Blocks, between: string, schema: Schema): string {
 	while (breaks.length >= 4) add("", breaks.splice(0, 2).join(""));
 	return breaks.join("");
 }
-const literal = (text: string, schema: Schema): Node[] =>
+/** Words as they stand, line by line. */
+export const literal = (text: string, schema: Schema): Node[] =>
 	text.split(/\r\n?|\n/).flatMap((line, index) => {
 		const lineBreak = index > 0 && schema.nodes.hardBreak ? [schema.nodes.hardBreak.create()] : [];
 		return line ? [...lineBreak, schema.text(line)] : lineBreak;
