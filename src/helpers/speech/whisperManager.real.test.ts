@@ -161,15 +161,20 @@ test("a long recording goes to the server in pieces", async () => {
 	expect(lengths.reduce((sum, seconds) => sum + seconds)).toBeCloseTo(220);
 });
 
-test("a piece on which the engine crashes costs its own words; two in a row are a failure", async () => {
-	const recording = tone(300);
+test("a piece on which the engine crashes costs its own words, and two in a row all that follows", async () => {
+	const recording = tone(540);
 	recording.fill(0, 120 * 32_000 + 44, 120.4 * 32_000 + 44); // where it will be cut
-	engine.script({ answers: [{ seconds: 120.1, crashes: true }, { text: "the rest" }] });
+	engine.script({ answers: [{ seconds: 120.1, crashes: true }, { text: "more" }] });
+	expect(await manager.transcribeLocalWhisper(recording, vad)).toMatchObject({
+		text: "[audio not transcribed] more more more",
+	});
+	engine.script({ answers: [{ seconds: 120.1, text: "the beginning" }, { crashes: true }] });
 	expect(await manager.transcribeLocalWhisper(recording, vad)).toEqual({
 		success: true,
-		text: "[audio not transcribed] the rest",
+		text: "the beginning [audio not transcribed]",
 		incomplete: true,
 	});
+	expect(engine.requests()).toHaveLength(2 + 3 + 1 + 2 * 2);
 	engine.script({ answers: [{ crashes: true }] });
 	await expect(manager.transcribeLocalWhisper(recording, vad)).rejects.toThrow(/socket hang up|ECONNRESET/);
 });

@@ -135,9 +135,10 @@ export class WhisperManager {
 				results.push({ start, result: parseWhisperResult(await this.serverManager.runExclusive(hear)) });
 			} catch (error) {
 				const isOver = signal?.aborted || this.serverManager.isDisposed;
-				// One piece costs its own words only. After a second one in a row the next would fail as well.
-				if (isOver || pieces.length === 1 || loss?.index === index - 1) throw error;
+				if (isOver || pieces.length === 1) throw error;
 				this.log.warn("A piece of a recording is lost", { index, error: errorMessage(error) }, scope);
+				// One piece costs its own words only. After a second one in a row the next would fail as well.
+				if (loss?.index === index - 1) break;
 				loss = { index, error };
 				results.push({ start, result: null });
 			}
