@@ -94,7 +94,7 @@ test("words that can't be stored in the note don't change the recording either",
 
 const wordsOf = (noteId: number) => store.getNote(noteId)?.transcript;
 
-test("half of the words don't replace those that are there", async () => {
+test("half of the words don't replace those that are there, unless these were fewer", async () => {
 	const noteId = store.saveNote("Talk", "").note.id;
 	const { id } = store.saveTranscription("one two three", null, { noteId });
 	store.updateNote(noteId, { transcript: "one two three" });
@@ -105,10 +105,14 @@ test("half of the words don't replace those that are there", async () => {
 		error: expect.stringContaining("stay") as string,
 	});
 	expect([store.getTranscriptionById(id)?.text, wordsOf(noteId)]).toEqual(["one two three", "one two three"]);
-	expect(await retranscription.retry(failedRecording(), local)).toMatchObject({
-		transcription: { text: half.text },
-		notice: "transcription_incomplete",
-	});
+	const failed = failedRecording();
+	for (const text of [half.text, "one two [audio not transcribed]"]) {
+		whisper.mockResolvedValue({ ...half, text });
+		const notice = "transcription_incomplete";
+		expect(await retranscription.retry(failed, local)).toMatchObject({ transcription: { text }, notice });
+	}
+	whisper.mockResolvedValue(half);
+	expect(await retranscription.retry(failed, local)).toMatchObject({ success: false });
 });
 
 test("the words of an uploaded file stand in its note's text, also when the upload had failed", async () => {

@@ -13,6 +13,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { NO_SPEECH_CODE, normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import { hasMoreWords } from "./hasMoreWords.ts";
 import type { RecordingChanges } from "./recordingChanges.ts";
 import {
 	CANCELLED_MESSAGE,
@@ -156,9 +157,9 @@ export class Retranscription {
 				this.needs.speechSettings.getSttNormalizeOptions(),
 			);
 			if (!normalized.success) throw Object.assign(new Error(normalized.message), { code: normalized.code });
-			const known = this._find(id)?.text.trim().length ?? 0;
-			const isCutShort = normalized.loopTruncated !== undefined && normalized.text.length < known;
-			if (known > 0 && (answer.incomplete || isCutShort)) {
+			const known = this._find(id)?.text.trim() ?? "";
+			const isCutShort = normalized.loopTruncated !== undefined && normalized.text.length < known.length;
+			if ((answer.incomplete || isCutShort) && !hasMoreWords(normalized.text, known)) {
 				return { success: false, error: i18nMain.t("speech.wordsKept"), notice: EXPLAINED_NOTICE };
 			}
 			return this._store(id, job, { ...answer, ...normalized });

@@ -10,6 +10,7 @@ import {
 	recogniseChunk,
 	transcribeBatchChunk,
 } from "#helpers/speech/transcribeBatchChunk.ts";
+import { hasMoreWords } from "#helpers/transcript/hasMoreWords.ts";
 import {
 	CANCELLED_MESSAGE,
 	EXPLAINED_NOTICE,
@@ -28,7 +29,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { NOT_STORED_CODE } from "#utils/meetings/captureErrors.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
-import { insertByTime } from "#utils/meetings/recordingSegments.ts";
+import { insertByTime, segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
 import { NO_SPEECH_CODE, NO_SPEECH_MESSAGE } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
@@ -205,7 +206,7 @@ export class RecordingTranscription {
 				throw error
 					? new Error(error)
 					: Object.assign(new Error(NO_SPEECH_MESSAGE), { code: NO_SPEECH_CODE });
-			if (error && before?.text)
+			if (error && !hasMoreWords(segmentsToTranscript(heard.segments), before?.text ?? ""))
 				return { success: false, error: i18nMain.t("speech.wordsKept"), notice: EXPLAINED_NOTICE };
 			const note = (await this.settle(session, heard, { settings })) ?? undefined;
 			if (note) noteChanges.brewRewritten(note);
