@@ -137,7 +137,8 @@ export function openEngineDesk(
 				await fill("Endpoint URL", urls[server]);
 				await fill("Model", "qwen3:4b");
 				// It is still there for whoever comes back.
-				if (await app.page(wizard, `document.querySelector('[aria-label="Add API key"]') !== null`)) {
+				const keyRole = role === "stt" ? "speech" : "textAgent";
+				if (!(await app.page(wizard, `appBridge.getServerKey("${keyRole}", "${urls[server]}")`))) {
 					await click("Add API key", wizard);
 					const isInField = "document.hasFocus() && document.activeElement.type === 'password'";
 					await until(() => app.page(wizard, isInField), "the field for a key");
