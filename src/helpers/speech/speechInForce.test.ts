@@ -59,6 +59,17 @@ test("a service that is left in the middle hears no more, and the next one hears
 	expect(speech.recognise.mock.lastCall?.[1].route).toBe("whisper");
 });
 
+test("what waits is sent nowhere before a model of the next service is chosen", async () => {
+	const speech = start(server("http://a.local"));
+	speech.choose({ ...away, cloudTranscriptionModel: "" });
+	const heard = hear(speech);
+	await new Promise((next) => setTimeout(next, 150));
+	expect(speech.recognise).not.toHaveBeenCalled();
+	speech.choose(away);
+	await heard;
+	expect(speech.recognise.mock.lastCall?.[1].service).toMatchObject(away);
+});
+
 test.each([
 	["ENOTFOUND", true, 2],
 	["ENOTFOUND", false, 1],

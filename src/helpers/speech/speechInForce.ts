@@ -3,7 +3,7 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
-import { isSameHearer, type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
+import { canHear, isSameHearer, type SpeechHearer, whoHears } from "#utils/speech/whoHears.ts";
 import { isUnreached } from "./outage.ts";
 import type { Recognise, SpeechChoice } from "./recognise.ts";
 
@@ -16,6 +16,8 @@ const PATIENT_MS = 15 * 60_000;
 const ON_THEIR_WAY = ["whisper_not_found", "model_not_found"];
 /** Arrow keys lead past services on the way to another one. Whoever stays for so long is chosen. */
 const PASSING_MS = 1000;
+/** Who then has to choose one of its models reads for a while. */
+const READING_MS = 120_000;
 
 interface InForceNeeds {
 	recognise: Recognise;
@@ -94,8 +96,9 @@ export class SpeechInForce {
 	};
 	private async untilChosen(signal?: AbortSignal): Promise<void> {
 		const { passingMs = PASSING_MS } = this.needs;
-		const restMs = () => this.changedAt + passingMs - performance.now();
-		while (restMs() > 0) await pause(restMs(), undefined, { signal });
+		const isChosen = () =>
+			performance.now() >= this.changedAt + (canHear(this.latest) ? passingMs : READING_MS);
+		while (!isChosen()) await pause(passingMs, undefined, { signal });
 	}
 	private isLeft({ route, service = {} }: SpeechChoice): boolean {
 		if (route === "whisper" || route === "parakeet") return false;

@@ -1,5 +1,6 @@
 import type { ProviderId } from "#config/providers.ts";
 import { hasOwnAddress, isSameServer } from "#utils/catalogue/ownServer.ts";
+import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
 import { chooseRoute, type RecognitionRoute, type RouteSettings } from "#utils/dictation/chooseRoute.ts";
 import { speechProvider } from "./speechTarget.ts";
 
@@ -25,6 +26,10 @@ export function whoHears(settings: HearerSettings): SpeechHearer {
 	const address = (provider in named && named[provider as keyof typeof named]?.trim()) || "";
 	return { route, provider, model: cloudTranscriptionModel, address: hasOwnAddress(address) ? address : "" };
 }
+
+/** Whether anybody can be asked: servers of the user's own know their model themselves. */
+export const canHear = ({ route, provider, model }: SpeechHearer): boolean =>
+	model.trim() !== "" || route === "account" || isOwnServer(provider);
 
 /** Whether it is still the same one, whichever of its models is chosen. */
 export const isSameHearer = (one: SpeechHearer, other: SpeechHearer): boolean =>
