@@ -73,3 +73,11 @@ test("a drag moves the overlay, however quick it is", async () => {
 	expect(await shows(".mic[data-state=recording]")()).toBe(false); // a drag is no click
 	await app.main(({ made }) => made.windowManager.setPanelStartPosition("bottom-right"));
 });
+
+test("a notice brings back an overlay that was hidden", async () => {
+	const isVisible = () => app.main(({ made }) => made.windowManager.isDictationPanelVisible());
+	await app.page("mainWindow", "appBridge.hideWindow()");
+	await until(async () => !(await isVisible()), "the hidden overlay");
+	await app.main(({ made }) => made.broadcasting.broadcastToWindows("corrections-learned", ["turmeric"]));
+	await until(isVisible, "the notice");
+});

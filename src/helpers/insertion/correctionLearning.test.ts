@@ -16,7 +16,6 @@ function startLearning() {
 	const learning = new CorrectionLearning({
 		textEditMonitor: monitor,
 		databaseManager: store,
-		windowManager: { showDictationPanel: () => Boolean(told.push("overlay shown")) },
 		broadcastToWindows: (channel, ...values) => told.push([channel, ...values]),
 	});
 	const edit = (newFieldValue: string) =>
@@ -35,7 +34,6 @@ test("a correction is learned once the user pauses, from what then stands there"
 	const dictionary = ["Cardamom", "turmeric"];
 	expect(told).toEqual([
 		["dictionary-updated", dictionary],
-		"overlay shown",
 		["corrections-learned", ["turmeric"]],
 	]);
 	expect(store.getDictionary()).toEqual(dictionary);

@@ -13,6 +13,7 @@ import { useLiveCallRuns } from "#renderer/meetings/useLiveCall.ts";
 import { BackgroundActionToastListener } from "#renderer/notices/BackgroundActionToastListener.tsx";
 import { onSettingsReady } from "#renderer/settings/neighbours.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
+import { isOverlayWanted } from "#renderer/start/onboardingState.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { DictationCommandMenu } from "./DictationCommandMenu.tsx";
 import { DictationPill } from "./DictationPill.tsx";
@@ -47,6 +48,7 @@ export default function DictationOverlayApp() {
 	useOverlayToasts(toast, dismiss);
 	const isDiscardAsked = useCancelKey(dictation, cancelRecording);
 	useAutoHide(settings.floatingIconAutoHide, isBusy || toastCount > 0);
+	useShownNotices(toastCount);
 
 	useEffect(() => {
 		const press = ({ key, shiftKey }: KeyboardEvent) => {
@@ -124,4 +126,14 @@ function useAutoHide(isOn: boolean, isNeeded: boolean): void {
 		const timer = setTimeout(hide, AUTO_HIDE_MS);
 		return () => clearTimeout(timer);
 	}, [isOn, isNeeded]);
+}
+
+/** A notice may have the only words of a dictation, and come when the overlay has long been hidden. */
+function useShownNotices(count: number): void {
+	const before = useRef(0);
+	useEffect(() => {
+		if (count > before.current && isOverlayWanted())
+			tell("A notice can't be seen", bridge.showDictationPanel());
+		before.current = count;
+	}, [count]);
 }
