@@ -24,12 +24,16 @@ export function useRecordingTime(): (time: string | number) => string {
 	}, [language]);
 }
 
+/** Rows of dictations say "openai" of every service and server that was asked with the user's own key. */
+const serviceOf = ({ provider }: TranscriptionItem): string =>
+	provider?.replace(/-reasoned$/, "").replace(/^openai$/, "") ?? "";
+
 /** When it was made, how long it is and what has transcribed it, as far as that is known. */
 export function useRecordingFacts() {
 	const timeOf = useRecordingTime();
 	return (recording: TranscriptionItem) => ({
 		time: timeOf(beginningOf(recording)),
 		length: formatRecordingDuration(recording.audio_duration_ms),
-		engine: [recording.provider, recording.model].filter(Boolean).join(" · "),
+		engine: [serviceOf(recording), recording.model].filter(Boolean).join(" · "),
 	});
 }
