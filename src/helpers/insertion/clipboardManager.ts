@@ -195,7 +195,8 @@ export class ClipboardManager {
 		const own = this.shell.windows.all().find(({ isFocused }) => isFocused);
 		if (!own) return this.last.window === window && this.caret.isUnmoved() ? this.last.text : "";
 		const asked = own.page.run("window.textBeforeCaret?.()").catch(() => "");
-		return String((await Promise.race([asked, this.wait(PAGE_LIMIT_MS)])) ?? "");
+		const before = await Promise.race([asked, this.wait(PAGE_LIMIT_MS)]);
+		return typeof before === "string" ? before : "";
 	}
 
 	/** Null where the system doesn't tell: all windows then count as one. */
