@@ -30,12 +30,18 @@ const overlapOf = (one: Span, other: Span): number =>
 	Math.max(0, Math.min(one.to, other.to) - Math.max(one.from, other.from));
 
 /**
- * Where the microphone heard more than its lines tell while the others spoke: their echo, or the user. Lines that begin
- * there lie in it whole.
+ * Where the microphone heard more than its lines tell while the others spoke, or where a line was left out: their echo, or
+ * the user. Lines that begin there lie in it whole.
  */
-export function findUntold(heard: readonly Stretch[], lines: readonly Span[]): Span[] {
+export function findUntold(
+	heard: readonly Stretch[],
+	lines: readonly Span[],
+	leftOut: readonly Span[],
+): Span[] {
+	const isDoubtful = (stretch: Stretch) =>
+		stretch.isOverOthers || leftOut.some((line) => overlapOf(stretch, line) > 0);
 	const isUntold = (stretch: Stretch) =>
-		stretch.isOverOthers &&
+		isDoubtful(stretch) &&
 		lines.reduce((rest, line) => rest - overlapOf(stretch, line), stretch.to - stretch.from) >= SHORTEST_MS;
 	return heard.filter(isUntold).map((stretch) => {
 		const span = { from: stretch.from - EDGE_MS, to: stretch.to + EDGE_MS };

@@ -126,9 +126,12 @@ export class StreamedMeeting implements RunningTranscript {
 	}
 	/** With the others' voices in the room, not even a line that is an echo tells whether the user spoke, too. */
 	private findUntold(): MissingWords[] {
-		const told = this.finals.lines.filter(({ source }) => source === "mic");
-		const spans = told.map(({ timestamp: from, endedAt: to }) => ({ from, to }));
-		return findUntold(this.detector.micStretches.list, spans).map((span) => ({ source: "mic", ...span }));
+		const spans = (isTold: boolean) =>
+			[...this.heard.values()]
+				.filter((line) => line.source === "mic" && line.text && this.finals.lines.includes(line) === isTold)
+				.map(({ timestamp: from, endedAt: to }) => ({ from, to }));
+		const untold = findUntold(this.detector.micStretches.list, spans(true), spans(false));
+		return untold.map((span) => ({ source: "mic", ...span }));
 	}
 	discard(): void {
 		this.needs.lines.discard();
