@@ -49,10 +49,12 @@ export function CommandList(props: CommandListProps) {
 	const { isOpen, onClose, label, placeholder = label, query, onQuery, groups, message, footer } = props;
 	const { isBehind = false, onHurry } = props;
 	const { t } = useTranslation();
-	const [finalFocus] = useState(focusBeforeKeys);
+	const [focusedBefore] = useState(focusBeforeKeys);
+	const isChosen = useRef(false);
 	const isAwaited = useRef(false);
 	const typedOn = useRef("");
 	const choose = (command: Command) => {
+		isChosen.current = true; // which has its own place for the focus
 		onClose();
 		command.onChoose(typedOn.current);
 	};
@@ -88,7 +90,7 @@ export function CommandList(props: CommandListProps) {
 			isOpen={isOpen}
 			onClose={onClose}
 			title={label}
-			finalFocus={finalFocus}
+			finalFocus={focusedBefore ? () => !isChosen.current && focusedBefore : undefined}
 			className="mt-[12vh]! flex w-xl flex-col overflow-hidden rounded-xl bg-raised shadow-lg"
 		>
 			<Base.Root

@@ -53,8 +53,8 @@ export function FrameDialog({ title, children, ...frame }: FrameDialogProps) {
 }
 
 interface ModalProps extends Pick<DialogProps, "isOpen" | "onClose" | "children" | "className"> {
-	/** Has the focus when it has closed; else that is what had it before. */
-	finalFocus?: HTMLElement | null;
+	/** Answers what has the focus when it has closed, or false for nothing; else that is what had it before. */
+	finalFocus?: () => HTMLElement | false;
 }
 function Modal({ isOpen, onClose, className, finalFocus, children }: ModalProps) {
 	const box = useRef<HTMLDivElement>(null);
@@ -69,7 +69,7 @@ function Modal({ isOpen, onClose, className, finalFocus, children }: ModalProps)
 					ref={box}
 					className={classes("layer-dialog", className)}
 					initialFocus={() => box.current?.querySelector<HTMLElement>(FIRST) ?? true}
-					finalFocus={finalFocus ? () => finalFocus : undefined}
+					finalFocus={finalFocus}
 				>
 					{children}
 				</Base.Popup>
