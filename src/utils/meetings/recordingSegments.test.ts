@@ -1,6 +1,11 @@
 import { expect, test } from "vitest";
 import type { TranscriptSegment } from "#types/transcript.ts";
-import { appendBatchSegment, insertByTime, segmentsToTranscript } from "./recordingSegments.ts";
+import {
+	appendBatchSegment,
+	insertByTime,
+	segmentsToTranscript,
+	withoutEchoedLines,
+} from "./recordingSegments.ts";
 
 test("lines stand in the order in which they were spoken, numbered as they came", () => {
 	const counter = { value: 0 };
@@ -22,6 +27,20 @@ test("only the microphone's voice is known", () => {
 		appendBatchSegment([], { text: "Hi", source, transcriptionId: 42 }, { value: 0 })[0];
 	expect(said("mic")).toMatchObject({ speaker: "you", speakerIsPlaceholder: false, transcriptionId: 42 });
 	expect(said("system")).not.toHaveProperty("speaker");
+});
+
+test.each([
+	["please open the window in the cage", 300, false],
+	["open the window in the kitchen", 800, false],
+	["please open the window in the kitchen", 2500, true], // read back
+	["please open the window in the kitchen yes i will", 300, true],
+	["the window", 300, true],
+])("the user's line %j, %i ms after the others', stays: %j", (text, timestamp, stays) => {
+	const lines = [
+		{ source: "system" as const, text: "Please open the window in the kitchen.", timestamp: 0 },
+		{ source: "mic" as const, text, timestamp },
+	];
+	expect(withoutEchoedLines(lines)).toHaveLength(stays ? 2 : 1);
 });
 
 test("many lines at once find the same places", () => {

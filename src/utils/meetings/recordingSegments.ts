@@ -2,6 +2,7 @@ import type { BatchSegment } from "#types/meetings.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { joinTexts } from "#utils/speech/joinTexts.ts";
 import { resolveCaptureSpeaker } from "#utils/transcript/speakerIdentity.ts";
+import { isRepetition } from "#utils/transcript/transcriptText.ts";
 
 type HeardLine = BatchSegment & { transcriptionId?: number };
 
@@ -18,6 +19,20 @@ export function insertByTime<T extends { timestamp?: number }>(
 		backwards.push(line);
 	}
 	return [...lines.slice(0, left), ...backwards.reverse()];
+}
+
+/** Nobody begins the same sentence in the same second. */
+const ECHO_MS = 1000;
+/** An echo that was too faint to be taken out of the sound would have the user say what the others have said. */
+export function withoutEchoedLines<T extends BatchSegment>(lines: readonly T[]): T[] {
+	const others = lines.filter(({ source, approximate }) => source === "system" && !approximate);
+	const isEcho = ({ source, approximate, text, timestamp = 0 }: T) =>
+		source === "mic" &&
+		!approximate &&
+		others.some(
+			(other) => Math.abs((other.timestamp ?? 0) - timestamp) <= ECHO_MS && isRepetition(text, other.text),
+		);
+	return lines.filter((line) => !isEcho(line));
 }
 
 /** A line of the transcript, as far as the sound tells who speaks. */

@@ -55,6 +55,15 @@ export const transcriptsOverlap = (first: string, second: string): boolean => ov
 export const transcriptsLooselyOverlap = (first: string, second: string): boolean =>
 	overlap(first, second, loose);
 
+/** Shorter texts are said by anybody. One word of seven may be misheard. */
+const REPEATED = { minWords: 4, share: 0.85 };
+/** Whether the text adds nothing to the other one. */
+export function isRepetition(text: string, other: string): boolean {
+	const [words, others] = [tokens(normalize(text)), tokens(normalize(other))];
+	const isPart = words.length >= REPEATED.minWords && words.length <= others.length;
+	return isPart && sharedWords(others, words) / words.length >= REPEATED.share;
+}
+
 /** Each word counts as often as both texts have it. */
 function sharedWords(left: readonly string[], right: readonly string[]): number {
 	const remaining = new Map<string, number>();

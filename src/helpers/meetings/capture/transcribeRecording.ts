@@ -29,7 +29,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { NOT_STORED_CODE } from "#utils/meetings/captureErrors.ts";
 import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
-import { insertByTime, segmentsToTranscript } from "#utils/meetings/recordingSegments.ts";
+import { insertByTime, segmentsToTranscript, withoutEchoedLines } from "#utils/meetings/recordingSegments.ts";
 import { NO_SPEECH_CODE, NO_SPEECH_MESSAGE } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import type { SpeechContext } from "#utils/speech/whisperVad.ts";
@@ -269,7 +269,8 @@ export class RecordingTranscription {
 				log: this.log,
 			});
 			const known = insertByTime(streamed?.lines ?? [], (session.lostAt ?? []).map(gapLine));
-			if (!isCancelled()) return { ...heard, segments: insertByTime(known, heard.segments) };
+			if (!isCancelled())
+				return { ...heard, segments: withoutEchoedLines(insertByTime(known, heard.segments)) };
 			// Who keeps no recordings keeps none that was stopped either.
 			const isUnwanted = isDeleted() || session.transcriptionOptions.persistRecording === false;
 			if (isUnwanted) await this.needs.files.remove(session);
