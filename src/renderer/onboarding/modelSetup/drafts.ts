@@ -50,12 +50,14 @@ export function readDraft(role: EngineRole, settings: SettingsValues = getSettin
 
 /** Puts it in force, all at once. */
 export function writeDraft(role: EngineRole, draft: EngineDraft): void {
-	const { route, provider, localEngine, server } = draft;
+	const { route, provider, localEngine, server, storedServer } = draft;
 	if (route !== "onDevice" && route !== "ownProvider") return;
 	const model = modelOf(draft).trim();
 	const isOwn = route === "ownProvider" && isOwnServer(provider);
 	const address = isOwn ? server.address.trim() : "";
-	const customApiKey = isOwn ? server.key : undefined;
+	// A locked keyring shows no key: what nobody has changed stays as it is stored.
+	const isAsStored = isSameServer(address, storedServer.address) && server.key === storedServer.key;
+	const customApiKey = isOwn && !isAsStored ? server.key : undefined;
 	if (role === "llm") {
 		assignTextAgent({ route, provider, model, cloudBaseUrl: address, remoteUrl: address, customApiKey });
 	} else {

@@ -58,6 +58,15 @@ test.each<[string, SpeechChoice, TextAgentChoice]>([
 	expect(inForce()).toEqual(before);
 });
 
+test("a key that a locked keyring hides isn't replaced by none", () => {
+	const choice = { provider: "custom", model: "m", cloudBaseUrl: address, remoteUrl: address };
+	assignTextAgent({ route: "ownProvider", ...choice, customApiKey: "t" });
+	const save = vi.fn<(key: string) => void>();
+	useSettingsStore.setState({ textAgentCustomApiKey: "", setTextAgentCustomApiKey: save });
+	writeDraft("llm", readDraft("llm"));
+	expect(save).not.toHaveBeenCalled();
+});
+
 const [low] = resolveModelTiers(builtInCatalogue.modelTiers, builtInCatalogue).tiers;
 const preset = tierToPreset(low!);
 test.each<[string, (tellSpeech: () => void) => boolean, object, string]>([
