@@ -38,6 +38,7 @@ test("on GNOME a hotkey is chosen with the keyboard alone, and leaves the deskto
 	await press("Escape"); // out of habit
 	await until(() => shown(".settings .hotkey:not([data-capturing])"), "the end of listening");
 	await panel("document.querySelector('.settings .hotkey').focus()");
+	await press("BackSpace"); // to clear the field: no program could correct a letter any more
 	await press("ctrl+alt+k");
 	await until(async () => (await binding()) === "'<Control><Alt>k'");
 	await until(async () => (await shown(".settings .hotkey")).startsWith("Ctrl+Alt+K"));

@@ -9,8 +9,8 @@ import { useHotkey } from "./useHotkey.ts";
 /** Those that people can choose. */
 export type HotkeySlot = "hotkey" | "cancelHotkey" | "recordHotkey" | "chatHotkey";
 
-/** Keys that people press to work a control or to leave it. As hotkeys, no program would hear them again. */
-const EVERYDAY_KEYS = ["Esc", "Space"];
+/** Keys that people write and correct with, or work controls. As hotkeys, no program would hear them again. */
+const EVERYDAY_KEYS = /^(Esc|Space|Backspace|Delete|Left|Right|Up|Down|Shift\+.)$/;
 
 /** The keys of all slots, and why one of them can't have another key. */
 export function useHotkeyRefusal() {
@@ -28,7 +28,7 @@ export function useHotkeyRefusal() {
 	const refuse = (slot: HotkeySlot, wanted: HotkeyString): string | undefined => {
 		if (slot === "cancelHotkey" && resolveCancelHotkey(wanted) !== wanted.trim())
 			return t("settingsPage.general.cancelHotkey.bareEscape");
-		if (EVERYDAY_KEYS.includes(wanted)) return t("hotkey.errors.osReserved", { hotkey: wanted });
+		if (EVERYDAY_KEYS.test(wanted)) return t("hotkey.errors.neededForTyping", { hotkey: wanted });
 		const others = Object.entries(keys).filter(([other]) => other !== slot);
 		const taken = others.map(([other, key]) => [`settingsPage.general.${other}.title`, key]);
 		return validateHotkeyForSlot(wanted, Object.fromEntries(taken), t, getCachedPlatform());
