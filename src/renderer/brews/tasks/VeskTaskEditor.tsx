@@ -89,7 +89,7 @@ export function VeskTaskEditor({ manager, draft }: VeskTaskEditorProps) {
 						<ToolButton
 							key={icon}
 							icon={getVeskTaskIcon(icon)}
-							label={icon}
+							label={t(`notes.veskTasks.icons.${icon}`)}
 							aria-pressed={icon === draft.icon}
 							disabled={busy.saving}
 							onClick={() => edit({ icon })}
