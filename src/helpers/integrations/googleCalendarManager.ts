@@ -111,6 +111,7 @@ export class GoogleCalendarManager {
 	setMeetingPromptHandler: MeetingTimers["setMeetingPromptHandler"] = (handler) =>
 		this.meetings.setMeetingPromptHandler(handler);
 	getActiveMeetingState = () => this.meetings.getActiveMeetingState();
+	onMeetingMarked = (eventId: string): void => this.meetings.onMeetingMarked(eventId);
 
 	async startOAuth(): Promise<{ email: string }> {
 		const { email } = await this.oauth.startOAuthFlow();

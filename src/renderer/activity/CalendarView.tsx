@@ -1,6 +1,6 @@
 import "./calendar.css";
 import { CalendarDays, ChevronLeft, ChevronRight, CircleAlert, Users, Video } from "lucide-react";
-import { type ReactNode, useMemo, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useCalendarCapture } from "#renderer/integrations/useCalendarCapture.ts";
 import { panel } from "#renderer/panel/panelStore.ts";
@@ -20,9 +20,9 @@ import { CaptureModeMenu } from "./CaptureModeMenu.tsx";
 export default function CalendarView() {
 	const { t, i18n } = useTranslation();
 	const { events, windowDays, isConnected, isLoading, error, setMode, clearMode } = useCalendarCapture();
-	const [today] = useState(() => startOfDay(new Date()));
 	const [chosen, setChosen] = useState(0);
-	const byDay = useMemo(() => eventsByDay(events, today), [events, today]);
+	const today = startOfDay(new Date()); // who leaves the view open overnight finds the new day's meetings
+	const byDay = eventsByDay(events, today);
 	if (!isConnected) return <NotConnected />;
 
 	const day = Math.min(chosen, windowDays - 1);

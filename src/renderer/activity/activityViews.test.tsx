@@ -210,6 +210,21 @@ test("a meeting without a call opens its note, and no browser", async () => {
 	]);
 });
 
+test("a calendar that stays open overnight shows the new day's meetings", async () => {
+	vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 5, 10, 22) });
+	const meeting = { id: "a", summary: "Choir", attendees_count: 0, is_all_day: 0, capture_mode: "silent" };
+	const times = { start_time: new Date(2026, 5, 11, 9), end_time: new Date(2026, 5, 11, 10) };
+	const main = {
+		gcalGetEventsInRange: async () => ({ success: true, events: [{ ...meeting, ...times }] }),
+		onGcalEventsSynced: event("synced"),
+	};
+	await draw(() => import("./CalendarView.tsx"), main, { gcalConnected: true });
+	expect(text()).not.toContain("Choir");
+	vi.setSystemTime(new Date(2026, 5, 11, 8));
+	await tell("synced");
+	expect(text()).toMatch(/Today.*Choir/);
+});
+
 test("the dictionary grows by what is typed, and keeps the agent's name when it is cleared", async () => {
 	const { getSettings } = await draw(
 		() => import("./DictionaryView.tsx"),

@@ -76,6 +76,20 @@ test.each([
 	expect(told.slice(1)).toEqual(["ended talk"]);
 });
 
+test("a meeting that is marked while it runs does at once what it would have done at its start", () => {
+	const { timers, store, prompted, add } = openTimers();
+	add("talk", START);
+	add("later", START + HOUR);
+	timers.scheduleNextMeeting();
+	for (const id of ["talk", "later"]) {
+		store.setCaptureMode("event", id, "auto");
+		timers.onMeetingMarked(id);
+	}
+	expect(prompted.mock.calls).toEqual([["talk", "auto"]]);
+	vi.advanceTimersByTime(2 * HOUR);
+	expect(prompted.mock.calls.slice(1)).toEqual([["later", "auto"]]);
+});
+
 test("meetings start in the order of their moments, whatever their time zones, through the change to summer time", () => {
 	const { timers, told, add } = openTimers();
 	add("two hours", "2026-03-28T22:00:00-04:00", 200);

@@ -49,6 +49,12 @@ export class MeetingTimers {
 		this.notifiedMeetings.clear();
 	}
 
+	/** Whoever marks a meeting that runs means this one: it does now what it would have done at its start. */
+	onMeetingMarked(eventId: string): void {
+		this.notifiedMeetings.delete(eventId);
+		this.scheduleNextMeeting();
+	}
+
 	scheduleNextMeeting(): void {
 		if (!MEETING_CAPTURE_ENABLED || this.hold) return;
 		clearTimeout(this.nextMeetingTimer);

@@ -1,9 +1,13 @@
 import { expect, test } from "vitest";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { captureModeHandlers } from "./captureModeHandlers.ts";
 
 const times = { calendar_id: "work", start_time: "2026-03-10T09:00:00Z", end_time: "2026-03-10T10:00:00Z" };
 const day = ["2026-03-10T00:00:00Z", "2026-03-11T00:00:00Z"] as const;
+
+const openHandlers = (databaseManager: DatabaseManager) =>
+	captureModeHandlers({ databaseManager, googleCalendarManager: { onMeetingMarked: () => {} } });
 
 test("one occurrence can leave its series, and follow it again", () => {
 	const { store } = openTestStore();
@@ -13,7 +17,7 @@ test("one occurrence can leave its series, and follow it again", () => {
 		{ ...times, id: "b", recurring_event_id: "weekly" },
 		{ ...times, id: "once" },
 	]);
-	const handlers = captureModeHandlers({ databaseManager: store });
+	const handlers = openHandlers(store);
 	const modes = () =>
 		handlers
 			.gcalGetEventsInRange(...day)
@@ -45,7 +49,7 @@ test("a series keeps its mark when its organiser changes all later meetings", ()
 	const { store } = openTestStore();
 	const changed = "weekly_R20260310T130000";
 	store.upsertCalendarEvents([{ ...times, id: "a", recurring_event_id: changed }]);
-	const handlers = captureModeHandlers({ databaseManager: store });
+	const handlers = openHandlers(store);
 	const mode = () =>
 		handlers
 			.gcalGetEventsInRange(...day)
@@ -58,7 +62,7 @@ test("a series keeps its mark when its organiser changes all later meetings", ()
 
 test("what can't be marked is refused", () => {
 	const { store } = openTestStore();
-	const handlers = captureModeHandlers({ databaseManager: store });
+	const handlers = openHandlers(store);
 	const refused = (error: string) => ({ success: false, error });
 	expect(handlers.gcalSetCaptureMode("folder" as never, "a", "auto")).toEqual(
 		refused("Unknown capture scope: folder"),

@@ -2,6 +2,7 @@ import type { calendar } from "#bridge/contract/calendar.ts";
 import type { HandlersOf } from "#bridge/define.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { SYNC_WINDOW_DAYS } from "#helpers/integrations/calendar/calendarSync.ts";
+import type { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { CalendarCaptureMode, CalendarCaptureScope } from "#types/calendar.ts";
 import type { Failure } from "#types/result.ts";
@@ -18,6 +19,7 @@ interface CaptureModeNeeds {
 		DatabaseManager,
 		"getCalendarEventsInRange" | "getAllCaptureModes" | "setCaptureMode" | "clearCaptureMode"
 	>;
+	googleCalendarManager: Pick<GoogleCalendarManager, "onMeetingMarked">;
 }
 
 const refuse = (error: string): Failure => ({ success: false, error });
@@ -29,7 +31,7 @@ function refuseScope(scopeType: unknown, scopeId: unknown): Failure | null {
 const labelled = (failure: string) => ({ failure, scope: "calendar" });
 
 /** Which meetings are recorded. Windows show and set marks; what follows from them is decided here. */
-export const captureModeHandlers = ({ databaseManager }: CaptureModeNeeds) =>
+export const captureModeHandlers = ({ databaseManager, googleCalendarManager }: CaptureModeNeeds) =>
 	({
 		gcalGetEventsInRange: (start, end) => {
 			const listed = attempt(debugLogger, labelled("Listing calendar events for a range failed"), () => {
@@ -60,9 +62,11 @@ export const captureModeHandlers = ({ databaseManager }: CaptureModeNeeds) =>
 			const refusal = refuseScope(scopeType, scopeId);
 			if (refusal) return refusal;
 			if (!isValidCaptureMode(mode)) return refuse(`Capture mode must be one of ${CAPTURE_MODES.join(", ")}`);
-			return attempt(debugLogger, labelled("Setting a capture mode failed"), () =>
-				databaseManager.setCaptureMode(scopeType, scopeId.trim(), mode),
-			);
+			return attempt(debugLogger, labelled("Setting a capture mode failed"), () => {
+				const set = databaseManager.setCaptureMode(scopeType, scopeId.trim(), mode);
+				if (scopeType === "event") googleCalendarManager.onMeetingMarked(scopeId.trim());
+				return set;
+			});
 		},
 		gcalClearCaptureMode: (scopeType, scopeId) =>
 			refuseScope(scopeType, scopeId) ??
