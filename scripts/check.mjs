@@ -1,8 +1,9 @@
 // npm run check [folder]: the quick checks, side by side; of a folder, its tests alone.
 import { spawn } from "node:child_process";
-import { root, say } from "./setup.mjs";
+import { ensurePackages, root, say } from "./setup.mjs";
 
 const folder = process.argv.slice(2);
+await ensurePackages(); // npx would fetch strangers of the same name
 
 /** Answers whether it passed. What it prints comes in one piece, and only when it didn't. */
 const run = (name, command, args) =>

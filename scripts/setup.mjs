@@ -24,7 +24,6 @@ export { root, say, stop };
 
 /** All that the application needs for its window, side by side where one thing doesn't need the other. */
 export async function prepare() {
-	ensureNode();
 	await Promise.all([ensurePackages().then(ensureBuild), ensureWindow()]);
 }
 
@@ -65,7 +64,11 @@ function arePackagesThere() {
 	return true;
 }
 
-const ensurePackages = () => alone(lock, arePackagesThere, installNodePackages);
+/** Enough for whatever only reads the code. */
+export async function ensurePackages() {
+	ensureNode();
+	await alone(lock, arePackagesThere, installNodePackages);
+}
 
 function installNodePackages() {
 	// What was installed together with Node needn't be downloaded to compile against it.
