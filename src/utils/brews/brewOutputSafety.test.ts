@@ -8,6 +8,7 @@ test.each([
 		["table"],
 	],
 	["|a|\n|--|\n|x|y|\n\nz", "- x\n  - y\n\nz", ["table"]],
+	["a|b\n--|--\nx \\| y|`p \\|\\| q\\|`", "- x | y\n  - b: `p || q|`", ["table"]],
 	["|a|b|\n|-|-|", "|a|b|\n|-|-|", []],
 	["a | b\nc", "a | b\nc", []],
 	["```\n|a|\n|--|\n---\n> q\n``\n```\n> q", "```\n|a|\n|--|\n---\n> q\n``\n```\nq", ["quote"]],

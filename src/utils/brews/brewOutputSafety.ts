@@ -16,9 +16,9 @@ const cellsOf = (line: string): string[] =>
 	line
 		.trim()
 		.replace(/^\|/, "")
-		.replace(/\|$/, "")
-		.split("|")
-		.map((cell) => cell.trim());
+		.replace(/(?<!\\)\|$/, "")
+		.split(/(?<!\\)\|/)
+		.map((cell) => cell.replaceAll("\\|", "|").trim());
 const isDelimiterRow = (line: string | undefined): boolean =>
 	line !== undefined && line.includes("|") && cellsOf(line).every((cell) => DELIMITER_CELL.test(cell));
 

@@ -13,6 +13,8 @@ const words = (count: number) => Array.from({ length: count }, (_, index) => `w$
 test.each([
 	["four in a row are speech", times(4, "no"), times(4, "no"), "", 0],
 	["five are a loop", times(5, "no"), "no no no", "no", 5],
+	["an account's number", `${times(9, "0")} 7`, `${times(9, "0")} 7`, "", 0],
+	["a loop of figures", times(20, "0"), "0 0 0", "0", 20],
 	["several words", times(6, "Thank you."), times(3, "Thank you."), "Thank you.", 6],
 	["a script without blanks", times(6, "ありがとう。", ""), times(3, "ありがとう。", ""), "ありがとう。", 6],
 	["case and punctuation don't count", "Hello, hello HELLO hello. hello", "Hello, hello HELLO", "Hello,", 5],

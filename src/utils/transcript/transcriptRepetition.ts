@@ -2,7 +2,7 @@ import type { TranscriptDegeneracy } from "#types/storeResults.ts";
 
 /** A unit that stands this often in a row is a decoder's loop, not speech. */
 const REPEAT_LIMIT = 5;
-/** Who writes may want five stars, an array of zeros or ten empty boxes. */
+/** Who writes may want five stars, an array of zeros or ten empty boxes. Who speaks may read out an account's number. */
 const WRITTEN_REPEAT_LIMIT = 20;
 /** What is left of a loop. */
 const KEEP_REPEATS = 3;
@@ -60,12 +60,14 @@ function collapseUnits<T>(
 	return { items: kept, ...longest };
 }
 
+const isNumber = (unit: readonly string[]): boolean => unit.every((key) => /^\p{N}+$/u.test(key));
 function findRun(keys: readonly string[], from: number, maxUnit: number, limit: number) {
 	for (let length = 1; length <= maxUnit && from + length * limit <= keys.length; length++) {
 		let end = from + length;
 		while (end < keys.length && keys[end] === keys[end - length]) end++;
 		const repeats = Math.floor((end - from) / length);
-		if (repeats >= limit) return { length, repeats };
+		const isLoop = repeats >= limit && !isNumber(keys.slice(from, from + length));
+		if (isLoop || repeats >= WRITTEN_REPEAT_LIMIT) return { length, repeats };
 	}
 	return null;
 }
