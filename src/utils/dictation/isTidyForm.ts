@@ -7,7 +7,7 @@ const SHORT_CHARS = 80;
 const MOST_GROWTH = 3;
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
-const wordsOf = (text: string): Set<string> =>
+export const wordsOf = (text: string): Set<string> =>
 	new Set(
 		Array.from(segmenter.segment(text.toLowerCase()))
 			.filter(({ isWordLike }) => isWordLike)

@@ -1,14 +1,15 @@
 import { cutText } from "#utils/lib/cutText.ts";
+import { withoutQuotes } from "#utils/lib/withoutQuotes.ts";
 import { headingText } from "./headingText.ts";
 
 const TITLE_SYSTEM_PROMPT =
 	"Generate a concise 3-8 word title for these notes. Return ONLY the title text, nothing else — no quotes, no prefix, no explanation.";
 const READ_CHARS = 2000;
+const LABEL = /^(?:title|titel|titre|título|titolo|заголовок|название|タイトル|标题|標題)\s*[:：]\s*/i;
 /** A longer answer is no title. */
 const MAX_TITLE_CHARS = 99;
 /** An introduction, a record, or a model that says what it can't do. */
 const NO_TITLE = /:$|^[{[]|^(?:i['’]m sorry|sorry\b|i (?:can['’]?t|cannot|am unable)\b)/i;
-const QUOTED = /^(?:"(?=.*"$)|'(?=.*'$)|“(?=.*”$)|„(?=.*[“”]$)|«(?=.*»$))(.*).$/;
 
 /** A title for a text; empty when the model has none. */
 export async function generateTitle(
@@ -22,8 +23,5 @@ export async function generateTitle(
 /** Models like to dress it up. */
 function titleIn(answer: string): string {
 	const [line = ""] = answer.trim().split(/\s*\n/);
-	return headingText(line)
-		.replace(/^title:\s*/i, "")
-		.replace(QUOTED, "$1")
-		.trim();
+	return withoutQuotes(headingText(line).replace(LABEL, ""));
 }

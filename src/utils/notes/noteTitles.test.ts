@@ -57,6 +57,7 @@ test.each([
 	["## **Budget** for `Q3`\n\nIt fits.", "Budget for Q3"],
 	['Title: "Tables to buy"', "Tables to buy"],
 	["- Tables to buy", "Tables to buy"],
+	["Titel: „Neue Tische“", "Neue Tische"],
 	['Title: Chairs and "tables"', 'Chairs and "tables"'],
 	["Here is a title for these notes:", ""],
 	["I'm sorry, I can't generate a title.", ""],

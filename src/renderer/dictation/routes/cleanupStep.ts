@@ -8,6 +8,7 @@ import type { ReasoningConfig } from "#types/reasoning.ts";
 import { detectAgentName } from "#utils/dictation/detectAgentName.ts";
 import { isTidyForm } from "#utils/dictation/isTidyForm.ts";
 import { type RecordingError, untidiedError } from "#utils/dictation/recordingErrors.ts";
+import { withoutRemarks } from "#utils/dictation/withoutRemarks.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { estimateTokens } from "#utils/reasoning/contextBudget.ts";
 import { ServerFailure } from "#utils/reasoning/serverFailure.ts";
@@ -98,10 +99,11 @@ async function cleanUp(
 	}
 	try {
 		const tidied = await withinLimit((late) => ask(AbortSignal.any([late, left])));
-		const answer = withoutLoops(tidied, settings.removeTranscriptionLoops);
+		const isOwnPrompt = Boolean(settings.customPrompts.cleanup);
+		const whole = withoutLoops(tidied, settings.removeTranscriptionLoops);
+		const answer = isOwnPrompt ? whole : withoutRemarks(whole, text);
 		if (!answer.trim()) return { text }; // nothing but "uh" is nothing when it is tidied up
 		const prompt = getSystemPrompt("cleanup", agentName);
-		const isOwnPrompt = Boolean(settings.customPrompts.cleanup);
 		if (isTidyForm(text, answer, { prompt, isOwnPrompt })) return { text: answer };
 		return keep({ messageKey: "dictation.tidying.unlike" });
 	} catch (error) {

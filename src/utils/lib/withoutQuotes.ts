@@ -1,0 +1,4 @@
+const QUOTED = /^(?:"[^"]*(?:\s".*)?"|'[^']*'|“[^“”]*”|„[^„“”]*[“”]|«[^«»]*»|「[^「」]*」)$/;
+
+/** Models like to put what they were asked for between quotes. */
+export const withoutQuotes = (text: string): string => (QUOTED.test(text) ? text.slice(1, -1).trim() : text);
