@@ -1,5 +1,6 @@
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { IntegrationPushPayload } from "#types/integrations.ts";
+import { wholeNoteText } from "#utils/brews/wholeNoteText.ts";
 import { refuseSelectionPush, type SelectionRefusal } from "#utils/integrations/selectionPush.ts";
 import type { PushContent } from "./pushAdapters.ts";
 
@@ -23,5 +24,5 @@ export function readPushContent(
 		const refusal = refuseSelectionPush(payload.markdown, note.content);
 		return refusal ? { refusal } : { title, markdown: payload.markdown };
 	}
-	return { title, markdown: note.enhanced_content || note.content };
+	return { title, markdown: wholeNoteText(note, store.getBrewsForNote(note.id)) };
 }

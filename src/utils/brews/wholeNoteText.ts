@@ -2,8 +2,8 @@ import type { NoteBrew, NoteItem } from "#types/store.ts";
 import { BREW_CHIP_RE, findBrewChipsInContent } from "./brewChipMarkdown.ts";
 
 /**
- * A note as it leaves for a file: each chip gives way to the summary that it stands for. Older notes have a summary without
- * a chip, which comes first.
+ * A note as it leaves for a file or another service: each chip gives way to the summary that it stands for. Older notes
+ * have a summary without a chip, which comes first.
  */
 export function wholeNoteText(
 	{ content, enhanced_content }: Pick<NoteItem, "content" | "enhanced_content">,

@@ -134,16 +134,17 @@ test("notes, summaries and passages go to the usual destination or to one chosen
 	});
 	handlers.integrationsSetTarget("slack", "C1", "#kitchen");
 	handlers.integrationsSetFooter("slack", false);
-	expect(await handlers.integrationsPush("slack", { kind: "note", id })).toMatchObject({ success: true });
 	const { brew } = hub.databaseManager.createBrew(id, null, "Summary", "In short") as {
 		brew: { id: number };
 	};
 	const brewId = brew.id;
+	hub.databaseManager.updateNote(id, { enhanced_content: "In short" });
+	expect(await handlers.integrationsPush("slack", { kind: "note", id })).toMatchObject({ success: true });
 	await handlers.integrationsPush("slack", { kind: "brew", id: brewId, noteId: id });
 	const passage = { kind: "selection", noteId: id, markdown: "**bo**" } as const;
 	await handlers.integrationsPush("slack", { ...passage, targetId: "D1", targetName: "@Ana Lee" });
 	expect(slack.posted.map(({ channel, text }) => [channel, text])).toEqual([
-		["C1", "*Plan*\nSome *bold* words"],
+		["C1", "*Plan*\nIn short\n\nSome *bold* words"],
 		["C1", "*Plan*\nIn short"],
 		["D1", "*Plan*\n*bo*"],
 	]);
