@@ -9,7 +9,7 @@ import { Icon, Mark } from "#renderer/ui/Icon.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { Banner } from "#renderer/ui/Places.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { isHostedAuthConfigured } from "./accountState.ts";
+import { isHostedAuthConfigured, useAccountState } from "./accountState.ts";
 import { signInWithSocialProvider } from "./authProvider.ts";
 import { useAuth } from "./useAuth.ts";
 
@@ -85,6 +85,7 @@ function SignIn() {
 	const { t } = useTranslation();
 	const [isWaiting, setIsWaiting] = useState(false);
 	const [problem, setProblem] = useState("");
+	const hasFailed = useAccountState(({ hasSignInFailed }) => hasSignInFailed);
 	const [canReturn, setCanReturn] = useState(true);
 	useEffect(
 		() =>
@@ -107,12 +108,14 @@ function SignIn() {
 			clearTimeout(timer);
 		};
 	}, [isWaiting]);
+	const isBusy = isWaiting && !hasFailed;
+	const failure = t("auth.errors.failedProviderSignIn", { provider: "Google" });
 	const signIn = async () => {
 		setIsWaiting(true);
 		setProblem("");
 		const { error } = await signInWithSocialProvider("google");
 		if (!error) return; // it ends in the browser
-		setProblem(error.message || t("auth.errors.failedProviderSignIn", { provider: "Google" }));
+		setProblem(error.message || failure);
 		setIsWaiting(false);
 	};
 	const unavailable = canReturn ? undefined : t("auth.social.protocolUnavailable");
@@ -123,18 +126,18 @@ function SignIn() {
 					size="lg"
 					className="w-full"
 					icon={Globe}
-					isBusy={isWaiting}
+					isBusy={isBusy}
 					disabled={!canReturn}
 					title={unavailable}
 					onClick={() => void signIn()}
 				>
-					{t(isWaiting ? "auth.social.completeInBrowser" : "auth.social.continueWithGoogle")}
+					{t(isBusy ? "auth.social.completeInBrowser" : "auth.social.continueWithGoogle")}
 				</Button>
 				{unavailable && <p className="muted small text-balance">{unavailable}</p>}
 			</div>
-			{problem && (
+			{(problem || hasFailed) && (
 				<Banner icon={CircleAlert} tone="danger">
-					{problem}
+					{problem || failure}
 				</Banner>
 			)}
 			<LegalLine />

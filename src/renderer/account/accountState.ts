@@ -14,11 +14,14 @@ interface AccountState {
 	/** What this computer has stored of a session was looked at. */
 	isLoaded: boolean;
 	user: AuthUser | null;
+	/** The browser came back, but the service didn't sign anybody in. */
+	hasSignInFailed: boolean;
 }
 /** Who is signed in, as this window knows it. */
 export const useAccountState = create<AccountState>(() => ({
 	isLoaded: !isHostedAuthConfigured,
 	user: null,
+	hasSignInFailed: false,
 }));
 
 /** An equal user stays the same object: each new one would begin the window's start again. */

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { AppBridge } from "#bridge/appBridge.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 import { ADA, startAccounts } from "#testing/standInAccounts.ts";
 
@@ -21,7 +22,10 @@ beforeEach(() => {
 });
 
 /** A window of somebody who has signed in before. */
-async function open({ tokenSeconds = 3600 } = {}) {
+async function open({
+	tokenSeconds = 3600,
+	...members
+}: Partial<AppBridge> & { tokenSeconds?: number } = {}) {
 	stored = JSON.stringify(accounts.issue(tokenSeconds));
 	const { SUPABASE_URL: authUrl, SUPABASE_ANON_KEY: authKey } = accounts.env;
 	const none = { productUrl: "", termsUrl: "", privacyUrl: "", docsUrl: "", communityUrl: "", issuesUrl: "" };
@@ -29,6 +33,7 @@ async function open({ tokenSeconds = 3600 } = {}) {
 		getBuildSettings: () => ({ ...none, supportEmail: "", authUrl, authKey }),
 		readAccountSession: async () => stored,
 		saveAccountSession: async (text) => void (stored = text),
+		...members,
 	});
 	return import("./authProvider.ts");
 }
@@ -80,4 +85,23 @@ test("whoever signs out here stays signed in elsewhere", async () => {
 	expect([stored, accounts.asksOf("POST /auth/v1/logout")]).toEqual([null, [expect.anything()]]);
 	stored = session;
 	expect(await elsewhere.getSession()).toMatchObject({ user: { id: ADA.id } });
+});
+
+test("whoever has opened the sign-in page twice can use either", async () => {
+	const pages: string[] = [];
+	let comeBack: (url: string) => void;
+	const { setupOAuthCallbackListener, signInWithSocialProvider } = await open({
+		getOAuthRedirectUrl: async () => "http://127.0.0.1:3000/auth/callback",
+		openExternal: async (page) => ({ success: pages.push(page) > 0 }),
+		onSupabaseAuthCallback: (listen) => {
+			comeBack = listen;
+			return () => {};
+		},
+	});
+	stored = null;
+	setupOAuthCallbackListener();
+	for (const _time of ["first", "second"]) await signInWithSocialProvider("google");
+	const { headers } = await fetch(pages[0] ?? "", { redirect: "manual" });
+	comeBack!(headers.get("location") ?? "");
+	await vi.waitUntil(() => stored);
 });

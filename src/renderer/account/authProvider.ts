@@ -150,26 +150,35 @@ async function finishSignIn(url: string): Promise<void> {
 	const code = new URL(url).searchParams.get("code");
 	const client = code && (await getHostedAuthClient());
 	if (!client) return;
+	signInPage = null;
 	const { error } = await client.exchangeCodeForSession(code);
+	useAccountState.setState({ hasSignInFailed: error !== null });
 	if (error) logger.warn("OAuth code exchange failed", { error: error.message }, scope);
 	else recordSignIn();
 }
 
+/** Stays the same until a browser comes back from it: this window can answer for the latest one only, and people open it twice. */
+let signInPage: string | null = null;
+
 /** Opens the sign-in page in the user's browser. The rest follows when the browser comes back. */
 export async function signInWithSocialProvider(choice: keyof typeof PROVIDERS): Promise<{ error?: Error }> {
+	useAccountState.setState({ hasSignInFailed: false });
 	try {
 		const client = await getHostedAuthClient();
 		if (!client) return { error: new Error("Supabase auth not configured") };
-		const { data, error } = await client.signInWithOAuth({
-			provider: PROVIDERS[choice],
-			options: {
-				redirectTo: await bridge.getOAuthRedirectUrl(),
-				scopes: "openid email",
-				skipBrowserRedirect: true,
-			},
-		});
-		if (error) throw error;
-		const page = await bridge.openExternal(data.url);
+		if (!signInPage) {
+			const { data, error } = await client.signInWithOAuth({
+				provider: PROVIDERS[choice],
+				options: {
+					redirectTo: await bridge.getOAuthRedirectUrl(),
+					scopes: "openid email",
+					skipBrowserRedirect: true,
+				},
+			});
+			if (error) throw error;
+			signInPage = data.url;
+		}
+		const page = await bridge.openExternal(signInPage);
 		return page.success ? {} : { error: new Error(page.error) };
 	} catch (error) {
 		logger.warn("Social sign in failed", { choice, error: errorMessage(error) }, scope);
