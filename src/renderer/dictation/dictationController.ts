@@ -5,6 +5,7 @@ import { AudioManager, type EngineState } from "#renderer/dictation/capture/audi
 import type { Capture } from "#renderer/dictation/capture/capture.ts";
 import { playStartCue, playStopCue } from "#renderer/dictation/capture/dictationCues.ts";
 import { addNotification } from "#renderer/notices/notificationStore.ts";
+import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
@@ -62,6 +63,12 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	};
 
 	const warmUp = () => tell("No connection waits for the next dictation", audio.streaming.warmUp());
+	/** After some idle minutes a local model has left the memory. It comes back while the user speaks. */
+	const loadLanguageModel = () => {
+		const { provider, model } = getTextReader();
+		if (provider !== "local" || !getSettings().useCleanupModel) return;
+		tell("The language model could not be loaded", bridge.llamaServerStart(model));
+	};
 	const hidePreview = () => tell("The preview could not be hidden", bridge.hideDictationPreview());
 	const onStateChange = (capture: Capture) => {
 		if (capture === audio.current) {
@@ -160,6 +167,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 			tell("The note picker could not be shown", bridge.showDictationNotePicker());
 			return false;
 		}
+		if (!capture.isConversation) loadLanguageModel();
 		capture.target = target;
 		if (target.destination === "paste") tell("Nothing is ready to paste", bridge.capturePasteTarget());
 		return true;
