@@ -218,6 +218,14 @@ test("a key released while the microphone opens closes it again", async () => {
 	expect([microphone.countOpen(), rows]).toEqual([0, []]);
 });
 
+test("words are stored while a busy program hasn't fetched them yet", async () => {
+	useSettingsStore.setState({ dictationDestination: "paste" });
+	const opened = open({ pasteText: () => new Promise(() => {}) });
+	await dictate(opened);
+	await opened.hear("Kept");
+	expect(opened.rows).toMatchObject([{ status: "completed", text: "Kept" }]);
+});
+
 test("no cloud learns of dictations that others hear", async () => {
 	const getSttConfig = vi.fn<AppBridge["getSttConfig"]>(async () => null);
 	const opened = open({ getSttConfig });

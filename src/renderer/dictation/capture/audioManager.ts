@@ -56,7 +56,7 @@ export interface AudioManagerCallbacks {
 	/** Of any capture, also of one that isn't the current one any more. */
 	onStateChange(capture: Capture): void;
 	onError(error: RecordingError, capture: Capture): void;
-	/** Brings the text to its place. Its row is written afterwards, even if that fails. */
+	/** Brings the text to its place. Its row is written meanwhile, even if that fails. */
 	onTranscriptionComplete(result: DictationResult, capture: Capture): Promise<void>;
 	/** The computer's sound is recorded, too, from now on. */
 	onSystemAudio(capture: Capture): void;
@@ -296,13 +296,16 @@ export class AudioManager implements LocalRouteNeeds {
 
 	private async deliver(capture: Capture, result: DictationResult): Promise<void> {
 		capture.advance("recognised");
+		const delivered = this.callbacks.onTranscriptionComplete?.(result, capture);
+		// A busy program takes its time to fetch the text, and whoever quits then has lost nothing.
+		const stored = result.text.trim() && this.saveTranscription(capture, result);
 		try {
-			await this.callbacks.onTranscriptionComplete?.(result, capture);
+			await delivered;
 		} catch (error) {
 			logger.error("Delivering a dictation failed", { error: errorMessage(error) }, "audio");
 		}
-		if (result.text.trim()) {
-			const transcriptionId = await this.saveTranscription(capture, result);
+		if (stored) {
+			const transcriptionId = await stored;
 			const { lossReason, untidied } = result;
 			if (lossReason) this.callbacks.onError?.(partialError(lossReason, transcriptionId), capture);
 			this.tellUntidied(untidied, capture);
