@@ -45,7 +45,8 @@ export function SelectionPushPopover({ editor, noteId, slack }: SelectionPushPop
 		setIsOpen(next);
 		if (!next) return setSearch("");
 		setPassage(getSelectionMarkdown(editor));
-		if (loaded) return;
+		if (loaded?.length) return;
+		setLoaded(null); // nothing was found, perhaps without a network
 		void settle(bridge.integrationsListTargets(slug)).then((listed) =>
 			setLoaded(listed.success ? listed.targets : []),
 		);
