@@ -9,6 +9,7 @@ test.each<[ModelErrorInput, string | undefined]>([
 	[{ message: "llama-server request failed: connect ECONNREFUSED 127.0.0.1:8200" }, "localEngineFailed"],
 	[{ message: "llama-server binary not found" }, "localEngineMissing"],
 	[{ message: "whisper-server returned status 500: odd" }, "localEngineRefused"],
+	[{ message: "llama-server returned status 400: conversation roles must alternate" }, "localEngineRefused"],
 	[{ message: "llama-server returned status 500: out of memory" }, "localEngineFailed"],
 	[{ status: 429, message: "You exceeded your current quota" }, "quotaExceeded"],
 	[{ code: "unknown", message: "Rate limit reached" }, "rateLimited"],

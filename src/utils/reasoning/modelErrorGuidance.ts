@@ -92,7 +92,7 @@ const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pi
 	],
 	["localEngineMissing", () => false, /llama-server binary not found/i],
 	// One that answers is still running.
-	["localEngineRefused", () => false, /(?:llama|whisper)[- ]?server returned status 5\d\d\b(?!.*memory)/i],
+	["localEngineRefused", () => false, /(?:llama|whisper)[- ]?server returned status [45]\d\d\b(?!.*memory)/i],
 	[
 		"localEngineFailed",
 		() => false,
