@@ -54,6 +54,13 @@ export interface RunningRecording {
 	isConversation: boolean;
 	startedAt: number;
 }
+/** What goes wrong with a recording, as a notice tells it. */
+export interface RecordingTrouble {
+	title?: string;
+	description?: string;
+	/** 0 for as long as it lasts. */
+	duration: number;
+}
 type VadScope = "noteRecording" | "meeting";
 export interface BatchTranscriptionOptions {
 	provider: "local" | "cloud";

@@ -10,6 +10,7 @@ import type {
 	MeetingStartOptions,
 	MeetingStreamingOptions,
 	OneOnOneAttendee,
+	RecordingTrouble,
 	RunningRecording,
 	SpeakerIdentified,
 	SpeakerMerge,
@@ -34,6 +35,9 @@ export const meetings = domain({
 	/** A conversation was cut off by a crash. Asking takes it: it is told once, however late a window can. */
 	takeInterruptedRecording: request("take-interrupted-recording", as<() => boolean>()),
 	onRecordingInterrupted: signal("recording-interrupted"),
+	/** For the overlay, since nobody looks at the window that records. Null once it is over. */
+	tellRecordingTrouble: send("tell-recording-trouble", as<(trouble: RecordingTrouble | null) => void>()),
+	onRecordingTrouble: event("recording-trouble", as<RecordingTrouble | null>()),
 
 	meetingTranscriptionPrepare: request(
 		"meeting-transcription-prepare",
