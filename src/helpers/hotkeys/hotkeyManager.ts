@@ -232,6 +232,7 @@ export class HotkeyManager extends EventEmitter<HotkeyEvents> {
 		}
 		clearTimeout(this.firstBinding);
 		this._tellOverlay("setting-updated", { key: "dictationKey", value: hotkey });
+		this._notifyActiveHotkey(hotkey);
 		const desktop = this.slots.desktopOf("dictation");
 		const means = desktop ? ` (via ${desktop.means})` : "";
 		return { success: true, message: `Hotkey updated to: ${hotkey}${means}` };

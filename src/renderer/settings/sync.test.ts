@@ -33,6 +33,7 @@ test("at the start each side gives what it knows better", async () => {
 	const { initializeSettings, hydrateFromLocalStorage, getSettings } = await openTestWindow(bridge);
 	await initializeSettings();
 	hydrateFromLocalStorage(); // as every dictation does
+	writeElsewhere("dictationKey", "Control+X"); // another window has heard from the account
 	expect(getSettings()).toMatchObject({
 		dictationKey: "F8",
 		recordKey: "F10",

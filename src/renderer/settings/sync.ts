@@ -93,6 +93,7 @@ function adoptTogether(key: StoredKey): void {
 /** Another window wrote to the shared storage. Removals are not followed. */
 export function applyStorageChange({ key, newValue, storageArea }: StorageEvent): void {
 	if (key === null || newValue === null || storageArea !== localStorage) return;
+	if (key === "dictationKey") return; // the main process says which one is in force
 	if (key === SECRETS_SAVED_AT) void reloadSecureApiKeys();
 	const kind = key.startsWith("customPrompt.") ? key.slice("customPrompt.".length) : "";
 	if (PROMPT_KINDS.includes(kind as PromptKind)) {
