@@ -115,9 +115,13 @@ test("each provider hears what is meant for it, and no other one does", async ()
 	}
 });
 
-test("quitting in the middle leaves nothing half done, and the next words bring the summary", async () => {
+test("quitting in the middle leaves nothing half done, and the next start brings the summary", async () => {
 	await choose("groq");
 	const id = await save(SENTENCE);
+	await desk.app.main(
+		({ made }, noteId) => made.databaseManager.saveTranscription("Words", null, { noteId }),
+		id,
+	);
 	says = () => new Promise(() => {});
 	await panel(`void appBridge.requestAutoBrew(${id})`);
 	await until(() => models.asked.length === 1, "question");
@@ -125,10 +129,7 @@ test("quitting in the middle leaves nothing half done, and the next words bring 
 	expect(await read(id)).toMatchObject({ title: "New note", content: "", brews: [], enhanced_content: null });
 	await prepare();
 	await choose("groq");
-	await panel(`appBridge.appendDictationToNote(${id}, "and tables")`);
-	expect(await panel(`appBridge.requestAutoBrew(${id})`)).toEqual({ success: true });
-	expect(await read(id)).toMatchObject({ brews: ["- Buy chairs"] });
-	expect(models.asked.at(-2)?.text).toContain("and tables");
+	await until(async () => (await read(id)).brews.length === 1, "summary");
 });
 
 test("a summary that was just edited still reads so after the next one and a restart", async () => {

@@ -16,6 +16,7 @@ let { store } = openTestStore();
 let runner: AutoBrewRunner;
 let contextTokens: number | null;
 let answerHere: () => Promise<string>;
+let isPanelRead = false;
 
 const isTitle = ({ system }: AskedModel) => system.startsWith("Generate a concise");
 beforeEach(async () => {
@@ -36,6 +37,10 @@ beforeEach(async () => {
 		app: { version: "1" },
 		noteChanges: { changed: (note) => changed.push(note) },
 		appNotifier: { notifyBrewComplete: async () => "toast" },
+		windowManager: {
+			getControlPanelSurface: () => ({ exists: true, visible: true, minimized: false, focused: isPanelRead }),
+			sendToControlPanel: (_channel, ...status) => told.push(...(status as [AutoBrewStatus])) > 0,
+		},
 		broadcastToWindows: (_channel, ...status) => void told.push(...(status as [AutoBrewStatus])),
 		gapMs: 5,
 	});
@@ -237,14 +242,30 @@ test("whoever waits for a server that says nothing can be stopped, and the next 
 	]);
 });
 
-test("what a model couldn't write before it had come is written then", async () => {
-	const id = save("Early", "Words");
+test("whoever reads of a failure in the control panel doesn't read it in the overlay, too", async () => {
+	isPanelRead = true;
+	runner.setPrefs({});
+	const id = save("Plan", "Words");
+	await runner.request(id);
+	expect(statuses()).toEqual([`${id} error`, `${id} idle`]);
+	isPanelRead = false;
+});
+
+test("what nobody could write yet is written later, and what was cancelled isn't", async () => {
 	runner.setPrefs({ provider: "local", model: "small" });
+	const [early, unwanted] = [save("Early", "Words"), save("Unwanted", "Words")];
+	for (const noteId of [early, unwanted]) store.saveTranscription("Words", null, { noteId });
 	answerHere = () => Promise.reject(new Error("llama-server binary not found"));
-	expect(await runner.request(id)).toMatchObject({ success: false });
-	answerHere = async () => "Summary";
-	runner.makeUp();
-	await expect.poll(() => store.getBrewsForNote(id)).toMatchObject([{ content: "Summary" }]);
+	expect(await runner.request(early)).toMatchObject({ success: false });
+	answerHere = async () => {
+		runner.cancelBrew(unwanted);
+		return "Summary";
+	};
+	await expect.poll(() => runner.request(unwanted)).toMatchObject({ error: "cancelled" });
+	runner.makeUp(1);
+	await expect.poll(() => store.getBrewsForNote(early)).toMatchObject([{ content: "Summary" }]);
+	expect(store.findNotesToSummarise()).toEqual([]);
+	expect(store.getBrewsForNote(unwanted)).toEqual([]);
 });
 
 test("an id that is none is refused; nothing follows the end", async () => {

@@ -2,14 +2,16 @@ import { setTimeout as wait } from "node:timers/promises";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { NoteChanges } from "#helpers/notes/noteChanges.ts";
 import { type InferenceNeeds, processNoteFormatting } from "#helpers/reasoning/noteFormattingInference.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
+import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
 import type { NoteItem } from "#types/store.ts";
+import { findUnsummarised } from "#utils/brews/input/resolveAutoBrewScope.ts";
 import { shouldAutoBrew } from "#utils/brews/resolveAttachedAction.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { getModelErrorGuidance } from "#utils/reasoning/modelErrorGuidance.ts";
 import { canRead, isSameReader, whoReads } from "#utils/reasoning/whoReads.ts";
 import { type BrewWork, executeAutoBrew } from "./autoBrewExecution.ts";
 
@@ -18,10 +20,12 @@ const DICTATION_DELAY_MS = 5000;
 /** So that a full queue doesn't reach the provider as a burst. */
 const GAP_MS = 1500;
 
-interface RunnerNeeds extends InferenceNeeds, Pick<BrewWork, "databaseManager" | "modelContext"> {
+interface RunnerNeeds extends InferenceNeeds, Pick<BrewWork, "modelContext"> {
+	databaseManager: BrewWork["databaseManager"] & Pick<DatabaseManager, "findNotesToSummarise">;
 	broadcastToWindows: Broadcasting["broadcastToWindows"];
 	noteChanges: Pick<NoteChanges, "changed">;
 	appNotifier: Pick<AppNotifier, "notifyBrewComplete">;
+	windowManager: Pick<WindowManager, "getControlPanelSurface" | "sendToControlPanel">;
 	gapMs?: number;
 }
 
@@ -37,8 +41,6 @@ export class AutoBrewRunner {
 	private isPausing = false;
 	/** Changed while their summary was being written: they get another one. */
 	private readonly changed = new Set<number>();
-	/** Their model or its engine was still on its way. */
-	private readonly early = new Set<number>();
 	/** Windows take them for busy. */
 	private readonly announced = new Set<number>();
 
@@ -46,9 +48,10 @@ export class AutoBrewRunner {
 
 	/** Holds no keys; these stay in the configuration. Whoever was left writes no summary to its end: it begins anew. */
 	setPrefs(preferences: NoteFormattingPreferences): void {
-		const isLeft = !isSameReader(whoReads(this.preferences), whoReads(preferences));
+		const [former, reader] = [whoReads(this.preferences), whoReads(preferences)];
 		this.preferences = { ...preferences };
-		if (!isLeft || this.current === null) return;
+		if (!canRead(former) && canRead(reader)) this.makeUp();
+		if (isSameReader(former, reader) || this.current === null) return;
 		this.changed.add(this.current.noteId);
 		this.current.stop.abort();
 	}
@@ -74,13 +77,15 @@ export class AutoBrewRunner {
 		return this.run(id);
 	}
 
-	/** The model on this computer has come: summaries that it couldn't write yet are made up for. */
-	makeUp(): void {
-		for (const noteId of this.early) inBackground(debugLogger, "Auto brew run", this.run(noteId));
-		this.early.clear();
+	/** The last run was ended before their summary, or nobody could write it yet. */
+	makeUp(delayMs?: number): void {
+		for (const noteId of this.needs.databaseManager.findNotesToSummarise()) this.schedule(noteId, delayMs);
 	}
 
-	/** The one that runs or waits. Its question to the model is called off, so that others get their turn. */
+	/**
+	 * The one that runs or waits. Its question to the model is called off, so that others get their turn. Nor is it made up
+	 * for: no later summary begins with these words.
+	 */
 	cancelBrew(noteId: number): void {
 		if (this.current?.noteId === noteId) {
 			this.changed.delete(noteId);
@@ -88,7 +93,9 @@ export class AutoBrewRunner {
 		} else if (this.queue.includes(noteId)) {
 			this.queue.splice(this.queue.indexOf(noteId), 1);
 			this._tell({ noteId, status: "idle" });
-		}
+		} else return;
+		const { databaseManager: store } = this.needs;
+		store.markSummarised(findUnsummarised(store.getRecordingTimes(noteId)).map(({ id }) => id));
 	}
 	/** At the end of the application. */
 	stop(): void {
@@ -117,10 +124,7 @@ export class AutoBrewRunner {
 		const stop = new AbortController();
 		this.current = { noteId, stop };
 		try {
-			const result = await executeAutoBrew(noteId, this._workOn(noteId, stop.signal));
-			const kind = getModelErrorGuidance({ message: result.error })?.kind;
-			if (kind === "localEngineMissing" || kind === "modelNotDownloaded") this.early.add(noteId);
-			return result;
+			return await executeAutoBrew(noteId, this._workOn(noteId, stop.signal));
 		} finally {
 			this.current = null;
 			if (this.announced.has(noteId)) this._tell({ noteId, status: "idle" });
@@ -160,6 +164,10 @@ export class AutoBrewRunner {
 		const { noteId } = status;
 		if (status.status === "queued" || status.status === "processing") this.announced.add(noteId);
 		else this.announced.delete(noteId);
-		this.needs.broadcastToWindows("auto-brew-status", status);
+		const { windowManager, broadcastToWindows } = this.needs;
+		// Whoever looks at the control panel reads it there, and not in the overlay as well.
+		const isReadThere = status.status === "error" && windowManager.getControlPanelSurface().focused;
+		if (isReadThere) windowManager.sendToControlPanel("auto-brew-status", status);
+		broadcastToWindows("auto-brew-status", isReadThere ? { noteId, status: "idle" } : status);
 	}
 }
