@@ -25,7 +25,7 @@ export function BackgroundActionToastListener() {
 				const kind = status === "error" ? getModelErrorGuidance({ message })?.kind : undefined;
 				const isKnown = kind !== undefined && kind === lastTold && LASTING.includes(kind);
 				applyAutoBrewStatus(isKnown ? { ...brew, status: "idle" } : brew);
-				lastTold = kind ?? lastTold;
+				if (kind || status === "success") lastTold = kind;
 			}),
 		[],
 	);
