@@ -90,7 +90,11 @@ export function CommandList(props: CommandListProps) {
 			isOpen={isOpen}
 			onClose={onClose}
 			title={label}
-			finalFocus={focusedBefore ? () => !isChosen.current && focusedBefore : undefined}
+			finalFocus={
+				focusedBefore
+					? () => !isChosen.current && focusedBefore !== document.body && focusedBefore // its first button otherwise
+					: undefined
+			}
 			className="mt-[12vh]! flex w-xl flex-col overflow-hidden rounded-xl bg-raised shadow-lg"
 		>
 			<Base.Root
