@@ -43,6 +43,7 @@ export function VeskTaskList({ manager, onDelete, isNarrow }: VeskTaskListProps)
 				className="scroll grow -mx-1 px-1 py-px"
 			>
 				{actions.map((action) => {
+					const title = getActionDisplayName(action);
 					const isDefault = action.is_default === 1;
 					const builtIn = action.is_builtin === 1 ? t("notes.veskTasks.builtIn") : undefined;
 					const defaultMark = isDefault ? t("notes.veskTasks.default") : undefined;
@@ -50,7 +51,7 @@ export function VeskTaskList({ manager, onDelete, isNarrow }: VeskTaskListProps)
 						<ItemRow
 							key={action.id}
 							icon={getVeskTaskIcon(action.icon)}
-							title={getActionDisplayName(action)}
+							title={title}
 							current={action.id === draft?.id}
 							onOpen={() => select(action)}
 							marks={!isNarrow && defaultMark && <Badge tone="primary">{defaultMark}</Badge>}
@@ -61,13 +62,13 @@ export function VeskTaskList({ manager, onDelete, isNarrow }: VeskTaskListProps)
 									<>
 										<BareIconButton
 											icon={Star}
-											label={t("notes.veskTasks.setAsDefault")}
+											label={`${t("notes.veskTasks.setAsDefault")}: ${title}`}
 											title={t("notes.veskTasks.setAsDefault")}
 											onClick={() => void setDefaultActionId(action.id)}
 										/>
 										<BareIconButton
 											icon={Trash2}
-											label={t("notes.context.delete")}
+											label={`${t("notes.context.delete")}: ${title}`}
 											title={t("notes.context.delete")}
 											onClick={() => onDelete(action)}
 										/>
