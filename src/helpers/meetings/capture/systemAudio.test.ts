@@ -50,7 +50,8 @@ test("sound that is cut within a sample stays sound, and the last of it is heard
 	await listen();
 	await vi.waitFor(() => expect(String(Buffer.concat(chunks))).toBe("abcd"));
 	await audio.leave("a");
-	expect(chunks.map(String)).toEqual(["ab", "cd", "ef"]);
+	expect(String(Buffer.concat(chunks))).toBe("abcdef");
+	expect(chunks.filter(({ length }) => length % 2 !== 0)).toEqual([]);
 });
 
 test("who leaves during the start isn't recorded, and the next one gets a helper of its own", async () => {
