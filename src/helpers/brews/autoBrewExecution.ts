@@ -133,10 +133,13 @@ async function brew(source: Source, work: BrewWork): Promise<AutoBrewRunResult> 
 		debugLogger.warn("Auto brew collapsed transcription repetition loops", about, "notes");
 	}
 	await nextTurn();
+	const isUnread = () => findUnsummarised(store.getRecordingTimes(note.id)).some((one) => !one.is_summarised);
+	const wasUnread = isUnread();
 	const isOver = () => {
 		const now = work.isCancelled() ? null : store.getNote(note.id);
-		// With the same hash, somebody has asked for a summary of the same words meanwhile, and has it.
-		return !now || now.deleted_at !== null || now.enhanced_at_content_hash === source.sourceHash;
+		if (!now || now.deleted_at !== null || !shouldAutoBrew(now)) return true;
+		// Somebody has asked for a summary of the same words meanwhile, and has it.
+		return now.enhanced_at_content_hash === source.sourceHash || (wasUnread && !isUnread());
 	};
 	const model = (preferences.model ?? "").trim();
 	const written = await writeBrew(model, {

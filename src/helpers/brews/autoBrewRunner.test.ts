@@ -113,16 +113,22 @@ test("of two quick dictations both are summarized, and neither of them again", a
 	expect(store.getBrewsForNote(id).map((brew) => brew.source_transcription_id)).toEqual([3, null]);
 });
 
-test("who asks for a summary of the same words meanwhile gets one, not two", async () => {
-	const id = save("Twice", "Words");
+const hash = makeNoteSourceHash("", "Words");
+const edit = (id: number, updates: Parameters<typeof store.updateNote>[1]) => store.updateNote(id, updates);
+test.each<[string, (id: number) => void]>([
+	["has another of the same words", (id) => edit(id, { enhanced_at_content_hash: hash })],
+	["has one of its recording", (id) => store.createBrew(id, null, "By hand", "Words", null, 1)],
+	["wants none any more", (id) => edit(id, { auto_generate_brews: 0 })],
+])("a note that meanwhile %s gets none", async (_case, change) => {
+	const id = save("Meanwhile", "Words");
+	store.saveTranscription("Words", null, { noteId: id });
 	says = () => {
-		store.updateNote(id, { enhanced_at_content_hash: makeNoteSourceHash("", "Words") });
+		change(id);
 		return "Summary";
 	};
 	expect(await runner.request(id)).toEqual({ success: false, error: "cancelled" });
-	expect(store.getBrewsForNote(id)).toEqual([]);
+	expect(store.getBrewsForNote(id).filter(({ content }) => content === "Summary")).toEqual([]);
 });
-
 test("a note that its only recording has left is read for what was typed, if anything", async () => {
 	const typed = save("Left", null, "My own words");
 	const empty = save("Left", null);

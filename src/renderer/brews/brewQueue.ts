@@ -159,7 +159,7 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		}
 		const { text } = written;
 		const note = await main.getNote(noteId);
-		if (transcriptionId === null && (await isMadeAlready(run))) return true;
+		if (await isMadeAlready(run)) return true;
 		const isUnnamed = wantsTitle() && isPlaceholderNoteTitle(note?.title);
 		const title = isUnnamed && !isCancelled() ? await generateTitle(text, ask).catch(() => "") : "";
 		if (!note || note.deleted_at || isCancelled()) return false;
@@ -187,11 +187,14 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 	}
 
 	/** The one that comes by itself may have been faster with the same words. */
-	async function isMadeAlready({ noteId, action, contentHash, priorBrews = [] }: Run): Promise<boolean> {
+	async function isMadeAlready(run: Run): Promise<boolean> {
+		const { noteId, transcriptionId, action, contentHash, priorBrews = [] } = run;
 		const brews = await main.getBrewsForNote(noteId).catch(() => []);
 		return brews.some(
 			(brew) =>
-				brew.source_content_hash === contentHash &&
+				(transcriptionId
+					? brew.source_transcription_id === transcriptionId
+					: brew.source_content_hash === contentHash) &&
 				brew.action_id === action.id &&
 				!priorBrews.some(({ id }) => id === brew.id),
 		);
