@@ -1,6 +1,6 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { DownloadJob } from "#types/downloads.ts";
-import { errorMessage } from "#utils/lib/errorMessage.ts";
+import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { terminalStatusForError } from "./downloads/terminalStatus.ts";
 
 export type ReportProgress = (receivedBytes: number, totalBytes: number) => void;
@@ -94,7 +94,10 @@ export class DownloadRegistry {
 			this.finish(row, refusalOf(answer));
 			return answer;
 		} catch (error) {
-			this.finish(row, { status: terminalStatusForError(error), error: errorMessage(error) });
+			const [status, message] = [terminalStatusForError(error), errorMessage(error)];
+			const about = { id: row.id, error: message, code: errorCode(error) };
+			if (status === "failed") debugLogger.warn("Download failed", about, "downloads");
+			this.finish(row, { status, error: message });
 			throw error;
 		}
 	}

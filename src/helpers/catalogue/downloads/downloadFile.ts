@@ -67,15 +67,14 @@ async function fetchInto(
 ): Promise<string> {
 	const { maxRetries = DEFAULT_MAX_RETRIES, expectedSize = 0, sha256 = null } = options;
 	const { signal = new AbortController().signal, onProgress = () => {} } = options;
-	const log = (level: "info" | "warn" | "error", message: string, meta: object) =>
-		debugLogger[level](message, { url, ...meta }, "downloads");
+	const log = (message: string, meta: object) => debugLogger.info(message, { url, ...meta }, "downloads");
 	let etag = await findVersion(partPath, { url, expectedSize });
 	const onVersion = (version: string | null) => {
 		etag = version;
 		return writeSidecar(partPath, { url, expectedSize, sha256, etag, startedAt: Date.now() });
 	};
 	await onVersion(etag);
-	log("info", "Download starting", { destPath });
+	log("Download starting", { destPath });
 
 	for (let attempt = 0; ; attempt++) {
 		const sizeBefore = await sizeOf(partPath);
@@ -88,7 +87,7 @@ async function fetchInto(
 			await checkWhole(partPath, options);
 			await rename(partPath, destPath);
 			await rm(sidecarPathFor(partPath), { force: true }).catch(() => {}); // the next download replaces it
-			log("info", "Download complete", { destPath });
+			log("Download complete", { destPath });
 			return destPath;
 		} catch (reason) {
 			const error = signal.aborted ? cancelled() : reason;
@@ -97,11 +96,8 @@ async function fetchInto(
 			if (signal.aborted) throw error;
 			if ((await sizeOf(partPath)) - sizeBefore > WORTH_GOING_ON_BYTES) attempt = 0;
 			const failure = { attempt: attempt + 1, error: errorMessage(error), code: errorCode(error) };
-			if (!isRetryable(error) || attempt >= maxRetries) {
-				log("error", "Download failed", failure);
-				throw error;
-			}
-			log("warn", "Download attempt failed", failure);
+			log("Download attempt failed", failure);
+			if (!isRetryable(error) || attempt >= maxRetries) throw error;
 		}
 	}
 }
