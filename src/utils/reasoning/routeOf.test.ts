@@ -25,6 +25,7 @@ test.each<[string, Partial<RouteChoice>, unknown]>([
 		["http://nas.local", ""],
 	],
 	["no address", { provider: "custom", ownAddress: " " }, "noAddress"],
+	["half an address", { provider: "custom", ownAddress: "localhost:11434" }, "noAddress"],
 	[
 		"a public server in the clear",
 		{ provider: "custom", ownAddress: "http://example.org" },

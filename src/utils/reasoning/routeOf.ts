@@ -55,7 +55,8 @@ export function routeOf({
 		return isValidApiKey(own, provider) ? { provider, label, base, typed: "", key: own ?? "" } : "noKey";
 	}
 	const address = normalizeBaseUrl(ownAddress);
-	if (!URL.canParse(address)) return "noAddress";
+	// "localhost:8080" would be an address, too, of a protocol called "localhost"
+	if (!/^https?:/i.test(address) || !URL.canParse(address)) return "noAddress";
 	if (!isSecureEndpoint(address)) return "insecureAddress";
 	const { username, password, host } = new URL(address);
 	if (username || password) return "loginInAddress"; // addresses are shown, and travel to the account
