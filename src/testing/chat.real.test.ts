@@ -207,6 +207,7 @@ test("a chat moves into its own window and back, with what was asked there", asy
 	answer = ({ heard }) => ({ text: [heard.includes("there") ? "Said there" : "Said here"] });
 	await ask("Asked here");
 	await shows("Said here");
+	await type("Asked "); // what is being typed goes along
 	await panel("document.querySelector('[aria-label=\"Open in a separate window\"]').click()");
 	await shows("Said here", "chatPopoutWindow");
 	await shows("This chat is open in the Chat window");
@@ -221,7 +222,7 @@ test("a chat moves into its own window and back, with what was asked there", asy
 			"its field",
 		);
 	await isPopoutReady();
-	await ask("Asked there");
+	await ask("there");
 	await shows("Said there", "chatPopoutWindow");
 	await panel(
 		"[...document.querySelectorAll('button')].find(({ innerText }) => innerText === 'Bring it back').click()",

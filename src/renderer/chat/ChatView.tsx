@@ -20,6 +20,7 @@ import { ConversationSidebar } from "./ConversationSidebar.tsx";
 import { AttachmentChipRow } from "./composer/AttachmentChipRow.tsx";
 import { AttachmentPicker } from "./composer/AttachmentPicker.tsx";
 import { ChatComposer } from "./composer/ChatComposer.tsx";
+import { putQuestion, takeQuestion } from "./composer/question.ts";
 import { ScopeChips } from "./composer/ScopeChips.tsx";
 import { LiveCallNotice } from "./live/LiveCallNotice.tsx";
 import { LiveTranscriptPanel } from "./live/LiveTranscriptPanel.tsx";
@@ -57,19 +58,19 @@ export function ChatView(props: ChatViewProps) {
 		isFresh: conversationId === null && messages.length === 0,
 		attachments,
 		setAttachments,
-		putDraft: chat.putDraft,
+		putDraft: putQuestion,
 		openRequest: liveOpenRequest,
 		screen,
 	});
 	const { call } = live;
 	const dialogs = useDialogs();
 	const [isSearchOpen, setIsSearchOpen] = useState(false);
-	const handoff: ChatHandoff = { conversationId, scope, attachments };
+	const handOver = (): ChatHandoff => ({ conversationId, scope, attachments, draft: takeQuestion() });
 	// What the agent asks would else stay unseen, and the answer would wait for ever.
 	const isOpenElsewhere = useIsOpenElsewhere(conversationId) && !compact && !agent.pendingConfirm;
 	const giveBack = () => {
 		if (agent.pendingConfirm) void agent.cancelStream();
-		inBackground(logger, "Giving the chat back", bridge.chatPopoutBack(handoff));
+		inBackground(logger, "Giving the chat back", bridge.chatPopoutBack(handOver()));
 	};
 	usePopoutReports(compact, conversationId, giveBack);
 	useNewChatKey(chat.newChat);
@@ -158,7 +159,7 @@ export function ChatView(props: ChatViewProps) {
 										inBackground(
 											logger,
 											"Opening the chat in its own window",
-											bridge.chatPopoutOpenConversation(handoff),
+											bridge.chatPopoutOpenConversation(handOver()),
 										)
 									}
 								/>
@@ -206,7 +207,6 @@ export function ChatView(props: ChatViewProps) {
 								attachments={attachments}
 								onAttachmentsChange={setAttachments}
 								placeholder={live.isAttached ? t("chat.live.composer.placeholder") : undefined}
-								draft={chat.draft}
 								leading={
 									<>
 										<AttachmentPicker attachments={attachments} onChange={setAttachments} disabled={isBusy} />

@@ -8,8 +8,8 @@ import { settle } from "#utils/lib/settle.ts";
 import type { Message } from "./agent/chatMessage.ts";
 import { useChatPersistence } from "./agent/useChatPersistence.ts";
 import { useNotesAgent } from "./agent/useNotesAgent.ts";
-import type { ComposerDraft } from "./composer/ChatComposer.tsx";
 import { focusChatInput } from "./composer/focusChatInput.ts";
+import { returnQuestion } from "./composer/question.ts";
 import { conversationTitle } from "./conversationTitle.ts";
 
 const ALL_NOTES: ChatScope = { kind: "all" };
@@ -32,10 +32,6 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 	const [scope, setScope] = useState(ALL_NOTES);
 	const [attachments, setAttachments] = useState<ChatAttachment[]>([]);
 	const [refreshKey, refreshLists] = useReducer((key: number) => key + 1, 0);
-	const [draft, putDraft] = useReducer(
-		(before: ComposerDraft | null, text: string) => ({ text, nonce: (before?.nonce ?? 0) + 1 }),
-		null,
-	);
 	const warn = (failure: "notCreated" | "notStored" | "notLoaded" | "gone") =>
 		toast({ title: t(`chat.failures.${failure}`), variant: "destructive" });
 	const agent = useNotesAgent({
@@ -81,7 +77,7 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 			const title = conversationTitle(question, callTitle);
 			id = await stored.createConversation(title, scope.kind === "note" ? scope.noteId : null);
 			if (id === null) {
-				putDraft(question);
+				returnQuestion(question);
 				return void warn("notCreated");
 			}
 			wanted.current = id;
@@ -149,6 +145,7 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 			setAttachments(handoff.attachments);
 		} else void open(handoff.conversationId, handoff);
 		setScope(handoff.scope);
+		if (handoff.draft) returnQuestion(handoff.draft);
 	});
 	const nonce = handoff?.nonce;
 	useEffect(() => {
@@ -164,8 +161,6 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 		attachments,
 		setAttachments,
 		refreshKey,
-		draft,
-		putDraft,
 		agent,
 		isBusy: agent.agentState !== "idle",
 		newChat: () => {

@@ -1,7 +1,8 @@
 import "./composer.css";
 import { ArrowUp, Square } from "lucide-react";
-import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
+import { useStore } from "zustand";
 import type { AgentState } from "#renderer/chat/agent/chatTurn.ts";
 import { BareIconButton, Button } from "#renderer/ui/Button.tsx";
 import type { ChatAttachment } from "#types/chat.ts";
@@ -9,15 +10,8 @@ import { addAttachment, attachmentKey } from "#utils/chat/attachments.ts";
 import { focusChatInput, passWordsToChat } from "./focusChatInput.ts";
 import { MentionOptionsList } from "./MentionOptionsList.tsx";
 import { removeMentionText } from "./mention.ts";
+import { putQuestion, question, takeQuestion } from "./question.ts";
 import { useMentions } from "./useMentions.ts";
-
-/** Text for the field; the same again is taken again. */
-export interface ComposerDraft {
-	text: string;
-	nonce: number;
-}
-/** What was typed and not asked yet stays there for whoever looks something up in another view. */
-let unsent = "";
 
 interface ChatComposerProps {
 	agentState: AgentState;
@@ -30,18 +24,14 @@ interface ChatComposerProps {
 	attachments: readonly ChatAttachment[];
 	onAttachmentsChange: (attachments: ChatAttachment[]) => void;
 	placeholder?: string;
-	draft: ComposerDraft | null;
 }
 /** The field for questions. "@" attaches a note. The next question can be written while an answer grows. */
 export function ChatComposer(props: ChatComposerProps) {
-	const { agentState, isWaiting = false, onTextSubmit, onCancel, leading, attachments, draft } = props;
+	const { agentState, isWaiting = false, onTextSubmit, onCancel, leading, attachments } = props;
 	const { t } = useTranslation();
 	const field = useRef<HTMLInputElement>(null);
-	const [text, setText] = useState(() => unsent);
-	useEffect(() => {
-		unsent = text;
-	}, [text]);
-	const [caret, setCaret] = useState(0);
+	const { text, caret } = useStore(question);
+	const setCaret = (place: number | null) => question.setState({ caret: place ?? 0 });
 	useEffect(() => {
 		addEventListener("keydown", passWordsToChat);
 		return () => removeEventListener("keydown", passWordsToChat);
@@ -49,26 +39,16 @@ export function ChatComposer(props: ChatComposerProps) {
 	const isIdle = agentState === "idle";
 	const canAsk = isIdle && !isWaiting;
 
-	/** The caret moves once the field has the text. */
-	const put = (next: string, place = next.length) => {
-		setText(next);
-		setCaret(place);
-		requestAnimationFrame(() => field.current?.setSelectionRange(place, place));
-	};
 	const pick = (option: ChatAttachment) => {
 		if (!mentions.mention) return;
 		props.onAttachmentsChange(addAttachment(attachments, option));
 		const left = removeMentionText(text, mentions.mention, caret);
-		put(left.text, left.caret);
+		putQuestion(left.text, left.caret);
 	};
 	const mentions = useMentions({ isEnabled: canAsk, text, caret, onPick: pick });
 	const attachedKeys = useMemo(() => new Set(attachments.map(attachmentKey)), [attachments]);
 	const submit = () => {
-		const question = text.trim();
-		if (!question || !canAsk) return;
-		setText("");
-		setCaret(0);
-		onTextSubmit(question);
+		if (text.trim() && canAsk) onTextSubmit(takeQuestion().trim());
 	};
 	const hasBegun = useRef(false);
 	useEffect(() => {
@@ -78,19 +58,6 @@ export function ChatComposer(props: ChatComposerProps) {
 		if (isIdle && (isFree || !hasBegun.current)) focusChatInput();
 		hasBegun.current = true;
 	}, [isIdle]);
-	const [taken, setTaken] = useState<ComposerDraft | null>(null);
-	if (draft && draft !== taken) {
-		setTaken(draft);
-		setText(draft.text);
-		setCaret(draft.text.length);
-	}
-	useEffect(() => {
-		if (!taken) return;
-		focusChatInput();
-		field.current?.setSelectionRange(taken.text.length, taken.text.length);
-		field.current?.scrollTo({ left: field.current.scrollWidth }); // a long line would hide the caret
-	}, [taken]);
-
 	const { id, options, activeIndex } = mentions;
 	return (
 		<form
@@ -125,12 +92,14 @@ export function ChatComposer(props: ChatComposerProps) {
 					autoComplete="off"
 					value={text}
 					onChange={({ target }) => {
-						setText(target.value);
-						setCaret(target.selectionStart ?? target.value.length);
+						question.setState({
+							text: target.value,
+							caret: target.selectionStart ?? target.value.length,
+						});
 					}}
 					// A word that is taken over changes no letter, but moves the caret behind it
-					onCompositionEnd={({ currentTarget }) => setCaret(currentTarget.selectionStart ?? 0)}
-					onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart ?? 0)}
+					onCompositionEnd={({ currentTarget }) => setCaret(currentTarget.selectionStart)}
+					onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart)}
 					onKeyDown={(event) => {
 						// Enter then only takes over the word that an input method offers
 						if (event.nativeEvent.isComposing) return;

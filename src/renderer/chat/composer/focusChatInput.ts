@@ -1,8 +1,8 @@
 import { latinKey } from "#utils/hotkeys/latinKey.ts";
 
 /** A window has one field for questions. */
-export const focusChatInput = (): void =>
-	document.querySelector<HTMLInputElement>("input[data-chat-input]")?.focus();
+export const findChatInput = () => document.querySelector<HTMLInputElement>("input[data-chat-input]");
+export const focusChatInput = (): void => findChatInput()?.focus();
 
 /** Neither menus and dialogs, which lie elsewhere in the page, nor fields. */
 const WITHOUT_LETTERS = ":is(.side, .chat, .chat-window) :not(input, textarea), body";
