@@ -1,4 +1,5 @@
-import { symlinkSync } from "node:fs";
+import { readdirSync, symlinkSync } from "node:fs";
+import { hostname } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
@@ -9,4 +10,15 @@ test("no browser is started on a full disk, where it would begin a new storage",
 	symlinkSync("/dev/full", join(profile, "room"));
 	const options = { profile, environment: {}, switches: new Map(), onEvent: () => {} };
 	await expect(startBrowser(["/bin/false"], options)).rejects.toMatchObject({ code: "ENOSPC" });
+});
+
+test.each([
+	["of another computer goes", "old-laptop-4711", []],
+	["of this one stays", `${hostname()}-4711`, ["SingletonLock"]],
+])("a lock %s", async (_case, owner, left) => {
+	const profile = temporaryFolder();
+	symlinkSync(owner, join(profile, "SingletonLock"));
+	const options = { profile, environment: {}, switches: new Map(), onEvent: () => {} };
+	await expect(startBrowser(["/bin/false"], options)).rejects.toThrow("could not be started");
+	expect(readdirSync(profile)).toEqual(left);
 });

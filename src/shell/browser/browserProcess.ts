@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, lstatSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
@@ -112,6 +113,17 @@ function claimProfile(profile: string): void {
 	} finally {
 		if (existsSync(trial)) rmSync(trial);
 	}
+	removeStrangeLock(join(profile, "SingletonLock"));
+}
+
+/**
+ * After a crash on a computer that has another name now, or in a home that was copied from one, the browser would ask
+ * whether it may start. Of us there is only one.
+ */
+function removeStrangeLock(lock: string): void {
+	if (!lstatSync(lock, { throwIfNoEntry: false })?.isSymbolicLink()) return;
+	const owner = readlinkSync(lock).replace(/-\d+$/, "");
+	if (owner !== hostname()) rmSync(lock);
 }
 
 async function tryProgram(
