@@ -113,9 +113,9 @@ async function replaceUs(): Promise<void> {
 	startAgain(shell.app);
 }
 
-/** What the user can mend: rights, a full disk, something else in the folder's place. */
+/** What the user can mend: rights, a full disk, something else in the folder's place, a program that holds the store. */
 const isFolderFailure = (error: unknown): boolean =>
-	/^(?:SQLITE_(?:CANTOPEN|READONLY|FULL|IOERR)|EACCES|EPERM|EROFS|ENOSPC|EDQUOT|ENOTDIR|EEXIST)/.test(
+	/^(?:SQLITE_(?:BUSY|CANTOPEN|READONLY|FULL|IOERR)|EACCES|EPERM|EROFS|ENOSPC|EDQUOT|ENOTDIR|EEXIST)/.test(
 		errorCode(error) ?? "",
 	);
 
