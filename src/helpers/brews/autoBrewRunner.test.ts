@@ -260,7 +260,9 @@ test("whoever reads of a failure in the control panel doesn't read it in the ove
 test("what nobody could write yet is written later, and what was cancelled isn't", async () => {
 	runner.setPrefs({ provider: "local", model: "small" });
 	const [early, unwanted] = [save("Early", "Words"), save("Unwanted", "Words")];
-	for (const noteId of [early, unwanted]) store.saveTranscription("Words", null, { noteId });
+	const upload = save("Upload", null, "Words");
+	for (const noteId of [early, unwanted, upload]) store.saveTranscription("Words", null, { noteId });
+	expect(store.findNotesToSummarise()).toEqual([early, unwanted]);
 	answerHere = () => Promise.reject(new Error("llama-server binary not found"));
 	expect(await runner.request(early)).toMatchObject({ success: false });
 	answerHere = async () => {

@@ -280,13 +280,14 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 			ctx.sql(`UPDATE transcriptions SET is_summarised = 1 WHERE id ${IN_LIST}`).run(idList(ids));
 		}),
 
-		/** The last day's words in them are in no summary yet, and should be in one. */
+		/** The last day's words in them are in no summary yet. Those of uploads are the note's text, and wait for none. */
 		findNotesToSummarise: ctx.attempt("Error looking for missing summaries", "database", () =>
 			ctx
 				.sql<{ id: number }>(
 					`SELECT DISTINCT n.id FROM transcriptions t JOIN notes n ON n.id = t.note_id
 					WHERE t.deleted_at IS NULL AND t.timestamp > datetime('now', '-1 day')
-						AND NOT t.is_summarised AND t.text <> '' AND n.deleted_at IS NULL AND n.auto_generate_brews = 1`,
+						AND NOT t.is_summarised AND t.text <> '' AND n.deleted_at IS NULL AND n.auto_generate_brews = 1
+						AND octet_length(n.transcript) > 2`,
 				)
 				.all()
 				.map(({ id }) => id),
