@@ -1,3 +1,4 @@
+import { buildModelErrorMessage } from "#renderer/reasoning/modelErrorToast.tsx";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ActionItem, NoteItem } from "#types/store.ts";
 import { stripForgedBrewChips } from "#utils/brews/brewChipMarkdown.ts";
@@ -12,6 +13,7 @@ import {
 	DEFAULT_CONTEXT_TOKENS,
 	estimateTokens,
 } from "#utils/reasoning/contextBudget.ts";
+import type { ModelErrorInput } from "#utils/reasoning/modelErrorGuidance.ts";
 import { dictionaryOf, readNote } from "./summarize.ts";
 import { findSummaryModel } from "./summaryModel.ts";
 
@@ -22,6 +24,8 @@ export type ActionPreviewResult =
 			/** Names its text below `notes.veskTasks.errors`. */
 			code: "noModel" | "previewEmptyNote" | "promptCrowdsOutNote" | "contextTooSmall" | "actionFailed";
 			params?: Record<string, string | number>;
+			/** What helps, where the model is why. */
+			advice?: string | null;
 	  };
 
 /** Tries a VeskTask on a note, in one call. Nothing of it is kept. */
@@ -49,7 +53,7 @@ export async function previewAction(
 	try {
 		const answer = stripForgedBrewChips(await model.ask(text, systemPrompt)).text;
 		return answer.trim() ? { ok: true, text: answer, truncated } : { ok: false, code: "actionFailed" };
-	} catch {
-		return { ok: false, code: "actionFailed" };
+	} catch (error) {
+		return { ok: false, code: "actionFailed", advice: buildModelErrorMessage(error as ModelErrorInput) };
 	}
 }

@@ -124,7 +124,8 @@ export function VeskTaskEditor({ manager, draft }: VeskTaskEditorProps) {
 }
 
 /** Codes may come from the store, too. */
-function refusalText({ code, params }: NonNullable<VeskTaskManager["refusal"]>): string {
+function refusalText({ code, params, advice }: NonNullable<VeskTaskManager["refusal"]>): string {
+	if (advice) return advice;
 	const texts = i18n as { exists(key: string): boolean; t(key: string, values?: object): string };
 	const key = `notes.veskTasks.errors.${code}`;
 	return texts.exists(key) ? texts.t(key, params) : i18n.t("notes.veskTasks.errors.actionFailed");

@@ -10,6 +10,7 @@ export type PreviewTask = (task: Pick<ActionItem, "name" | "prompt">) => Promise
 interface Refusal {
 	code: string;
 	params?: Record<string, string | number>;
+	advice?: string | null;
 }
 
 /** Whoever leaves a page of the settings isn't asked: what was written there stands there again. */
