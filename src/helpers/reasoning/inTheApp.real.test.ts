@@ -40,7 +40,12 @@ test("a model on this computer tidies up what was spoken", async () => {
 	mkdirSync(dirname(file), { recursive: true });
 	copyFileSync(engine.addModel("model.gguf"), file);
 	expect(await desk.app.page("mainWindow", "appBridge.checkLocalReasoningAvailable()")).toBe(true);
-	await desk.dictate(SENTENCE);
+	await until(desk.isIdle);
+	await desk.pressHotkey();
+	await until(() => engine.starts().length === 1, "the model, before anything was said");
+	await until(desk.isRecording);
+	await desk.microphone.say(SENTENCE);
+	await desk.pressHotkey();
 	await until(() => desk.text.read().endsWith(TIDY), "text in the window");
 });
 
