@@ -123,6 +123,15 @@ test("where windows can't be minimised, a closed panel hides all the same", asyn
 	expect(panel.isVisible).toBe(false);
 });
 
+test("a closed panel that is fetched back at once stays", async () => {
+	const { manager, panel } = await openPanel();
+	manager.hasTrayIcon = () => false;
+	panel.close();
+	panel.restore(); // by the desktop's taskbar
+	vi.advanceTimersByTime(1000);
+	expect(panel.isVisible).toBe(true);
+});
+
 test("presses of the record hotkey are one toggle, and don't raise an open panel", async () => {
 	const { manager, shell } = testWindowManager();
 	for (let press = 0; press < 3; press++) await manager.queueNoteRecordingToggle();

@@ -44,6 +44,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	/** It opens by itself, to work unseen: whoever types elsewhere keeps the keyboard and sees what is written. */
 	let isUnasked = false;
 	let splashTimer: NodeJS.Timeout | undefined;
+	let hideTimer: NodeJS.Timeout | undefined;
 	/** The page hears nothing before its splash is over; this waits for it. Null once it listens. */
 	let outbox: (() => void)[] | null = null;
 	let preMeeting: { bounds: Rect; isMaximized: boolean } | null = null;
@@ -107,11 +108,11 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		const window = manager.controlPanelWindow;
 		if (isMac || manager.hasTrayIcon()) window?.hide();
 		else {
-			window?.minimize();
 			// Some window managers know no minimised windows. The overlay's menu brings it back.
-			setTimeout(() => {
+			hideTimer = setTimeout(() => {
 				if (window?.isMinimized === false) window.hide();
 			}, MINIMIZE_LIMIT_MS);
+			window?.minimize();
 		}
 		if (isMac) shell.app.hideDock();
 	};
@@ -142,8 +143,9 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 			event.preventDefault();
 			hideControlPanelToTray();
 		});
+		window.on("minimize", () => clearTimeout(hideTimer)); // whoever fetches it back in the next moment keeps it
 		window.on("closed", () => {
-			for (const timer of [fallback, crashTimer, splashTimer]) clearTimeout(timer);
+			for (const timer of [fallback, crashTimer, splashTimer, hideTimer]) clearTimeout(timer);
 			splashWindowMode = false;
 			isEmpty = false;
 			isUnasked = false;
@@ -186,6 +188,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 	const createControlPanelWindow = async () => {
 		const open = manager.controlPanelWindow;
 		isUnasked = false;
+		clearTimeout(hideTimer);
 		if (open) {
 			if (isEmpty) return; // it appears by itself
 			if (open.isMinimized) open.restore();
