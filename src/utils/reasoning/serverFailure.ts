@@ -52,14 +52,18 @@ export function readRetryAfter(header: string | null): number {
  *
  * @param isPatient nobody sits and waits: a server that is busy gets its time
  */
-export const retrying = (isPatient: boolean, signal?: AbortSignal): RetryOptions => ({
-	shouldRetry: (error) => {
-		if (signal?.aborted) return false;
-		const { status, pauseMs = 0 } = error instanceof ServerFailure ? error : {};
-		if (status === undefined) return true;
-		const isBusy = status >= 500 && status < 600;
-		return (isBusy || (isPatient && status === TOO_MANY)) && pauseMs <= LONGEST_PAUSE_MS;
-	},
-	signal,
-	pauseOf: (error) => (isPatient && error instanceof ServerFailure ? error.pauseMs : 0),
-});
+export function retrying(isPatient: boolean, signal?: AbortSignal): RetryOptions {
+	let silences = 0;
+	return {
+		shouldRetry: (error) => {
+			if (signal?.aborted) return false;
+			const { status, pauseMs = 0 } = error instanceof ServerFailure ? error : {};
+			// Without a network, whoever dictates would wait for seconds each time.
+			if (status === undefined) return isPatient || silences++ === 0;
+			const isBusy = status >= 500 && status < 600;
+			return (isBusy || (isPatient && status === TOO_MANY)) && pauseMs <= LONGEST_PAUSE_MS;
+		},
+		signal,
+		pauseOf: (error) => (isPatient && error instanceof ServerFailure ? error.pauseMs : 0),
+	};
+}
