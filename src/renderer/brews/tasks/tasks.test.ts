@@ -13,7 +13,7 @@ vi.mock("#renderer/app/bridge.ts", async () => {
 const task = (change: Partial<ActionItem>) =>
 	({ id: 1, name: "Minutes", description: "", prompt: "Write", icon: "users", ...change }) as ActionItem;
 
-const stored = draftOf(task({}), "Minutes");
+const stored = draftOf(task({}));
 test.each([
 	["as it is stored", stored, false],
 	["with another icon", { ...stored, icon: "zap" }, true],

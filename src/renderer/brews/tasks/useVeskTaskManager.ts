@@ -4,7 +4,13 @@ import type { ActionPreviewResult } from "#renderer/brews/previewAction.ts";
 import type { ActionItem, NoteBrew } from "#types/store.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { draftOf, isChanged, newDraft, trimmed, type VeskTaskDraft } from "./veskTaskDraft.ts";
-import { getActionDisplayName, loadActions, putAction, useActions } from "./veskTaskStore.ts";
+import {
+	getActionDisplayDescription,
+	getActionDisplayName,
+	loadActions,
+	putAction,
+	useActions,
+} from "./veskTaskStore.ts";
 
 export type PreviewTask = (task: Pick<ActionItem, "name" | "prompt">) => Promise<ActionPreviewResult>;
 interface Refusal {
@@ -31,7 +37,11 @@ export function useVeskTaskManager(onPreview?: PreviewTask) {
 	const [preview, showPreview] = useState<NoteBrew | null>(null);
 
 	const [first] = actions;
-	const storedDraft = (action: ActionItem) => draftOf(action, getActionDisplayName(action));
+	const storedDraft = (action: ActionItem) => ({
+		...draftOf(action),
+		name: getActionDisplayName(action),
+		description: getActionDisplayDescription(action),
+	});
 	const draft = written ?? (first ? storedDraft(first) : null);
 	const selected = actions.find(({ id }) => id === draft?.id);
 	const open = (next: VeskTaskDraft | null) => {
@@ -55,7 +65,7 @@ export function useVeskTaskManager(onPreview?: PreviewTask) {
 			return refuse({ code: answer.error, params: "errorParams" in answer ? answer.errorParams : undefined });
 		}
 		putAction(answer.action);
-		write(draftOf(answer.action, answer.action.name));
+		write(draftOf(answer.action));
 	};
 	const runPreview = async () => {
 		if (!draft || !onPreview) return;

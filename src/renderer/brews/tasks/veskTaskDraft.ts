@@ -19,8 +19,7 @@ export const newDraft: VeskTaskDraft = {
 };
 const NEARLY_FULL = Math.floor(VESK_TASK_PROMPT_MAX_CHARS * 0.9);
 
-/** @param name as it is shown */
-export const draftOf = ({ id, description, prompt, icon }: ActionItem, name: string): VeskTaskDraft => ({
+export const draftOf = ({ id, name, description, prompt, icon }: ActionItem): VeskTaskDraft => ({
 	id,
 	name,
 	description,
