@@ -204,6 +204,13 @@ test("a server in trouble is asked again", async () => {
 	expect(asked).toHaveLength(2);
 });
 
+test("who dictates without a network doesn't wait for one", async () => {
+	const fetch = vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("fetch failed"));
+	onTestFinished(() => fetch.mockRestore());
+	await expect(ask("m", { provider: "groq" })).rejects.toThrow("fetch failed");
+	expect(fetch).toHaveBeenCalledTimes(2);
+});
+
 test("a key that is replaced while it is looked up isn't kept", async () => {
 	clearApiKeyCache("groq");
 	const getGroqKey = vi.spyOn(members, "getGroqKey").mockImplementationOnce(async () => {
