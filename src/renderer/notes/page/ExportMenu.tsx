@@ -2,6 +2,7 @@ import { Share2 } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { flushBrewEdits } from "#renderer/brews/noteBrews.ts";
 import { usePush, useSendTargets } from "#renderer/integrations/usePush.ts";
 import { noteSaveStatusStore } from "#renderer/notes/noteSaveStatusStore.ts";
 import { flushPendingSaves } from "#renderer/notes/openNote.ts";
@@ -31,7 +32,7 @@ export function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTrans
 	const sendTargets = useSendTargets();
 	const save = (request: () => Promise<Outcome>) =>
 		inBackground(logger, "An export", async () => {
-			await flushPendingSaves(); // what is exported is the stored note
+			await Promise.all([flushPendingSaves(), flushBrewEdits()]); // what is exported is what is stored
 			const isStored = !noteSaveStatusStore.getState().failed;
 			const { success, error } = isStored
 				? await settle(request())
