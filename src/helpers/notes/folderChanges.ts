@@ -31,11 +31,11 @@ export class FolderChanges {
 		const name = this.hub.databaseManager.getFolderName(id);
 		const deleted = this.hub.databaseManager.deleteFolder(id);
 		if (!deleted.success) return deleted;
-		this.hub.noteChanges.deleted(deleted.noteIds);
-		this.hub.recordingChanges.deleteTranscriptions(
-			this.hub.databaseManager.getEndedRecordings(deleted.noteIds),
-		);
-		afterAnswer("Deleting a folder of files", () => this.hub.noteFiles.removeFolder(name, deleted.noteIds));
-		return deleted;
+		const { notes } = deleted;
+		const noteIds = notes.map((note) => note.id);
+		this.hub.noteChanges.deleted(noteIds);
+		this.hub.recordingChanges.deleteTranscriptions(this.hub.databaseManager.getEndedRecordings(noteIds));
+		afterAnswer("Deleting a folder of files", () => this.hub.noteFiles.removeFolder(name, notes));
+		return { success: true as const, id, noteIds };
 	}
 }

@@ -47,7 +47,7 @@ test("workspaces whose names are too long for a directory have one each", () => 
 	write({}, `${name}一`);
 	write({ id: 13 }, `${name}二`);
 	expect(files()).toHaveLength(2);
-	mirror.deleteFolder(`${name}一`, [12]);
+	mirror.deleteFolder(`${name}一`, [{ id: 12 }]);
 	expect(readdirSync(base)).toEqual([expect.stringMatching(/^会+-[0-9a-f]{8}$/)]);
 });
 
@@ -91,7 +91,7 @@ test.each([
 		[`Work/12-${"a".repeat(59)}.md`],
 	],
 	["a folder named like the base", () => write({}, "."), ["_/12-plan.md"]],
-	["its deletion", () => mirror.deleteNote(12), []],
+	["its deletion", () => mirror.deleteNote({ id: 12 }), []],
 ])("after %s no other file of the note is left", (_case, change, expected) => {
 	write({ transcript: "words" });
 	change();
@@ -114,8 +114,8 @@ test("the user's own files survive whatever happens to note and folder", () => {
 	mirror.renameFolder("Work", "Office");
 	expect(files()).toEqual(["Office/12-new.md", "Work/12-budget.md"]);
 	putOwn("letter.txt");
-	mirror.deleteFolder("Office", [12]);
-	mirror.deleteFolder("Work", [12]);
+	mirror.deleteFolder("Office", [{ id: 12 }]);
+	mirror.deleteFolder("Work", [{ id: 12 }]);
 	expect(files()).toEqual(["Work/12-budget.md", "Work/letter.txt"]);
 	expect(existsSync(join(base, "Office"))).toBe(false);
 });
@@ -124,7 +124,7 @@ test("the user's own transcripts are no files of the notes with their numbers", 
 	const own = ["01-kickoff-transcript.txt", "012-plan-transcript.md", "12-interview-transcript.md"];
 	for (const name of own) putOwn(name);
 	for (const id of [1, 12]) write({ id, transcript: "words" });
-	for (const id of [1, 12]) mirror.deleteNote(id);
+	for (const id of [1, 12]) mirror.deleteNote({ id });
 	expect(files()).toEqual(own.map((name) => `Work/${name}`));
 });
 
@@ -142,7 +142,7 @@ test("a directory of nothing but notes is renamed as it is", () => {
 	write();
 	mirror.renameFolder("Work", "Office");
 	expect(files()).toEqual(["Office/12-plan.md"]);
-	expect(mirror.getNotePath(12)).toBe(join(base, "Office/12-plan.md"));
+	expect(mirror.getNotePath({ id: 12 })).toBe(join(base, "Office/12-plan.md"));
 });
 
 test("files that others put there are seen", () => {
@@ -152,6 +152,22 @@ test("files that others put there are seen", () => {
 	mirror.writeNote({ ...note, id: 13 }, "Work"); // its own change must not hide the other one
 	write();
 	expect(files()).toEqual(["Work/12-plan.md", "Work/13-plan.md"]);
+});
+
+test("copies from before a reset, or from another computer, stay beside those of notes with their numbers", () => {
+	const transcript = '[{"text":"Hi"}]';
+	const old = { created_at: "2020-01-01 00:00:00", transcript };
+	write({ ...old, title: "Old" });
+	mirror.init(base);
+	write({ transcript });
+	write({ title: "Old", transcript });
+	expect(files().filter((name) => name.endsWith(".bak"))).toHaveLength(2);
+	mirror.deleteNote(note);
+	mirror.deleteFolder("Work", [note]);
+	expect(files().map((name) => name.replace(/\.\d+\.bak$/, ""))).toEqual([
+		"Work/12-old-transcript.md",
+		"Work/12-old.md",
+	]);
 });
 
 test("links and pipes in a shared folder do no harm", () => {
@@ -168,7 +184,7 @@ test("links and pipes in a shared folder do no harm", () => {
 		"letter",
 	]);
 	expect(readFileSync(join(elsewhere, "letter"), "utf8")).toBe("the user's own");
-	mirror.deleteFolder("Work", [12]);
+	mirror.deleteFolder("Work", [{ id: 12 }]);
 	expect(readdirSync(elsewhere)).not.toContain("12-new.md");
 });
 

@@ -4,7 +4,7 @@ import { basename, dirname, join, resolve } from "node:path";
 import type { NoteItem } from "#types/store.ts";
 import { cutFileName } from "#utils/notes/fileTitle.ts";
 import type { SpeakerLabels } from "#utils/transcript/transcriptFormatter.ts";
-import { isWrittenByMirror, MirrorFiles, removeIfEmpty } from "./mirrorFiles.ts";
+import { type FiledNote, isWrittenByMirror, MirrorFiles, removeIfEmpty } from "./mirrorFiles.ts";
 import { assertPathUnderBase } from "./noteFilesPath.ts";
 import { noteFileName, noteFileText, transcriptFileName, transcriptFileText } from "./noteFileText.ts";
 
@@ -31,24 +31,24 @@ export class MarkdownMirror {
 	/** Comes before the note's own file, which completes the two. */
 	writeTranscript(note: NoteItem, folderName: string, labels: SpeakerLabels): void {
 		if (!note.transcript?.trim()) return;
-		this.write(folderName, transcriptFileName(note), transcriptFileText(note, folderName, labels));
+		this.write(note, folderName, transcriptFileName(note), transcriptFileText(note, folderName, labels));
 	}
 	/** Under its present name and in its present folder, and nowhere else. */
 	writeNote(note: NoteItem, folderName = "Personal", parentTitle: string | null = null): void {
 		if (!this.base) return;
-		this.write(folderName, noteFileName(note), noteFileText(note, folderName, parentTitle));
+		this.write(note, folderName, noteFileName(note), noteFileText(note, folderName, parentTitle));
 		// The old files go last, so that a full disk leaves the note with one.
 		const folder = this.folderPath(folderName);
 		const current = new Set([identityOf(join(folder, noteFileName(note)))]);
 		if (note.transcript?.trim()) current.add(identityOf(join(folder, transcriptFileName(note))));
-		this.files.remove(this.files.of([note.id]).filter((old) => !current.has(identityOf(old))));
+		this.files.remove(this.files.of([note]).filter((old) => !current.has(identityOf(old))));
 	}
 	/** Its files are there, and none is older than the note, which was changed in that second. */
 	isUpToDate(noteId: number, folderName: string, changedAt: number): boolean {
 		return this.files.writtenAt(this.folderPath(folderName), noteId) >= (changedAt + 1) * 1000;
 	}
-	deleteNote(noteId: number): void {
-		if (this.base) this.files.remove(this.files.of([noteId]));
+	deleteNote(note: FiledNote): void {
+		if (this.base) this.files.remove(this.files.of([note]));
 	}
 
 	ensureFolder(name: string): void {
@@ -62,7 +62,7 @@ export class MarkdownMirror {
 		if (!existsSync(from)) return;
 		const files = readdirSync(from).map((name) => join(from, name));
 		const isFree = !existsSync(to) || identityOf(from) === identityOf(to); // another spelling of the same directory
-		if (isFree && files.every(isWrittenByMirror)) {
+		if (isFree && files.every((file) => isWrittenByMirror(file))) {
 			renameSync(from, to);
 			return;
 		}
@@ -74,28 +74,28 @@ export class MarkdownMirror {
 		removeIfEmpty(from);
 	}
 
-	deleteFolder(name: string, noteIds: readonly number[]): void {
+	deleteFolder(name: string, notes: readonly FiledNote[]): void {
 		if (!this.base) return;
 		const folder = this.folderPath(name);
-		this.files.remove(this.files.of(noteIds));
+		this.files.remove(this.files.of(notes));
 		if (existsSync(folder)) removeIfEmpty(folder);
 	}
 
-	getNotePath(noteId: number): string | null {
+	getNotePath(note: FiledNote): string | null {
 		if (!this.base) return null;
 		// The transcript's name is the note's with an ending.
-		return this.files.of([noteId]).toSorted((a, b) => a.length - b.length)[0] ?? null;
+		return this.files.of([note]).toSorted((a, b) => a.length - b.length)[0] ?? null;
 	}
 	getFolderPath(name: string): string | null {
 		const folder = this.base && this.folderPath(name);
 		return folder && existsSync(folder) ? folder : null;
 	}
 
-	private write(folderName: string, name: string, text: string): void {
+	private write(note: FiledNote, folderName: string, name: string, text: string): void {
 		if (!this.base) return;
 		const folder = this.folderPath(folderName);
 		mkdirSync(folder, { recursive: true });
-		this.files.write(join(folder, name), text);
+		this.files.write(join(folder, name), text, note);
 	}
 
 	/** Always a directory right below the base, never the base itself. */

@@ -14,12 +14,15 @@ import {
 	writeFileSync,
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
+import type { NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 
 /** The number is the note's: the user's "01-kickoff.md" has another form. */
 const OWN_NAME = /^([1-9]\d*)-.*\.md$/;
+const TRANSCRIPT_END = "-transcript.md";
 /** A transcript of several lines begins like an exported one. */
 const TRANSCRIPT_START = /^# .*\n\n\*\*Date:\*\* /;
+const CREATED = /^created: (.*)$/m;
 /** Holds the longest title that somebody could have typed. */
 const START_BYTES = 16_384;
 const noteIdOf = (name: string): number | null => {
@@ -27,6 +30,8 @@ const noteIdOf = (name: string): number | null => {
 	return id === undefined ? null : Number(id);
 };
 
+/** After a reset, and on another computer, the same folder has files of another note with this number. */
+export type FiledNote = Pick<NoteItem, "id"> & Partial<Pick<NoteItem, "created_at">>;
 type NamesByNote = Map<number, Set<string>>;
 interface Listing {
 	/** Somebody else has changed the folder since, when its time is another one. */
@@ -44,29 +49,31 @@ export class MirrorFiles {
 	constructor(private readonly base: string) {}
 
 	/** In any folder. */
-	of(noteIds: readonly number[]): string[] {
-		return foldersIn(this.base)
-			.flatMap((folder) => {
-				const names = this.list(folder);
-				return noteIds.flatMap((id) => [...(names.get(id) ?? [])].map((file) => join(folder, file)));
-			})
-			.filter(isWrittenByMirror);
+	of(notes: readonly FiledNote[]): string[] {
+		return foldersIn(this.base).flatMap((folder) => {
+			const names = this.list(folder);
+			return notes.flatMap((note) =>
+				[...(names.get(note.id) ?? [])]
+					.map((name) => join(folder, name))
+					.filter((file) => isWrittenByMirror(file, note)),
+			);
+		});
 	}
 
 	/** When the oldest of the note's files in that folder was written, in milliseconds; 0 when there is none. */
 	writtenAt(folder: string, noteId: number): number {
 		const names = [...(this.list(folder).get(noteId) ?? [])];
-		const files = names.map((name) => join(folder, name)).filter(isWrittenByMirror);
+		const files = names.map((name) => join(folder, name)).filter((file) => isWrittenByMirror(file));
 		return files.length > 0 ? Math.min(...files.map(changedMs)) : 0;
 	}
 
-	write(file: string, text: string): void {
+	write(file: string, text: string, note: FiledNote): void {
 		// Listed before: what others changed would pass for our own change afterwards.
 		this.list(dirname(file));
 		const part = `${file}.${randomUUID()}.part`;
 		try {
-			// By chance the user has a file of that very name.
-			if (existsSync(file) && !isWrittenByMirror(file)) renameSync(file, `${file}.${Date.now()}.bak`);
+			// By chance there is another file of that very name.
+			if (existsSync(file) && !isWrittenByMirror(file, note)) renameSync(file, `${file}.${Date.now()}.bak`);
 			writeFileSync(part, text, { flag: "wx" });
 			renameSync(part, file);
 		} finally {
@@ -144,15 +151,19 @@ function readable(folder: string): Dirent[] {
 	}
 }
 
-/** The user's own "12-plan.md" is named like a file of note 12. Ours says whose it is in its second line. */
-export function isWrittenByMirror(file: string): boolean {
+/** The user's own "12-plan.md" is named like a file of note 12. Ours says whose it is in its first lines. */
+export function isWrittenByMirror(file: string, note?: FiledNote): boolean {
 	const name = basename(file);
 	const id = noteIdOf(name);
 	if (id === null) return false;
 	const start = startOf(file);
-	return (
-		start.startsWith(`---\nid: ${id}\n`) || (name.endsWith("-transcript.md") && TRANSCRIPT_START.test(start))
-	);
+	if (start.startsWith(`---\nid: ${id}\n`)) {
+		const createdAt = CREATED.exec(start)?.[1];
+		return !note?.created_at || !createdAt || createdAt === note.created_at;
+	}
+	if (!name.endsWith(TRANSCRIPT_END) || !TRANSCRIPT_START.test(start)) return false;
+	const noteFile = file.replace(TRANSCRIPT_END, ".md");
+	return !note || !existsSync(noteFile) || isWrittenByMirror(noteFile, note);
 }
 
 function startOf(file: string): string {

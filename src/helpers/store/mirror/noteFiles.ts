@@ -10,7 +10,7 @@ import { wholeNoteText } from "#utils/brews/wholeNoteText.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { MarkdownMirror } from "./markdownMirror.ts";
-import { foldersIn, isWrittenByMirror, removeIfEmpty } from "./mirrorFiles.ts";
+import { type FiledNote, foldersIn, isWrittenByMirror, removeIfEmpty } from "./mirrorFiles.ts";
 import { assertValidNoteFilesPath } from "./noteFilesPath.ts";
 
 /** So many notes are written before others get their turn. */
@@ -124,7 +124,9 @@ export class NoteFiles {
 		return failed;
 	}
 	remove(id: number): void {
-		this.change("Failed to delete note file", { id }, () => this.mirror.deleteNote(id));
+		this.change("Failed to delete note file", { id }, () =>
+			this.mirror.deleteNote(this.store.getNote(id) ?? { id }),
+		);
 	}
 	createFolder(name: string): void {
 		this.change("Failed to ensure folder", { name }, () => this.mirror.ensureFolder(name));
@@ -134,13 +136,13 @@ export class NoteFiles {
 			this.mirror.renameFolder(oldName, newName),
 		);
 	}
-	removeFolder(name: string, noteIds: readonly number[]): void {
-		this.change("Failed to delete folder", { name }, () => this.mirror.deleteFolder(name, noteIds));
+	removeFolder(name: string, notes: readonly FiledNote[]): void {
+		this.change("Failed to delete folder", { name }, () => this.mirror.deleteFolder(name, notes));
 	}
 
 	/** Also while switched off: the files are still there. */
 	pathOf(noteId: number): string | null {
-		return this.mirror.getNotePath(noteId);
+		return this.mirror.getNotePath(this.store.getNote(noteId) ?? { id: noteId });
 	}
 	folderPath(name: string): string | null {
 		return this.mirror.getFolderPath(name);
@@ -154,7 +156,7 @@ export class NoteFiles {
 			rmSync(join(base, folder), { recursive: true, force: true });
 		for (const path of [...foldersIn(base), base]) {
 			const files = readdirSync(path).map((name) => join(path, name));
-			for (const file of files.filter(isWrittenByMirror)) rmSync(file);
+			for (const file of files.filter((file) => isWrittenByMirror(file))) rmSync(file);
 			removeIfEmpty(path);
 		}
 	}

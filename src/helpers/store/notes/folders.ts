@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { StoreContext } from "#helpers/store/storeContext.ts";
 import type { Saved } from "#types/result.ts";
-import type { WorkspaceItem } from "#types/store.ts";
+import type { NoteItem, WorkspaceItem } from "#types/store.ts";
 import type { FolderNoteCount } from "#types/storeResults.ts";
 import { isSafeFolderName } from "#utils/notes/isSafeFolderName.ts";
 
@@ -70,8 +70,12 @@ export const foldersStore = (ctx: StoreContext) => {
 			const folder = find(id);
 			if (!folder) return refuse("Folder not found");
 			if (folder.is_default) return refuse("Cannot delete default folders");
-			const noteIds = ctx.transaction(() => {
-				const notes = ctx.sql<{ id: number }>("DELETE FROM notes WHERE folder_id = ? RETURNING id").all(id);
+			const notes = ctx.transaction(() => {
+				const deleted = ctx
+					.sql<Pick<NoteItem, "id" | "created_at">>(
+						"DELETE FROM notes WHERE folder_id = ? RETURNING id, created_at",
+					)
+					.all(id);
 				if (folder.cloud_id) {
 					// The old name is free again, and the cloud still learns of the deletion.
 					ctx
@@ -81,9 +85,9 @@ export const foldersStore = (ctx: StoreContext) => {
 						)
 						.run(id);
 				} else ctx.sql("DELETE FROM folders WHERE id = ?").run(id);
-				return notes.map((note) => note.id);
+				return deleted;
 			});
-			return { success: true as const, id, noteIds };
+			return { success: true as const, id, notes };
 		}),
 
 		getFolderNoteCounts: ctx.attempt("Error getting folder note counts", "notes", () =>
