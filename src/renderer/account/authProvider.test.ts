@@ -103,5 +103,5 @@ test("whoever has opened the sign-in page twice can use either", async () => {
 	for (const _time of ["first", "second"]) await signInWithSocialProvider("google");
 	const { headers } = await fetch(pages[0] ?? "", { redirect: "manual" });
 	comeBack!(headers.get("location") ?? "");
-	await vi.waitUntil(() => stored);
+	await vi.waitFor(() => expect(stored).not.toBeNull());
 });

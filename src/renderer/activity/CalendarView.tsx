@@ -10,6 +10,7 @@ import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
 import { Banner, EmptyState } from "#renderer/ui/Places.tsx";
 import { BareTool, Toolbar } from "#renderer/ui/Toolbar.tsx";
+import { useNow } from "#renderer/ui/useNow.ts";
 import { View } from "#renderer/ui/View.tsx";
 import type { CalendarEventWithCaptureMode } from "#types/calendar.ts";
 import { daysOfWeek, eventsByDay } from "#utils/activity/calendarWeeks.ts";
@@ -21,7 +22,7 @@ export default function CalendarView() {
 	const { t, i18n } = useTranslation();
 	const { events, windowDays, isConnected, isLoading, error, setMode, clearMode } = useCalendarCapture();
 	const [chosen, setChosen] = useState(0);
-	const today = startOfDay(new Date()); // who leaves the view open overnight finds the new day's meetings
+	const today = startOfDay(new Date(useNow(60_000))); // the view may stay open overnight
 	const byDay = eventsByDay(events, today);
 	if (!isConnected) return <NotConnected />;
 

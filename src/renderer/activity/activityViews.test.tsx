@@ -211,17 +211,15 @@ test("a meeting without a call opens its note, and no browser", async () => {
 });
 
 test("a calendar that stays open overnight shows the new day's meetings", async () => {
-	vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 5, 10, 22) });
+	vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: new Date(2026, 5, 10, 22) });
 	const meeting = { id: "a", summary: "Choir", attendees_count: 0, is_all_day: 0, capture_mode: "silent" };
 	const times = { start_time: new Date(2026, 5, 11, 9), end_time: new Date(2026, 5, 11, 10) };
 	const main = {
 		gcalGetEventsInRange: async () => ({ success: true, events: [{ ...meeting, ...times }] }),
-		onGcalEventsSynced: event("synced"),
 	};
 	await draw(() => import("./CalendarView.tsx"), main, { gcalConnected: true });
 	expect(text()).not.toContain("Choir");
-	vi.setSystemTime(new Date(2026, 5, 11, 8));
-	await tell("synced");
+	act(() => void vi.advanceTimersByTime(10 * 3_600_000));
 	expect(text()).toMatch(/Today.*Choir/);
 });
 
