@@ -6,7 +6,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { Dialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import type { NoteBrew } from "#types/store.ts";
-import { copyBrew } from "./copyBrew.ts";
+import { CopyBrewButton } from "./CopyBrewButton.tsx";
 import { SubnoteButton, type SubnoteOffer } from "./SubnoteButton.tsx";
 
 interface BrewPreviewDialogProps {
@@ -47,9 +47,7 @@ export function BrewPreviewDialog({ open, onClose, brew, onAddToNotes, subnote }
 						</Button>
 					)}
 					{brew && subnote && <SubnoteButton brew={brew} {...subnote} hasIcon onDone={onClose} />}
-					<Button icon={Copy} disabled={!brew} onClick={() => brew && copyBrew(brew)}>
-						{t("notes.brews.copy")}
-					</Button>
+					<CopyBrewButton icon={Copy} brew={brew} />
 					<Button look="primary" onClick={onClose}>
 						{t("notes.brews.previewClose")}
 					</Button>

@@ -1,0 +1,25 @@
+import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
+import { Button, type ButtonProps } from "#renderer/ui/Button.tsx";
+import { useMomentary } from "#renderer/ui/useMomentary.ts";
+import type { NoteBrew } from "#types/store.ts";
+import { settle } from "#utils/lib/settle.ts";
+
+const TOLD_MS = 2000;
+type CopyBrewButtonProps = Pick<ButtonProps, "icon" | "look" | "size"> & {
+	/** Null: it was deleted meanwhile. */
+	brew: Pick<NoteBrew, "content"> | null;
+};
+/** Copies a summary as Markdown, and says itself how that went. */
+export function CopyBrewButton({ brew, ...look }: CopyBrewButtonProps) {
+	const { t } = useTranslation();
+	const [isCopied, setCopied] = useMomentary<boolean | null>(null, TOLD_MS);
+	const copy = async () => setCopied((await settle(bridge.writeClipboard(brew?.content ?? ""))).success);
+	return (
+		<Button {...look} disabled={!brew} onClick={() => void copy()}>
+			{isCopied === null
+				? t("notes.brews.copy")
+				: t(isCopied ? "common.copied" : "controlPanel.history.couldNotCopyTitle")}
+		</Button>
+	);
+}
