@@ -50,13 +50,16 @@ test("the built-in microphone that is preferred is named, or missed", async () =
 	expect(getUserMedia).not.toHaveBeenCalled(); // they have names already
 });
 
-test("without a choice the first microphone is taken, and one that was pulled out stays chosen", async () => {
+test("without a choice the first microphone is taken; one that was pulled out stays chosen, and so does the system's", async () => {
 	devices = [desk];
 	const { getSettings, shown, plug } = await open({ preferBuiltInMic: "false" });
 	expect([getSettings().selectedMicDeviceId, shown()]).toEqual(["desk", "Desk USB"]);
 	await plug([{ deviceId: "1234567890", label: "" }]);
 	expect([getSettings().selectedMicDeviceId, shown()]).toEqual(["desk", "Unknown Device"]);
 	expect(getUserMedia).toHaveBeenCalledOnce(); // to learn the name
+	getSettings().setSelectedMicDeviceId("");
+	await plug([desk]);
+	expect(shown()).toBe("System Default");
 });
 
 test("a refusal is told in place of the list, and can be tried again", async () => {

@@ -129,8 +129,9 @@ function useMicrophones() {
 			const found = await readMicrophones();
 			setDevices(found);
 			setHasFailed(false);
-			const { preferBuiltInMic, selectedMicDeviceId, setSelectedMicDeviceId } = getSettings();
-			if (!preferBuiltInMic && !selectedMicDeviceId && found[0]) setSelectedMicDeviceId(found[0].deviceId);
+			const { preferBuiltInMic, setSelectedMicDeviceId } = getSettings();
+			const isChosen = localStorage.getItem("selectedMicDeviceId") !== null; // "" is the system's
+			if (!preferBuiltInMic && !isChosen && found[0]) setSelectedMicDeviceId(found[0].deviceId);
 		} catch (error) {
 			logger.warn("The microphones can't be listed", error);
 			setHasFailed(true);
