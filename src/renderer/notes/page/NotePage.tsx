@@ -97,7 +97,9 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	}, [editor]);
 	const page = useRef<HTMLDivElement>(null);
 	// biome-ignore lint/correctness/useExhaustiveDependencies: with a large zoom they all scroll in one place
-	useEffect(() => page.current?.scrollTo(0, 0), [tab]);
+	useEffect(() => {
+		page.current?.scrollTo(0, 0); // newer browsers answer with a promise, which is no clean-up
+	}, [tab]);
 	const [isInspected, setIsInspected] = useLocalStorage("noteInspectorOpen", false);
 	const toggleInspector = () => setIsInspected((before) => !before);
 	useViewRequest("toggle-inspector", toggleInspector);
