@@ -21,7 +21,11 @@ const REFUSALS = {
 		display: "Change limit reached",
 	},
 };
-const refuse = (guard: keyof typeof REFUSALS): AgentToolOutcome => ({ ok: false, ...REFUSALS[guard], guard });
+export const refuse = (guard: keyof typeof REFUSALS): AgentToolOutcome => ({
+	ok: false,
+	...REFUSALS[guard],
+	guard,
+});
 
 /** Keeps a model from calling tools for ever, and from changing more than the user can follow. */
 export class CallGuards {

@@ -1,7 +1,7 @@
-import { parseToolArgs, type ToolCall, takeToolArgs } from "#utils/chat/toolArgs.ts";
+import { parseToolArgs, type ToolCall, takeToolArgs, toolCallKey } from "#utils/chat/toolArgs.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { AgentLoopEvent, AgentToolOutcome, AgentToolSpec } from "./agentLoop.ts";
-import type { CallGuards } from "./callGuards.ts";
+import { type CallGuards, refuse } from "./callGuards.ts";
 import { untilAborted } from "./untilAborted.ts";
 
 export interface PendingCall extends ToolCall {
@@ -41,7 +41,15 @@ const asksUser = (tool: AgentToolSpec | undefined) => Boolean(tool && (!tool.rea
 export async function runToolCalls(step: CallsOfStep): Promise<Map<PendingCall, AgentToolOutcome>> {
 	const { calls, tools, guards, maxChars, signal, confirm, onEvent } = step;
 	const outcomes = new Map<PendingCall, AgentToolOutcome>();
-	const refused = new Map(calls.map((call) => [call, guards.check(call, tools.get(call.name))]));
+	const keys = calls.map(({ name, args }) => toolCallKey(name, args));
+	const refused = new Map(
+		calls.map((call, place) => {
+			const tool = tools.get(call.name);
+			// The same question again would look like one whose answer wasn't taken
+			const isAskedAgain = asksUser(tool) && keys.indexOf(keys[place]!) < place;
+			return [call, isAskedAgain ? refuse("repeat") : guards.check(call, tool)];
+		}),
+	);
 
 	async function runCall(call: PendingCall): Promise<AgentToolOutcome | null> {
 		const tool = tools.get(call.name);
