@@ -197,7 +197,7 @@ test.each([
 	["nothing", " ", "Note files path is required"],
 	["a relative path", "notes", "Note files path must be absolute"],
 	["a way up", "/home/ada/x/../../bob", "Note files path must not contain '..'"],
-	["another home", "/home/adam", "Note files path must be under the home directory"],
+	["another home", "/home/adam", "Choose a folder inside your home folder."],
 ])("as base %s is refused", (_case, path, refusal) => {
 	expect(() => assertValidNoteFilesPath(path, { homeDir: "/home/ada" })).toThrow(refusal);
 });

@@ -1,5 +1,5 @@
-import { readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
@@ -70,4 +70,20 @@ test("who relies on the files hears once that they can't be written, as soon as 
 		expect(told).toHaveLength(times);
 	}
 	expect(told[0]).toBe(join(dataPath, "notes"));
+});
+
+test("a folder that takes no files leaves the former one in use", async () => {
+	const dataPath = temporaryFolder();
+	const { store } = openTestStore();
+	const { note } = store.saveNote("Plan", "Body");
+	const files = new NoteFiles({ databaseManager: store, dataPath, log: silentLog });
+	await files.setEnabled(true);
+	const wanted = join(files.defaultPath, "taken");
+	for (const inTheWay of [wanted, join(wanted, "Personal")]) {
+		rmSync(wanted, { force: true });
+		mkdirSync(dirname(inTheWay), { recursive: true });
+		writeFileSync(inTheWay, "");
+		await expect(files.setPath(wanted)).rejects.toThrow("EEXIST");
+		expect(files.pathOf(note.id)).toBe(join(files.defaultPath, "Personal", `${note.id}-plan.md`));
+	}
 });

@@ -71,10 +71,18 @@ export class NoteFiles {
 		if (!skipRebuild) await this.rebuild();
 	}
 
+	/** Where a folder takes no files the former one stays in use, as the settings go on saying. */
 	async setPath(path: string): Promise<void> {
 		this.assertEnabled();
-		this.mirror.init(this.checkPath(path));
-		await this.rebuild();
+		const former = this.mirror.getBasePath() ?? this.defaultPath;
+		const wanted = this.checkPath(path);
+		try {
+			this.mirror.init(wanted);
+			await this.rebuild();
+		} catch (error) {
+			this.mirror.init(former);
+			throw error;
+		}
 	}
 
 	/** Writes every note; deletes nothing. Rejects when one could not be written, after trying them all. */

@@ -1,5 +1,6 @@
 import { homedir } from "node:os";
 import { isAbsolute, resolve, sep } from "node:path";
+import { i18nMain } from "#helpers/app/i18nMain.ts";
 
 const isBelow = (path: string, root: string) => path === root || path.startsWith(root + sep);
 
@@ -22,7 +23,7 @@ export function assertValidNoteFilesPath(
 	const path = resolve(candidate);
 	const roots = [homeDir, ...(approvedPath ? [approvedPath] : [])].map((root) => resolve(root));
 	if (!roots.some((root) => isBelow(path, root))) {
-		throw new Error("Note files path must be under the home directory");
+		throw new Error(i18nMain.t("settings.noteFiles.outsideHome"));
 	}
 	return path;
 }

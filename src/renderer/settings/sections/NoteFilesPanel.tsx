@@ -26,11 +26,14 @@ export function NoteFilesPanel() {
 			setDefaultPath(await bridge.noteFilesGetDefaultPath()),
 		);
 	}, []);
-	const ask = async (request: () => Promise<Outcome>): Promise<boolean> => {
+	const ask = async (
+		request: () => Promise<Outcome>,
+		failure: "failed" | "rebuildError.title" = "failed",
+	): Promise<boolean> => {
 		const { success, error } = await run("noteFiles", () => settle(request()));
 		if (!success) {
 			const description = error ?? t("settings.noteFiles.rebuildError.description");
-			toast({ title: t("settings.noteFiles.rebuildError.title"), description, variant: "destructive" });
+			toast({ title: t(`settings.noteFiles.${failure}`), description, variant: "destructive" });
 		}
 		return success;
 	};
@@ -65,7 +68,11 @@ export function NoteFilesPanel() {
 						label={t("settings.noteFiles.rebuild")}
 						description={t("settings.noteFiles.rebuildDescription")}
 					>
-						<Button size="sm" isBusy={isBusy} onClick={() => void ask(bridge.noteFilesRebuild)}>
+						<Button
+							size="sm"
+							isBusy={isBusy}
+							onClick={() => void ask(bridge.noteFilesRebuild, "rebuildError.title")}
+						>
 							{t("settings.noteFiles.rebuild")}
 						</Button>
 					</SettingRow>
