@@ -1,7 +1,7 @@
 import "#renderer/ui/card.css";
 import "./brewsPanel.css";
 import { Coffee, Mic } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -11,7 +11,7 @@ import { useRecordingTime } from "#renderer/notes/recordings/useRecordingFacts.t
 import { Button } from "#renderer/ui/Button.tsx";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
-import { List } from "#renderer/ui/List.tsx";
+import { List, useKeptFocus } from "#renderer/ui/List.tsx";
 import { Badge, Dot } from "#renderer/ui/Marks.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
@@ -20,7 +20,7 @@ import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import type { NoteBrew, NoteItem, TranscriptionItem } from "#types/store.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { useAskedBrewId } from "./brews.ts";
-import { copyBrew } from "./copyBrew.ts";
+import { CopyBrewButton } from "./CopyBrewButton.tsx";
 import type { useNoteBrews } from "./noteBrews.ts";
 import { SubnoteButton } from "./SubnoteButton.tsx";
 import { refreshUnreadBrewCounts } from "./unreadBrewCountStore.ts";
@@ -48,6 +48,8 @@ export function BrewsPanel({ note, summaries, isStale, recordings, children }: B
 	const [lastAskedId, setLastAskedId] = useState(askedId);
 	const { brews, edit, forget } = summaries;
 	const [newest] = brews;
+	const panel = useRef<HTMLElement>(null);
+	const keepFocus = useKeptFocus(panel);
 	if (askedId !== lastAskedId && brews.some(({ id }) => id === askedId)) {
 		setLastAskedId(askedId);
 		if (askedId !== null && !isEditing) choose(askedId);
@@ -67,7 +69,7 @@ export function BrewsPanel({ note, summaries, isStale, recordings, children }: B
 	const recording = recordings.find(({ id }) => id === brew.source_transcription_id);
 	const recordedAt = recording && timeOf(recording.timestamp);
 	return (
-		<section className="summaries scroll">
+		<section ref={panel} className="summaries scroll" {...keepFocus}>
 			<nav aria-label={t("notes.brews.sidebar")}>
 				<div className="group-label pt-0!">{t("notes.brews.sidebar")}</div>
 				<List label={t("notes.brews.sidebar")} open={brew.id}>
@@ -168,9 +170,7 @@ function BrewActions({ note, brew, onDeleted }: { note: NoteItem; brew: NoteBrew
 				{t("notes.brews.addToNotes")}
 			</Button>
 			<SubnoteButton brew={brew} look="quiet" size="sm" {...subnote} />
-			<Button size="sm" look="quiet" onClick={() => copyBrew(brew)}>
-				{t("notes.brews.copy")}
-			</Button>
+			<CopyBrewButton size="sm" look="quiet" brew={brew} />
 			{sendTargets.map((target) => (
 				<Button
 					key={target.slug}

@@ -45,7 +45,7 @@ export function List({ label, open, ref, children, ...rest }: ListProps) {
 }
 
 /** When the row that has the focus vanishes, also by its menu or a dialog, the one that takes its place gets it. */
-export function useKeptFocus(box: RefObject<HTMLDivElement | null>) {
+export function useKeptFocus(box: RefObject<HTMLElement | null>) {
 	const held = useRef<{ place: number; target: Element } | null>(null);
 	useEffect(() => {
 		const { activeElement, body } = document;
@@ -55,13 +55,15 @@ export function useKeptFocus(box: RefObject<HTMLDivElement | null>) {
 		const rows = rowsOf(box.current);
 		(rows[held.current.place] ?? rows.at(-1))?.focus();
 	});
+	const isOutside = (target: Element) => !box.current?.contains(target); // React tells of a row's dialogs, too
 	return {
 		onFocus: ({ target }: FocusEvent) => {
+			if (isOutside(target)) return;
 			const row = rowsOf(box.current).findIndex((one) => one.parentElement?.contains(target));
 			held.current = { place: Math.max(0, row), target }; // what stands in place of rows gives way to the first one
 		},
-		onBlur: ({ relatedTarget }: FocusEvent) => {
-			if (!relatedTarget?.closest(".menu, .layer-dialog")) held.current = null;
+		onBlur: ({ target, relatedTarget }: FocusEvent) => {
+			if (!isOutside(target) && !relatedTarget?.closest(".menu, .layer-dialog")) held.current = null;
 		},
 	};
 }

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { useCallback, useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
 import { BrewRecordingsButton, RecordingBrewButton } from "#renderer/brews/BrewRecordingsButton.tsx";
@@ -8,6 +8,7 @@ import { useNoteLines } from "#renderer/notes/transcript/useNoteLines.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { FloatingBar } from "#renderer/ui/FloatingBar.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { useKeptFocus } from "#renderer/ui/List.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { ActionItem, NoteItem, TranscriptionItem } from "#types/store.ts";
@@ -31,8 +32,14 @@ const CARDS_AT_ONCE = 10;
 /** A note's recordings, and the words that were dictated into it without one. It scrolls with the page. */
 export function RecordingsTab({ note, recordings }: RecordingsTabProps) {
 	const { t } = useTranslation();
+	const section = useRef<HTMLElement>(null);
 	return (
-		<section aria-label={t("notes.recordings.sectionTitle")} className="grid gap-2.5">
+		<section
+			ref={section}
+			aria-label={t("notes.recordings.sectionTitle")}
+			className="grid gap-2.5"
+			{...useKeptFocus(section)}
+		>
 			{recordings ? (
 				<Recordings key={note.id} note={note} recordings={recordings} />
 			) : (
