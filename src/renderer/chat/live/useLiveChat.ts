@@ -101,6 +101,8 @@ export function useLiveChat(needs: LiveChatNeeds) {
 		isVisible,
 		isExpanded,
 		toggleExpanded: () => setIsExpanded(!isExpanded),
+		/** In a narrow window it lies over the answers. */
+		collapse: () => setIsExpanded(false),
 		width: storedWidth === null ? LIVE_PANEL_WIDTHS.first : clampLivePanelWidth(storedWidth),
 		setWidth: (width: number) => storeWidth(String(width)),
 		layout: resolveLivePanelLayout(isCompact, useWidth(needs.screen, isCompact)),
