@@ -4,6 +4,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { AudioManager, type EngineState } from "#renderer/dictation/capture/audioManager.ts";
 import type { Capture } from "#renderer/dictation/capture/capture.ts";
 import { playStartCue, playStopCue } from "#renderer/dictation/capture/dictationCues.ts";
+import { useRunningRecordings } from "#renderer/meetings/runningRecordings.ts";
 import { addNotification } from "#renderer/notices/notificationStore.ts";
 import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
@@ -32,6 +33,10 @@ import { tell } from "./tell.ts";
 
 /** An output that hangs never gets to the end of a tone. */
 const CUE_LIMIT_MS = 1000;
+
+/** A conversation that the control panel records would have a dictation's tones as the others' side. */
+const isOverheard = () =>
+	useRunningRecordings.getState().some(({ by, isConversation }) => by === "controlPanel" && isConversation);
 
 export interface DictationActions {
 	/** Answer whether a capture started, or was stopped or cancelled. */
@@ -147,7 +152,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		}
 		if (!capture.isConversation) {
 			const limit = new Promise<void>((resolve) => setTimeout(resolve, CUE_LIMIT_MS));
-			void Promise.race([playStartCue(), limit]).then(() => capture.onCueOver());
+			void Promise.race([isOverheard() || playStartCue(), limit]).then(() => capture.onCueOver());
 		}
 		announce(capture);
 	};
@@ -205,7 +210,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	const stopRecording = () => {
 		const wasRecording = audio.getState().isRecording;
 		const isStopped = audio.stopRecording();
-		if (isStopped && wasRecording) void playStopCue();
+		if (isStopped && wasRecording && !isOverheard()) void playStopCue();
 		return isStopped;
 	};
 	const start = (noteId: number | null = null) => {

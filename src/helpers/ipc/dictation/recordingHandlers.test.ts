@@ -50,6 +50,17 @@ test("a recording's notice names its note, and counts as a recording of the user
 	expect(ended).toEqual([["overlay", 7]]);
 });
 
+test("a conversation's notice outlasts a dictation within it", async () => {
+	const { windowManager, overlay, panel, start, stop } = await openDesk();
+	await start(panel, true);
+	const notice = windowManager.recordingNoticeWindow;
+	await start(overlay);
+	await stop(overlay);
+	expect([notice === null, windowManager.recordingNoticeWindow]).toEqual([false, notice]);
+	await stop(panel);
+	expect(windowManager.recordingNoticeWindow).toBe(null);
+});
+
 test("every window knows what is recorded into which note, also after a crash, and can stop it", async () => {
 	const { handlers, overlay, panel, start, stop } = await openDesk();
 	const told = () =>

@@ -9,6 +9,7 @@ import type { LiveCallTranscriber } from "#helpers/meetings/live/liveCallTranscr
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { ShellPage } from "#types/shell.ts";
 import { settle } from "#utils/lib/settle.ts";
@@ -41,7 +42,6 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 		if (announced === page) windowManager.dismissRecordingNotice();
 	};
 	const started = (page: ShellPage, noteId: number | null, isConversation: boolean) => {
-		announced = page;
 		const by = recorderOf(page);
 		if (by === "overlay") windowManager.setDictationActive(true);
 		runningRecordings.begin(page, { noteId, by, isConversation }, () => stopped(page));
@@ -64,8 +64,13 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 		getRunningRecordings: () => runningRecordings.list(),
 		stopRunningRecording: (id) => runningRecordings.stop(id),
 		takeInterruptedRecording: () => runningRecordings.takeInterrupted(),
+		tellRecordingTrouble: (trouble) =>
+			sendEvent(windowManager.mainWindow?.page, "recording-trouble", trouble),
 		notifyRecordingStarted: fromPage((page, { noteId = null, systemAudioActive, isConversation = false }) => {
 			started(page, noteId, isConversation);
+			// The notice of a conversation stays while its user dictates a sentence elsewhere.
+			if (!isConversation && runningRecordings.findConversation()) return { success: true };
+			announced = page;
 			return settle(announce(page, noteId, systemAudioActive === true));
 		}),
 		notifyRecordingStopped: fromPage((page) => {
