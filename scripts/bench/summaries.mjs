@@ -33,7 +33,7 @@ export async function run(print) {
 		modelContext: { getModelContextLength: () => 1_000_000 },
 		environmentManager: { getTextAgentCustomKey: () => "", getTextAgentCustomKeyServer: () => "" },
 		noteChanges: { changed: nothing },
-		windowManager: { getControlPanelSurface: () => ({ focused: false }) },
+		windowManager: {},
 		broadcastToWindows: nothing,
 		fetch: () => {
 			askedAt = performance.now();

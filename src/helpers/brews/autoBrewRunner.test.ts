@@ -4,6 +4,7 @@ import type { InferenceNeeds } from "#helpers/reasoning/noteFormattingInference.
 import { openTestStore } from "#testing/openTestStore.ts";
 import { type AskedModel, type ModelSays, startModels } from "#testing/standInModels.ts";
 import type { AutoBrewStatus } from "#types/brews.ts";
+import type { ShellWindow } from "#types/shell.ts";
 import type { NoteItem } from "#types/store.ts";
 import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
 import { AutoBrewRunner } from "./autoBrewRunner.ts";
@@ -16,16 +17,32 @@ let { store } = openTestStore();
 let runner: AutoBrewRunner;
 let contextTokens: number | null;
 let answerHere: () => Promise<string>;
-let isPanelRead = false;
+/** Of failures. */
+let tellers: string[];
+let isPanelRead: boolean;
+const windowOf = (name: string) =>
+	({
+		isFocused: name === "panel" && isPanelRead,
+		page: {
+			send(_channel: string, status: AutoBrewStatus) {
+				told.push(status);
+				tellers.push(name);
+			},
+		},
+	}) as unknown as ShellWindow;
 
 const isTitle = ({ system }: AskedModel) => system.startsWith("Generate a concise");
 beforeEach(async () => {
 	({ store } = openTestStore());
-	[told, changed, contextTokens] = [[], [], null];
+	[told, changed, contextTokens, tellers] = [[], [], null, []];
 	answerHere = () => Promise.reject(new Error("asked"));
 	says = (asked) => (isTitle(asked) ? '"A plan"' : "Summary");
 	models = await startModels((asked) => says(asked));
-	runner = new AutoBrewRunner({
+	runner = new AutoBrewRunner(needs());
+	runner.setPrefs({ provider: "lan", remoteUrl: models.url, autoGenerateNoteTitle: true });
+});
+const needs = () =>
+	({
 		databaseManager: store,
 		modelContext: { getModelContextLength: () => contextTokens },
 		environmentManager: {
@@ -37,15 +54,10 @@ beforeEach(async () => {
 		app: { version: "1" },
 		noteChanges: { changed: (note) => changed.push(note) },
 		appNotifier: { notifyBrewComplete: async () => "toast" },
-		windowManager: {
-			getControlPanelSurface: () => ({ exists: true, visible: true, minimized: false, focused: isPanelRead }),
-			sendToControlPanel: (_channel, ...status) => told.push(...(status as [AutoBrewStatus])) > 0,
-		},
+		windowManager: { controlPanelWindow: windowOf("panel"), mainWindow: windowOf("overlay") },
 		broadcastToWindows: (_channel, ...status) => void told.push(...(status as [AutoBrewStatus])),
 		gapMs: 5,
-	});
-	runner.setPrefs({ provider: "lan", remoteUrl: models.url, autoGenerateNoteTitle: true });
-});
+	}) satisfies ConstructorParameters<typeof AutoBrewRunner>[0];
 afterEach(() => {
 	runner.stop();
 	models.end();
@@ -248,13 +260,16 @@ test("whoever waits for a server that says nothing can be stopped, and the next 
 	]);
 });
 
-test("whoever reads of a failure in the control panel doesn't read it in the overlay, too", async () => {
-	isPanelRead = true;
-	runner.setPrefs({});
+test.each([
+	[true, "panel"],
+	[false, "overlay"],
+])("a failure is told in one window; somebody looks at the panel: %s", async (isRead, teller) => {
+	isPanelRead = isRead;
+	runner = new AutoBrewRunner(needs());
 	const id = save("Plan", "Words");
 	await runner.request(id);
-	expect(statuses()).toEqual([`${id} error`, `${id} idle`]);
-	isPanelRead = false;
+	expect(tellers).toEqual([teller]);
+	expect(statuses()).toEqual([`${id} idle`, `${id} error`]);
 });
 
 test("what nobody could write yet is written later, and what was cancelled isn't", async () => {

@@ -5,6 +5,7 @@ import { type InferenceNeeds, processNoteFormatting } from "#helpers/reasoning/n
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { Broadcasting } from "#helpers/windows/broadcast.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
+import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
 import type { AutoBrewRunResult, AutoBrewStatus } from "#types/brews.ts";
 import type { NoteFormattingPreferences } from "#types/settings.ts";
@@ -25,7 +26,7 @@ interface RunnerNeeds extends InferenceNeeds, Pick<BrewWork, "modelContext"> {
 	broadcastToWindows: Broadcasting["broadcastToWindows"];
 	noteChanges: Pick<NoteChanges, "changed">;
 	appNotifier: Pick<AppNotifier, "notifyBrewComplete">;
-	windowManager: Pick<WindowManager, "getControlPanelSurface" | "sendToControlPanel">;
+	windowManager: Pick<WindowManager, "controlPanelWindow" | "mainWindow">;
 	gapMs?: number;
 }
 
@@ -164,10 +165,11 @@ export class AutoBrewRunner {
 		const { noteId } = status;
 		if (status.status === "queued" || status.status === "processing") this.announced.add(noteId);
 		else this.announced.delete(noteId);
-		const { windowManager, broadcastToWindows } = this.needs;
-		// Whoever looks at the control panel reads it there, and not in the overlay as well.
-		const isReadThere = status.status === "error" && windowManager.getControlPanelSurface().focused;
-		if (isReadThere) windowManager.sendToControlPanel("auto-brew-status", status);
-		broadcastToWindows("auto-brew-status", isReadThere ? { noteId, status: "idle" } : status);
+		const { broadcastToWindows: tellAll, windowManager } = this.needs;
+		if (status.status !== "error") return tellAll("auto-brew-status", status);
+		tellAll("auto-brew-status", { noteId, status: "idle" });
+		// What went wrong is read in one window: the control panel if somebody looks at it, else the overlay.
+		const { controlPanelWindow: panel, mainWindow: overlay } = windowManager;
+		sendEvent((panel?.isFocused ? panel : (overlay ?? panel))?.page, "auto-brew-status", status);
 	}
 }
