@@ -3,6 +3,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { useNoteTitle } from "#renderer/dictation/useNoteTitle.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Dot } from "#renderer/ui/Marks.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -21,8 +22,9 @@ export default function RecordingNoticeCard() {
 	const { t } = useTranslation();
 	const { data, isShown, isAnswered, answer } = useNotice(source);
 	const [isCopied, setIsCopied] = useState(false);
+	const noteTitle = useNoteTitle(data?.noteId ?? null); // as it is now: the notice stays for hours
 	if (!data) return null;
-	const { noteTitle, systemAudioActive, consentNotice, liveCall } = data;
+	const { systemAudioActive, consentNotice, liveCall } = data;
 	const isOffered = consentNotice?.offer === true;
 	const app = consentNotice?.appName;
 

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import type { RecordingNoticeData, UpdateNotificationData } from "#types/notices.ts";
+import type { NoteItem } from "#types/store.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 beforeEach(() => void vi.useFakeTimers());
@@ -81,6 +82,22 @@ test("only an update that isn't required can be closed", async () => {
 	await click("Close");
 	await wait(600);
 	expect(answers()).toEqual(["dismiss"]);
+});
+
+test("the recording notice follows its note's title", async () => {
+	let change: (note: NoteItem) => void = () => {};
+	const note = { id: 1, title: "Ad hoc", deleted_at: null } as NoteItem;
+	const { place } = await open(() => import("./RecordingNoticeCard.tsx"), {
+		getRecordingNoticeData: async () => ({ noteId: 1, noteTitle: "Ad hoc" }) as RecordingNoticeData,
+		getNote: async () => note,
+		onNoteUpdated: (take) => {
+			change = take;
+			return () => {};
+		},
+	});
+	expect(place.textContent).toContain("Recording · Ad hoc");
+	await act(async () => change({ ...note, title: "Budget" }));
+	expect(place.textContent).toContain("Recording · Budget");
 });
 
 test("the recording notice offers a line for the call, as often as it is wanted", async () => {
