@@ -101,5 +101,9 @@ test("a recording is heard, read and named by keyboard while others write; it go
 	await app.page("mainWindow", `appBridge.deleteTranscriptions([${recordingId}])`);
 	await until(() => panel("document.querySelector('[role=dialog]') === null"));
 	expect(await panel("document.querySelectorAll('.recording').length")).toBe(1);
+	await until(
+		() => panel("document.activeElement.matches('.recording .item-cover')"),
+		"the keyboard at what is left",
+	);
 	await app.main(({ made }, id) => void made.databaseManager.deleteNote(id), noteId);
 });
