@@ -75,12 +75,14 @@ export function ChatView(props: ChatViewProps) {
 	usePopoutReports(compact, conversationId, giveBack);
 	useNewChatKey(chat.newChat);
 
-	const ask = (question: string) =>
+	const ask = (question: string) => {
+		live.collapse();
 		inBackground(
 			logger,
 			"Answering a question",
 			chat.sendQuestion(question, live.isAttached ? live.noteTitle : null),
 		);
+	};
 	const confirmDeletion = (id: number) =>
 		dialogs.showConfirmDialog({
 			title: t("chat.delete"),
@@ -148,7 +150,7 @@ export function ChatView(props: ChatViewProps) {
 						}
 					/>
 				) : (
-					<section className="chat">
+					<section className="chat" onFocus={({ target }) => target.closest(".talk") && live.collapse()}>
 						{!compact && (
 							<div className="chat-tools">
 								{toggle}
