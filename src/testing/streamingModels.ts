@@ -14,6 +14,8 @@ export interface StreamedStep {
 	calls?: Call[];
 	status?: number;
 	error?: string;
+	/** It had more to say than it may at once. Only `chat/completions` tells. */
+	isCut?: boolean;
 	/** After the text, until the client gives up. */
 	hangs?: boolean;
 }
@@ -33,13 +35,14 @@ export interface AskedStream {
 const argsText = ({ args }: Call) => (typeof args === "string" ? args : JSON.stringify(args));
 interface Wire {
 	ending: RegExp;
-	events(step: Required<Pick<StreamedStep, "text" | "calls">>, id: string): object[];
+	events(step: Required<Pick<StreamedStep, "text" | "calls" | "isCut">>, id: string): object[];
 	end?: string;
 }
 const WIRES: Wire[] = [
 	{
 		ending: /\/chat\/completions$/,
-		events: ({ text, calls }, id) => {
+		events: ({ text, calls, isCut }, id) => {
+			const ending = calls.length > 0 ? "tool_calls" : "stop";
 			const chunk = (delta: object, finish_reason: string | null = null) => {
 				return { id, object: "chat.completion.chunk", choices: [{ index: 0, delta, finish_reason }] };
 			};
@@ -49,7 +52,7 @@ const WIRES: Wire[] = [
 					const asked = { name: call.name, arguments: argsText(call) };
 					return chunk({ tool_calls: [{ index, id: `${id}_${index}`, type: "function", function: asked }] });
 				}),
-				chunk({}, calls.length > 0 ? "tool_calls" : "stop"),
+				chunk({}, isCut ? "length" : ending),
 			];
 		},
 		end: "data: [DONE]\n\n",
@@ -150,7 +153,7 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 			reply.on("close", () => {
 				one.hasBeenLeft = !reply.writableFinished;
 			});
-			const { text = [], calls = [], status = 200, error, hangs } = answer(one, asked.length);
+			const { text = [], calls = [], isCut = false, status = 200, error, hangs } = answer(one, asked.length);
 			const wire = WIRES.find(({ ending }) => ending.test(path));
 			if (error !== undefined || !wire) {
 				const failure = {
@@ -162,7 +165,7 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 				return;
 			}
 			reply.writeHead(200, { "Content-Type": "text/event-stream" });
-			const events = wire.events({ text, calls }, `call${asked.length}`);
+			const events = wire.events({ text, calls, isCut }, `call${asked.length}`);
 			for (const event of hangs ? events.slice(0, -1) : events) {
 				const { type } = event as { type?: string };
 				reply.write(`${type ? `event: ${type}\n` : ""}data: ${JSON.stringify(event)}\n\n`);

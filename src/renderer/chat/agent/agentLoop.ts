@@ -75,5 +75,7 @@ export interface AgentLoopResult {
 	seenNoteIds: number[];
 	stopReason: "done" | "cancelled" | "context_exhausted" | "error";
 	error?: ModelErrorInput;
+	/** The model had more to say than it may at once. */
+	isCut?: boolean;
 	steps: number;
 }

@@ -16,8 +16,9 @@ export function errorAnswer(error: ModelErrorInput): string {
 }
 
 /** What the user reads in the end: what the model has said, and why there is no more. */
-export function answerOf({ text, stopReason, error }: AgentLoopResult): string {
+export function answerOf({ text, stopReason, error, isCut }: AgentLoopResult): string {
 	const parts = [text];
+	if (isCut && text) parts.push(i18n.t("chat.harness.cut"));
 	if (stopReason === "context_exhausted") parts.push(i18n.t("chat.harness.contextExhausted"));
 	if (stopReason === "error") parts.push(errorAnswer(error ?? {}));
 	const answer = parts.filter((part) => part.trim()).join("\n\n");

@@ -201,13 +201,14 @@ test.each([
 	store.deleteNote(id);
 });
 
-test("changes wait for the user, stay within the chat, and are two at most", async () => {
+test("changes wait for the user, stay within the chat, are asked for once and two at most", async () => {
 	const create = (title: string) => ({ name: "create_note", args: { title, content: "" } });
-	answer = (_, count) => (count === 1 ? { calls: ["A", "B", "C"].map(create) } : { text: ["Done"] });
+	answer = (_, count) => (count === 1 ? { calls: ["A", "A", "B", "C"].map(create) } : { text: ["Done"] });
 	const { steps, confirmed } = await askNotes("Save", {}, async ({ args }) => args.title === "B");
 	expect(confirmed.mock.calls.map(([{ args }]) => args.title)).toEqual(["A", "B"]);
 	expect(steps.slice(1)).toEqual([
 		"create_note error: You declined this",
+		"create_note error: Skipped a repeated lookup",
 		'create_note completed: Created note: "B"',
 		"create_note error: Change limit reached for this message",
 	]);
@@ -288,6 +289,7 @@ test.each<[string, StreamedStep, string]>([
 	["a wrong key", { status: 401, error: "Invalid API key" }, "Error: The provider rejected your API key."],
 	["a server in trouble", { status: 503, error: "Try later" }, "Error: The provider is having problems"],
 	["no words", {}, "No answer came back."],
+	["an answer without its end", { text: ["Because"], isCut: true }, "Because\n\nThe answer ends here"],
 ])("%s is said in the answer", async (_case, step, says) => {
 	useSettingsStore.setState({ textAgentProvider: "groq" });
 	answer = () => step;

@@ -99,11 +99,13 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 		return { ...answer, stopReason, ...(error && { error }), steps: segments.length };
 	};
 
-	/** Text goes into the step's segment; calls are collected as long as tools are on offer. */
+	/** Text goes into the step's segment; calls are collected as long as tools are on offer. Answers whether it was cut. */
 	async function readStep(events: AsyncIterable<ModelStepEvent>, calls: PendingCall[], withTools: boolean) {
 		const step = segments.push("") - 1;
+		let isCut = false;
 		for await (const event of events) {
-			if (signal.aborted) return;
+			if (signal.aborted) break;
+			if (event.type === "finish") isCut = event.reason === "length";
 			if (event.type === "text" && event.text) {
 				const said = segments[step] + event.text;
 				segments[step] = event.text.includes(">") ? withoutLoneThoughts(said) : said;
@@ -117,6 +119,7 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 				onEvent({ type: "tool_call", call: { id, name: call.name, args: call.args } });
 			}
 		}
+		return isCut;
 	}
 
 	while (segments.length < maxSteps) {
@@ -144,6 +147,7 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 
 		onEvent({ type: "step", step: segments.length + 1, withTools });
 		const calls: PendingCall[] = [];
+		let isCut: boolean | undefined;
 		try {
 			const request = {
 				system,
@@ -153,7 +157,7 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 				maxOutputTokens: outputReserve,
 			};
 			// A page that is left or reloaded has no time to wait for the server's end
-			await untilAborted(readStep(input.step(request), calls, withTools), signal);
+			isCut = await untilAborted(readStep(input.step(request), calls, withTools), signal);
 		} catch (error) {
 			if (isAbortError(error, signal)) return finish("cancelled");
 			if (hasRetried || !isContextOverflowError(errorMessage(error)))
@@ -170,7 +174,7 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 		const said = { role: "assistant" as const, content: segments.at(-1) ?? "" };
 		if (calls.length === 0) {
 			add(said);
-			return finish("done");
+			return { ...finish("done"), isCut };
 		}
 		const message = { ...said, toolCalls: calls.map(({ id, name, args }) => ({ id, name, args })) };
 		add(message);
