@@ -20,7 +20,7 @@ import { ConversationSidebar } from "./ConversationSidebar.tsx";
 import { AttachmentChipRow } from "./composer/AttachmentChipRow.tsx";
 import { AttachmentPicker } from "./composer/AttachmentPicker.tsx";
 import { ChatComposer } from "./composer/ChatComposer.tsx";
-import { putQuestion, takeQuestion } from "./composer/question.ts";
+import { putBeforeQuestion, takeQuestion } from "./composer/question.ts";
 import { ScopeChips } from "./composer/ScopeChips.tsx";
 import { LiveCallNotice } from "./live/LiveCallNotice.tsx";
 import { LiveTranscriptPanel } from "./live/LiveTranscriptPanel.tsx";
@@ -58,7 +58,7 @@ export function ChatView(props: ChatViewProps) {
 		isFresh: conversationId === null && messages.length === 0,
 		attachments,
 		setAttachments,
-		putDraft: putQuestion,
+		putDraft: putBeforeQuestion,
 		openRequest: liveOpenRequest,
 		screen,
 	});

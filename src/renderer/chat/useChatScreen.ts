@@ -9,7 +9,7 @@ import type { Message } from "./agent/chatMessage.ts";
 import { useChatPersistence } from "./agent/useChatPersistence.ts";
 import { useNotesAgent } from "./agent/useNotesAgent.ts";
 import { focusChatInput } from "./composer/focusChatInput.ts";
-import { returnQuestion } from "./composer/question.ts";
+import { putBeforeQuestion } from "./composer/question.ts";
 import { conversationTitle } from "./conversationTitle.ts";
 
 const ALL_NOTES: ChatScope = { kind: "all" };
@@ -77,7 +77,7 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 			const title = conversationTitle(question, callTitle);
 			id = await stored.createConversation(title, scope.kind === "note" ? scope.noteId : null);
 			if (id === null) {
-				returnQuestion(question);
+				putBeforeQuestion(question);
 				return void warn("notCreated");
 			}
 			wanted.current = id;
@@ -145,7 +145,7 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 			setAttachments(handoff.attachments);
 		} else void open(handoff.conversationId, handoff);
 		setScope(handoff.scope);
-		if (handoff.draft) returnQuestion(handoff.draft);
+		if (handoff.draft) putBeforeQuestion(handoff.draft);
 	});
 	const nonce = handoff?.nonce;
 	useEffect(() => {
