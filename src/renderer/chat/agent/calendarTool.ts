@@ -1,4 +1,5 @@
 import { bridge } from "#renderer/app/bridge.ts";
+import { parseEventTime } from "#utils/activity/localDays.ts";
 
 const MINUTE_MS = 60_000;
 const WEEK_MINUTES = 10_080;
@@ -14,6 +15,9 @@ export function calendarWindowMinutes(range: string, now: Date): number {
 	return Math.max(1, Math.ceil((end - now.getTime()) / MINUTE_MS));
 }
 
+/** Calendars have time zones of their own, and a model would read their hours out. */
+const localTime = (time: string) => parseEventTime(time).toLocaleString("sv");
+
 /** What the model is told of the events in a range; null when they can't be read. */
 export async function readUpcomingEvents(range: string, now: Date): Promise<object[] | null> {
 	const read = await bridge.gcalGetUpcomingEvents(calendarWindowMinutes(range, now));
@@ -22,6 +26,11 @@ export async function readUpcomingEvents(range: string, now: Date): Promise<obje
 	return read.events
 		.filter((event) => !(Date.parse(event.end_time) <= from))
 		.map(({ summary, start_time: start, end_time: end }) => {
-			return { summary: summary || "(No title)", start, end, location: null };
+			return {
+				summary: summary || "(No title)",
+				start: localTime(start),
+				end: localTime(end),
+				location: null,
+			};
 		});
 }

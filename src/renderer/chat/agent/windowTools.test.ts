@@ -58,6 +58,7 @@ test.each([
 	members.gcalGetUpcomingEvents.mockResolvedValueOnce({ success: true, events });
 	const result = await tools.get("get_calendar_events")?.execute({ timeRange });
 	expect(members.gcalGetUpcomingEvents).toHaveBeenLastCalledWith(minutes);
-	const { data } = result as { data: { summary: string }[] };
+	const { data } = result as { data: { summary: string; end: string }[] };
 	expect(data.map(({ summary }) => summary).join(", ")).toBe(found);
+	expect(data.at(-1)?.end).toBe("2026-02-02 00:00:00"); // as the user's clock says
 });
