@@ -72,6 +72,8 @@ export interface ChatHandoff {
 	attachments: ChatAttachment[];
 	/** What was typed there and not asked yet. */
 	draft?: string;
+	/** The window that had it still writes its answer. */
+	isAnswering?: boolean;
 }
 
 export interface MessageToolCall {
