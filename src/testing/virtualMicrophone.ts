@@ -11,6 +11,8 @@ export interface VirtualMicrophone {
 	answer(sentence: string): Promise<void>;
 	/** The sound server ends and begins anew, with the same devices. */
 	restart(): Promise<void>;
+	/** Until the sound server begins anew. */
+	unplug(): Promise<unknown>;
 	/** Whether any program listens. */
 	isOpen(): Promise<boolean>;
 }
@@ -50,6 +52,7 @@ export async function startMicrophone(desktop: TestDesktop): Promise<VirtualMicr
 			await once(server, "exit");
 			server = await open();
 		},
+		unplug: () => desktop.run("pactl", "unload-module", "module-remap-source"),
 		isOpen: async () =>
 			/\tmicrophone\t.*RUNNING/.test(await desktop.run("pactl", "list", "short", "sources")),
 	};

@@ -22,6 +22,7 @@ import { getBatchTranscriptionOptions } from "./meetingRecordingBatch.ts";
 const SAMPLE_RATE = 24_000;
 /** A busy page may get its last sound late, but not for ever. */
 const FLUSH_LIMIT_MS = 2000;
+const LOOK_MS = 2000;
 
 type SessionBridge = Pick<
 	AppBridge,
@@ -88,7 +89,11 @@ export class SessionCapture {
 		listening?.catch(() => {}); // the microphone may fail first
 		// It may have to ask first, and what is said meanwhile counts.
 		const computer = options.isDictation ? undefined : this.hearComputer(token);
-		this.owner.hold(onDeviceChange(() => this.followMicrophone(token)));
+		const follow = () => this.followMicrophone(token);
+		this.owner.hold(onDeviceChange(follow));
+		// Wireless ones come and go without a word.
+		const timer = setInterval(inBackground, LOOK_MS, logger, "Looking for the microphone", follow);
+		this.owner.hold(() => clearInterval(timer));
 		try {
 			await this.hearMicrophone(token);
 			void computer?.then(({ failure }) => this.tellOf(failure));
@@ -187,9 +192,10 @@ export class SessionCapture {
 	 * sound server gives its place to another source, at worst to what the computer plays.
 	 */
 	private async followMicrophone(token: string, { hasEnded = false } = {}): Promise<void> {
+		const isThere = await hasMicrophone();
 		const { input } = this;
 		const wasOpen = input?.isReleased === false;
-		if (wasOpen && !hasEnded && (await hasMicrophone())) return;
+		if (!hasEnded && wasOpen === isThere) return;
 		input?.release();
 		if (this.owner.isReleased) return;
 		try {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent, useRef } from "react";
 import { bridge } from "#renderer/app/bridge.ts";
 import { errorNotice } from "#renderer/dictation/dictationNotices.tsx";
 import { useTranscriptionJobs } from "#renderer/notes/recordings/useTranscriptionJobs.ts";
@@ -11,7 +11,9 @@ const READING_MS = 10_000;
 /** Says once what went wrong with a recording, with the way on. */
 export function useRecordingErrors(): void {
 	const error = useMeetingRecordingStore((state) => state.error);
-	const { toast } = useToast();
+	const hasTrouble = useMeetingRecordingStore((state) => state.trouble !== null);
+	const { toast, dismiss } = useToast();
+	const lasting = useRef("");
 	const { retranscribe } = useTranscriptionJobs();
 	const show = useEffectEvent((shown: RecordingError) => {
 		const { transcriptionId, rawMessage } = shown;
@@ -20,12 +22,21 @@ export function useRecordingErrors(): void {
 			return true;
 		};
 		const notice = errorNotice(shown, bridge, toast, retry);
-		// Whoever is in a call looks elsewhere.
 		const isLasting = shown === useMeetingRecordingStore.getState().trouble;
 		const duration = isLasting ? 0 : (notice.duration ?? READING_MS);
-		toast({ ...notice, detail: notice.detail ?? rawMessage, duration });
+		const id = toast({ ...notice, detail: notice.detail ?? rawMessage, duration });
+		if (isLasting) lasting.current = id;
+		// Whoever is in a call looks elsewhere.
+		const { title, description } = notice;
+		if (!document.hasFocus()) bridge.tellRecordingTrouble({ title, description, duration });
 	});
 	useEffect(() => {
 		if (error) show(error);
 	}, [error]);
+	useEffect(() => {
+		// At the end of a recording it still says why words are missing.
+		if (hasTrouble || !lasting.current || !useMeetingRecordingStore.getState().isRecording) return;
+		dismiss(lasting.current);
+		bridge.tellRecordingTrouble(null);
+	}, [hasTrouble, dismiss]);
 }

@@ -6,7 +6,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastState } from "#renderer/ui/toasts/toastStore.ts";
 import { settle } from "#utils/lib/settle.ts";
 
-/** What the main process has to say in the overlay: of its hotkey, and of words learned from corrections. */
+/** What others have to say in the overlay: of its hotkey, words learned from corrections, and recordings out of sight. */
 export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState["dismiss"]): void {
 	const { t } = useTranslation();
 	useEffect(() => {
@@ -21,7 +21,12 @@ export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState
 				description,
 				duration: 15_000,
 			});
+		let trouble = "";
 		const stops = [
+			bridge.onRecordingTrouble((told) => {
+				if (trouble) dismiss(trouble);
+				trouble = told ? toast(told) : "";
+			}),
 			bridge.onHotkeyFallbackUsed((keys) =>
 				toast({
 					title: t("app.toasts.hotkeyChanged.title"),
