@@ -51,10 +51,17 @@ test.each([
 	["{id", { args: {}, argsError: "Tool arguments were not valid JSON." }],
 ])("a model's arguments %j", (value, parsed) => expect(parseToolArgs(value)).toEqual(parsed));
 
-test("numbers may come as texts, and what a tool doesn't know goes", () => {
-	const properties = { query: { type: "string" }, limit: { type: "integer" } };
-	const given = { query: 2026, limit: "5", text: "Harmless" };
-	expect(takeToolArgs(given, { properties })).toEqual({ args: { query: "2026", limit: 5 } });
+test("numbers may come as texts; what a tool doesn't know goes, and what shows a text in another order", () => {
+	const properties = { query: { type: "string" }, limit: { type: "integer" }, title: { type: "string" } };
+	const given = {
+		query: 2026,
+		limit: "5",
+		text: "Harmless",
+		title: "\u2067\u2066sh evil\u2069 # \u202eolleh",
+	};
+	expect(takeToolArgs(given, { properties })).toEqual({
+		args: { query: "2026", limit: 5, title: "sh evil # olleh" },
+	});
 });
 
 test("calls for the same thing are the same, and are named shortly", () => {

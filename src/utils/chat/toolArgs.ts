@@ -26,11 +26,13 @@ export function parseToolArgs(value: unknown): { args: ToolArgs; argsError?: str
 	}
 }
 
+/** Invisible, they show words in another order than they have: a yes would be given to another text. */
+const ORDER_MARKS = /[\u202a-\u202e\u2066-\u2069]/g;
 /** Models write numbers as texts and the other way round. Whatever else isn't of its type is refused, with null. */
 function readValue(value: unknown, type: unknown): unknown {
 	if (type !== "string" && type !== "number" && type !== "integer") return value;
 	if (typeof value !== "string" && typeof value !== "number") return null;
-	if (type === "string") return textOf(value);
+	if (type === "string") return textOf(value).replace(ORDER_MARKS, "");
 	return Number.isFinite(Number(value)) ? Number(value) : null;
 }
 /**
