@@ -262,6 +262,7 @@ test("a chat that moves hides nothing that the agent asks", async () => {
 	await shows("Save a new note");
 	await panel("document.querySelector('[aria-label=\"Open in a separate window\"]').click()");
 	await shows("Write it", "chatPopoutWindow");
+	await shows("Thinking...", "chatPopoutWindow"); // its answer is on the way
 	await moment();
 	await panel("document.querySelector('.confirm .btn-primary').click()");
 	await shows("Done.", "chatPopoutWindow");

@@ -65,7 +65,9 @@ export function ChatView(props: ChatViewProps) {
 	const { call } = live;
 	const dialogs = useDialogs();
 	const [isSearchOpen, setIsSearchOpen] = useState(false);
-	const handOver = (): ChatHandoff => ({ conversationId, scope, attachments, draft: takeQuestion() });
+	const handOver = (): ChatHandoff => {
+		return { conversationId, scope, attachments, draft: takeQuestion(), isAnswering: isBusy };
+	};
 	// What the agent asks would else stay unseen, and the answer would wait for ever.
 	const isOpenElsewhere = useIsOpenElsewhere(conversationId) && !compact && !agent.pendingConfirm;
 	const giveBack = () => {

@@ -51,9 +51,16 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 		setAttachments([]);
 		setScope(ALL_NOTES);
 	};
+	const goOn = ({ attachments: attached, isAnswering }: ChatHandoff) => {
+		setAttachments(attached);
+		if (!isAnswering) return;
+		// The answer comes as a change of the stored conversation, which is then read again
+		const awaited: Message = { id: crypto.randomUUID(), role: "assistant", content: "", isStreaming: true };
+		setMessages((shown) => (shown.at(-1)?.role === "user" ? [...shown, awaited] : shown));
+	};
 	const open = async (id: number, handed?: ChatHandoff) => {
 		if (id === wanted.current) {
-			if (handed) setAttachments(handed.attachments);
+			if (handed) goOn(handed);
 			return;
 		}
 		const former = conversationId;
@@ -63,7 +70,7 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 		const load = await stored.loadConversation(id);
 		if (load.outcome === "outdated") return;
 		if (load.outcome === "loaded")
-			return setAttachments(handed?.attachments ?? lastAttachments(load.messages));
+			return handed ? goOn(handed) : setAttachments(lastAttachments(load.messages));
 		warn(load.outcome === "gone" ? "gone" : "notLoaded");
 		wanted.current = load.outcome === "gone" ? null : former;
 		if (load.outcome === "gone") setAttachments([]);

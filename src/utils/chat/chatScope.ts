@@ -24,13 +24,14 @@ export function toNotesAgentScope(scope: ChatScope): NotesAgentScope {
 /** An open chat as another window hands it over; null when there is none. */
 export function parseChatHandoff(value: unknown): ChatHandoff | null {
 	if (!(value instanceof Object)) return null;
-	const { conversationId, scope, attachments, draft } = recordOf(value);
+	const { conversationId, scope, attachments, draft, isAnswering } = recordOf(value);
 	const id = Number(conversationId);
 	return {
 		conversationId: isRowId(id) ? id : null,
 		scope: normalizeChatScope(scope),
 		attachments: sanitizeAttachments(attachments),
 		...(textOf(draft) && { draft: textOf(draft) }),
+		...(isAnswering === true && { isAnswering }),
 	};
 }
 
