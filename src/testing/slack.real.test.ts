@@ -118,9 +118,9 @@ test("Slack is connected by keyboard, and a marked sentence goes where somebody 
 	await type(".");
 	await click("Send to #choir");
 	await until(() => slack.posted.length === 3);
-	expect(slack.posted.slice(1).map(({ channel, text }) => [channel, text.split("\n")[1]])).toEqual([
-		["C3", "• Ask *Ines* &lt;soon&gt;!"],
-		["C3", "In short."],
+	expect(slack.posted.slice(1)).toMatchObject([
+		{ channel: "C3", text: expect.stringContaining("In short\n\n• Ask *Ines* &lt;soon&gt;!\n• Order") },
+		{ channel: "C3", text: expect.stringContaining("\nIn short.\n") },
 	]);
 	await panel(`Promise.all([appBridge.deleteNote(${id}), appBridge.integrationsDisconnect("slack")])`);
 });
