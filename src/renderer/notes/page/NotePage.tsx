@@ -96,9 +96,9 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 		editor?.view.setProps({ scrollThreshold: CLEAR_OF_BARS, scrollMargin: CLEAR_OF_BARS });
 	}, [editor]);
 	const page = useRef<HTMLDivElement>(null);
-	// biome-ignore lint/correctness/useExhaustiveDependencies: with a large zoom they all scroll in one place
 	useEffect(() => {
-		page.current?.scrollTo(0, 0); // newer browsers answer with a promise, which is no clean-up
+		// With a large zoom they all scroll in one place, and what is being said comes at the end
+		page.current?.scrollTo(0, tab === "transcript" ? page.current.scrollHeight : 0);
 	}, [tab]);
 	const [isInspected, setIsInspected] = useLocalStorage("noteInspectorOpen", false);
 	const toggleInspector = () => setIsInspected((before) => !before);

@@ -39,7 +39,7 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 		[participants],
 	);
 	return (
-		<div className="flex min-h-0 grow flex-col pt-3">
+		<div className="flex min-h-0 grow flex-col pt-3 [@media(height<560px)]:min-h-full">
 			<SpeakerPill key={startedAt} note={note} hasAttendees={attendees.length > 0} />
 			{call && <LiveCallStatus meta={call.meta} />}
 			{lines.lines.length === 0 && live.length === 0 ? (
