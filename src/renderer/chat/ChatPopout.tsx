@@ -9,11 +9,11 @@ import { WindowControls } from "#renderer/app/WindowControls.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Tooltips } from "#renderer/ui/Tooltip.tsx";
 import type { ChatHandoff } from "#types/chat.ts";
-import { parseChatHandoff } from "#utils/chat/chatScope.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { ChatView } from "./ChatView.tsx";
 import { focusChatInput } from "./composer/focusChatInput.ts";
+import { receiveChat } from "./composer/question.ts";
 
 /** The chat beside other programs. */
 export default function ChatPopout() {
@@ -23,7 +23,7 @@ export default function ChatPopout() {
 		// What was asked for while this page was loading waits in the main process.
 		const takeHandoff = () =>
 			inBackground(logger, "Taking over a chat", async () => {
-				const handed = parseChatHandoff(await bridge.chatPopoutConsumeHandoff());
+				const handed = receiveChat(await bridge.chatPopoutConsumeHandoff());
 				if (handed) setHandoff({ ...handed, nonce: Date.now() });
 			});
 		const takeLiveOpen = () =>

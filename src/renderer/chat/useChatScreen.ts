@@ -152,7 +152,6 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 			setAttachments(handoff.attachments);
 		} else void open(handoff.conversationId, handoff);
 		setScope(handoff.scope);
-		if (handoff.draft) putBeforeQuestion(handoff.draft);
 	});
 	const nonce = handoff?.nonce;
 	useEffect(() => {

@@ -2,6 +2,7 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { takeOverChat } from "#renderer/chat/chatRequest.ts";
+import { receiveChat } from "#renderer/chat/composer/question.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
 import { useMeetingRecordingStore } from "#renderer/meetings/meetingRecordingStore.ts";
 import {
@@ -13,7 +14,6 @@ import {
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { NoteItem } from "#types/store.ts";
-import { parseChatHandoff } from "#utils/chat/chatScope.ts";
 import { resolveRecordHotkeyTarget } from "#utils/hotkeys/resolveRecordHotkeyTarget.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
@@ -66,7 +66,7 @@ export function listenForRequests(main: RequestsBridge): () => void {
 		});
 	const drainChat = () =>
 		run("Taking the chat back", async () => {
-			const handoff = parseChatHandoff(await main.chatPanelConsumeHandoff());
+			const handoff = receiveChat(await main.chatPanelConsumeHandoff());
 			if (handoff) takeOverChat(handoff);
 		});
 	drainRecordingToggle();
