@@ -60,6 +60,7 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 	);
 	const cards = isStreaming ? [] : collectNoteResultCards(toolCalls);
 	const isInVain = !isStreaming && !message.stopped && hasChangedNothing(toolCalls);
+	const wasCut = message.stopped && content !== t("chat.harness.stopped"); // which is all of an answer without words
 	const hasSources = !isStreaming && sources.length + callSources.length > 0;
 	return (
 		<div className="answer" aria-busy={isStreaming || undefined}>
@@ -83,6 +84,7 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 			{isStreaming && !content && toolCalls.length === 0 && (
 				<span className="shimmer">{t("agentMode.input.thinking")}</span>
 			)}
+			{wasCut && <p className="small muted">{t("chat.harness.stopped")}</p>}
 			{isInVain && <Doubt>{t("chat.harness.nothingChanged")}</Doubt>}
 			{message.grounding === "unverified" && !isStreaming && <Doubt>{t("chat.harness.unverified")}</Doubt>}
 			{hasSources && (
