@@ -184,6 +184,27 @@ test("whoever is in a call hears that the microphone is gone, and is heard again
 	expect((await words(noteId)).map(({ text }) => text)).toContainEqual(HEARD);
 });
 
+test("the overlay doesn't hide the button that tries a recording again, but tells of it when nobody can see that", async () => {
+	const { openNote, pressBar, pressHotkey, isRecording, panel } = meeting;
+	const failed = (window: "mainWindow" | "controlPanelWindow") =>
+		desk.app.page(window, `document.querySelector(".toasts").textContent.includes("not be recognised")`);
+	engine.script({ answers: [{ status: 500 }] });
+	for (const isHidden of [false, true]) {
+		await openNote(isHidden ? "Out of sight" : "In sight");
+		await pressBar();
+		await isRecording();
+		await desk.microphone.say(SENTENCE);
+		if (isHidden) await desk.app.main(({ made }) => made.windowManager.hideControlPanelToTray());
+		else await desk.app.desktop.run("xdotool", "search", "--name", "^Letter$", "windowactivate", "--sync");
+		await pressHotkey();
+		await until(() => failed("controlPanelWindow"), "a notice");
+		await pause(200);
+		expect(await failed("mainWindow")).toBe(isHidden);
+		await panel("for (const close of document.querySelectorAll('.toast .close')) close.click()");
+	}
+	engine.script({});
+});
+
 test("a page that loads again leaves what was said until then in the note", async () => {
 	const { openNote, pressBar, isRecording, words, panel } = meeting;
 	const noteId = await openNote("Reloaded");

@@ -12,6 +12,7 @@ const READING_MS = 10_000;
 export function useRecordingErrors(): void {
 	const error = useMeetingRecordingStore((state) => state.error);
 	const hasTrouble = useMeetingRecordingStore((state) => state.trouble !== null);
+	const isRecording = useMeetingRecordingStore((state) => state.isRecording);
 	const { toast, dismiss } = useToast();
 	const lasting = useRef("");
 	const { retranscribe } = useTranscriptionJobs();
@@ -26,17 +27,19 @@ export function useRecordingErrors(): void {
 		const duration = isLasting ? 0 : (notice.duration ?? READING_MS);
 		const id = toast({ ...notice, detail: notice.detail ?? rawMessage, duration });
 		if (isLasting) lasting.current = id;
-		// Whoever is in a call looks elsewhere.
-		const { title, description } = notice;
-		if (!document.hasFocus()) bridge.tellRecordingTrouble({ title, description, duration });
+		// Whoever is in a call looks elsewhere. But the overlay lies over the notice here, and has no button to go on.
+		const { title, description, action } = notice;
+		const isToldThere = action ? document.hidden : !document.hasFocus();
+		if (isToldThere) bridge.tellRecordingTrouble({ title, description, duration });
 	});
 	useEffect(() => {
 		if (error) show(error);
 	}, [error]);
 	useEffect(() => {
-		// At the end of a recording it still says why words are missing.
-		if (hasTrouble || !lasting.current || !useMeetingRecordingStore.getState().isRecording) return;
+		// At the end of a recording it still says why words are missing, until the next one begins.
+		if (hasTrouble || !isRecording || !lasting.current) return;
 		dismiss(lasting.current);
+		lasting.current = "";
 		bridge.tellRecordingTrouble(null);
-	}, [hasTrouble, dismiss]);
+	}, [hasTrouble, isRecording, dismiss]);
 }
