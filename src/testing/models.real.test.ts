@@ -151,7 +151,7 @@ test("by keyboard: a preset is used once its models are here, and one's own is d
 	await openList();
 	await until(async () => (await focused()) === "High", "the new one");
 	await keys("Down", "Tab");
-	expect(await focused()).toBe("Delete preset");
+	expect(await focused()).toBe("Delete preset: Office");
 	await keys("Return");
 	await until(async () => (await inPanel("localStorage.modelPresets")) === "[]", "no preset of one's own");
 	expect(await focused()).toBe("Low");

@@ -122,7 +122,11 @@ export function ModelPresetMenu({ captureInFlight = false, className, ...on }: M
 									}
 									actions={
 										!preset.builtin && (
-											<IconButton icon={Trash2} label={t("presets.delete")} onClick={() => remove(preset)} />
+											<IconButton
+												icon={Trash2}
+												label={`${t("presets.delete")}: ${presetLabel(preset, t)}`}
+												onClick={() => remove(preset)}
+											/>
 										)
 									}
 								/>
