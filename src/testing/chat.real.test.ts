@@ -92,8 +92,13 @@ test("a question is answered from a note, which its number opens", async () => {
 	await shows("Sources");
 	expect(models.asked.map(({ host }) => host)).toEqual(["own", "own"]); // nobody has fetched the picture
 	expect(await panel("document.querySelector('.answer .markdown').innerText")).toBe("They are sage.1 p");
-	expect(await panel("document.querySelector('.side .item .title').innerText")).toBe(
-		"Which colour are the tiles?",
+	const listed = "Which colour are the tiles? They are sage.";
+	await until(
+		async () =>
+			(await panel<string>("document.querySelector('.side .item').innerText"))
+				.replace(/\s+/g, " ")
+				.startsWith(listed),
+		listed,
 	);
 	await panel("document.querySelector('.sources button').focus()");
 	await press("Return");

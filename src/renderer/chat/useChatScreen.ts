@@ -39,6 +39,7 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 		scope,
 		onStreamComplete: async (id, content, toolCalls, extras) => {
 			if (!(await stored.saveAssistantMessage(id, content, toolCalls, extras))) warn("notStored");
+			refreshLists(); // they show its beginning, and an older chat moves up
 		},
 	});
 	/** The conversation chosen last, which may still be on its way; null for a new chat. */
