@@ -15,14 +15,19 @@ export function errorAnswer(error: ModelErrorInput): string {
 	return `${i18n.t("agentMode.chat.errorPrefix")}: ${reason}`;
 }
 
-/** What the user reads in the end: what the model has said, and why there is no more. */
-export function answerOf({ text, stopReason, error, isCut }: AgentLoopResult): string {
+/**
+ * What the user reads in the end: what the model has said, and why there is no more. Many say nothing once they have saved
+ * a note; whoever was told to ask again would get a second one.
+ */
+export function answerOf({ text, stopReason, error, isCut }: AgentLoopResult, hasActed: boolean): string {
 	const parts = [text];
 	if (isCut && text) parts.push(i18n.t("chat.harness.cut"));
 	if (stopReason === "context_exhausted") parts.push(i18n.t("chat.harness.contextExhausted"));
 	if (stopReason === "error") parts.push(errorAnswer(error ?? {}));
 	const answer = parts.filter((part) => part.trim()).join("\n\n");
-	return answer || i18n.t(stopReason === "cancelled" ? "chat.harness.stopped" : "chat.harness.noAnswer");
+	if (answer) return answer;
+	if (stopReason === "cancelled") return i18n.t("chat.harness.stopped");
+	return i18n.t(hasActed ? "chat.harness.tools.done" : "chat.harness.noAnswer");
 }
 
 /** Whether something shows that an answer comes from the notes. */

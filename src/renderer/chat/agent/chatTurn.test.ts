@@ -203,9 +203,10 @@ test.each([
 
 test("changes wait for the user, stay within the chat, are asked for once and two at most", async () => {
 	const create = (title: string) => ({ name: "create_note", args: { title, content: "" } });
-	answer = (_, count) => (count === 1 ? { calls: ["A", "A", "B", "C"].map(create) } : { text: ["Done"] });
-	const { steps, confirmed } = await askNotes("Save", {}, async ({ args }) => args.title === "B");
+	answer = (_, count) => (count === 1 ? { calls: ["A", "A", "B", "C"].map(create) } : {}); // says no more
+	const { content, steps, confirmed } = await askNotes("Save", {}, async ({ args }) => args.title === "B");
 	expect(confirmed.mock.calls.map(([{ args }]) => args.title)).toEqual(["A", "B"]);
+	expect(content).toBe("Done");
 	expect(steps.slice(1)).toEqual([
 		"create_note error: You declined this",
 		"create_note error: Skipped a repeated lookup",

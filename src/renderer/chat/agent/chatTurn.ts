@@ -1,6 +1,7 @@
 import type { Dispatch, SetStateAction } from "react";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { hasChanged } from "#renderer/chat/messages/noteResultCards.ts";
 import { untilReaderIsLeft } from "#renderer/reasoning/untilReaderIsLeft.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ChatAttachment, ChatScope, MessageToolCall, NoteSource } from "#types/chat.ts";
@@ -203,7 +204,7 @@ export async function runChatTurn(turn: ChatTurn, screen: TurnScreen): Promise<F
 		if ("refusal" in ended) text = ended.refusal;
 		else {
 			result = ended;
-			text = answerOf(ended);
+			text = answerOf(ended, hasChanged(answer.toolCalls));
 		}
 	} catch (error) {
 		logger.error("A question to the notes failed", { error: errorMessage(error) }, "agent");

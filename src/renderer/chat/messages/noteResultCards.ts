@@ -23,6 +23,9 @@ export function collectNoteResultCards(toolCalls: readonly MessageToolCall[] = [
 	return [...cards.values()];
 }
 
+export const hasChanged = (toolCalls: readonly MessageToolCall[]): boolean =>
+	toolCalls.some(({ name, status }) => CHANGES.includes(name) && status === "completed");
+
 /**
  * Whether a change has failed and none has worked. Models tell of it as done all the same. What the user has declined
  * needs no word.
@@ -31,7 +34,7 @@ export function hasChangedNothing(toolCalls: readonly MessageToolCall[] = []): b
 	const changes = toolCalls.filter(({ name }) => CHANGES.includes(name));
 	const hasFailed = ({ status, metadata }: MessageToolCall) =>
 		status === "error" && recordOf(metadata).guard !== "declined";
-	return changes.some(hasFailed) && !changes.some(({ status }) => status === "completed");
+	return changes.some(hasFailed) && !hasChanged(changes);
 }
 
 /** The notes that a step has found or read; those it has written stand in cards. */
