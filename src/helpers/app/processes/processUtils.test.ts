@@ -9,7 +9,7 @@ import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { resolveBinaryPath } from "./binaries.ts";
 import { findAvailablePort, isPortAvailable } from "./ports.ts";
 import { gracefulStopProcess, killProcessGroup, runCommand } from "./processUtils.ts";
-import { chooseSafeTempDir } from "./safeTempDir.ts";
+import { chooseSafeTempDir, forgetLostTempDir } from "./safeTempDir.ts";
 
 /** A server in a process group of its own, as the engines run. */
 async function startServer(script: string): Promise<ChildProcess> {
@@ -87,6 +87,12 @@ test.each([
 	expect(chooseSafeTempDir({ platform, tempDir, env: { ProgramData: "D:\\Shared" }, makeFolder })).toBe(
 		expected,
 	);
+});
+
+test("a folder for temporary files that is gone isn't used", () => {
+	const env = { TMPDIR: "/gone", TEMP: process.cwd() };
+	forgetLostTempDir(env);
+	expect(env).toEqual({ TEMP: process.cwd() });
 });
 
 test("a shipped program is found beside the installed application, else in the sources", () => {

@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { accessSync, constants, mkdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { win32 } from "node:path";
 
@@ -35,4 +35,17 @@ export function getSafeTempDir(): string {
 		makeFolder: (path) => void mkdirSync(path, { recursive: true }),
 	});
 	return chosen;
+}
+
+/** Left over from a session that has ended, or another user's: neither browser nor engines would start. */
+export function forgetLostTempDir(env: NodeJS.ProcessEnv): void {
+	for (const name of ["TMPDIR", "TMP", "TEMP"]) {
+		const folder = env[name];
+		if (!folder) continue;
+		try {
+			accessSync(folder, constants.W_OK);
+		} catch {
+			delete env[name]; // the system's own takes its place
+		}
+	}
 }
