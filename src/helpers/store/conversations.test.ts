@@ -51,6 +51,8 @@ test("found by title or any message, with wildcards taken as they are", () => {
 	store.addAgentMessage(2, "user", "1000");
 	expect(store.searchAgentConversations("100%")).toMatchObject([{ id: 1, message_count: 3 }]);
 	expect(store.searchAgentConversations("chat")).toHaveLength(3);
+	expect(store.searchAgentConversations("yes chat SURE")).toMatchObject([{ id: 1 }]);
+	expect(store.searchAgentConversations("yes 1000")).toEqual([]);
 	store.createAgentConversation("Когда встреча?");
 	expect(store.searchAgentConversations("когда")).toHaveLength(1);
 });

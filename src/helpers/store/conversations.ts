@@ -123,20 +123,19 @@ export const conversationsStore = (ctx: StoreContext) => {
 				previews(`archived_at IS ${includeArchived ? "NOT NULL" : "NULL"}`, limit, offset),
 		),
 
+		/** All words must occur, as in notes; one may stand in the title and another in a message. */
 		searchAgentConversations: ctx.attempt(
 			"Error searching agent conversations",
 			"database",
-			(query: string | null, limit: number = 20) => {
-				const words = query ?? "";
-				return previews(
-					`archived_at IS NULL AND (says(title, ?) OR EXISTS (SELECT 1 FROM agent_messages m
-						WHERE m.conversation_id = c.id AND says(m.content, ?)))`,
-					words,
-					words,
+			(query: string | null, limit: number = 20) =>
+				previews(
+					`archived_at IS NULL AND NOT EXISTS (SELECT 1 FROM json_each(?) word
+						WHERE NOT says(c.title, word.value) AND NOT EXISTS (SELECT 1 FROM agent_messages m
+							WHERE m.conversation_id = c.id AND says(m.content, word.value)))`,
+					JSON.stringify((query ?? "").split(/\s+/).filter(Boolean)),
 					limit,
 					0,
-				);
-			},
+				),
 		),
 
 		getConversationsForNote: ctx.attempt(
