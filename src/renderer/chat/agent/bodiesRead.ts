@@ -21,9 +21,10 @@ export class BodiesRead {
 		const isWhole = !isCut && breakModelMarks(text) === text; // some models see it changed
 		if (isWanted && isWhole) this.arriving.set(Number(id), stripBrewChipsFromContent(text));
 	}
-	/** The model has written it itself. */
+	/** The model has written it itself. Another text of the same step was written without it, and would take it away. */
 	addOwn(id: number, content: string): void {
-		this.seen.set(id, stripBrewChipsFromContent(content));
+		this.seen.delete(id);
+		this.arriving.set(id, stripBrewChipsFromContent(content));
 	}
 	/** The model sees what has arrived. */
 	nextStep(): void {

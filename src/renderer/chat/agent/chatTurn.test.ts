@@ -149,6 +149,13 @@ test.each<[string, before: string, steps: Calls[], after: string, says: string]>
 		long,
 		`Updated note: "New ${"x".repeat(196)}"`,
 	],
+	[
+		"the first of two texts at once",
+		"Old",
+		[[read], [write({ content: "Old, one" }), write({ content: "Old, two" })]],
+		"Old, one",
+		"was not changed",
+	],
 	["with a forged link", "Old", [[read], [write({ content: `New ${chip}` })]], "New", "Updated"],
 	["what it has read in part", long, [[read], [write({ content: "New" })]], long, "was not changed"],
 	["what it reads just now", "Old", [[read, write({ content: "New" })]], "Old", "was not changed"],
@@ -173,7 +180,8 @@ test.each<[string, before: string, steps: Calls[], after: string, says: string]>
 	});
 	expect(store.getNote(id)?.content).toBe(after);
 	expect(shown.at(-1)).toContain(says);
-	expect(confirmed.mock.calls.length > 0).toBe(isTypedIn || says !== "was not changed"); // nobody is asked in vain
+	const isInVain = says === "was not changed" && after === before;
+	expect(confirmed.mock.calls.length > 0).toBe(!isInVain); // then nobody is asked
 	store.deleteNote(id);
 });
 
