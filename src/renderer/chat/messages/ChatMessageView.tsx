@@ -14,7 +14,7 @@ import { settle } from "#utils/lib/settle.ts";
 import { AttachmentChip } from "./AttachmentChip.tsx";
 import { linkSources } from "./linkSources.ts";
 import { MessageSources } from "./MessageSources.tsx";
-import { collectNoteResultCards, hasChangedNothing } from "./noteResultCards.ts";
+import { collectNoteResultCards, findFailedChange } from "./noteResultCards.ts";
 import { ToolStepList } from "./ToolStepList.tsx";
 
 const COPIED_MS = 1500;
@@ -59,7 +59,7 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 		[message.sources],
 	);
 	const cards = isStreaming ? [] : collectNoteResultCards(toolCalls);
-	const isInVain = !isStreaming && !message.stopped && hasChangedNothing(toolCalls);
+	const failedChange = isStreaming || message.stopped ? null : findFailedChange(toolCalls);
 	const wasCut = message.stopped && content !== t("chat.harness.stopped"); // which is all of an answer without words
 	const hasSources = !isStreaming && sources.length + callSources.length > 0;
 	return (
@@ -85,7 +85,7 @@ function Answer({ message, onOpenNote, onCallTime }: ChatMessageViewProps) {
 				<span className="shimmer">{t("agentMode.input.thinking")}</span>
 			)}
 			{wasCut && <p className="small muted">{t("chat.harness.stopped")}</p>}
-			{isInVain && <Doubt>{t("chat.harness.nothingChanged")}</Doubt>}
+			{failedChange && <Doubt>{t(`chat.harness.${failedChange}`)}</Doubt>}
 			{message.grounding === "unverified" && !isStreaming && <Doubt>{t("chat.harness.unverified")}</Doubt>}
 			{hasSources && (
 				<MessageSources

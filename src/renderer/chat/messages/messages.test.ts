@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { MessageToolCall } from "#types/chat.ts";
 import { linkSources } from "./linkSources.ts";
-import { collectNoteResultCards, hasChangedNothing, notesOfStep, queryOfStep } from "./noteResultCards.ts";
+import { collectNoteResultCards, findFailedChange, notesOfStep, queryOfStep } from "./noteResultCards.ts";
 
 const moment = { seconds: 62, speaker: "you" as const, text: "" };
 test.each([
@@ -56,17 +56,15 @@ test("what the agent has written stands in cards, each note once", () => {
 	]);
 });
 
-test.each<[string, MessageToolCall[], boolean]>([
-	["a change that failed", [call("create_note", { status: "error" })], true],
-	["one that worked in the end", [call("create_note", { status: "error" }), call("create_note")], false],
-	[
-		"one that the user declined",
-		[call("create_note", { status: "error", metadata: { guard: "declined" } })],
-		false,
-	],
-	["a lookup that failed", [call("get_note", { status: "error" })], false],
-])("whether an answer tells of changes that never were: %s", (_case, calls, isInVain) => {
-	expect(hasChangedNothing(calls)).toBe(isInVain);
+const failed = (guard?: string) => call("create_note", { status: "error", metadata: { guard } });
+test.each([
+	["a change that failed", [failed()], "nothingChanged"],
+	["one that worked in the end", [failed(), call("create_note")], null],
+	["one too many", [call("create_note"), failed("write_limit")], "partlyChanged"],
+	["one that the user declined, asked for twice", [failed("declined"), failed("repeat")], null],
+	["a lookup that failed", [call("get_note", { status: "error" })], null],
+])("whether an answer tells of changes that never were: %s", (_case, calls, told) => {
+	expect(findFailedChange(calls)).toBe(told);
 });
 
 test("a step tells what it has looked for and found", () => {

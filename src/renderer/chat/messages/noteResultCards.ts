@@ -27,14 +27,18 @@ export const hasChanged = (toolCalls: readonly MessageToolCall[]): boolean =>
 	toolCalls.some(({ name, status }) => CHANGES.includes(name) && status === "completed");
 
 /**
- * Whether a change has failed and none has worked. Models tell of it as done all the same. What the user has declined
- * needs no word.
+ * Models tell of changes as done that have failed. Whether none has worked, or not the last one: those before it were
+ * tried again. What the user has declined needs no word, nor what was asked for twice.
  */
-export function hasChangedNothing(toolCalls: readonly MessageToolCall[] = []): boolean {
-	const changes = toolCalls.filter(({ name }) => CHANGES.includes(name));
-	const hasFailed = ({ status, metadata }: MessageToolCall) =>
-		status === "error" && recordOf(metadata).guard !== "declined";
-	return changes.some(hasFailed) && !hasChanged(changes);
+export function findFailedChange(
+	toolCalls: readonly MessageToolCall[] = [],
+): "nothingChanged" | "partlyChanged" | null {
+	const changes = toolCalls.filter(({ name, metadata }) => {
+		const { guard } = recordOf(metadata);
+		return CHANGES.includes(name) && guard !== "declined" && guard !== "repeat";
+	});
+	if (changes.at(-1)?.status !== "error") return null;
+	return hasChanged(changes) ? "partlyChanged" : "nothingChanged";
 }
 
 /** The notes that a step has found or read; those it has written stand in cards. */
