@@ -159,30 +159,35 @@ test("a recording goes on when the sound server has begun anew", async () => {
 	expect((await words(noteId)).map(({ text }) => text)).toContainEqual(HEARD);
 });
 
-test("whoever is in a call hears that the microphone is gone, and is heard again once it is back", async () => {
-	const { openNote, pressBar, pressHotkey, isRecording, shows, words } = meeting;
-	const noteId = await openNote("Wireless");
-	await pressBar();
-	await isRecording();
-	await desk.app.main(({ made }) => made.windowManager.hideControlPanelToTray());
-	const overlayTells = (isTold: boolean) =>
-		until(
-			() =>
-				desk.app.page(
-					"mainWindow",
-					`document.querySelector(".toasts").textContent.includes("The microphone is gone") === ${isTold}`,
-				),
-			`a notice: ${isTold}`,
-		);
-	await desk.microphone.unplug();
-	await overlayTells(true);
-	await desk.microphone.restart();
-	await overlayTells(false);
-	await shows("Recording");
-	await desk.microphone.say(SENTENCE);
-	await pressHotkey();
-	expect((await words(noteId)).map(({ text }) => text)).toContainEqual(HEARD);
-});
+test.each(["control panel", "overlay"])(
+	"whoever is in a call that the %s records hears that the microphone is gone, and is heard again once it is back",
+	async (by) => {
+		const { openNote, pressBar, pressHotkey, isRecording, shows, words } = meeting;
+		const noteId = await openNote(`Wireless, ${by}`);
+		if (by === "overlay")
+			await desk.app.main(({ made }, id) => made.windowManager.sendStartDictation({ noteId: id }), noteId);
+		else await pressBar();
+		await isRecording();
+		await desk.app.main(({ made }) => made.windowManager.hideControlPanelToTray());
+		const overlayTells = (isTold: boolean) =>
+			until(
+				() =>
+					desk.app.page(
+						"mainWindow",
+						`document.querySelector(".toasts").textContent.includes("The microphone is gone") === ${isTold}`,
+					),
+				`a notice: ${isTold}`,
+			);
+		await desk.microphone.unplug();
+		await overlayTells(true);
+		await desk.microphone.restart();
+		await overlayTells(false);
+		await shows("Recording");
+		await desk.microphone.say(SENTENCE);
+		await pressHotkey();
+		expect((await words(noteId)).map(({ text }) => text)).toContainEqual(HEARD);
+	},
+);
 
 test("the overlay doesn't hide the button that tries a recording again, but tells of it when nobody can see that", async () => {
 	const { openNote, pressBar, pressHotkey, isRecording, panel } = meeting;

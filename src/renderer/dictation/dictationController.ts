@@ -90,14 +90,14 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		if (!paused.delete(capture)) return;
 		tell("Media could not be resumed", bridge.resumeMediaPlayback());
 	};
-	const tellOf = (error: RecordingError, alsoNotStored?: ToastOptions) => {
+	const tellOf = (error: RecordingError, alsoNotStored?: ToastOptions, showIt = show) => {
 		const notice = errorNotice(error, bridge, show);
 		const { title: loss = "", description: cure = "", duration } = alsoNotStored ?? {};
 		const both = {
 			description: [notice.description, joinSentences(loss, cure)].filter(Boolean).join("\n"),
 			duration,
 		};
-		show({ ...notice, ...(alsoNotStored && both), isRecorded: true });
+		showIt({ ...notice, ...(alsoNotStored && both), isRecorded: true });
 		const { variant, title = "" } = notice;
 		const { transcriptionId, spokenText: text } = error;
 		const isKept = !text || getSettings().dataRetentionEnabled; // who keeps no dictations keeps none here
@@ -106,13 +106,16 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		const more = { ...(transcriptionId && { transcriptionId }), ...(text && isKept && { text }) };
 		addNotification({ type, title, description, ...more });
 	};
+	/** Whoever is in a call looks elsewhere, and would speak to nobody: it stands there until it is over, or the call is. */
+	const showTrouble: ShowToast = ({ title, description }) =>
+		bridge.tellRecordingTrouble({ title, description, duration: 0 });
 	/** A dictation that has just found no room. Its failure comes in the same moment, and one notice tells both. */
 	let unstored: { error?: RecordingError } | null = null;
 	const onError = (error: RecordingError, capture: Capture) => {
 		// An old failure comes after the next preview has opened.
 		if (!error.hasWords && capture === audio.current) hidePreview();
 		if (unstored && !error.hasWords && !error.transcriptionId) unstored.error = error;
-		else tellOf(error);
+		else tellOf(error, undefined, capture.isConversation && !capture.isReleased ? showTrouble : show);
 	};
 	const onWaiting = async (stored: Promise<number | null>) => {
 		const found: typeof unstored = {};
@@ -198,7 +201,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		if (!capture.isConversation) {
 			setCancelKey(() => bridge.registerCancelHotkey(resolveCancelHotkey(getSettings().cancelKey)));
 			capture.hold(freeCancelKey);
-		}
+		} else capture.hold(() => bridge.tellRecordingTrouble(null));
 		try {
 			if (!(await prepare(capture, noteId)) || !(await audio.startRecording(capture))) return false;
 			onRecording(capture);

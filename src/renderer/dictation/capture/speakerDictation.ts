@@ -42,9 +42,16 @@ export async function startSpeakerDictation(
 	needs: SpeakerDictationNeeds,
 ): Promise<boolean | null> {
 	const { bridge, settings, microphone, onError } = needs;
+	let trouble = "";
 	const session = new SessionCapture(bridge, capture, microphone, {
 		onSystemAudio: () => needs.onSystemAudio(capture),
-		onError: (error) => onError(error, capture),
+		onError: (error) => {
+			trouble = error.title;
+			onError(error, capture);
+		},
+		onRecovered: (title) => {
+			if (title === trouble) bridge.tellRecordingTrouble(null);
+		},
 	});
 	capture.hold(() => {
 		if (capture.phase !== "stopping") return session.discard();
