@@ -46,7 +46,7 @@ export async function runToolCalls(step: CallsOfStep): Promise<Map<PendingCall, 
 		calls.map((call, place) => {
 			const tool = tools.get(call.name);
 			// The same question again would look like one whose answer wasn't taken
-			const isAskedAgain = asksUser(tool) && keys.indexOf(keys[place]!) < place;
+			const isAskedAgain = asksUser(tool) && !call.argsError && keys.indexOf(keys[place]!) < place;
 			return [call, isAskedAgain ? refuse("repeat") : guards.check(call, tool)];
 		}),
 	);
