@@ -21,12 +21,7 @@ export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState
 				description,
 				duration: 15_000,
 			});
-		let trouble = "";
 		const stops = [
-			bridge.onRecordingTrouble((told) => {
-				if (trouble) dismiss(trouble);
-				trouble = told ? toast(told) : "";
-			}),
 			bridge.onHotkeyFallbackUsed((keys) =>
 				toast({
 					title: t("app.toasts.hotkeyChanged.title"),
@@ -64,4 +59,11 @@ export function useOverlayToasts(toast: ToastState["toast"], dismiss: ToastState
 			for (const stop of stops) stop();
 		};
 	}, [t, toast, dismiss]);
+	useEffect(() => {
+		let trouble = ""; // it may last, also through a change of the language
+		return bridge.onRecordingTrouble((told) => {
+			if (trouble) dismiss(trouble);
+			trouble = told ? toast(told) : "";
+		});
+	}, [toast, dismiss]);
 }
