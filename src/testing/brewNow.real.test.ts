@@ -169,6 +169,7 @@ test("a summary that was asked for takes the place of the one that is shown", as
 });
 
 test("what was written in a VeskTask is given up only after a question", async () => {
+	await until(() => panel("document.querySelector('.brew-status') === null"), "rest");
 	await panel(`document.querySelector(".capture .split [aria-haspopup]").click()`);
 	await click("Manage VeskTasks...");
 	await until(() => panel("document.querySelector('.task-manager textarea') !== null"), "the manager");
