@@ -136,17 +136,14 @@ export function openEngineDesk(
 				for (const name of ["Next", "Custom"]) await click(name, wizard);
 				await fill("Endpoint URL", urls[server]);
 				await fill("Model", "qwen3:4b");
-				// It is still there for whoever comes back.
-				const keyRole = role === "stt" ? "speech" : "textAgent";
-				if (!(await app.page(wizard, `appBridge.getServerKey("${keyRole}", "${urls[server]}")`))) {
-					await click("Add API key", wizard);
-					const isInField = "document.hasFocus() && document.activeElement.type === 'password'";
-					await until(() => app.page(wizard, isInField), "the field for a key");
-					await type(`${server}'s ${role} key`);
-					await press("Return");
-					const isTaken = `document.querySelector('[aria-label="Edit API key"]') !== null`;
-					await until(() => app.page(wizard, isTaken), "the key");
-				}
+				// One that was typed for the same server before may just be coming back.
+				const opener = `document.querySelector('[aria-label$="API key"]:is([aria-label^=Add], [aria-label^=Edit])')`;
+				await app.page(wizard, `${opener}.click()`);
+				const isInField = "document.hasFocus() && document.activeElement.type === 'password'";
+				await until(() => app.page(wizard, isInField), "the field for a key");
+				await type(`${server}'s ${role} key`);
+				await press("Return");
+				await until(() => app.page(wizard, `${opener} !== null`), "the key");
 				for (const name of ["Next", "Finish"]) await click(name, wizard);
 				const isOpen = () => app.main(({ made }) => made.windowManager.isModelWizardVisible());
 				await until(async () => !(await isOpen()), "the end of the set-up");
