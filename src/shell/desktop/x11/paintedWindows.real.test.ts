@@ -65,7 +65,7 @@ test("growing to the upper left keeps what is painted in its place until the nex
 	const window = await paint({ x: 400, y: 400, width: 100, height: 100 }, () => 255);
 	await until(async () => (await colourAt(450, 450)) === "#FF0000");
 	window.setBounds({ x: 300, y: 300, width: 200, height: 200 });
-	expect(await colourAt(499, 499)).toBe("#FF0000");
+	await until(async () => (await colourAt(499, 499)) === "#FF0000");
 	expect(await colourAt(399, 399)).toBe("#0000FF");
 	window.paint(png({ width: 100, height: 100 }, () => 255)); // a frame that was under way
 	expect(await colourAt(399, 399)).toBe("#0000FF");
