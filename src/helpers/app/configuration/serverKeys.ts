@@ -20,8 +20,10 @@ const nameOf = (role: ServerKeyRole, server: string) => `${role} ${originOf(serv
 /** The key that was typed for this server of the user's own. No other one ever gets it. */
 export function findServerKey(store: ServerKeyStore, role: ServerKeyRole, address: string): string {
 	const typedFor = store[`get${MEMBERS[role]}Server`](); // earlier versions didn't write it down
-	if (!typedFor || isSameServer(address, typedFor)) return store[`get${MEMBERS[role]}`]();
-	return readLeftKeys(store).get(nameOf(role, address)) ?? "";
+	const isPresent = !typedFor || isSameServer(address, typedFor);
+	return (
+		(isPresent && store[`get${MEMBERS[role]}`]()) || readLeftKeys(store).get(nameOf(role, address)) || ""
+	);
 }
 
 /** No key removes that of the present server, and brings back the one that another server had before it was left. */
@@ -33,15 +35,14 @@ export function saveServerKey(
 	server: string,
 ): SaveResult {
 	const member = MEMBERS[role];
-	const former = store[`get${member}Server`]();
-	const isMove = former !== "" && !isSameServer(former, server);
-	const next = key || (isMove ? findServerKey(store, role, server) : "");
-	const leftKeys = readLeftKeys(store);
+	const former = store[`get${member}Server`](); // empty after a choice that names no server
 	const formerKey = store[`get${member}`](); // empty, too, while the keyring is locked
-	if (isMove && formerKey !== (leftKeys.get(nameOf(role, former)) ?? "")) {
-		leftKeys.set(nameOf(role, former), formerKey);
-		store.saveLeftServerKeys(leftKeys.toString());
-	}
+	const isMove = !isSameServer(former, server);
+	const leftKeys = readLeftKeys(store);
+	const next = key || (isMove && leftKeys.get(nameOf(role, server))) || "";
+	if (isMove && former && formerKey) leftKeys.set(nameOf(role, former), formerKey);
+	leftKeys.delete(nameOf(role, server)); // whoever removes its key has removed it everywhere
+	if (leftKeys.toString() !== store.getLeftServerKeys()) store.saveLeftServerKeys(leftKeys.toString());
 	store[`save${member}`](""); // a crash in between must not leave the old key with the new server
 	store[`save${member}Server`](server);
 	return store[`save${member}`](next);

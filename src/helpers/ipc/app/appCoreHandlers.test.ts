@@ -84,9 +84,12 @@ test("whoever comes back to a server finds its key, unless they have removed it"
 	saveServerKey("speech", "o", office);
 	saveServerKey("textAgent", "another", home);
 	expect(known()).toEqual(["h=1&", "o"]);
+	saveServerKey("speech", "", ""); // another provider was looked at, and no server named yet
+	expect(known()).toEqual(["h=1&", "o"]);
 	saveServerKey("speech", "", `${home}/v1`);
 	expect([...known(), environmentManager.getCustomTranscriptionKey()]).toEqual(["h=1&", "o", "h=1&"]);
 	saveServerKey("speech", "", home);
+	expect(environmentManager.getLeftServerKeys()).not.toContain("speech+http%3A%2F%2Fhome");
 	saveServerKey("speech", "", office);
 	expect(known()).toEqual(["", "o"]);
 });
