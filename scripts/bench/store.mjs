@@ -118,6 +118,7 @@ function compare(store, print) {
 			),
 		],
 		["search, a rare word", 1.5, () => store.searchNotes("zayuxo"), statement(found, "zayuxo*")],
+		["search, a word that no note has", null, () => store.searchNotes("qqq"), statement(found, "qqq*")],
 		["search, a beginning that most notes have", 1.5, () => store.searchNotes("an"), statement(found, "an*")],
 		[
 			"nesting a note and taking it out",

@@ -45,6 +45,15 @@ export const searchStore = (ctx: StoreContext) => {
 			)
 			.all({ match, limit, ...(folderId && { folderId }) });
 	};
+	/** Going through all texts takes a third of a second with 100,000 notes, and is in vain where none has such a script. */
+	const areTextsSearched = (words: string): boolean => {
+		if (isWrittenWithoutBlanks(words)) return true;
+		ctx
+			.sql("CREATE VIRTUAL TABLE IF NOT EXISTS temp.notes_words USING fts5vocab(main, notes_fts, row)")
+			.run();
+		const fromThaiToChinese = "term BETWEEN 'ก' AND '가' AND is_written_without_blanks(term)";
+		return ctx.sql(`SELECT 1 FROM notes_words WHERE ${fromThaiToChinese} LIMIT 1`).get() !== undefined;
+	};
 	/** In notes of scripts without blanks. */
 	const searchTexts = <T>(columns: string, words: string, limit: number, folderId: number | null): T[] =>
 		ctx
@@ -72,7 +81,7 @@ export const searchStore = (ctx: StoreContext) => {
 				.trim();
 			if (!words) return [];
 			const found = isWrittenWithoutBlanks(words) ? [] : searchWords<T>(columns, words, limit, folderId);
-			if (found.length >= limit) return found;
+			if (found.length >= limit || !areTextsSearched(words)) return found;
 			const known = new Set(found.map(({ id }) => id));
 			const inTexts = searchTexts<T>(columns, words, limit, folderId);
 			return [...found, ...inTexts.filter(({ id }) => !known.has(id))].slice(0, limit);
@@ -108,10 +117,12 @@ export const searchStore = (ctx: StoreContext) => {
 							`notes_fts f JOIN notes n ON n.id = f.rowid WHERE notes_fts MATCH :match AND ${scope} ORDER BY f.rank`,
 						)
 					: [],
-				texts: ids(
-					`notes n JOIN json_each(:patterns) word ON (${TEXT}) LIKE word.value ESCAPE '\\' WHERE ${scope}
-					GROUP BY n.id HAVING ${HAS_NO_BLANKS} ORDER BY count(*) DESC, n.updated_at DESC`,
-				),
+				texts: areTextsSearched(words)
+					? ids(
+							`notes n JOIN json_each(:patterns) word ON (${TEXT}) LIKE word.value ESCAPE '\\' WHERE ${scope}
+							GROUP BY n.id HAVING ${HAS_NO_BLANKS} ORDER BY count(*) DESC, n.updated_at DESC`,
+						)
+					: [],
 				brews: words
 					? ids(
 							`note_brews b CROSS JOIN notes n ON n.id = b.note_id WHERE ${scope} AND says(b.content, :words)
