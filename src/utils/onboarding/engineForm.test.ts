@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { type EngineDraft, isDraftComplete, refuseServer, withAddress } from "./engineForm.ts";
+import {
+	type EngineDraft,
+	isDraftComplete,
+	refuseServer,
+	withAddress,
+	withStoredServer,
+} from "./engineForm.ts";
 
 const home = { address: "http://192.168.1.5:8080/v1", key: "home" };
 const draft: EngineDraft = {
@@ -50,4 +56,8 @@ test("a server's key follows its address, not the field", () => {
 	expect(withAddress(elsewhere, "http://192.168.1.5:8080").server.key).toBe("home");
 	const typed = { ...elsewhere, server: { ...elsewhere.server, key: "new" } };
 	expect(withAddress(typed, "https://elsewhere.example/v2").server.key).toBe("new");
+	const office = { address: "https://office.example/v1", key: "office" };
+	const back = withStoredServer(withAddress(draft, office.address), office);
+	expect(back.server.key).toBe("office");
+	expect(withAddress(back, "https://elsewhere.example/v1").server.key).toBe("");
 });

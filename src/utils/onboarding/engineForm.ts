@@ -25,7 +25,7 @@ export interface EngineDraft {
 	/** By provider. */
 	models: Record<string, string>;
 	server: OwnServer;
-	/** As the settings name it. */
+	/** The one whose stored key was looked up last, to begin with the one that the settings name. */
 	storedServer: OwnServer;
 }
 
@@ -46,6 +46,12 @@ export function withAddress(draft: EngineDraft, address: string): EngineDraft {
 	const isKeyOwn = server.key !== "" && server.key !== stored.key;
 	return { ...draft, server: { address, key: isKeyOwn ? server.key : isStored ? stored.key : "" } };
 }
+
+/** What was looked up for an address, unless another one was typed meanwhile. */
+export const withStoredServer = (draft: EngineDraft, storedServer: OwnServer): EngineDraft =>
+	draft.server.address === storedServer.address
+		? withAddress({ ...draft, storedServer }, storedServer.address)
+		: draft;
 
 /** What the engine would run. */
 export const modelOf = ({ route, localEngine, localModels, provider, models }: EngineDraft): string =>

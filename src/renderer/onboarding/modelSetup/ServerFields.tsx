@@ -8,7 +8,7 @@ import { isUnprovenServer } from "#utils/app/secureEndpoint.ts";
 import { isSameServer } from "#utils/catalogue/ownServer.ts";
 import { USUAL_SPEECH_MODEL } from "#utils/catalogue/repairSpeechChoice.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { modelOf, refuseServer, withAddress } from "#utils/onboarding/engineForm.ts";
+import { modelOf, refuseServer, withAddress, withStoredServer } from "#utils/onboarding/engineForm.ts";
 import type { EngineFormProps } from "./EngineConfigureStep.tsx";
 
 const EXAMPLE = "http://localhost:8080/v1";
@@ -32,13 +32,9 @@ export function ServerFields({
 	/** Of a server that was left before. */
 	const findKey = async () => {
 		const { address } = server;
-		if (isSameServer(address, storedServer.address)) return; // it has been here from the start
+		if (isSameServer(address, storedServer.address)) return;
 		const key = await bridge.getServerKey(role === "stt" ? "speech" : "textAgent", address);
-		onChange((latest) =>
-			latest.server.key || latest.server.address !== address
-				? latest
-				: { ...latest, server: { address, key } },
-		);
+		onChange((latest) => withStoredServer(latest, { address, key }));
 	};
 	const refusal = !isTyping && server.address.trim() ? refuseServer(server.address) : null;
 	const reason = refusal && refusal in REFUSALS ? REFUSALS[refusal as keyof typeof REFUSALS] : null;

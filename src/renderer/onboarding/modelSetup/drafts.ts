@@ -56,8 +56,8 @@ export function writeDraft(role: EngineRole, draft: EngineDraft): void {
 	const isOwn = route === "ownProvider" && isOwnServer(provider);
 	const address = isOwn ? server.address.trim() : "";
 	// A locked keyring shows no key: what nobody has changed stays as it is stored.
-	const isAsStored = isSameServer(address, storedServer.address) && server.key === storedServer.key;
-	const customApiKey = isOwn && !isAsStored ? server.key : undefined;
+	const storedKey = isSameServer(address, storedServer.address) ? storedServer.key : "";
+	const customApiKey = isOwn && server.key !== storedKey ? server.key : undefined;
 	if (role === "llm") {
 		assignTextAgent({ route, provider, model, cloudBaseUrl: address, remoteUrl: address, customApiKey });
 	} else {
