@@ -21,8 +21,9 @@ const LOOK_AGAIN_MS = 3000;
 let hadSound = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** A microphone alone can be unplugged; without anything that plays, the sound server is gone. */
-const findSound = async () => (await navigator.mediaDevices.enumerateDevices()).length > 0;
+/** A microphone alone can be unplugged; without anything that plays, the sound server is gone. Cameras don't need it. */
+const findSound = async () =>
+	(await navigator.mediaDevices.enumerateDevices()).some(({ kind }) => kind !== "videoinput");
 
 async function pushDevices(): Promise<void> {
 	const [microphones, hasSound] = await Promise.all([listMicrophones(), findSound()]);
