@@ -44,8 +44,8 @@ export class MarkdownMirror {
 		this.files.remove(this.files.of([note]).filter((old) => !current.has(identityOf(old))));
 	}
 	/** Its files are there, and none is older than the note, which was changed in that second. */
-	isUpToDate(noteId: number, folderName: string, changedAt: number): boolean {
-		return this.files.writtenAt(this.folderPath(folderName), noteId) >= (changedAt + 1) * 1000;
+	isUpToDate(note: FiledNote, folderName: string, changedAt: number): boolean {
+		return this.files.writtenAt(this.folderPath(folderName), note) >= (changedAt + 1) * 1000;
 	}
 	deleteNote(note: FiledNote): void {
 		if (this.base) this.files.remove(this.files.of([note]));

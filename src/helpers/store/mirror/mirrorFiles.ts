@@ -50,20 +50,20 @@ export class MirrorFiles {
 
 	/** In any folder. */
 	of(notes: readonly FiledNote[]): string[] {
-		return foldersIn(this.base).flatMap((folder) => {
-			const names = this.list(folder);
-			return notes.flatMap((note) =>
-				[...(names.get(note.id) ?? [])]
-					.map((name) => join(folder, name))
-					.filter((file) => isWrittenByMirror(file, note)),
-			);
-		});
+		return foldersIn(this.base).flatMap((folder) => this.filesIn(folder, notes));
+	}
+	private filesIn(folder: string, notes: readonly FiledNote[]): string[] {
+		const names = this.list(folder);
+		return notes.flatMap((note) =>
+			[...(names.get(note.id) ?? [])]
+				.map((name) => join(folder, name))
+				.filter((file) => isWrittenByMirror(file, note)),
+		);
 	}
 
 	/** When the oldest of the note's files in that folder was written, in milliseconds; 0 when there is none. */
-	writtenAt(folder: string, noteId: number): number {
-		const names = [...(this.list(folder).get(noteId) ?? [])];
-		const files = names.map((name) => join(folder, name)).filter((file) => isWrittenByMirror(file));
+	writtenAt(folder: string, note: FiledNote): number {
+		const files = this.filesIn(folder, [note]);
 		return files.length > 0 ? Math.min(...files.map(changedMs)) : 0;
 	}
 

@@ -35,8 +35,12 @@ test("a start writes the notes that changed while nobody wrote files, and no oth
 	if (folder.success) query("UPDATE notes SET folder_id = ? WHERE id = ?", folder.folder.id, moved);
 	store.deleteNote(deleted);
 	rmSync(join(base, `${deleted}-deleted.md`));
+	const other = join(base, `${kept}-another.md`); // from before a reset
+	writeFileSync(other, `---\nid: ${kept}\ncreated: 2020-01-01 00:00:00\n---\n`);
+	utimesSync(other, 0, 0);
 	await start();
 	expect(readdirSync(base)).toEqual([
+		`${kept}-another.md`,
 		`${kept}-kept.md`,
 		`${changed}-changed-transcript.md`,
 		`${changed}-changed.md`,

@@ -108,9 +108,11 @@ export class NoteFiles {
 		for (const [index, { id, folder_id, changedAt }] of this.store.getNoteTimes().entries()) {
 			if (index % BATCH === 0) await nextTurn();
 			if (!this.isEnabled) return;
-			if (this.mirror.isUpToDate(id, this.store.getFolderName(folder_id), changedAt)) continue;
+			const folder = this.store.getFolderName(folder_id);
+			if (this.mirror.isUpToDate({ id }, folder, changedAt)) continue;
 			const note = this.store.getNote(id);
 			if (!note || note.deleted_at) continue; // deleted meanwhile
+			if (this.mirror.isUpToDate(note, folder, changedAt)) continue; // the older file is another note's
 			this.write(note);
 			count++;
 		}
