@@ -7,6 +7,14 @@ import { heard, local, startRecordings } from "#testing/startRecordings.ts";
 import { SessionTrack } from "./sessionTrack.ts";
 
 const settled = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy(), { timeout: 5000 });
+/** The user has spoken for a second. */
+function startTalk() {
+	const app = startRecordings();
+	const noteId = app.newNote();
+	const opened = app.open(noteId);
+	app.say(opened.token, "mic", 900);
+	return { app, noteId, ...opened };
+}
 
 test("both sides of a conversation come into the note as it is by then, and the tracks go", async () => {
 	const app = startRecordings();
@@ -113,10 +121,7 @@ test("a conversation whose note went with its folder has a note of the same titl
 });
 
 test("of a deleted recording nothing stays", async () => {
-	const app = startRecordings();
-	const noteId = app.newNote();
-	const { token, sessionDir } = app.open(noteId);
-	app.say(token, "mic", 900);
+	const { app, noteId, token, sessionDir } = startTalk();
 	app.recognise.mockImplementationOnce(async () => {
 		app.store.deleteTranscription(app.rows(noteId)[0]!.id);
 		return heard("words");
@@ -126,10 +131,7 @@ test("of a deleted recording nothing stays", async () => {
 });
 
 test("a disk that is full for a while is told once, and leaves a line where words are missing", async () => {
-	const app = startRecordings();
-	const noteId = app.newNote();
-	const { token } = app.open(noteId);
-	app.say(token, "mic", 900);
+	const { app, noteId, token } = startTalk();
 	const track = vi.spyOn(SessionTrack.prototype, "add").mockImplementation(() => {
 		throw new Error("no room");
 	});
@@ -146,10 +148,7 @@ test("a disk that is full for a while is told once, and leaves a line where word
 });
 
 test("words that the store can't take come into the note as soon as it can", async () => {
-	const app = startRecordings();
-	const noteId = app.newNote();
-	const { token, sessionDir } = app.open(noteId);
-	app.say(token, "mic", 900);
+	const { app, noteId, token, sessionDir } = startTalk();
 	app.recognise.mockResolvedValueOnce(heard("words"));
 	const refuse = () => {
 		throw new Error("database or disk is full");
@@ -165,19 +164,13 @@ test("words that the store can't take come into the note as soon as it can", asy
 });
 
 test("a discarded recording leaves nothing", async () => {
-	const app = startRecordings();
-	const noteId = app.newNote();
-	const { token, sessionDir } = app.open(noteId);
-	app.say(token, "mic", 900);
+	const { app, noteId, token, sessionDir } = startTalk();
 	expect(await app.recordings.discard(token)).toMatchObject({ success: true, micBytes: 48_000 });
 	expect([existsSync(sessionDir), app.rows(noteId)]).toEqual([false, []]);
 });
 
 test("words that nobody waits for any more stay out of the note, and can be had later", async () => {
-	const app = startRecordings();
-	const noteId = app.newNote();
-	const { token, sessionDir } = app.open(noteId);
-	app.say(token, "mic", 900);
+	const { app, noteId, token, sessionDir } = startTalk();
 	app.recognise.mockImplementationOnce(async () => {
 		await app.recordings.discard(token);
 		return heard("words");
@@ -191,10 +184,7 @@ test("words that nobody waits for any more stay out of the note, and can be had 
 });
 
 test("what an engine refuses twice is marked in the note, and found when it is tried again", async () => {
-	const app = startRecordings();
-	const noteId = app.newNote();
-	const { token } = app.open(noteId);
-	app.say(token, "mic", 900);
+	const { app, noteId, token } = startTalk();
 	app.say(token, "system", 0, 900);
 	const down = new Error("engine is down");
 	app.recognise
@@ -220,10 +210,7 @@ test("what an engine refuses twice is marked in the note, and found when it is t
 });
 
 test("a network that is gone for a moment costs a conversation no words", async () => {
-	const app = startRecordings();
-	const noteId = app.newNote();
-	const { token } = app.open(noteId);
-	app.say(token, "mic", 900);
+	const { app, noteId, token } = startTalk();
 	app.say(token, "system", 0, 900);
 	const offline = Object.assign(new Error("offline"), { code: "ENETUNREACH" });
 	app.recognise
