@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { silentLog } from "#testing/silentLog.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
@@ -76,11 +76,12 @@ test("who relies on the files hears once that they can't be written, as soon as 
 	expect(told[0]).toBe(join(dataPath, "notes"));
 });
 
-test("a folder that takes no files leaves the former one in use", async () => {
+test("a folder that takes no files leaves the former one in use, and only whoever chose it hears so", async () => {
 	const dataPath = temporaryFolder();
 	const { store } = openTestStore();
 	const { note } = store.saveNote("Plan", "Body");
-	const files = new NoteFiles({ databaseManager: store, dataPath, log: silentLog });
+	const tellFailure = vi.fn<() => boolean>();
+	const files = new NoteFiles({ databaseManager: store, dataPath, tellFailure, log: silentLog });
 	await files.setEnabled(true);
 	const wanted = join(files.defaultPath, "taken");
 	for (const inTheWay of [wanted, join(wanted, "Personal")]) {
@@ -90,4 +91,5 @@ test("a folder that takes no files leaves the former one in use", async () => {
 		await expect(files.setPath(wanted)).rejects.toThrow("EEXIST");
 		expect(files.pathOf(note.id)).toBe(join(files.defaultPath, "Personal", `${note.id}-plan.md`));
 	}
+	expect(tellFailure).not.toHaveBeenCalled();
 });

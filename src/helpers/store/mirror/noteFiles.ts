@@ -93,12 +93,13 @@ export class NoteFiles {
 		let last: NoteItem | undefined;
 		do {
 			const notes = this.store.getNotesAfter(last?.id ?? 0, BATCH);
-			for (const note of notes) failure = this.write(note) ?? failure;
+			for (const note of notes) failure = this.copy(note) ?? failure;
 			count += notes.length;
 			last = notes.at(-1);
 			await nextTurn();
 		} while (last && this.isEnabled);
 		if (failure) throw new Error(failure.error);
+		this.isFailureKnown = false;
 		this.log.info("Markdown mirror rebuild complete", { count }, "note-files");
 	}
 
@@ -119,19 +120,21 @@ export class NoteFiles {
 		this.log.info("Markdown mirror caught up", { count }, "note-files");
 	}
 
-	/** Answers the failure, if there was one. */
-	write(note: NoteItem): Failure | void {
+	/** Nobody waits for an answer: a failure is told. */
+	write(note: NoteItem): void {
+		const hasFailed = this.copy(note) !== undefined;
+		this.isFailureKnown =
+			hasFailed && (this.isFailureKnown || this.tellFailure(this.mirror.getBasePath() ?? ""));
+	}
+	private copy(note: NoteItem): Failure | void {
 		const { id, folder_id, parent_note_id, transcript } = note;
-		const failed = this.change("Failed to write note file", { id }, () => {
+		return this.change("Failed to write note file", { id }, () => {
 			const folder = this.store.getFolderName(folder_id);
 			const parent = parent_note_id ? this.store.getNote(parent_note_id) : null;
 			if (transcript) this.mirror.writeTranscript(note, folder, speakerLabels(this.store, id));
 			const content = wholeNoteText(note, this.store.getBrewsForNote(id));
 			this.mirror.writeNote({ ...note, content }, folder, parent?.title);
 		});
-		this.isFailureKnown =
-			Boolean(failed) && (this.isFailureKnown || this.tellFailure(this.mirror.getBasePath() ?? ""));
-		return failed;
 	}
 	remove(id: number): void {
 		this.change("Failed to delete note file", { id }, () =>
