@@ -4,8 +4,9 @@ import { latinKey } from "#utils/hotkeys/latinKey.ts";
 export const findChatInput = () => document.querySelector<HTMLInputElement>("input[data-chat-input]");
 export const focusChatInput = (): void => findChatInput()?.focus();
 
-/** Neither menus and dialogs, which lie elsewhere in the page, nor fields. */
+/** Neither menus, which lie elsewhere in the page, nor fields. */
 const WITHOUT_LETTERS = ":is(.side, .chat, .chat-window) :not(input, textarea), body";
+const OPEN_DIALOG = ".layer-dialog[data-open]";
 /**
  * Letters and dictated words, which are pasted, are for the next question: beside the list of chats, and also when a card
  * has just taken the keyboard. A blank presses a button.
@@ -14,5 +15,6 @@ export function passWordsToChat(event: KeyboardEvent): void {
 	const { target, key, ctrlKey, altKey, metaKey } = event;
 	const isPaste = (ctrlKey || metaKey) && latinKey(event) === "v";
 	const isLetter = key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
-	if ((isLetter || isPaste) && (target as Element).matches(WITHOUT_LETTERS)) focusChatInput();
+	if (!isLetter && !isPaste) return;
+	if ((target as Element).matches(WITHOUT_LETTERS) && !document.querySelector(OPEN_DIALOG)) focusChatInput();
 }
