@@ -124,7 +124,8 @@ function Alert({ open, title, description, onClose, first, children }: AlertProp
 	return (
 		<BaseAlert.Root open={open} onOpenChange={onClose}>
 			<BaseAlert.Portal>
-				<BaseAlert.Backdrop className="scrim" />
+				{/* A press beside the question leaves the keyboard at its answer. */}
+				<BaseAlert.Backdrop className="scrim" onMouseDown={(press) => press.preventDefault()} />
 				<BaseAlert.Popup className="dialog scroll layer-dialog" initialFocus={first}>
 					<header>
 						<BaseAlert.Title>{title}</BaseAlert.Title>
