@@ -32,3 +32,22 @@ test("what others wrote meanwhile stays, and is no edit of the user's", () => {
 		"One\n\nTwo\n\nThree",
 	);
 });
+
+test("a list that the last editor made can be taken back, where the caret was; others keep their spelling", () => {
+	const text = "* __one__\n* two\n\nlast";
+	const made = edit("d", text, (editor) => {
+		editor.commands.focus("end");
+		editor.commands.toggleTaskList();
+	});
+	expect(made).toBe("* __one__\n* two\n\n- [ ] last");
+	const longer = edit("d", made, (editor) => {
+		editor.commands.undo();
+		editor.commands.insertContent(" words");
+	});
+	expect(longer).toBe(`${text} words`);
+	const withItem = edit("d", longer, (editor) => {
+		editor.commands.setTextSelection(13);
+		editor.commands.splitListItem("listItem");
+	});
+	expect(withItem).toBe("* __one__\n* two\n* \n\nlast words");
+});

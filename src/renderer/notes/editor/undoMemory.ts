@@ -1,6 +1,6 @@
 import { closeHistory, history, undo, undoDepth } from "@tiptap/pm/history";
 import type { Node } from "@tiptap/pm/model";
-import { EditorState } from "@tiptap/pm/state";
+import { EditorState, Selection } from "@tiptap/pm/state";
 import { Step } from "@tiptap/pm/transform";
 import { documentChanges } from "./documentChanges.ts";
 
@@ -25,15 +25,17 @@ export function resumeEdits(key: string, doc: Node): EditorState {
 	if (!last) return fresh;
 	// Each editor has a schema of its own, so the edits are taken back in the old one, written down, and made again.
 	const { schema, plugins } = fresh;
-	const edits: object[][] = [];
+	const edits: { selection: object; steps: object[] }[] = [];
 	let state = last;
 	for (let depth = undoDepth(last); depth > 0; depth--)
 		undo(state, (tr) => {
-			edits.unshift(tr.steps.map((step, at) => step.invert(tr.docs[at] ?? tr.before).toJSON()).reverse());
+			const steps = tr.steps.map((step, at) => step.invert(tr.docs[at] ?? tr.before).toJSON()).reverse();
+			edits.unshift({ selection: tr.selection.toJSON(), steps });
 			state = state.apply(tr);
 		});
 	state = EditorState.create({ doc: schema.nodeFromJSON(state.doc.toJSON()), plugins });
-	for (const steps of edits) {
+	for (const { selection, steps } of edits) {
+		state = state.apply(state.tr.setSelection(Selection.fromJSON(state.doc, selection)));
 		const { tr } = state;
 		for (const step of steps) tr.step(Step.fromJSON(schema, step));
 		state = state.apply(closeHistory(tr));
@@ -41,5 +43,7 @@ export function resumeEdits(key: string, doc: Node): EditorState {
 	const { tr } = state;
 	for (const { from, to, slice } of documentChanges(state.doc, doc).reverse()) tr.replace(from, to, slice);
 	state = state.apply(closeHistory(tr.setMeta("addToHistory", false)));
-	return state.doc.eq(doc) ? state : fresh;
+	if (documentChanges(state.doc, doc).length > 0) return fresh;
+	state.doc = doc; // how a text is spelled is found by its nodes
+	return state;
 }
