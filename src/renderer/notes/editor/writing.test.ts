@@ -232,6 +232,8 @@ test.each([
 
 test.each([
 	["an item of each", "one\ntwo", "toggleTaskList", [1, 7], "- [ ] one\n- [ ] two"],
+	["another list, with the one in it", "- a\n  1. b", "toggleTaskList", [3, 3], "- [ ] a\n  - [ ] b"],
+	["numbers, also for the list in it", "- [ ] a\n  - [ ] b", "toggleOrderedList", [3, 3], "1. a\n   1. b"],
 	["a list of some", "do:\none\ntwo\nend", "toggleBulletList", [6, 10], "do:\n\n- one\n- two\n\nend"],
 	["a title of one", "text\nPlan\nmore", "toggleHeading", [10, 10], "text\n\n## Plan\n\nmore"],
 ] as const)("marked lines: %s", (_case, markdown, command, [from, to], stored) => {

@@ -158,7 +158,10 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 export const OTHER_MARK: Record<string, string> = { "-": "*", "*": "-", "+": "-", ".": ")", ")": "." };
 /** Two equal lists in a row would be one, if their items began alike. */
 function markOf(list: Node, parent: Node, index: number): string {
-	const mark: string = list.attrs.marker || (list.type.name === "orderedList" ? "." : "-");
+	const isNumbered = list.type.name === "orderedList";
+	// A list inside one that became another kind has become it, too, and still has its former mark.
+	const known: string = list.attrs.marker || "-";
+	const mark = /[.)]/.test(known) === isNumbered ? known : isNumbered ? "." : "-";
 	const before = index > 0 ? parent.child(index - 1) : null;
 	return before?.type === list.type && markOf(before, parent, index - 1) === mark
 		? (OTHER_MARK[mark] ?? mark)
