@@ -84,14 +84,15 @@ export class NoteText {
 
 	write(doc: Node): string {
 		const text = this.join(doc);
-		return this.writeOutLinks(text, doc) ? this.join(doc) : text;
+		return this.writeOutLinks(doc) ? this.join(doc) : text;
 	}
 	/** Who writes on behind "[1]: https://…" makes a sentence of it: links that were named by it get their own address. */
-	private writeOutLinks(text: string, doc: Node): boolean {
+	private writeOutLinks(doc: Node): boolean {
 		const names = Object.keys(this.context.references ?? {});
 		if (names.length === 0) return false;
+		const texts = doc.children.map((node) => this.spellings.get(node)?.text ?? "");
 		const context: ReadingContext = {};
-		this.reader(text, context);
+		this.reader(texts.filter((text) => text.includes("]:")).join("\n\n"), context);
 		if (names.every((name) => context.references?.[name])) return false;
 		this.context = context;
 		for (const node of doc.children) {
