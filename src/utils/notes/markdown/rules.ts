@@ -145,12 +145,13 @@ function takeCheckbox(item: Token, paragraph: Token | undefined, inline: Token |
 
 /** Sources that stand in a list or a quote are seen there. At the top level, definitions of links are kept beside the blocks. */
 export function registerReferenceRule(md: MarkdownIt): void {
-	const define = ownRule(new MarkdownReader().block.ruler, "reference");
+	const define = ownRule(library.block.ruler, "reference");
 	md.block.ruler.at(
 		"reference",
 		(state, ...place) => state.level === 0 && define?.(state, ...place) === true,
 	);
 }
+const library = new MarkdownReader();
 interface Rules<Rule> {
 	enableOnly(name: string): unknown;
 	getRules(chain: string): Rule[];
@@ -184,7 +185,7 @@ export function registerOuterBlanksRule(md: MarkdownIt): void {
 /** Markdown leaves out the blanks before a line within a text, too: code and settings would lose their order. */
 export function registerIndentRule(md: MarkdownIt): void {
 	for (const name of ["newline", "escape"]) {
-		const rule = ownRule(new MarkdownReader().inline.ruler, name);
+		const rule = ownRule(library.inline.ruler, name);
 		md.inline.ruler.at(name, (state, isProbe) => {
 			const lineEnd = name === "escape" ? state.pos + 1 : state.pos;
 			if (!rule?.(state, isProbe)) return false;
@@ -209,7 +210,7 @@ export function registerHeadingRule(md: MarkdownIt): void {
 
 /** In plain text a line with a rule below it is a title, but not the end of a letter: "Regards", "Ann", "--". */
 export function registerPlainTitleRule(md: MarkdownIt): void {
-	const read = ownRule(new MarkdownReader().block.ruler, "lheading");
+	const read = ownRule(library.block.ruler, "lheading");
 	md.block.ruler.at("lheading", (state, line, ...rest) => {
 		const below = state.src.slice(state.bMarks[line + 1], state.eMarks[line + 1]);
 		return /^\s*(?:={3,}|-{3,})\s*$/.test(below) && read?.(state, line, ...rest) === true;
