@@ -11,6 +11,7 @@ export default defineConfig({
 	test: {
 		silent: "passed-only",
 		setupFiles: "src/testing/patience.ts",
+		expect: { poll: { timeout: 30_000 } }, // as there
 		projects: [
 			{
 				extends: true,

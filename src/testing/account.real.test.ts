@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { clickOn } from "./keyboard.ts";
 import { ADA, startAccounts } from "./standInAccounts.ts";
 import { startKeyring } from "./startKeyring.ts";
 import { endSuccessor, startApp, type TestApp } from "./testApp.ts";
@@ -36,17 +37,7 @@ const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expre
 const sees = (text: string) =>
 	until(() => panel(`document.body.innerText.includes(${JSON.stringify(text)})`), text);
 const isOpen = () => until(() => panel("document.querySelector('.statusbar') !== null"), "the panel");
-const click = (name: string) =>
-	until(
-		() =>
-			panel(`(() => {
-				const isIt = (one) => (one.getAttribute("aria-label") ?? one.textContent) === ${JSON.stringify(name)};
-				const found = [...document.querySelectorAll("button, [role=option], [role=radio], [role=menuitem]")].findLast(isIt);
-				found?.click();
-				return found !== undefined;
-			})()`),
-		name,
-	);
+const click = (name: string) => clickOn(panel, name);
 async function openSettings(section: string): Promise<void> {
 	await app.main(({ made }) => made.windowManager.openSettings());
 	await until(() => panel("document.querySelector('[role=dialog]') !== null"), "the settings");

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { useKeyboard } from "./keyboard.ts";
 import { type AskedModel, startModels } from "./standInModels.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
@@ -36,8 +37,7 @@ beforeAll(async () => {
 afterAll(() => models.end());
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
-const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "40", ...keys);
-const type = (words: string) => app.desktop.run("xdotool", "type", "--delay", "20", "--", words);
+const { press, type } = useKeyboard(() => app);
 const click = (text: string, within = "body") =>
 	until(() =>
 		panel(`(() => {
@@ -122,9 +122,8 @@ test("one that is cancelled leaves nothing, and the next one doesn't wait for it
 	const id = await open("Cancelled", "Words");
 	await click("Brew now");
 	await asked(3);
-	await panel("document.querySelector('.statusbar [title=\"Activity queue\"]').click()");
-	await until(() => panel("document.querySelector('.menu [aria-label=Cancel]') !== null"));
-	await panel("document.querySelector('.menu [aria-label=Cancel]').click()");
+	for (const button of [".statusbar [title='Activity queue']", ".menu [aria-label=Cancel]"])
+		await until(() => panel(`document.querySelector("${button}").click() === undefined`), button);
 	await until(() => panel("document.querySelector('.brew-status') === null"));
 	expect(await read(id)).toMatchObject({ brews: [], content: "Words" });
 	const late = answer;

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from "vitest";
+import { useKeyboard } from "./keyboard.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
 
@@ -9,9 +10,7 @@ beforeAll(async () => {
 });
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
-const press = async (...keys: string[]) => {
-	for (const key of keys) await app.desktop.run("xdotool", "key", key);
-};
+const { press } = useKeyboard(() => app);
 /** The modes of the listed meetings, once the menu has closed. */
 const shows = (...modes: string[]) =>
 	until(() =>

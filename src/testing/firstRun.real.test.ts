@@ -73,14 +73,15 @@ afterAll(async () => {
 	await app.desktop.end();
 });
 
-const { press, choose, shows } = useKeyboard(() => app, "controlPanelWindow");
+const { choose, shows } = useKeyboard(() => app);
+const pressHotkey = () => app.desktop.run("xdotool", "key", "F8"); // whoever has the keyboard
 const overlayState = () => app.page("mainWindow", "document.querySelector('.mic')?.dataset.state");
 async function dictate(): Promise<void> {
 	await until(async () => (await overlayState()) === "idle", "an overlay at rest");
-	await press("F8");
+	await pressHotkey();
 	await until(async () => (await overlayState()) === "recording" && (await microphone.isOpen()), "recording");
 	await microphone.say(SENTENCE);
-	await press("F8");
+	await pressHotkey();
 }
 const isOverlayShown = () => app.main(({ made }) => made.windowManager.isDictationPanelVisible());
 const isPanelOpen = () =>
@@ -95,7 +96,7 @@ test("a new user gets by keyboard to a dictated sentence, also when the applicat
 	await shows("Downloading speech model…");
 	await choose("Next");
 	await shows("Still downloading");
-	await press("F8");
+	await pressHotkey();
 	await until(() => app.page("mainWindow", "document.body.innerText.includes('Still downloading')"));
 	expect(await app.main(({ made }) => made.windowManager.isModelWizardVisible())).toBe(false);
 	await app.quit();

@@ -7,6 +7,7 @@ beforeAll(async () => {
 	app = await sharedApp();
 	await until(() => panel("document.querySelector('.statusbar') !== null"));
 	await app.main(({ made }) => made.windowManager.controlPanelWindow?.focus());
+	await until(() => panel("document.hasFocus()"), "the keyboard in the panel");
 });
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);

@@ -70,7 +70,7 @@ test("one card installs all that dictation needs, also behind a closed window", 
 	await choose("Back");
 	finishFirst();
 	const models = { whisperModel: "medium", textAgentModel: "gemma-3-1b-it-q4_k_m", cleanupProvider: "local" };
-	await vi.waitFor(async () => expect(await choices()).toMatchObject(models), 10_000);
+	await vi.waitFor(async () => expect(await choices()).toMatchObject(models));
 	expect(await isOpen()).toBe(true);
 	await choose("Next");
 	await shows("Installed");
@@ -105,7 +105,7 @@ test("whoever goes on while a model is on its way has it once it is here", async
 	await shows("You're all set");
 	await choose("Finish");
 	finish();
-	await vi.waitFor(async () => expect(await choices()).toMatchObject({ whisperModel: "small" }), 10_000);
+	await vi.waitFor(async () => expect(await choices()).toMatchObject({ whisperModel: "small" }));
 });
 
 test("a server of one's own is in force from Next on, not before", async () => {
@@ -140,7 +140,8 @@ test("a server of one's own is in force from Next on, not before", async () => {
 		[`${name}Model`]: "tidy-1",
 		[`${name}CloudBaseUrl`]: "http://127.0.0.1:9/v1",
 	});
-	expect(await choices()).toMatchObject({ ...role("textAgent"), ...role("cleanup") });
+	const own = { ...role("textAgent"), ...role("cleanup") };
+	await vi.waitFor(async () => expect(await choices()).toMatchObject(own));
 	await choose("Finish");
 	await until(async () => !(await isOpen()), "the end of the set-up");
 	expect(await page("appBridge.getTextAgentCustomKey()")).toBe("own-key");
@@ -161,7 +162,8 @@ test("a provider needs its key, which is kept on leaving the field", async () =>
 	await until(canGoOn, "the way on");
 	await choose("Next");
 	await shows("You're all set");
-	expect(await choices()).toMatchObject({ textAgentProvider: "openai", cleanupModel: "gpt-5-mini" });
+	const own = { textAgentProvider: "openai", cleanupModel: "gpt-5-mini" };
+	await vi.waitFor(async () => expect(await choices()).toMatchObject(own));
 	await until(
 		async () => (await page("appBridge.getOpenAIKey()")) === "sk-typed",
 		"the key in the main process",

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
 import { startFileServer } from "./fileServer.ts";
+import { useKeyboard } from "./keyboard.ts";
 import { until } from "./testDesktop.ts";
 
 const SENTENCE = "we need to buy new chairs for the office";
@@ -14,6 +15,7 @@ beforeAll(async () => {
 });
 afterAll(() => desk.end());
 
+const keyboard = useKeyboard(() => desk.app);
 const inPanel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
 /** Presses what bears this text or name, once it can be pressed. */
 const press = (name: string, window: keyof HeldWindows = "controlPanelWindow") =>
@@ -79,8 +81,8 @@ test("a preset brings its provider back, and the server chosen meanwhile hears n
 	expect(await openPresets()).toBe("No preset");
 	await press("Save current as preset…");
 	await until(() => inPanel("document.activeElement.placeholder === 'Preset name'"), "the field");
-	await desk.app.desktop.run("xdotool", "type", "Office");
-	await desk.app.desktop.run("xdotool", "key", "Return");
+	await keyboard.type("Office");
+	await keyboard.press("Return");
 	await until(
 		async () => (await inPanel("document.querySelector('.menu .select').textContent")) === "Office",
 	);
@@ -128,18 +130,18 @@ test("by keyboard: a preset is used once its models are here, and one's own is d
 		server.address,
 		body.length,
 	);
-	const keys = (...names: string[]) => desk.app.desktop.run("xdotool", "key", "--delay", "80", ...names);
-	const focused = () => inPanel<string>("document.activeElement.ariaLabel");
+	const isOn = (name: string) =>
+		until(() => inPanel(`document.activeElement.ariaLabel === "${name}"`), `the keyboard on "${name}"`);
 	const openList = async () => {
 		await desk.app.main(({ made }) => made.windowManager.createControlPanelWindow());
 		await until(() => inPanel("document.hasFocus()"), "the keyboard in the control panel");
 		if (!(await inPanel("document.querySelector('.menu .select') !== null"))) await openPresets();
 		await inPanel("document.querySelector('.menu .select').focus()");
-		await keys("Return");
+		await keyboard.press("Return");
 	};
 	await openList();
-	await until(async () => (await focused()) === "Office", "the one in force");
-	await keys("Up", "Return");
+	await isOn("Office");
+	await keyboard.press("Up", "Return");
 	const chosen = () => inPanel("[localStorage.whisperModel, localStorage.cleanupModel]");
 	await until(
 		() => inPanel("document.body.textContent.includes('High is being downloaded')"),
@@ -149,12 +151,12 @@ test("by keyboard: a preset is used once its models are here, and one's own is d
 	finishFirst();
 	await until(async () => String(await chosen()) === "large,gemma-3-12b-it-q4_k_m", "both models in use");
 	await openList();
-	await until(async () => (await focused()) === "High", "the new one");
-	await keys("Down", "Tab");
-	expect(await focused()).toBe("Delete preset: Office");
-	await keys("Return");
+	await isOn("High");
+	await keyboard.press("Down", "Tab");
+	await isOn("Delete preset: Office");
+	await keyboard.press("Return");
 	await until(async () => (await inPanel("localStorage.modelPresets")) === "[]", "no preset of one's own");
-	expect(await focused()).toBe("Low");
-	await keys("Escape", "Escape");
-	expect(await inPanel("document.querySelector('.menu') === null")).toBe(true);
+	await isOn("Low");
+	await keyboard.press("Escape", "Escape");
+	await until(() => inPanel("document.querySelector('.menu') === null"), "a closed menu");
 });

@@ -24,6 +24,7 @@ async function openNote(app: TestApp, content: string): Promise<number> {
 	const body = "document.querySelector('[aria-label=\"Note body\"]')";
 	await until(() => panel(app, `${body}?.textContent.includes(${JSON.stringify(content.slice(0, 5))})`));
 	await panel(app, `${body}.focus()`);
+	await until(() => panel(app, "document.hasFocus()"), "the keyboard in the note");
 	await press("ctrl+End");
 	return id;
 }
@@ -51,7 +52,7 @@ test("a note is written by keyboard alone, and the menu keeps its keys", async (
 	);
 
 	await press("shift+Tab", "shift+Tab", "End", "Home"); // out of the list, then to the tools
-	expect(await panel(shared, "document.activeElement.getAttribute('aria-label')")).toBe("Bold");
+	await until(() => panel(shared, "document.activeElement.ariaLabel === 'Bold'"), "the first tool");
 	await shared.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
 });
 

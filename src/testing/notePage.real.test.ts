@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
+import { useKeyboard } from "./keyboard.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
 
@@ -12,8 +13,7 @@ beforeAll(async () => {
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
 /** Another window. */
 const overlay = <T>(expression: string) => app.page<T>("mainWindow", expression);
-const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "40", ...keys);
-const type = (words: string) => app.desktop.run("xdotool", "type", "--delay", "20", "--", words);
+const { press, type } = useKeyboard(() => app);
 const stored = (id: number) => app.main(({ made }, noteId) => made.databaseManager.getNote(noteId), id);
 const shownTitle = () => panel<string>("document.querySelector('.note-title')?.textContent");
 const chosenTab = () =>
@@ -57,8 +57,7 @@ test("title and text are typed in one go while another window renames the note, 
 	}, file);
 	await type(", last");
 	await press("ctrl+e");
-	await until(() => existsSync(file));
-	expect(readFileSync(file, "utf8")).toContain("First words, last");
+	await until(() => readFileSync(file, "utf8").includes("First words, last"), "the last letter in the file");
 	expect(await stored(id)).toMatchObject({ title: "Renamed", content: "First words, last" });
 	await overlay(`appBridge.deleteNote(${id})`);
 	await until(async () => (await shownTitle()) !== "Renamed");
@@ -101,7 +100,8 @@ test("a new summary turns the page, but not away from an open transcript or a ta
 				await new Promise((next) => setTimeout(next, 300));
 			}
 		}, id);
-	const click = (selector: string) => panel(`document.querySelector(${JSON.stringify(selector)}).click()`);
+	const click = (selector: string) =>
+		until(() => panel(`document.querySelector(${JSON.stringify(selector)}).click() === undefined`), selector);
 
 	await click(".recording .item-cover");
 	await until(() => panel("document.querySelector('[role=dialog]') !== null"));

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
+import { useKeyboard } from "./keyboard.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
 
@@ -12,8 +13,7 @@ beforeAll(async () => {
 });
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
-const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "60", ...keys);
-const type = (words: string) => app.desktop.run("xdotool", "type", "--delay", "20", "--", words);
+const { press, type, walk } = useKeyboard(() => app);
 const isFocused = (selector: string) => until(() => panel(`document.activeElement.matches('${selector}')`));
 const listIs = (expected: string) =>
 	until(async () => {
@@ -33,7 +33,7 @@ const choose = async (entry: string, key = "Return") => {
 			)
 		)
 			break;
-		await press("Down");
+		await walk("Down");
 	}
 	await press(key);
 };

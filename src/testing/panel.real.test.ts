@@ -1,6 +1,7 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { beforeAll, expect, test } from "vitest";
+import { clickOn, useKeyboard } from "./keyboard.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
 
@@ -11,16 +12,8 @@ beforeAll(async () => {
 });
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
-const press = (key: string) => app.desktop.run("xdotool", "key", key);
-const click = (name: string) =>
-	until(() =>
-		panel(`(() => {
-			const isIt = (one) => (one.getAttribute("aria-label") ?? one.textContent) === ${JSON.stringify(name)};
-			const found = [...document.querySelectorAll("button")].findLast(isIt); // what floats comes last
-			found?.click();
-			return found !== undefined;
-		})()`),
-	);
+const { press } = useKeyboard(() => app);
+const click = (name: string) => clickOn(panel, name);
 const dialogs = () =>
 	panel<string[]>("[...document.querySelectorAll('[role=dialog] h2')].map((title) => title.textContent)");
 

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from "vitest";
+import { useKeyboard } from "./keyboard.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
 
@@ -8,8 +9,7 @@ beforeAll(async () => {
 });
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
-const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "40", ...keys);
-const type = (words: string) => app.desktop.run("xdotool", "type", "--delay", "20", "--", words);
+const { press, type } = useKeyboard(() => app);
 const focus = (selector: string) =>
 	until(() =>
 		panel(`(() => {

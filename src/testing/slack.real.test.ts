@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { clickOn, useKeyboard } from "./keyboard.ts";
 import { approveInBrowser, startSlack } from "./standInSlack.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
@@ -49,18 +50,8 @@ afterAll(async () => {
 });
 
 const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
-const press = (...keys: string[]) => app.desktop.run("xdotool", "key", "--delay", "40", ...keys);
-const type = (words: string) => app.desktop.run("xdotool", "type", "--delay", "20", "--", words);
-const click = (name: string) =>
-	until(() =>
-		panel(`(() => {
-			const isIt = (one) => (one.getAttribute("aria-label") ?? one.textContent) === ${JSON.stringify(name)};
-			const all = [...document.querySelectorAll("button, [role=option], [role=menuitem]")];
-			const found = all.findLast((one) => isIt(one) && !one.closest("[data-closed]")); // a menu that is on its way out
-			found?.click();
-			return found !== undefined;
-		})()`),
-	);
+const { press, type } = useKeyboard(() => app);
+const click = (name: string) => clickOn(panel, name);
 const shows = (text: string) =>
 	until(() => panel(`document.body.innerText.includes(${JSON.stringify(text)})`));
 

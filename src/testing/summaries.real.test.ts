@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type DictationDesk, startDictationDesk } from "./dictationDesk.ts";
+import { useKeyboard } from "./keyboard.ts";
 import { type AskedModel, type ModelSays, startModels } from "./standInModels.ts";
 import { until } from "./testDesktop.ts";
 
@@ -31,6 +32,7 @@ async function prepare(): Promise<void> {
 	await until(() => panel("document.querySelector('.statusbar') !== null"), "the control panel");
 }
 const panel = <T>(expression: string) => desk.app.page<T>("controlPanelWindow", expression);
+const { press, type } = useKeyboard(() => desk.app);
 /** In one window; the others follow, and so does the main process. */
 const choose = async (provider: string, more: object = {}) => {
 	const chosen = { textAgentMode: "providers", textAgentProvider: provider, textAgentModel: `${provider}-1` };
@@ -145,8 +147,8 @@ test("a summary that was just edited still reads so after the next one and a res
 	await panel("document.querySelector('.page [data-value=brews]').click()");
 	await until(() => panel("document.querySelector('.summaries .prose') !== null"), "summary");
 	await panel("document.querySelector('.summaries .prose').focus()");
-	await desk.app.desktop.run("xdotool", "key", "ctrl+End");
-	await desk.app.desktop.run("xdotool", "type", " in sage");
+	await press("ctrl+End");
+	await type(" in sage");
 	says = () => "- And tables";
 	await panel(`appBridge.appendDictationToNote(${id}, "and tables")`);
 	expect(await panel(`appBridge.requestAutoBrew(${id})`)).toEqual({ success: true });

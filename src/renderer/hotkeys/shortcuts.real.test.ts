@@ -31,6 +31,7 @@ test("on GNOME a hotkey is chosen with the keyboard alone, and leaves the deskto
 	await until(() => shown(".titlebar"));
 	await app.main(({ made }) => made.windowManager.sendToControlPanel("show-settings", "hotkeys"));
 	await until(() => shown(".settings .hotkey:not([data-capturing])"));
+	await until(() => panel("document.hasFocus()"), "the keyboard in the panel");
 	await until(async () => {
 		await press("Tab");
 		return shown(".settings .hotkey[data-capturing]");

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { sharedApp, type TestApp } from "#testing/testApp.ts";
 import { until } from "#testing/testDesktop.ts";
 import { openGallery } from "./openGallery.ts";
@@ -103,16 +103,16 @@ test("a question asked from a menu gives the focus back to the menu's button", a
 });
 
 test("keys walk through a tree, fold it, and enter it from its search field", async () => {
-	const row = () => page<string>("document.activeElement.getAttribute('aria-label')");
-	const walk = async (...keys: string[]) => {
+	const leadsTo = async (name: string, ...keys: string[]) => {
 		await press(...keys);
-		return row();
+		await until(() => page(`document.activeElement.ariaLabel === "${name}"`), name);
 	};
 	await page("document.querySelector('[placeholder=\"Search the tree\"]').focus()");
-	expect(await walk("Down")).toBe("Kitchen refit");
-	expect(await walk("Down", "Down", "Down", "Down")).toBe("Choir: autumn programme");
-	expect(await walk("Home", "Left", "Down")).toBe("Choir: autumn programme");
-	expect(await walk("Home", "Right", "Down")).toBe("Questions for the plasterer");
+	await leadsTo("Kitchen refit", "Down");
+	await leadsTo("Choir: autumn programme", "Down", "Down", "Down", "Down");
+	await leadsTo("Kitchen refit", "Home", "Left");
+	await leadsTo("Choir: autumn programme", "Down");
+	await leadsTo("Questions for the plasterer", "Home", "Right", "Down");
 });
 
 test("Escape keeps what is chosen in a field, and a secret that is not yet stored leaves no trace", async () => {
@@ -122,7 +122,7 @@ test("Escape keeps what is chosen in a field, and a secret that is not yet store
 	await press("Down", "Escape", "Escape");
 	await page("document.querySelector('button[aria-label=\"Add API key\"]').click()");
 	await app.desktop.run("xdotool", "type", "secret");
-	expect(await values()).toEqual(["Ana", "secret"]);
+	await vi.waitFor(async () => expect(await values()).toEqual(["Ana", "secret"]));
 	await press("Escape");
 	await until(() => page("document.activeElement.matches('button[aria-label=\"Add API key\"]')"));
 	expect(await values()).toEqual(["Ana", null]);

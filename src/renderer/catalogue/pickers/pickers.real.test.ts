@@ -19,9 +19,13 @@ beforeAll(async () => {
 afterAll(() => gallery.close());
 
 const press = (name: string) =>
-	gallery.page(`(({ button }) => (button.focus(), button.click()))({
-		button: document.querySelector('button[aria-label="${name}"]'),
-	})`);
+	until(
+		() =>
+			gallery.page(`(({ button }) => (button.focus(), button.click(), true))({
+				button: document.querySelector('button[aria-label="${name}"]:enabled'),
+			})`),
+		name,
+	);
 const has = (name: string) =>
 	until(() => gallery.page(`document.querySelector('button[aria-label="${name}"]') !== null`), name);
 const says = (text: string) =>
@@ -90,7 +94,7 @@ test("two windows fetch a model each: both are seen, one is stopped, and nothing
 
 	await press(`Delete ${own.name}`);
 	await until(() =>
-		gallery.page("document.querySelector('[role=alertdialog] .btn-danger')?.click() === undefined"),
+		gallery.page("document.querySelector('[role=alertdialog] .btn-danger').click() === undefined"),
 	);
 	await has(`Download ${own.name}`);
 	expect(await isChosen(own.name)).toBeNull();
@@ -120,8 +124,7 @@ test("a speech model that comes packed is seen to be installed, and can be stopp
 	await offer({ downloadUrl: server.address, expectedSizeBytes: 100 });
 
 	const start = `[...document.querySelectorAll("[data-value=nvidia]")].find((one) => one.textContent === "NVIDIA").click()`;
-	await gallery.page(start);
-	await has(`Download ${info.name}`);
+	await until(() => gallery.page(`${start} === undefined`), "the other engine");
 	await press(`Download ${info.name}`);
 	await says(`Installing ${info.name}`);
 	await press(`Cancel ${info.name}`);

@@ -1,6 +1,7 @@
 import { mkdirSync, rmdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { clickOn } from "#testing/keyboard.ts";
 import { endSuccessor, startApp } from "#testing/testApp.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
 
@@ -13,14 +14,7 @@ afterAll(() => desktop.end());
 test("a reset that leaves something says so; one that works ends in another start", async () => {
 	const app = await startApp({ desktop });
 	const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
-	const press = (name: string) =>
-		until(() =>
-			panel(`(() => {
-				const button = [...document.querySelectorAll("button")].findLast((one) => one.textContent === "${name}");
-				button?.click();
-				return button !== undefined;
-			})()`),
-		);
+	const press = (name: string) => clickOn(panel, name);
 	const says = (text: string) =>
 		until(() => panel(`document.body.textContent.includes(${JSON.stringify(text)})`), text);
 	const reset = async () => {
