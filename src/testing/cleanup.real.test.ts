@@ -110,7 +110,7 @@ test("words that can't be tidied up arrive as they were heard, and the notice le
 	]) {
 		expect(notice).toContain(text);
 	}
-	expect(desk.text.read()).toMatch(new RegExp(`^${before}.+`));
+	await until(() => new RegExp(`^${before}.+`).test(desk.text.read()), "the words as they were heard");
 	expect(await lastRow()).toMatchObject({ status: "completed", has_audio: 1 });
 });
 

@@ -29,7 +29,6 @@ const OLD_CLIPBOARD: ClipboardFormat[] = [
 	{ type: "image/png", bytes: Buffer.from([0x89, 0x50, 0x4e, 0x47, 0, 255]) },
 ];
 
-const SOON = { timeout: 10_000 };
 let machine: TestDesktop;
 let shell: Desktop;
 /** Another program, with which the user copies. */
@@ -82,8 +81,8 @@ async function openTerminal() {
 test("text arrives as it was said, and the clipboard comes back with all its formats", async () => {
 	const field = await openTextWindow();
 	await createManager().pasteText("Grüße 👋\nzwei");
-	await expect.poll(field.read, SOON).toBe("Grüße 👋\nzwei");
-	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
+	await expect.poll(field.read).toBe("Grüße 👋\nzwei");
+	await expect.poll(() => user.clipboard.readText()).toBe("alt");
 	expect(await user.clipboard.read()).toEqual(OLD_CLIPBOARD);
 });
 
@@ -97,8 +96,8 @@ test("a clipboard history that fetches at once isn't taken for the target", asyn
 	const watching = watch();
 	try {
 		await createManager().pasteText("eins");
-		await expect.poll(field.read, SOON).toBe("eins");
-		await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
+		await expect.poll(field.read).toBe("eins");
+		await expect.poll(() => user.clipboard.readText()).toBe("alt");
 		expect(seen).toContain("eins");
 	} finally {
 		isWatching = false;
@@ -109,26 +108,26 @@ test("a clipboard history that fetches at once isn't taken for the target", asyn
 test("of two texts in a row the second is parted from the first, and from no other window's", async () => {
 	const field = await openTextWindow();
 	await createManager().pasteText("weg");
-	await expect.poll(field.read, SOON).toBe("weg");
-	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
+	await expect.poll(field.read).toBe("weg");
+	await expect.poll(() => user.clipboard.readText()).toBe("alt");
 	await machine.run("xdotool", "key", "ctrl+slash"); // selects everything, which is replaced
 	const manager = createManager();
 	await Promise.all([manager.pasteText("eins"), manager.pasteText("zwei")]);
-	await expect.poll(field.read, SOON).toBe("eins zwei");
-	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
+	await expect.poll(field.read).toBe("eins zwei");
+	await expect.poll(() => user.clipboard.readText()).toBe("alt");
 	const other = await openTextWindow();
 	await manager.pasteText("drei");
-	await expect.poll(other.read, SOON).toBe("drei");
+	await expect.poll(other.read).toBe("drei");
 
 	await machine.run("xdotool", "key", "F8"); // the hotkey, as the next dictation tells
 	manager.prepare();
 	await manager.pasteText("vier");
-	await expect.poll(other.read, SOON).toBe("drei vier");
+	await expect.poll(other.read).toBe("drei vier");
 	await machine.run("xdotool", "key", "Return");
 	await machine.run("xdotool", "key", "F8");
 	manager.prepare();
 	await manager.pasteText("fünf");
-	await expect.poll(other.read, SOON).toBe("drei vier\nfünf");
+	await expect.poll(other.read).toBe("drei vier\nfünf");
 });
 
 test("a text that nobody takes stays on the clipboard, and holds up the next one only briefly", async () => {
@@ -159,7 +158,8 @@ test("what was copied from a program that is busy by now comes back all the same
 	source.kill("SIGSTOP");
 	const field = await openTextWindow();
 	await manager.pasteText("eins");
-	expect([field.read(), await user.clipboard.readText()]).toEqual(["eins", "wichtig"]);
+	await expect.poll(field.read).toBe("eins");
+	expect(await user.clipboard.readText()).toBe("wichtig");
 	manager.prepare();
 	await user.clipboard.write(OLD_CLIPBOARD); // newer than what was read ahead
 	await manager.pasteText("zwei");
@@ -175,7 +175,7 @@ test("a text for one window goes into no other, and leaves the clipboard alone",
 	expect(await manager.pasteText("eins", { target })).toBe("elsewhere");
 	expect([other.read(), await user.clipboard.readText()]).toEqual(["", "alt"]);
 	expect(await manager.pasteText("zwei", { target: await manager.activeWindow() })).toBe("pasted");
-	expect(other.read()).toBe("zwei");
+	await expect.poll(other.read).toBe("zwei");
 });
 
 test("what the user copies meanwhile stays, and so does a text that is meant to", async () => {
@@ -187,10 +187,10 @@ test("what the user copies meanwhile stays, and so does a text that is meant to"
 	const manager = createManager({ wait });
 	await manager.pasteText("eins ");
 	await manager.pasteText("zwei ");
-	await expect.poll(field.read, SOON).toBe("eins zwei ");
-	await expect.poll(() => user.clipboard.readText(), SOON).toBe("neu");
+	await expect.poll(field.read).toBe("eins zwei ");
+	await expect.poll(() => user.clipboard.readText()).toBe("neu");
 	await manager.pasteText("drei", { restoreClipboard: false });
-	await expect.poll(field.read, SOON).toBe("eins zwei drei");
+	await expect.poll(field.read).toBe("eins zwei drei");
 	await until(() => waits === 3);
 	expect(await user.clipboard.readText()).toBe("drei");
 	await user.clipboard.write(OLD_CLIPBOARD);
@@ -201,7 +201,7 @@ test("a keyboard without Latin letters pastes all the same", async () => {
 	await machine.run("setxkbmap", "ru");
 	try {
 		await createManager().pasteText("раз");
-		await expect.poll(field.read, SOON).toBe("раз");
+		await expect.poll(field.read).toBe("раз");
 	} finally {
 		await machine.run("setxkbmap", "us");
 	}
@@ -211,7 +211,7 @@ test("keys of the hotkey that are still down don't change the paste keys", async
 	const field = await openTextWindow();
 	await machine.run("xdotool", "keydown", "shift");
 	await createManager({ wait: () => machine.run("xdotool", "keyup", "shift") }).pasteText("eins");
-	await expect.poll(field.read, SOON).toBe("eins");
+	await expect.poll(field.read).toBe("eins");
 });
 
 test("a terminal gets keys of its own", async () => {
@@ -219,8 +219,8 @@ test("a terminal gets keys of its own", async () => {
 	const made = newFile();
 	await createManager().pasteText(`touch ${made}`);
 	await machine.run("xdotool", "key", "Return");
-	await expect.poll(() => existsSync(made), SOON).toBe(true);
-	await expect.poll(() => user.clipboard.readText(), SOON).toBe("alt");
+	await expect.poll(() => existsSync(made)).toBe(true);
+	await expect.poll(() => user.clipboard.readText()).toBe("alt");
 });
 
 test("where no key gets through, nothing that was said is run", async () => {
@@ -246,6 +246,6 @@ test("where no key gets through, nothing that was said is run", async () => {
 
 	await manager.pasteText(`touch ${wanted}`);
 	await machine.run("xdotool", "key", "Return");
-	await expect.poll(() => existsSync(wanted), SOON).toBe(true);
+	await expect.poll(() => existsSync(wanted)).toBe(true);
 	expect(existsSync(unwanted)).toBe(false);
 });

@@ -31,7 +31,7 @@ const notice = () => desk.app.page<string>("mainWindow", `document.querySelector
 test("without its model a dictation keeps its words", async () => {
 	await desk.dictate(SENTENCE);
 	await until(notice, "notice");
-	await until(async () => (await lastRow())?.status === "completed", "the words");
+	await until(desk.text.read, "the words");
 	expect(desk.text.read()).toBe(SENTENCE);
 	expect(engine.starts()).toEqual([]);
 });

@@ -12,9 +12,8 @@ afterAll(() => running.end());
 const keys = (...names: string[]) => running.desktop.run("xdotool", "key", ...names);
 /** Waits until the window manager has given the keyboard to the window. */
 const focused = (title: string) =>
-	vi.waitFor(
-		async () => expect(await running.desktop.run("xdotool", "getwindowfocus", "getwindowname")).toBe(title),
-		10_000,
+	vi.waitFor(async () =>
+		expect(await running.desktop.run("xdotool", "getwindowfocus", "getwindowname")).toBe(title),
 	);
 
 test("a message box opens before any other window and answers the button", async () => {

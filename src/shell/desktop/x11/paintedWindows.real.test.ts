@@ -43,13 +43,14 @@ const paint = async (bounds: Rect, alpha: (x: number, y: number) => number): Pro
 	if (!window) throw new Error("No painted windows");
 	window.paint(png(bounds, alpha));
 	window.show();
+	const corner = [bounds.x + bounds.width - 1, bounds.y + bounds.height - 1] as const;
+	await until(async () => (await colourAt(...corner)) === "#FF0000", "what was painted");
 	return window;
 };
 
 test("a window is cut to what was painted, and half transparent as soon as a compositor runs", async () => {
 	// Large enough to need several requests for one frame.
 	const window = await paint({ x: 100, y: 100, width: 600, height: 400 }, (x) => (x < 300 ? 128 : 255));
-	await until(async () => (await colourAt(600, 450)) === "#FF0000");
 	expect(await colourAt(200, 200)).toBe("#0000FF");
 	expect(window.shape()).toEqual([{ x: 300, y: 0, width: 300, height: 400 }]);
 
@@ -63,7 +64,6 @@ test("a window is cut to what was painted, and half transparent as soon as a com
 
 test("growing to the upper left keeps what is painted in its place until the next frame", async () => {
 	const window = await paint({ x: 400, y: 400, width: 100, height: 100 }, () => 255);
-	await until(async () => (await colourAt(450, 450)) === "#FF0000");
 	window.setBounds({ x: 300, y: 300, width: 200, height: 200 });
 	await until(async () => (await colourAt(499, 499)) === "#FF0000");
 	expect(await colourAt(399, 399)).toBe("#0000FF");
