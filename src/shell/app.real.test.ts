@@ -67,7 +67,7 @@ test("a killed main process leaves no browser behind, and the next one starts at
 	first.kill("SIGKILL");
 	const second = await start();
 	second.kill("SIGKILL");
-	await expect.poll(browsers, { timeout: 10_000 }).toBe("");
+	await expect.poll(browsers).toBe("");
 });
 
 test("what is missing is said in words", async () => {

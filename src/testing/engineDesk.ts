@@ -49,6 +49,11 @@ export function openEngineDesk(
 		);
 
 	const isPanelOpen = () => until(() => panel("document.querySelector('.statusbar') !== null"), "the panel");
+	/** The window that had the keyboard may have just closed. */
+	const takeKeyboard = async () => {
+		await app.main(({ made }) => made.windowManager.controlPanelWindow?.focus());
+		await until(() => panel("document.hasFocus()"), "the keyboard in the panel");
+	};
 	const reload = async () => {
 		await panel("void (window.isOld = true)");
 		await app.main(({ made }) => made.windowManager.controlPanelWindow?.page.reload());
@@ -98,6 +103,7 @@ export function openEngineDesk(
 		});
 
 	const openPresets = async () => {
+		await takeKeyboard();
 		await panel("document.querySelector('.statusbar button').click()");
 		await until(() => panel("document.querySelector('.menu .select') !== null"), "the presets");
 	};
@@ -106,6 +112,7 @@ export function openEngineDesk(
 		click,
 		press,
 		type,
+		takeKeyboard,
 		signIn,
 		/** Somebody else works at this computer from now on. */
 		async changeAccount() {
@@ -138,7 +145,7 @@ export function openEngineDesk(
 				await fill("Model", "qwen3:4b");
 				// One that was typed for the same server before may just be coming back.
 				const opener = `document.querySelector('[aria-label$="API key"]:is([aria-label^=Add], [aria-label^=Edit])')`;
-				await app.page(wizard, `${opener}.click()`);
+				await until(() => app.page(wizard, `${opener}.click() === undefined`), "the way to a key");
 				const isInField = "document.hasFocus() && document.activeElement.type === 'password'";
 				await until(() => app.page(wizard, isInField), "the field for a key");
 				await type(`${server}'s ${role} key`);
@@ -188,6 +195,7 @@ export function openEngineDesk(
 
 		/** What the status bar says of both. */
 		async readStatus() {
+			await takeKeyboard();
 			await panel("document.querySelector('.statusbar button').click()");
 			const text = await until(
 				() => panel<string>("document.querySelector('.menu')?.innerText"),

@@ -36,7 +36,11 @@ export function openMeetingDesk(desk: DictationDesk) {
 			return id;
 		},
 		/** Starts a recording, or stops it. */
-		pressBar: () => panel("document.querySelector('.capture button').click()"),
+		pressBar: () =>
+			until(
+				() => panel("document.querySelector('.capture .record button').click() === undefined"),
+				"a button in the bar for recordings",
+			),
 		pressHotkey: () => desk.app.desktop.run("xdotool", "key", "ctrl+shift+r"),
 		async isRecording() {
 			await shows("Stop");

@@ -119,9 +119,8 @@ const transcribeAgain = async () => {
 const ask = async () => {
 	await engines.click("Chat");
 	await engines.click("New chat");
-	await desk.app.main(({ made }) => made.windowManager.controlPanelWindow?.focus()); // another has just closed
-	const isInField = "document.hasFocus() && document.activeElement.matches('[data-chat-input]')";
-	await until(() => panel(isInField), "the field for questions");
+	await engines.takeKeyboard();
+	await until(() => panel("document.activeElement.matches('[data-chat-input]')"), "the field for questions");
 	await engines.type("hello");
 	await engines.press("Return");
 	const isAnswered = "document.querySelector('.talk')?.innerText.trim().split('\\n').length > 1";

@@ -133,8 +133,6 @@ test("it ends after a while without work, but never while it answers, whoever as
 	const body = JSON.stringify({ messages: ask("directly") });
 	const direct = fetch(`http://127.0.0.1:${port}/v1/chat/completions`, { method: "POST", body });
 	expect((await direct).status).toBe(200);
-	await expect
-		.poll(() => server.getStatus(), { timeout: 5000 })
-		.toMatchObject({ running: false, port: null, backend: null });
+	await expect.poll(() => server.getStatus()).toMatchObject({ running: false, port: null, backend: null });
 	expect(await infer(model, "again")).toBe("again");
 });

@@ -87,7 +87,7 @@ test("a server that ends while it works loses nothing; one that stays silent is 
 	const { engine, manager } = setUp();
 	engine.script({ answers: [{ seconds: 2, dies: true }] });
 	const result = manager.transcribeLocalParakeet(tone(2));
-	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1), 10_000);
+	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1));
 	engine.script({ answers: [{ text: "hello" }] });
 	expect(await result).toMatchObject({ text: "hello" });
 	expect(engine.starts()).toHaveLength(2);
@@ -132,7 +132,7 @@ test("a model is fetched, checked, put into its place and started", async () => 
 	told.length = 0;
 	expect(await download()).toMatchObject({ downloaded: true, path: join(modelsDir, MODEL) });
 	expect([...new Set(told)]).toEqual(["progress", "installing", "complete"]);
-	await vi.waitFor(() => expect(manager.getServerStatus().running).toBe(true), 10_000);
+	await vi.waitFor(() => expect(manager.getServerStatus().running).toBe(true));
 	expect(readdirSync(modelsDir).filter((name) => name.includes("parakeet"))).toEqual([MODEL]);
 	expect(await manager.deleteParakeetModel(MODEL)).toMatchObject({ deleted: true });
 	expect(await manager.checkModelStatus(MODEL)).toMatchObject({ downloaded: false });

@@ -103,7 +103,7 @@ test("a server that joins the port later gets no sound either", async () => {
 	const args = ["--model", join(modelsDir, "ggml-base.bin"), "--port", String(port())];
 	const stranger = startProcess(manager.serverManager.getServerBinaryPath()!, args);
 	onTestFinished(() => killProcess(stranger, "SIGKILL"));
-	await vi.waitFor(async () => expect(await findPortOwner(port()!, pid())).toBe("others"), 10_000);
+	await vi.waitFor(async () => expect(await findPortOwner(port()!, pid())).toBe("others"));
 	for (let turn = 0; turn < 5; turn++) expect(await hear()).toMatchObject({ text: SENTENCE });
 });
 

@@ -81,7 +81,7 @@ test("a phone's recording, whose index stands at its end", async () => {
 test("a server that is killed while it decodes loses nothing", async () => {
 	engine.script({ answers: [{ seconds: 2, hangs: true }] });
 	const result = manager.transcribeLocalWhisper(tone(2));
-	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1), 10_000);
+	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1));
 	engine.script({ answers: [{ seconds: 2, text: "hello" }] });
 	process.kill(engine.requests()[0]?.pid ?? 0, "SIGKILL");
 	expect(await result).toEqual({ success: true, text: "hello" });
@@ -118,7 +118,7 @@ test.each([
 test("a stop by the application is no silence: the clip is tried again", async () => {
 	engine.script({ answers: [{ seconds: 2, hangs: true }] });
 	const result = manager.transcribeLocalWhisper(tone(2), vad);
-	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1), 10_000);
+	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1));
 	engine.script({ answers: [{ seconds: 2, text: "hello" }] });
 	await manager.stopServer();
 	expect(await result).toEqual({ success: true, text: "hello" });
@@ -139,7 +139,7 @@ test("a cancelled request leaves the server to the next one", async () => {
 	const controller = new AbortController();
 	engine.script({ answers: [{ seconds: 2, hangs: true }] });
 	const cancelled = settle(manager.transcribeLocalWhisper(tone(2), { signal: controller.signal }));
-	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1), 10_000);
+	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1));
 	controller.abort();
 	expect(await cancelled).toEqual({ success: false, error: "Transcription cancelled" });
 	engine.script({ answers: [{ seconds: 2, text: "next" }] });
@@ -195,7 +195,7 @@ test("quitting ends a server that is still starting, and nothing starts another"
 	engine.installCuda({ neverReady: true });
 	manager.serverManager.useCuda = true;
 	const start = manager.startServer("base");
-	await vi.waitFor(() => expect(engine.starts()).toHaveLength(1), 10_000);
+	await vi.waitFor(() => expect(engine.starts()).toHaveLength(1));
 	await manager.dispose();
 	expect(await start).toEqual({ success: false, reason: "whisper-server is not running" });
 	await expect(manager.transcribeLocalWhisper(tone(2))).rejects.toThrow("whisper-server is not running");

@@ -67,7 +67,7 @@ test("a language chosen in one window is spoken everywhere at once, and after th
 	await app.main(({ made }) => made.windowManager.openSettings());
 	await until(() => click("[role=combobox]", "Interface language"));
 	await until(() => click("[role=option]", "Deutsch"));
-	await expect.poll(readTexts, { timeout: 5000 }).toEqual(german);
+	await expect.poll(readTexts).toEqual(german);
 	expect(await app.page("controlPanelWindow", "document.querySelector('[role=dialog] h2').textContent")).toBe(
 		"Einstellungen",
 	);
@@ -75,5 +75,5 @@ test("a language chosen in one window is spoken everywhere at once, and after th
 	await app.quit();
 	app = await startApp({ desktop, home: app.home });
 	await openMore();
-	expect(await until(readTexts)).toEqual(german);
+	await expect.poll(readTexts).toEqual(german);
 });

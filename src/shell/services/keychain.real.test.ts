@@ -68,6 +68,6 @@ test("a missing keyring and one that was never set up are unreadable and not emp
 	expect(() => keychain.get("Corvalen", "key")).toThrow("There is no session bus");
 
 	desktop.start("dbus-daemon", "--session", "--nofork", `--address=${address}`);
-	await vi.waitFor(() => expect(() => keychain.get("Corvalen", "key")).toThrow("not been set up"), 10_000);
+	await vi.waitFor(() => expect(() => keychain.get("Corvalen", "key")).toThrow("not been set up"));
 	expect(() => keychain.set("Corvalen", "key", "x")).toThrow("not been set up");
 });

@@ -60,7 +60,7 @@ test("GNOME: own shortcuts join the user's, call back over the bus and leave aga
 	const dictate = vi.fn<() => void>();
 	const openChat = vi.fn<() => void>();
 	await manager.initializeHotkey(overlay, dictate);
-	await vi.waitFor(() => expect(manager.getCurrentHotkey()).toBe("F8"), { timeout: 10_000 });
+	await vi.waitFor(() => expect(manager.getCurrentHotkey()).toBe("F8"));
 	expect(saveDictationKey.mock.calls).toEqual([["F8"]]);
 	expect(overlay.page.sent).toEqual([
 		["dictation-key-active", "F8"],

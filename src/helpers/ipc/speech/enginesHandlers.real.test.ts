@@ -109,7 +109,7 @@ test("a cancelled dictation lets the next one in, also when the engine hangs ove
 		() => "answered",
 		() => "cancelled",
 	);
-	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1), 10_000);
+	await vi.waitFor(() => expect(engine.requests()).toHaveLength(1));
 	engine.script({});
 	void handlers.cancelLocalTranscription.fromPage(page);
 	expect(await first).toBe("cancelled");
@@ -159,7 +159,7 @@ test("a model is stopped on its way, goes on from there, serves, and is deleted"
 	const told = () => page.sent.map(([, progress]) => progress as WhisperDownloadProgressData);
 
 	const stopped = download();
-	await vi.waitFor(() => expect(told().at(-1)?.downloaded_bytes).toBeGreaterThan(500_000), 5000);
+	await vi.waitFor(() => expect(told().at(-1)?.downloaded_bytes).toBeGreaterThan(500_000));
 	expect(await handlers.cancelWhisperDownload()).toEqual({ success: true, message: "Download cancelled" });
 	const refusal = { error: "Download interrupted by user", code: "DOWNLOAD_FAILED" };
 	expect(await stopped).toEqual({ success: false, ...refusal });
