@@ -31,7 +31,11 @@ export async function run(print) {
 	const runner = new AutoBrewRunner({
 		databaseManager: store,
 		modelContext: { getModelContextLength: () => 1_000_000 },
-		environmentManager: { getTextAgentCustomKey: () => "", getTextAgentCustomKeyServer: () => "" },
+		environmentManager: {
+			getTextAgentCustomKey: () => "",
+			getTextAgentCustomKeyServer: () => "",
+			getLeftServerKeys: () => "",
+		},
 		noteChanges: { changed: nothing },
 		windowManager: {},
 		broadcastToWindows: nothing,

@@ -48,6 +48,7 @@ const needs = () =>
 		environmentManager: {
 			getTextAgentCustomKey: () => "",
 			getTextAgentCustomKeyServer: () => "",
+			getLeftServerKeys: () => "",
 		} as unknown as InferenceNeeds["environmentManager"],
 		localReasoning: { processText: () => answerHere() },
 		tokenStore: { get: () => null },
