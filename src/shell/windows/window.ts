@@ -202,6 +202,10 @@ export class Window implements ShellWindow {
 	blur(): void {
 		this.parts.returnFocus();
 	}
+	/** The browser may have lost sight of who has the keyboard. */
+	hearKeys(): void {
+		if (this.isFocused) void this.page.call("Page.bringToFront").catch(() => {}); // closed already
+	}
 	minimize(): void {
 		this.surface?.minimize();
 	}
@@ -365,8 +369,7 @@ export class Window implements ShellWindow {
 	private pageLoaded(): void {
 		this.pageTitle();
 		this.tellResizable();
-		// The document that follows a crash hears no key otherwise.
-		if (this.isFocused) void this.page.call("Page.bringToFront").catch(() => {}); // closed already
+		this.hearKeys(); // the document that follows a crash doesn't
 		if (!this.hasSpellcheck) {
 			void this.page.run("document.documentElement.spellcheck = false").catch(() => {}); // closed already
 		}

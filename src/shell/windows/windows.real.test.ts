@@ -105,6 +105,23 @@ test("closing by the window manager can be refused", async () => {
 	expect(window.isDestroyed).toBe(true);
 });
 
+test("whoever is below a window that closes hears the keys", async () => {
+	const below = await open();
+	below.show();
+	await run("xdotool", "mousemove", "300", "200");
+	const hasKeyboard = (window: ShellWindow) => until(() => window.page.run("document.hasFocus()"));
+	for (let times = 0; times < 20; times++) {
+		const above = await open();
+		above.show();
+		await hasKeyboard(above);
+		const closed = new Promise<void>((resolve) => void above.once("closed", resolve));
+		above.close();
+		await closed;
+		await hasKeyboard(below);
+	}
+	below.destroy();
+});
+
 test("a transparent window shows what is below it, takes clicks and never the focus", async () => {
 	const panel = await open({ title: "Below" });
 	panel.show();

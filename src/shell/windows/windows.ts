@@ -109,6 +109,8 @@ export class Windows implements ShellWindows {
 			onClosed: (closed) => {
 				this.open.delete(closed);
 				this.dialogs.delete(closed);
+				// Whoever got the keyboard from a window that was just closing sometimes hears no key.
+				for (const window of this.open) window.hearKeys();
 				if (!isDialog && this.all().length === 0) this.parts.onAllClosed();
 			},
 			rememberFocus: () => inBackground(log, "Remembering the focus", () => this.rememberFocus()),
