@@ -77,8 +77,8 @@ test("a pop-out that a required update hides while it loads stays hidden", async
 	finishLoads();
 	expect(await showing).toBe(false);
 	expect(popout().isVisible).toBe(false);
-	expect(await manager.showChatPopout()).toBe(false);
-	expect(manager.consumeChatPopoutLiveOpen()).toBe(false);
+	expect(await manager.openConversationInChatPopout(handoff)).toBe(false);
+	expect([manager.consumeChatPopoutHandoff(), manager.consumeChatPopoutLiveOpen()]).toEqual([null, false]);
 });
 
 test("a conversation moves to the pop-out and back, once each way", async () => {

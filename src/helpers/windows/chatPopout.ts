@@ -151,6 +151,7 @@ export const chatPopout = (
 			popoutHandoff.put(handoff ?? null);
 			const isShown = await showChatPopout();
 			if (isShown) sendEvent(popout.live?.page, "chat-popout-handoff-pending");
+			else popoutHandoff.put(null); // it stays where it was
 			return isShown;
 		},
 		consumeChatPopoutHandoff: popoutHandoff.take,

@@ -11,9 +11,10 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
-import type { ChatAttachment, ChatHandoff } from "#types/chat.ts";
+import type { ChatAttachment } from "#types/chat.ts";
 import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { settle } from "#utils/lib/settle.ts";
 import { ChatEmptyState } from "./ChatEmptyState.tsx";
 import { CompactChatHeader } from "./CompactChatHeader.tsx";
 import { ConversationSidebar } from "./ConversationSidebar.tsx";
@@ -65,7 +66,7 @@ export function ChatView(props: ChatViewProps) {
 	const { call } = live;
 	const dialogs = useDialogs();
 	const [isSearchOpen, setIsSearchOpen] = useState(false);
-	const handOver = (): ChatHandoff => {
+	const handOver = () => {
 		return { conversationId, scope, attachments, draft: takeQuestion(), isAnswering: isBusy };
 	};
 	// What the agent asks would else stay unseen, and the answer would wait for ever.
@@ -73,6 +74,11 @@ export function ChatView(props: ChatViewProps) {
 	const giveBack = () => {
 		if (agent.pendingConfirm) void agent.cancelStream();
 		inBackground(logger, "Giving the chat back", bridge.chatPopoutBack(handOver()));
+	};
+	const moveOut = async () => {
+		const handoff = handOver();
+		const { success } = await settle(bridge.chatPopoutOpenConversation(handoff));
+		if (!success && handoff.draft) putBeforeQuestion(handoff.draft);
 	};
 	usePopoutReports(compact, conversationId, giveBack);
 	useNewChatKey(chat.newChat);
@@ -159,13 +165,7 @@ export function ChatView(props: ChatViewProps) {
 								<IconButton
 									icon={PictureInPicture2}
 									label={t("chat.popout.openInWindow")}
-									onClick={() =>
-										inBackground(
-											logger,
-											"Opening the chat in its own window",
-											bridge.chatPopoutOpenConversation(handOver()),
-										)
-									}
+									onClick={() => void moveOut()}
 								/>
 							</div>
 						)}
