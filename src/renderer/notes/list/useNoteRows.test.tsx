@@ -65,4 +65,7 @@ test("what is searched for follows its notes and the workspace", async () => {
 	expect(shown()).toEqual(["Plan A", "Plan B"]);
 	act(() => list.search("b plan"));
 	expect(shown()).toEqual(["Plan B"]);
+	act(() => tellUpdated(note(2, "Café Müller’s plan")));
+	act(() => list.search(`"cafe muller's" plan,`));
+	expect(shown()).toEqual(["Café Müller’s plan"]);
 });

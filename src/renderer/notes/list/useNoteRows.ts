@@ -10,6 +10,14 @@ import { useListFolds } from "./listFolds.ts";
 
 const MAX_FOUND = 50;
 
+/** "cafe" also finds "Café", as in the store. A backslash only keeps a sign from being a format. */
+const asSearched = (text: string): string =>
+	text
+		.toLowerCase()
+		.normalize("NFD")
+		.replace(/[\u0300-\u036F\\]/g, "")
+		.replaceAll("’", "'");
+
 const searchAgain = (store: ReturnType<typeof createNoteSearch>) =>
 	store.getState().search(store.getState().query);
 
@@ -35,16 +43,17 @@ export function useNoteRows() {
 	}, [store]);
 	// Another workspace has other notes
 	useEffect(() => searchAgain(store), [store, workspaceId]);
-	const wanted = query.trim().toLowerCase();
+	const wanted = query.trim();
 	const rows = useMemo((): FlatTreeRow<ListedNote>[] => {
 		if (!wanted) return flattenVisible(buildNoteTree(notes).roots, (id) => foldedParents.has(id));
 		const listed = new Set(notes.map(({ id }) => id));
 		const others = (found ?? []).filter(
 			({ id, folder_id }) => !listed.has(id) && (workspaceId === null || folder_id === workspaceId),
 		);
-		const words = wanted.split(/\s+/); // marks may stand between them, and people remember them in any order
+		// Marks may stand between the words, and people remember them in any order
+		const words = asSearched(wanted).split(/[\s"“”„«»()]+|[,;](?=\s|$)/);
 		const hasAll = ({ title, content, enhanced_content }: ListedNote) => {
-			const text = `${title}\n${content}\n${enhanced_content ?? ""}`.toLowerCase();
+			const text = asSearched(`${title}\n${content}\n${enhanced_content ?? ""}`);
 			return words.every((word) => text.includes(word));
 		};
 		return [...notes, ...others].filter(hasAll).map((note) => ({ note, depth: 0, childCount: 0 }));
