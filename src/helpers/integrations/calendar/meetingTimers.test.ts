@@ -90,6 +90,18 @@ test("a meeting that is marked while it runs does at once what it would have don
 	expect(prompted.mock.calls.slice(1)).toEqual([["later", "auto"]]);
 });
 
+test("whoever marks a running meeting differently isn't sent into its call again", () => {
+	const { timers, store, opened, prompted, add } = openTimers();
+	add("talk", START);
+	timers.scheduleNextMeeting();
+	for (const mode of ["prompt", "auto"] as const) {
+		store.setCaptureMode("event", "talk", mode);
+		timers.onMeetingMarked("talk");
+	}
+	expect(prompted.mock.calls.map(([, mode]) => mode)).toEqual(["prompt", "auto"]);
+	expect(opened).toEqual(["https://meet.example/talk"]);
+});
+
 test("meetings start in the order of their moments, whatever their time zones, through the change to summer time", () => {
 	const { timers, told, add } = openTimers();
 	add("two hours", "2026-03-28T22:00:00-04:00", 200);

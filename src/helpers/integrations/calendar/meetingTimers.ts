@@ -30,6 +30,8 @@ export class MeetingTimers {
 	private activeMeeting: CalendarEvent | null = null;
 	/** When each occurrence began. It begins once in a run, unless it was postponed after that. */
 	private readonly notifiedMeetings = new Map<string, number>();
+	/** The start of each occurrence whose call was opened: whoever marks it once more is in there already. */
+	private readonly openedCalls = new Map<string, string>();
 	private promptHandler: MeetingPromptHandler | null = null;
 
 	constructor(private readonly needs: MeetingNeeds) {}
@@ -147,6 +149,8 @@ export class MeetingTimers {
 
 	/** The meeting goes on without its call. */
 	private openMeetingLink(event: CalendarEvent): void {
+		if (this.openedCalls.get(event.id) === event.start_time) return;
+		this.openedCalls.set(event.id, event.start_time);
 		const link = resolveMeetingLink(event);
 		if (!link) return debugLogger.debug("Meeting has no openable link", { eventId: event.id }, "gcal");
 		this.needs.openExternal(link).catch((error: unknown) => {
