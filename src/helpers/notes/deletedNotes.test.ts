@@ -67,9 +67,14 @@ test("what no summary has read is summarized when its note comes back", () => {
 	expect(brewed).toEqual([noteId]);
 });
 
-test("a deleted note's recordings go when it can't come back, but for words that are on their way", () => {
+test("a deleted note's words and recordings go when it can't come back, but for those that are on their way", () => {
 	const { store, deleted, start } = open();
-	const { id: noteId } = store.saveNote("Call", "").note;
+	const { id: noteId } = store.saveNote("Call", "Typed").note;
+	store.createBrew(noteId, null, "Summary", "Short");
+	const words = () => [
+		store.getNote(noteId)?.content,
+		...store.getBrewsForNote(noteId).map((one) => one.content),
+	];
 	const said = store.saveTranscription("Said", null, { noteId }).id;
 	const failed = store.saveTranscription("", null, { noteId, status: "failed" }).id;
 	const running = store.createPendingTranscription({ noteId }).id;
@@ -80,10 +85,11 @@ test("a deleted note's recordings go when it can't come back, but for words that
 	notes.restore(noteId);
 	expect(shown()).toEqual([running, failed, said]);
 	notes.forget(noteId); // too late, and of no consequence
-	expect(deleted).toEqual([]);
+	expect([deleted, words()]).toEqual([[], ["Typed", "Short"]]);
 
 	notes.delete(noteId);
 	notes.forget(noteId);
+	expect(words()).toEqual([""]);
 	expect(deleted).toEqual([said, failed]);
 	expect(store.getTranscriptionById(said)).toBeNull();
 

@@ -11,7 +11,7 @@ import type { NoteChanges } from "./noteChanges.ts";
 interface DeletedNotesNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
-		"getNote" | "getRecordingTimes" | "restoreNote" | "showRecordingsOfDeletedNotes"
+		"emptyDeletedNotes" | "getNote" | "getRecordingTimes" | "restoreNote" | "showRecordingsOfDeletedNotes"
 	>;
 	noteChanges: Pick<NoteChanges, "added" | "moved" | "brew" | "deleteNote">;
 	recordingChanges: Pick<RecordingChanges, "deleteTranscriptions">;
@@ -19,7 +19,7 @@ interface DeletedNotesNeeds {
 
 /**
  * A deleted note can be brought back for as long as a window offers that, and its recordings are only out of sight. Then
- * they go for good, sound and words: people were recorded there who believe them deleted.
+ * all of it goes for good, sound and words: people were recorded there who believe them deleted.
  */
 export class DeletedNotes {
 	/** As they were, with the sub-notes that took their place. */
@@ -27,7 +27,7 @@ export class DeletedNotes {
 
 	constructor(private readonly hub: DeletedNotesNeeds) {
 		// After a crash nobody offers anything any more.
-		inBackground(debugLogger, "Deleting recordings of deleted notes", () => this.deleteRecordings());
+		inBackground(debugLogger, "Emptying deleted notes", () => this.empty());
 	}
 
 	delete(id: number): NoteDeleteResult {
@@ -52,12 +52,13 @@ export class DeletedNotes {
 	/** Nobody offers to bring it back any more. */
 	forget(id: number): void {
 		this.restorable.delete(id);
-		this.deleteRecordings(id);
+		this.empty(id);
 	}
 
 	/** Of all deleted notes without an id. */
-	private deleteRecordings(noteId?: number): void {
+	private empty(noteId?: number): void {
 		const ids = this.hub.databaseManager.showRecordingsOfDeletedNotes(noteId);
 		if (ids.length > 0) this.hub.recordingChanges.deleteTranscriptions(ids);
+		this.hub.databaseManager.emptyDeletedNotes(noteId);
 	}
 }

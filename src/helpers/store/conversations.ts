@@ -57,6 +57,8 @@ export const conversationsStore = (ctx: StoreContext) => {
 		"deleted_at = datetime('now'), updated_at = datetime('now'), sync_status = 'pending'",
 	);
 
+	const empty = change("Error emptying agent conversation", "title = ''");
+
 	return {
 		createAgentConversation: ctx.attempt(
 			"Error creating agent conversation",
@@ -182,5 +184,11 @@ export const conversationsStore = (ctx: StoreContext) => {
 			return { success: true as const };
 		},
 		deleteAgentConversation: (id: number) => ({ success: remove(id) > 0 }),
+		/** Its row stays without a word: other computers have to hear of the deletion. */
+		emptyDeletedConversation: (id: number): void =>
+			ctx.transaction(() => {
+				ctx.sql("DELETE FROM agent_messages WHERE conversation_id = ?").run(id);
+				empty(id);
+			}),
 	};
 };

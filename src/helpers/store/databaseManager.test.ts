@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
 import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
@@ -56,6 +56,21 @@ test("the dashboard counts what is live", () => {
 		modelUsage: [{ provider: "local", model: "base", count: 1, totalDurationMs: 90_000 }],
 		recentNotes: [{ title: "Note" }],
 	});
+});
+
+test("what is deleted can't be read in the file any more", () => {
+	const file = temporaryStoreFile();
+	const { store } = openTestStore({ file });
+	const { id } = store.saveTranscription("the heir gets nothing");
+	const { note } = store.saveNote("Will", "the house goes to Ada");
+	store.db?.pragma("wal_checkpoint(TRUNCATE)");
+	const isIn = () => ["the heir gets", "the house goes"].map((text) => readFileSync(file).includes(text));
+	expect(isIn()).toEqual([true, true]);
+	store.deleteTranscription(id);
+	store.deleteNote(note.id);
+	store.emptyDeletedNotes(note.id);
+	store.db?.close();
+	expect(isIn()).toEqual([false, false]);
 });
 
 test("a closed store refuses, or answers nothing where a caller can't be refused", () => {

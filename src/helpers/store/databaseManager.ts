@@ -151,6 +151,7 @@ export class DatabaseManager implements MirroredPreferences {
 			this.db = new BetterSqlite(file);
 			this.db.pragma("journal_mode = WAL");
 			this.db.pragma("foreign_keys = OFF"); // dependants are moved and cleared by the operations
+			this.db.pragma("secure_delete = ON"); // else deleted words stay in the file until others need the room
 			migrate(this.db, log);
 			this.loadPreferences();
 			return true;

@@ -57,6 +57,7 @@ export const conversationsHandlers = (hub: ConversationsNeeds) => {
 		unarchiveAgentConversation: changing("unarchived", store.unarchiveAgentConversation),
 		deleteAgentConversation: changing("deleted", (id: number) => {
 			const deleted = store.deleteAgentConversation(id);
+			store.emptyDeletedConversation(id); // nothing brings it back
 			inBackground(debugLogger, "Taking a chat out of the index", () =>
 				hub.vectorIndex.deleteConversationChunks(id),
 			);

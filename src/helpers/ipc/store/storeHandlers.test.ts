@@ -236,6 +236,7 @@ test("a changed chat is told to every window but the one that changed it, and in
 		})),
 	);
 	expect(heard).toEqual([`indexed chat ${id}`, `unindexed chat ${id}`]); // after each third message
+	expect(chats.getAgentMessages(id)).toEqual([]);
 });
 
 test("a group is announced after the answer, the recordings that join it before", async () => {

@@ -84,6 +84,21 @@ export const noteTreeStore = (
 				}),
 		),
 
+		/** Of this deleted note, or of all, only a row without a word stays: other computers have to hear of the deletion. */
+		emptyDeletedNotes: ctx.attempt("Error emptying deleted notes", "notes", (noteId: number | null = null) =>
+			ctx.transaction(() => {
+				const deleted = "SELECT id FROM notes WHERE deleted_at > '' AND id = coalesce(?, id)";
+				for (const table of ["note_brews", "speaker_mappings"])
+					ctx.sql(`DELETE FROM ${table} WHERE note_id IN (${deleted})`).run(noteId);
+				ctx
+					.sql(
+						`UPDATE notes SET title = '', content = '', enhanced_content = NULL, transcript = NULL, participants = NULL
+						WHERE id IN (${deleted}) AND concat(title, content, enhanced_content, transcript, participants) <> ''`,
+					)
+					.run(noteId);
+			}),
+		),
+
 		createSubnote: ctx.attempt(
 			"Error creating sub note",
 			"notes",
