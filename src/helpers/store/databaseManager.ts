@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { close, fdatasync, open, rmSync } from "node:fs";
 import BetterSqlite, { type Database } from "better-sqlite3";
 import { type NoteTreeStore, noteTreeStore } from "#helpers/store/notes/noteTreeStore.ts";
 import type { Flag } from "#types/store.ts";
@@ -43,6 +43,9 @@ interface StoreOptions {
 	/** An operation found that the file is damaged. Told once. */
 	onDamage?(): void;
 }
+
+/** What is written together reaches the disk together. */
+const SECURE_MS = 100;
 
 /** Development runs never touch the user's own data. */
 export const databaseFileName = (isDevelopment: boolean): string =>
@@ -91,9 +94,13 @@ export class DatabaseManager implements MirroredPreferences {
 	};
 	audioRetentionDays = MAX_AUDIO_RETENTION_DAYS;
 	private isDamageTold = false;
+	private securing: NodeJS.Timeout | undefined;
 
 	constructor(private readonly options: StoreOptions) {
-		const ctx = storeContext(this, options.log, () => this.foundDamage());
+		const ctx = storeContext(this, options.log, {
+			onDamage: () => this.foundDamage(),
+			onWrite: () => this.secure(),
+		});
 		const notes = notesStore(ctx, this);
 		const recordings = transcriptionsStore(ctx);
 		const jobs = jobsStore(ctx);
@@ -132,6 +139,19 @@ export class DatabaseManager implements MirroredPreferences {
 		if (this.isDamageTold) return;
 		this.isDamageTold = true;
 		this.options.onDamage?.();
+	}
+
+	/**
+	 * The system takes half a minute or more to write new rows to the disk, and an empty battery is a crash, too. Nobody waits
+	 * for it, as the database's own setting would have it.
+	 */
+	private secure(): void {
+		this.securing ??= setTimeout(() => {
+			this.securing = undefined;
+			open(`${this.options.file}-wal`, "r+", (error, file) => {
+				if (!error) fdatasync(file, () => close(file, () => {}));
+			});
+		}, SECURE_MS).unref();
 	}
 
 	/** Puts a new store, with all that can still be read, in the place of the damaged one. */

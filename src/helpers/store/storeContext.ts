@@ -39,7 +39,7 @@ export interface StoreContext {
 export function storeContext(
 	owner: { db: Database | null },
 	log: StoreLog,
-	onDamage: () => void = () => {},
+	{ onDamage = () => {}, onWrite = () => {} }: { onDamage?(): void; onWrite?(): void } = {},
 ): StoreContext {
 	const prepared = new WeakMap<Database, Map<string, Statement<unknown[], unknown>>>();
 	const connection = () => {
@@ -78,6 +78,7 @@ export function storeContext(
 			}
 			let statement = statements.get(text);
 			if (!statement) statements.set(text, (statement = db.prepare<unknown[], unknown>(text)));
+			if (!statement.readonly) onWrite();
 			return statement as Statement<unknown[], Row>;
 		},
 		transaction: (run) => connection().transaction(run)(),
