@@ -48,4 +48,5 @@ test("many lines at once find the same places", () => {
 	expect(insertByTime(at(1, 2, undefined, 3, 5), at(2, 4, undefined))).toEqual(
 		at(1, 2, undefined, 2, 3, 4, 5, undefined),
 	);
+	expect(insertByTime(at(1, 3, undefined), at(2, 4))).toEqual(at(1, 2, 3, undefined, 4));
 });

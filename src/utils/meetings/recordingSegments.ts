@@ -15,7 +15,14 @@ export function insertByTime<T extends { timestamp?: number }>(
 	let left = lines.length;
 	for (const line of added.toReversed()) {
 		const time = line.timestamp ?? Number.POSITIVE_INFINITY;
-		while (left > 0 && (lines[left - 1]!.timestamp ?? 0) > time) backwards.push(lines[--left]!);
+		let place = left;
+		for (let at = left - 1; at >= 0; at--) {
+			const { timestamp } = lines[at]!;
+			if (timestamp === undefined) continue; // dictated in between
+			if (timestamp <= time) break;
+			place = at;
+		}
+		while (left > place) backwards.push(lines[--left]!);
 		backwards.push(line);
 	}
 	return [...lines.slice(0, left), ...backwards.reverse()];
