@@ -31,7 +31,7 @@ test.each([
 	["no other entry of the storage", { remote: { notASetting: "x" } }, {}],
 	[
 		"nothing that belongs to another computer",
-		{ remote: { noteFilesPath: "/home/b", isSignedIn: false, activationMode: "push" } },
+		{ remote: { noteFilesPath: "/home/b", activationMode: "push", localTranscriptionProvider: "nvidia" } },
 		{},
 	],
 ])("taken over: %s", (_case, input, expected) => {

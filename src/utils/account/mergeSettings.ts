@@ -2,8 +2,9 @@
 export type SettingTexts = Record<string, string>;
 
 /**
- * What says how things stand on one computer: its sign-ins, folders, microphones and the numbers of its notes, and whether
- * a key can be held. One that can't would go back to tapping, and take the other computers along.
+ * What says how things stand on one computer: its sign-ins, folders, microphones and the numbers of its notes, which
+ * speech engine it has, and whether a key can be held. One that can't would go back to tapping, and take the other
+ * computers along.
  */
 const STAYS_HERE: readonly string[] = [
 	"isSignedIn",
@@ -14,6 +15,7 @@ const STAYS_HERE: readonly string[] = [
 	"noteFilesPath",
 	"selectedMicDeviceId",
 	"activationMode",
+	"localTranscriptionProvider",
 ];
 
 /** Settings that say together who hears the user, and who reads their text: taken over together, or not at all. */
