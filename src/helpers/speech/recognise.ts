@@ -24,8 +24,11 @@ export interface SpeechWork {
 	context: SpeechContext;
 	/** Whoever asks has cut a long recording, and wants to know when in it something was said. */
 	isPiece?: true;
-	/** Nobody waits for it: right after the start, it is tried again until whoever hears it is there. Called while nobody is. */
-	onOffline?: () => void;
+	/**
+	 * Nobody waits for it: right after the start, it is tried again until whoever hears it is there. Called while nobody is, and
+	 * answers when to go on.
+	 */
+	onOffline?: (mayBeBack: Promise<unknown>) => Promise<void>;
 	signal?: AbortSignal;
 	/** Long recordings go in pieces. */
 	onProgress?: (done: number, total: number) => void;

@@ -76,7 +76,7 @@ test.each([
 	["model_not_found", true, 2],
 	["INVALID_KEY", true, 1],
 ])("after %s, what nobody waits for (%s) is asked %i times", async (code, isPatient, times) => {
-	const work = { context: "noteRecording", ...(isPatient && { onOffline: () => {} }) } as const;
+	const work = { context: "noteRecording", ...(isPatient && { onOffline: async () => {} }) } as const;
 	const speech = start(server("http://a.local"));
 	speech.recognise.mockRejectedValueOnce(Object.assign(new Error("no"), { code }));
 	const heard = speech.inForce.recognise(new Uint8Array(2), asked, work);

@@ -32,7 +32,7 @@ interface InForceNeeds {
  */
 export class SpeechInForce {
 	private readonly followers = new Set<() => void>();
-	private readonly startedAt = Date.now();
+	private readonly startedAt = performance.now();
 	private latest: SpeechHearer;
 	private changedAt = Number.NEGATIVE_INFINITY;
 
@@ -82,13 +82,12 @@ export class SpeechInForce {
 				const answer = await this.needs.recognise(audio, choice, { ...work, signal });
 				if (answer.success || !left.signal.aborted) return answer;
 			} catch (error) {
-				const isEarly = work.onOffline && Date.now() < this.startedAt + PATIENT_MS;
+				const isEarly = work.onOffline && performance.now() < this.startedAt + PATIENT_MS;
 				const isMissing = isUnreached(error) || ON_THEIR_WAY.includes(errorCode(error) ?? "");
 				const mayWait = isEarly && isMissing;
 				if (work.signal?.aborted || !(left.signal.aborted || mayWait)) throw error;
 				if (!mayWait) continue;
-				work.onOffline?.();
-				await settle(pause(this.needs.offlineMs ?? OFFLINE_MS, undefined, { signal }));
+				await work.onOffline?.(settle(pause(this.needs.offlineMs ?? OFFLINE_MS, undefined, { signal })));
 			} finally {
 				stop();
 			}

@@ -106,7 +106,7 @@ test("what a crash left is taken up by the next run", () => {
 	});
 });
 
-test("what earlier runs left waits for a network without a slot; new work doesn't wait", () => {
+test("what earlier runs left waits for a network without a slot, and goes on with one; new work doesn't wait", async () => {
 	for (const options of [{}, {}, {}]) queue.enqueue(options);
 	work.clear();
 	queue = createQueue();
@@ -114,9 +114,16 @@ test("what earlier runs left waits for a network without a slot; new work doesn'
 	const asked = queue.enqueue({});
 	expect([...work.keys()]).toEqual([1, 2]);
 	const whenOffline = (id: number) => queue.whenOffline(opened.store.getTranscriptionJobById(id)!);
-	for (const id of [1, 2]) whenOffline(id)?.();
+	const back: number[] = [];
+	const isThere = Promise.resolve();
+	for (const id of [1, 2]) void whenOffline(id)?.(isThere).then(() => back.push(id));
 	expect([...work.keys()]).toEqual([1, 2, 3, asked.id]);
 	expect([whenOffline(3), whenOffline(asked.id)]).toEqual([expect.any(Function), undefined]);
+	await new Promise(setImmediate);
+	expect(back).toEqual([]);
+	end(asked.id);
+	await new Promise(setImmediate);
+	expect(back).toEqual([1]);
 });
 
 test("work that ends with the application is no failure: the next run goes on", async () => {
@@ -126,7 +133,10 @@ test("work that ends with the application is no failure: the next run goes on", 
 	await new Promise(setImmediate);
 	queue = createQueue();
 	queue.start();
-	expect(queue.list().map(({ status }) => status)).toEqual(["queued", "processing"]);
+	expect(queue.list().map(({ status, attempts }) => [status, attempts])).toEqual([
+		["queued", 0],
+		["processing", 0],
+	]);
 });
 
 test("a recording that transcribes itself shows in the list and answers who waits for it", async () => {

@@ -1,5 +1,6 @@
 import type { BridgeEvents } from "#bridge/appBridge.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
+import type { SpeechWork } from "#helpers/speech/recognise.ts";
 import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { JobFilter, NewJob } from "#helpers/store/recordings/jobs.ts";
 import type { TranscriptionSettingsSnapshot } from "#types/inference.ts";
@@ -67,7 +68,13 @@ export class TranscriptionJobQueue {
 	/** Only what this run started: a row alone doesn't prove that anybody works on it. */
 	private readonly running = new Map<
 		number,
-		{ engine: TranscriptionJobEngine; abort: AbortController; isOffline?: true }
+		{
+			engine: TranscriptionJobEngine;
+			abort: AbortController;
+			isOffline?: boolean;
+			/** It wants its slot back. */
+			goOn?(): void;
+		}
 	>();
 	/** Rows of recordings that transcribe themselves. */
 	private readonly captures = new Set<number>();
@@ -107,6 +114,10 @@ export class TranscriptionJobQueue {
 	/** Engines end as well now: what they no longer answer is no failure, and the next start goes on with it. */
 	end(): void {
 		this.isEnding = true;
+		attempt(this.log, { failure: "Failed to leave transcription jobs to the next start", scope }, () => {
+			for (const id of [...this.running.keys(), ...this.captures])
+				this.needs.databaseManager.updateTranscriptionJob(id, { status: "queued" }); // a crash would count as a try
+		});
 	}
 
 	/** The job may run already when this returns: who reports its state reads the row again. */
@@ -146,26 +157,42 @@ export class TranscriptionJobQueue {
 			for (const engine of ["local", "cloud"] as const) {
 				while (this._countRunning(engine) < SLOTS[engine]) {
 					const job = this.needs.databaseManager.claimNextTranscriptionJob(engine);
-					if (!job) break;
-					this._startJob(job);
+					if (job) this._startJob(job);
+					else if (!this._giveBack(engine)) break;
 				}
 			}
 		});
 		this.isDraining = false;
 	}
+	/** A slot, to the oldest job that was offline. */
+	private _giveBack(engine: TranscriptionJobEngine): boolean {
+		const returning = [...this.running.values()].find((entry) => entry.engine === engine && entry.goOn);
+		returning?.goOn?.();
+		return returning !== undefined;
+	}
 	private _countRunning(engine: TranscriptionJobEngine): number {
 		return [...this.running.values()].filter((entry) => entry.engine === engine && !entry.isOffline).length;
 	}
 	/**
-	 * For what earlier runs have left, maybe before there is a network: it waits, but nobody waits for its slot. Undefined for
-	 * work that somebody has asked for since.
+	 * For what earlier runs have left, maybe before there is a network: it waits, but nobody waits for its slot, and it goes on
+	 * once there is one again. Undefined for work that somebody has asked for since.
 	 */
-	whenOffline({ id, kind }: TranscriptionJob): (() => void) | undefined {
+	whenOffline({ id, kind }: TranscriptionJob): SpeechWork["onOffline"] {
 		const entry = this.running.get(id);
 		if (!entry || (kind !== "initial" && id > this.lastLeft)) return undefined;
-		return () => {
+		return async (mayBeBack) => {
 			entry.isOffline = true;
 			this.drain();
+			await mayBeBack;
+			if (entry.abort.signal.aborted) return;
+			await new Promise<void>((resolve) => {
+				entry.goOn = () => {
+					entry.isOffline = false;
+					entry.goOn = undefined;
+					resolve();
+				};
+				this.drain();
+			});
 		};
 	}
 
@@ -285,6 +312,7 @@ export class TranscriptionJobQueue {
 		if (running) {
 			this.log.info("Cancelling running transcription job", { jobId }, scope);
 			running.abort.abort();
+			running.goOn?.();
 			return { success: true as const, cancelling: true };
 		}
 		const result = this.needs.databaseManager.cancelQueuedTranscriptionJob(jobId);

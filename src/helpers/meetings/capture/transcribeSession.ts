@@ -67,7 +67,6 @@ export async function transcribeSession(
 			let answer = await hear();
 			while (!signal?.aborted && (await outage.mayEnd(answer))) answer = await hear();
 			if (answer.success) {
-				outage.end();
 				const chunkStartSeconds = chunk.start / BYTES_PER_SECOND;
 				const place = { source, startedAtMs: work.startedAt, chunkStartSeconds };
 				segments.push(...segmentsFromChunk(answer, place));
