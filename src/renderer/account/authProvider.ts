@@ -15,7 +15,7 @@ const STORAGE_KEY = "corvalen-account";
 const HAS_SESSION = "hasCloudAccountSession";
 /** A service that is silent must not keep the next attempt waiting. */
 const REQUEST_LIMIT_MS = 10_000;
-const SIGN_OUT_LIMIT_MS = 5000;
+const SIGN_OUT_LIMIT_MS = 3000;
 const DELETION_LIMIT_MS = 60_000;
 const scope = "auth";
 

@@ -17,6 +17,8 @@ const PUSH_TRIES = 5;
 const PULL_INTERVAL_MS = 300_000;
 /** Whoever waits longer for the account goes on without it. */
 const PATIENCE_MS = 10_000;
+/** Whoever leaves takes along on this computer what the account hasn't got. */
+const LEAVING_MS = 3000;
 /** Shown in the settings. */
 const LAST_SYNC = "lastSyncedAt.settings";
 
@@ -36,11 +38,11 @@ const isStored = (name: string): name is StoredKey => (STORED_KEYS as readonly s
 const inTurn = (failure: string, work: () => Promise<SyncResult>): Promise<SyncResult> =>
 	navigator.locks.request("settings-backup", () => attempt(logger, { failure, scope }, work));
 
-const orLate = (work: Promise<SyncResult>): Promise<SyncResult> =>
+const orLate = (work: Promise<SyncResult>, patienceMs = PATIENCE_MS): Promise<SyncResult> =>
 	Promise.race([
 		work,
 		new Promise<SyncResult>((resolve) => {
-			setTimeout(() => resolve({ success: false, error: "The account doesn't answer" }), PATIENCE_MS);
+			setTimeout(() => resolve({ success: false, error: "The account doesn't answer" }), patienceMs);
 		}),
 	]);
 
@@ -97,7 +99,7 @@ class SettingsSyncService {
 	/** Before the user leaves: succeeds only when the account has everything. */
 	pushWaiting(): Promise<SyncResult> {
 		clearTimeout(this.pushTimer);
-		return orLate(this.pushToCloud());
+		return orLate(this.pushToCloud(), LEAVING_MS);
 	}
 	private pushToCloud(): Promise<SyncResult> {
 		return inTurn("Settings push failed", () => this.push());
