@@ -12,7 +12,7 @@ test.each(
 	readdirSync(folder)
 		.filter(isSubject)
 		.map((file) => parse(file).name),
-)("npm run bench can measure %s", { timeout: 120_000 }, async (subject) => {
+)("npm run bench can measure %s", async (subject) => {
 	const command = ["scripts/bench.mjs", "--quick", subject];
 	const { stdout } = await promisify(execFile)(process.execPath, command);
 	expect(stdout).not.toMatch(/NaN|Infinity|undefined/);

@@ -10,9 +10,7 @@ beforeAll(async () => {
 	app = await sharedApp();
 });
 
-test("dictations that are selected by keyboard are deleted with their sound", {
-	timeout: 60_000,
-}, async () => {
+test("dictations that are selected by keyboard are deleted with their sound", async () => {
 	const sounds = await app.main(({ made }) =>
 		["Keep", "First", "Second"].map((word) => {
 			const { id } = made.databaseManager.saveTranscription(`${word} dictation`);
@@ -41,9 +39,7 @@ test("dictations that are selected by keyboard are deleted with their sound", {
 	await view.close();
 });
 
-test("a dictation is pasted again into the application that was in front before", {
-	timeout: 60_000,
-}, async () => {
+test("a dictation is pasted again into the application that was in front before", async () => {
 	await app.main(({ made }) => made.databaseManager.saveTranscription("Once more"));
 	const letter = await openTextWindow(app.desktop, "Letter");
 	const view = await openGallery(app, "?view=transcriptions");

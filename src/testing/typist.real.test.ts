@@ -21,5 +21,5 @@ test.each(seeds)(
 		const least = difference && isSearch ? await typist.shrink(steps, difference) : steps;
 		expect(difference && { ...difference, steps: JSON.stringify(least) }).toBeNull();
 	},
-	isSearch ? 300_000 : 30_000,
+	isSearch ? 300_000 : undefined,
 );

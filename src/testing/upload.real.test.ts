@@ -81,9 +81,7 @@ test.each(AUDIO_EXTENSIONS)("a recording in %s becomes a note, and is kept", asy
 	});
 });
 
-test("an upload that a crash interrupts can be transcribed after the next start", {
-	timeout: 60_000,
-}, async () => {
+test("an upload that a crash interrupts can be transcribed after the next start", async () => {
 	engine.script({ answers: [{ hangs: true }] });
 	await choose(recordingOf("mp3"));
 	const before = engine.requests().length;

@@ -173,30 +173,26 @@ test.each<[string, change: () => Promise<unknown>, who: Who, keys: { sound: stri
 		"B",
 		NO_KEYS,
 	],
-])(
-	"%s gets everything, and nobody else anything",
-	async (_case, change, who, keys) => {
-		await change();
-		listeners.received.length = 0;
-		for (const [purpose, gets, use] of PURPOSES) {
-			await use();
-			const expected = who ? gets.map((what) => ({ who, what, key: keys[what] })) : [];
-			await until(() => listeners.received.length >= expected.length, `${purpose} at ${who}`);
-			expect([purpose, listeners.take()]).toEqual([purpose, expected]);
-		}
-		const names = { A: new URL(listeners.urls.A).host, B: new URL(listeners.urls.B).host, Groq: "groq" };
-		const namedIn = (text: string) =>
-			Object.entries(names).flatMap(([name, place]) => (text.toLowerCase().includes(place) ? [name] : []));
-		const named = who ? [who] : [];
-		expect(namedIn(await panel("document.querySelector('.banner')?.innerText ?? ''"))).toEqual(
-			who === "Groq" ? [] : named, // the chat speaks of small models only
-		);
-		expect(namedIn(await engines.readStatus())).toEqual(named);
-		expect(namedIn(await engines.readSettings())).toEqual(named);
-		expect(live.sessions).toHaveLength(0); // though there is a key for it
-	},
-	60_000,
-);
+])("%s gets everything, and nobody else anything", async (_case, change, who, keys) => {
+	await change();
+	listeners.received.length = 0;
+	for (const [purpose, gets, use] of PURPOSES) {
+		await use();
+		const expected = who ? gets.map((what) => ({ who, what, key: keys[what] })) : [];
+		await until(() => listeners.received.length >= expected.length, `${purpose} at ${who}`);
+		expect([purpose, listeners.take()]).toEqual([purpose, expected]);
+	}
+	const names = { A: new URL(listeners.urls.A).host, B: new URL(listeners.urls.B).host, Groq: "groq" };
+	const namedIn = (text: string) =>
+		Object.entries(names).flatMap(([name, place]) => (text.toLowerCase().includes(place) ? [name] : []));
+	const named = who ? [who] : [];
+	expect(namedIn(await panel("document.querySelector('.banner')?.innerText ?? ''"))).toEqual(
+		who === "Groq" ? [] : named, // the chat speaks of small models only
+	);
+	expect(namedIn(await engines.readStatus())).toEqual(named);
+	expect(namedIn(await engines.readSettings())).toEqual(named);
+	expect(live.sessions).toHaveLength(0); // though there is a key for it
+});
 
 /** Nobody gets an answer before the end of this. */
 function holdAnswers(): () => void {
@@ -256,7 +252,6 @@ test.each<[string, (noteId: number) => Promise<unknown>]>([
 		await until(async () => (await title()) !== "New note", "a title");
 		expect(keysSent()).toEqual(["A's llm key", "B's llm key", "B's llm key"]);
 	},
-	60_000,
 );
 
 test("an answer ends when its server is left", async () => {
@@ -278,31 +273,27 @@ test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
 		() => engines.choose("OpenAI", "GPT-4o Mini Transcribe", ""),
 		() => live.sessions.some(({ sound }) => sound.length > 10_000),
 	],
-])(
-	"a conversation that is %s goes on at this computer",
-	async (_case, change, hasHeard) => {
-		await change();
-		live.lastWords = ["yes please"];
-		const noteId = await beginConversation();
-		const look = async () => {
-			for (const tab of ["raw", "transcript"])
-				await panel(`document.querySelector(".segmented [data-value=${tab}]").click()`);
-			return hasHeard();
-		};
-		await until(look, "a server that hears");
-		await engines.goHome();
-		const sent = () => [listeners.received.length, ...live.sessions.map(({ sound }) => sound.length)];
-		const before = sent();
-		await desk.microphone.say("this is another sentence");
-		await look();
-		await meeting.pressBar();
-		await until(async () => (await meeting.lines(noteId)).length > 1, "both sentences");
-		expect((await meeting.lines(noteId))[0]?.text).toBe("yes please");
-		expect(sent()).toEqual(before);
-		expect(live.sessions.filter(({ socket }) => socket.readyState !== socket.CLOSED)).toEqual([]);
-	},
-	60_000,
-);
+])("a conversation that is %s goes on at this computer", async (_case, change, hasHeard) => {
+	await change();
+	live.lastWords = ["yes please"];
+	const noteId = await beginConversation();
+	const look = async () => {
+		for (const tab of ["raw", "transcript"])
+			await panel(`document.querySelector(".segmented [data-value=${tab}]").click()`);
+		return hasHeard();
+	};
+	await until(look, "a server that hears");
+	await engines.goHome();
+	const sent = () => [listeners.received.length, ...live.sessions.map(({ sound }) => sound.length)];
+	const before = sent();
+	await desk.microphone.say("this is another sentence");
+	await look();
+	await meeting.pressBar();
+	await until(async () => (await meeting.lines(noteId)).length > 1, "both sentences");
+	expect((await meeting.lines(noteId))[0]?.text).toBe("yes please");
+	expect(sent()).toEqual(before);
+	expect(live.sessions.filter(({ socket }) => socket.readyState !== socket.CLOSED)).toEqual([]);
+});
 
 test("a refusal that quotes keys and words is for the user alone", async () => {
 	await engines.goTo("A", ["llm"]);

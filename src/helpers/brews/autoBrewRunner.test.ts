@@ -75,7 +75,7 @@ test("dictated words get a summary, a chip and a title; the same words get no ot
 	const id = save("New note", "We need chairs");
 	runner.schedule(id, 1);
 	runner.schedule(id, 20); // takes the place of the first
-	await expect.poll(() => changed.length, { timeout: 10_000 }).toBe(1);
+	await expect.poll(() => changed.length).toBe(1);
 	const [brew] = store.getBrewsForNote(id);
 	const chip = `[brew:${brew?.id}|${brew?.action_name}|${brew?.created_at}]`;
 	expect(brew).toMatchObject({ content: "Summary", source_transcription_id: null });
@@ -166,7 +166,7 @@ test("what was typed meanwhile stays, and the note is summed up once more", asyn
 	};
 	await runner.request(id);
 	expect(again).toMatchObject([{ reason: "already_processing" }]);
-	await expect.poll(() => changed.length, { timeout: 10_000 }).toBe(2);
+	await expect.poll(() => changed.length).toBe(2);
 	expect(store.getNote(id)).toMatchObject({
 		title: "Mine",
 		content: expect.stringMatching(/^Typed\n\n\[brew:1.*\n\n\[brew:2/),
@@ -182,7 +182,7 @@ test("notes wait for each other, in their order", async () => {
 		{ queued: true },
 		{ reason: "already_queued" },
 	]);
-	await expect.poll(() => changed.length, { timeout: 10_000 }).toBe(3);
+	await expect.poll(() => changed.length).toBe(3);
 	const order = [b, c, a, a, b, b, c, c].map(
 		(id, at) => `${id} ${at < 2 ? "queued" : at % 2 ? "success" : "processing"}`,
 	);
@@ -254,7 +254,7 @@ test("whoever waits for a server that says nothing can be stopped, and the next 
 	runner.cancelBrew(waiting);
 	runner.cancelBrew(stuck);
 	expect(await first).toEqual({ success: false, error: "cancelled" });
-	await expect.poll(() => changed.map(({ id }) => id), { timeout: 10_000 }).toEqual([next]);
+	await expect.poll(() => changed.map(({ id }) => id)).toEqual([next]);
 	expect(statuses().filter((status) => status.endsWith("idle"))).toEqual([
 		`${waiting} idle`,
 		`${stuck} idle`,

@@ -54,16 +54,17 @@ test("a new text ends the watch over the one before, and its time ends its own",
 	);
 	monitor.startMonitoring("a");
 	await expect.poll(() => told.length).toBeGreaterThan(0);
-	monitor.startMonitoring("b", 1000);
+	monitor.startMonitoring("b");
 	told.length = 0;
 	await expect.poll(() => told.length).toBeGreaterThan(0);
 	expect(new Set(told)).toEqual(new Set(["b → b"]));
+	monitor.startMonitoring("c", 300);
 	const isSilent = async () => {
 		const { length } = told;
 		await new Promise((next) => setTimeout(next, 200));
 		return told.length === length;
 	};
-	await expect.poll(isSilent, { timeout: 5000 }).toBe(true);
+	await expect.poll(isSilent).toBe(true);
 });
 
 test("a script takes the program's place", async () => {
@@ -71,7 +72,7 @@ test("a script takes the program's place", async () => {
 		name: "linux-text-monitor.py",
 	});
 	monitor.startMonitoring("a");
-	await expect.poll(() => told, { timeout: 5000 }).toEqual(["a → one"]);
+	await expect.poll(() => told).toEqual(["a → one"]);
 	monitor.stopMonitoring();
 });
 

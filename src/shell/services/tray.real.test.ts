@@ -41,7 +41,7 @@ const image = (color: string): ShellImage => ({
 const pixel = ({ x, y }: { x: number; y: number }) =>
 	tool("import", "-window", "root", "-crop", `1x1+${x}+${y}`, "-depth", "8", "rgb:-").toString("hex");
 const untilPixel = (place: { x: number; y: number }, color: string) =>
-	vi.waitFor(() => expect(pixel(place)).toBe(color), { timeout: 15_000, interval: 100 });
+	vi.waitFor(() => expect(pixel(place)).toBe(color), { interval: 100 });
 
 test("a panel shows icon and menu, also one that starts later or again, and after the bus came back", async () => {
 	const address = `unix:path=${desktop.env.HOME}/bus`; // one that can be stopped

@@ -147,10 +147,7 @@ test("a crash costs what was asked; after a second the model is loaded again", a
 	expect(await Promise.allSettled(asked)).toMatchObject([crashed, crashed, crashed]);
 	expect(worker.getGeneration()).toBe(1);
 	await expect(localEmbeddings.embedText("car price")).rejects.toThrow("worker restarting");
-	await vi.waitFor(
-		async () => expect(await localEmbeddings.embedText("car price")).toEqual(automobile),
-		20_000,
-	);
+	await vi.waitFor(async () => expect(await localEmbeddings.embedText("car price")).toEqual(automobile));
 
 	await worker.stop();
 	await expect(worker.request("ping", {})).rejects.toThrow("worker shutting down");

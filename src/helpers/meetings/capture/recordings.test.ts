@@ -6,7 +6,7 @@ import type { FakePage } from "#testing/fakeShell.ts";
 import { heard, local, startRecordings } from "#testing/startRecordings.ts";
 import { SessionTrack } from "./sessionTrack.ts";
 
-const settled = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy(), { timeout: 5000 });
+const settled = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy());
 /** The user has spoken for a second. */
 function startTalk() {
 	const app = startRecordings();

@@ -75,7 +75,7 @@ async function startMeetings(dialect: Dialect = "openai-realtime", changes: Part
 	const say = (source: CaptureSource, ...levels: number[]) => {
 		for (const level of levels) meetings.send(second(level), source);
 	};
-	const session = (index: number) => vi.waitUntil(() => stand!.sessions[index], { timeout: 5000 });
+	const session = (index: number) => vi.waitUntil(() => stand!.sessions[index]);
 	const isOpen = async (options: MeetingStartOptions) =>
 		expect(await meetings.start(app.page, options)).toMatchObject({ success: true });
 	const kept = () =>
@@ -283,13 +283,13 @@ test("after a crash the note has what was said until then, and the next start th
 	(await session(1)).final(1, "Hello.");
 	await new Promise((resolve) => setTimeout(resolve, 50));
 	(await session(1)).final(2, "How many");
-	await vi.waitUntil(() => lines(noteId).length > 0, { timeout: 8000, interval: 200 });
+	await vi.waitUntil(() => lines(noteId).length > 0, { interval: 200 });
 	expect(lines(noteId)).toEqual(["speaker_0: Hello.", "speaker_0: How many"]);
 
 	const next = nextStart();
 	next.recognise.mockResolvedValue(heard("How many people will come?"));
 	await next.kept.recover();
-	await vi.waitUntil(() => lines(noteId)[1]?.includes("people"), { timeout: 5000 });
+	await vi.waitUntil(() => lines(noteId)[1]?.includes("people"));
 	expect(lines(noteId)).toEqual(["speaker_0: Hello.", "?: How many people will come?"]);
 });
 
@@ -299,7 +299,7 @@ test("a slow engine on this computer hears everything, and the next meeting keep
 	recognise.mockRejectedValueOnce(new Error("No engine"));
 	await isOpen({ ...local, noteId: notes[0] });
 	say("mic", 900);
-	await vi.waitUntil(() => told.length > 0, { timeout: 8000 });
+	await vi.waitUntil(() => told.length > 0);
 	expect(told).toEqual(["! No engine"]);
 	let answer = () => {};
 	recognise.mockReturnValueOnce(

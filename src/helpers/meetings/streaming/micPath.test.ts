@@ -46,7 +46,7 @@ test.each([
 			onSound: (pcm) => heard.push(Buffer.from(pcm).readInt16LE(0)),
 			log: silentLog,
 		});
-		await vi.waitUntil(() => path["isCancelling"], { timeout: 8000 });
+		await vi.waitUntil(() => path["isCancelling"]);
 		for (let piece = 1; piece <= 60; piece++) {
 			path.hearSystem(new Uint8Array(1600));
 			path.hear(new Uint8Array(new Int16Array(800).fill(piece).buffer));
@@ -56,5 +56,4 @@ test.each([
 		expect(heard.map(Math.abs)).toEqual(Array.from({ length: 60 }, (_, index) => index + 1));
 		expect(heard.filter((sample) => sample < 0)).toHaveLength(cleaned);
 	},
-	20_000,
 );
