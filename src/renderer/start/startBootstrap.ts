@@ -72,7 +72,7 @@ async function recogniseEarlierUser(): Promise<void> {
  */
 export function startBootstrap(input: BootstrapInput, report: Report): () => void {
 	let isAbandoned = false;
-	const startedAt = Date.now();
+	const startedAt = performance.now(); // the clock may be set right now, after a login without a network
 	const isRestore = input.auth.isSignedIn && !isOnboardingCompleted();
 	const limit = isRestore ? RESTORE_TIMEOUT_MS : BOOTSTRAP_TIMEOUT_MS;
 
@@ -128,7 +128,7 @@ export function startBootstrap(input: BootstrapInput, report: Report): () => voi
 				decide();
 			}
 			const floor = input.isControlPanel ? MIN_SPLASH_MS : 0;
-			const rest = floor - (Date.now() - startedAt);
+			const rest = floor - (performance.now() - startedAt);
 			if (rest > 0) await wait(rest);
 		} catch (error) {
 			if (isAbandoned) return;
