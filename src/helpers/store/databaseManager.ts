@@ -146,7 +146,8 @@ export class DatabaseManager implements MirroredPreferences {
 	 * for it, as the database's own setting would have it.
 	 */
 	private secure(): void {
-		this.securing ??= setTimeout(() => {
+		if (this.securing) return;
+		this.securing = setTimeout(() => {
 			this.securing = undefined;
 			open(`${this.options.file}-wal`, "r+", (error, file) => {
 				if (!error) fdatasync(file, () => close(file, () => {}));
