@@ -55,6 +55,7 @@ function open(members: Partial<AppBridge> = {}) {
 		getFullDisk: async () => null,
 		finalizeTranscription: async (id: number, outcome: TranscriptionOutcome) =>
 			Object.assign(rows[id - 1]!, outcome),
+		deleteTranscription: async (id: number) => ({ success: rows.splice(id - 1, 1).length > 0, id }),
 		saveTranscription: (text: string, rawText: string, options: Row) => addRow({ text, rawText, ...options }),
 		transcribeLocalWhisper: () => new Promise((answer) => void engine.push(answer)),
 		appendDictationToNote: async (_id: number, text: string) => ({ success: Boolean(notes.push(text)) }),
@@ -397,6 +398,14 @@ test("what is said is on the disk while it is spoken, as long as it may be kept"
 	dictation.stopRecording();
 	await settled();
 	expect([kept(), rows]).toEqual([[], []]);
+});
+
+test("whoever switches keeping off while words are being recognised keeps nothing of them", async () => {
+	const opened = open();
+	await dictate(opened);
+	useSettingsStore.setState({ dataRetentionEnabled: false });
+	await opened.hear("Secret");
+	expect([opened.notes, opened.rows]).toEqual([["Secret"], []]);
 });
 
 test("whoever has spoken before the microphone was open hears of it", async () => {

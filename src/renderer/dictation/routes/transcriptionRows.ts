@@ -61,13 +61,14 @@ export class TranscriptionRows {
 		const row = await capture.row;
 		if (!this.settings().dataRetentionEnabled) {
 			logger.debug("Skipping transcription save — data retention disabled", {}, "audio");
+			await this.discard(capture); // it may have been switched off since the recorder stopped
 			return null;
 		}
 		if (!row?.isClosed || !row.hasAudio) this.onWaiting(this.writeLater(capture, outcome, write));
 		return row?.hasAudio ? row.id : null;
 	}
 
-	/** Nothing was said, and nothing stays of it. */
+	/** Nothing stays of it. */
 	async discard(capture: Capture): Promise<void> {
 		const row = await capture.row;
 		capture.spoken?.discard();
@@ -75,7 +76,7 @@ export class TranscriptionRows {
 		row.isClosed = true;
 		await this.bridge
 			.deleteTranscription(row.id)
-			.catch((error: unknown) => warn("Failed to remove a silent recording", error));
+			.catch((error: unknown) => warn("Failed to remove an unwanted recording", error));
 	}
 
 	/** Until then it stays in memory, the sound only as long as it isn't recognised. */
