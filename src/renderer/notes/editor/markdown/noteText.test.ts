@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { getSchema } from "@tiptap/core";
-import type { Node } from "@tiptap/pm/model";
+import { Fragment, type Node } from "@tiptap/pm/model";
 import { EditorState } from "@tiptap/pm/state";
 import { expect, test } from "vitest";
 import { editorKit } from "#renderer/notes/editor/editorKit.ts";
@@ -46,6 +46,20 @@ test.each([
 ])("%s is written", (_case, markdown) => {
 	const doc = schema.nodeFromJSON(new NoteText(schema).read(markdown).toJSON());
 	expect(new NoteText(schema).write(doc)).toBe(markdown);
+});
+
+test.each([
+	["wider", 9, 0],
+	["narrower", 10, 1],
+])("numbers of a list grow %s where its items move", (_case, items, removed) => {
+	const list = (length: number) => Array.from({ length }, (_, at) => `${at + 1}. __x__`).join("\n");
+	const text = new NoteText(schema);
+	const [read] = text.read(list(items)).children;
+	const moved = removed
+		? (read?.children.slice(removed) ?? [])
+		: [read?.firstChild ?? [], read?.children ?? []].flat();
+	const doc = schema.node("doc", null, read?.copy(Fragment.from(moved)));
+	expect(text.write(doc).replaceAll("**", "__")).toBe(list(moved.length));
 });
 
 test("only equal signs at its end leave a highlight", () => {

@@ -2,7 +2,7 @@ import type { Node, Schema } from "@tiptap/pm/model";
 import { createReader, type ReadingContext } from "./createReader.ts";
 import { withBareBlanks, withoutMarks, withTightMarks, withWholeWords } from "./looseMarks.ts";
 import { patchSpelling } from "./patchSpelling.ts";
-import { readingOf } from "./readingOf.ts";
+import { isEmptyLine, readingOf } from "./readingOf.ts";
 import { type Piece, splitBlocks, withoutLastLines } from "./splitBlocks.ts";
 import { ESCAPES, type Escapes, EVERY_SIGN, OTHER_MARK, writeMarkdown } from "./writeMarkdown.ts";
 
@@ -102,7 +102,7 @@ export class NoteText {
 		return true;
 	}
 	private join(doc: Node): string {
-		let text = this.head;
+		let text = doc.firstChild && isEmptyLine(doc.firstChild) ? "" : this.head; // or the line's own would follow
 		let last: Spelling | null = null;
 		for (const node of doc.children) {
 			const place: Spelling = this.place(node, last);
@@ -209,9 +209,10 @@ export class NoteText {
 			const known = this.spellings.get(item);
 			const replaced = following(last);
 			const start: number = (list.attrs.start ?? 1) + index;
-			const words: string =
-				(known && renumbered(known, index, start)) ??
-				this.spell(list.type.create({ ...list.attrs, start }, item));
+			// A new node: one that is known would be looked up here again, without end.
+			const alone = () =>
+				list.type.create({ ...list.attrs, start }, item.type.create(item.attrs, item.content));
+			const words: string = (known && renumbered(known, index, start)) ?? this.spell(alone());
 			const gap: string = known?.gap || replaced?.gap || standard;
 			text += index > 0 ? gap + words : words;
 			last = known ?? { node: item, index, text: words, gap, before: last, after: replaced?.after };

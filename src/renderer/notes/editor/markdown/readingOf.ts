@@ -16,7 +16,8 @@ function outline(node: Node): unknown {
 }
 
 /** Inside a quote or an item it can't be written. */
-const isEmptyLine = (node: Node) => node.type.name === "paragraph" && !node.textContent.trim();
+export const isEmptyLine = (node: Node): boolean =>
+	node.type.name === "paragraph" && !node.textContent.trim();
 
 /** Marks of blanks can't be seen, blanks at the ends of lines can't be written, and an address is a link by itself. */
 function inlineOutline(block: Node): string {
