@@ -18,7 +18,7 @@ import { BrewChip } from "./brewChip.ts";
 import { emphasisRule } from "./emphasis.ts";
 import { Highlight } from "./highlight.ts";
 import { joinLines, onLines, splitLines } from "./lines.ts";
-import { Typing } from "./typing.ts";
+import { ReturnOverWords, Typing } from "./typing.ts";
 
 /** What keeps a text's spelling: a heading's depth below the third, a list's mark and its empty lines. */
 const Spelling = Extension.create({
@@ -133,6 +133,7 @@ export const editorKit = ({ placeholder, hasBrewChips }: EditorKitOptions): AnyE
 	Highlight,
 	Addresses,
 	Typing,
+	ReturnOverWords,
 	TaskList.extend({ addCommands: onLines(splitLines) }).configure({
 		HTMLAttributes: { class: "tasks", ...OWN_DIRECTION },
 	}),

@@ -20,6 +20,18 @@ export const Typing = Extension.create({
 	],
 });
 
+/** Return over words of several blocks takes them first, or the kit parts what is left in the wrong place, or not at all. */
+export const ReturnOverWords = Extension.create({
+	name: "returnOverWords",
+	priority: 1000, // before those that part a block
+	addKeyboardShortcuts: () => ({
+		Enter({ editor: { state, commands } }) {
+			const { $from, $to } = state.selection;
+			return !$from.sameParent($to) && commands.deleteSelection() && false;
+		},
+	}),
+});
+
 /**
  * Where something was put before an empty paragraph, Chromium goes on typing at the paragraph's old place, though it names
  * the new one. It has to be told again.

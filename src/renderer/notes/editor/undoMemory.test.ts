@@ -26,6 +26,17 @@ test("a text that was cleared is there again after a look at another one, and so
 	expect(edit("a", list, ({ commands }) => commands.undo())).toBe(list);
 });
 
+test.each([
+	["the first", 1, 4],
+	["the last", 6, 9],
+])("%s line that was cleared is there again after a look at another text", (_case, from, to) => {
+	const text = "One\n\nTwo";
+	const cleared = edit(text + from, text, ({ commands }) => {
+		commands.deleteRange({ from, to });
+	});
+	expect(edit(text + from, cleared, ({ commands }) => commands.undo())).toBe(text);
+});
+
 test("what others wrote meanwhile stays, and is no edit of the user's", () => {
 	edit("c", "One\n\nTwo", ({ commands }) => commands.insertContentAt(4, " more"));
 	expect(edit("c", "One more\n\nTwo\n\nThree", ({ commands }) => commands.undo())).toBe(

@@ -1,8 +1,9 @@
 import { closeHistory, history, undo, undoDepth } from "@tiptap/pm/history";
-import type { Node } from "@tiptap/pm/model";
+import { Fragment, type Node } from "@tiptap/pm/model";
 import { EditorState, Selection } from "@tiptap/pm/state";
 import { Step } from "@tiptap/pm/transform";
 import { documentChanges } from "./documentChanges.ts";
+import { isEmptyLine, readingOf } from "./markdown/readingOf.ts";
 
 // What can be undone outlives its editor: people clear a text by mistake, and look at another note before they see it.
 
@@ -40,10 +41,24 @@ export function resumeEdits(key: string, doc: Node): EditorState {
 		for (const step of steps) tr.step(Step.fromJSON(schema, step));
 		state = state.apply(closeHistory(tr));
 	}
+	const changes = documentChanges(state.doc, doc);
+	if (changes.length > 0 && readingOf(state.doc) === readingOf(doc)) {
+		state.doc = withEmptyLines(doc, state.doc);
+		return state;
+	}
 	const { tr } = state;
-	for (const { from, to, slice } of documentChanges(state.doc, doc).reverse()) tr.replace(from, to, slice);
+	for (const { from, to, slice } of changes.reverse()) tr.replace(from, to, slice);
 	state = state.apply(closeHistory(tr.setMeta("addToHistory", false)));
 	if (documentChanges(state.doc, doc).length > 0) return fresh;
 	state.doc = doc; // how a text is spelled is found by its nodes
 	return state;
+}
+/** Markdown has none at its ends, but an edit may have taken words from there, which need their place to come back. */
+function withEmptyLines(doc: Node, before: Node): Node {
+	const blocks = doc.children.filter((node) => !isEmptyLine(node));
+	const children = before.children.map((node) => {
+		const same = isEmptyLine(node) ? undefined : blocks.shift();
+		return same?.eq(node) ? same : node;
+	});
+	return doc.copy(Fragment.from(children));
 }

@@ -144,6 +144,26 @@ test.each([
 });
 
 test.each([
+	["items", "- milk\n- eggs", "lk", "eg", "- mi\n- gs"],
+	["an item and a quote in it", "- milk\n\n  > eggs", "lk", "eg", "- mi\n\n- gs"],
+	["a line and an item", "milk\n\n- eggs", "lk", "eg", "mi\n\ngs"],
+])("Return over words of %s parts what is left", (_case, markdown, first, last, stored) => {
+	const { editor, find, press, read } = openEditor(markdown);
+	find(first, true);
+	const { from } = editor.state.selection;
+	find(last);
+	editor.commands.setTextSelection({ from, to: editor.state.selection.to });
+	press("Enter");
+	expect(read()).toBe(stored);
+});
+
+test("empty lines above an item's title leave it in its list", () => {
+	const { editor, read } = openEditor("- # Plan\n- eggs");
+	editor.commands.insertContentAt(2, { type: "paragraph" });
+	expect(read()).toBe("- # Plan\n- eggs");
+});
+
+test.each([
 	[
 		"a table",
 		"<table><caption>Team</caption><tr><td>Name</td><td>Role</td></tr><tr><td><p>Ann</p></td><td>Lead<br>of <a href='https://x.org/a'>this</a></td></tr></table>",

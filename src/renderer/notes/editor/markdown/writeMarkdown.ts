@@ -3,6 +3,7 @@ import { MarkdownSerializer, MarkdownSerializerState } from "prosemirror-markdow
 import { formatBrewChipMarkdown } from "#utils/brews/brewChipMarkdown.ts";
 import { HIGHLIGHT_DELIMITER } from "#utils/notes/findHighlightRun.ts";
 import { findAddresses } from "#utils/notes/markdown/findAddresses.ts";
+import { isEmptyLine } from "./readingOf.ts";
 
 /** What is escaped: what would begin a block, and these signs. An address has none, unless nothing else helps. */
 export interface Escapes {
@@ -178,9 +179,9 @@ function writeList(state: Writing, list: Node, mark: (index: number) => string, 
 		const outer = state.inTightList;
 		state.inTightList = isTight;
 		const label = mark(index);
-		// An item that begins with another block has an empty paragraph before it; reading puts it back.
-		const isBox = item.type.name === "taskItem";
-		const first = !isBox && item.childCount > 1 && !item.firstChild?.textContent.trim() ? 1 : 0;
+		// An item that begins with another block has an empty paragraph before it; reading puts it back. More would end the list.
+		const words = item.children.findIndex((block) => !isEmptyLine(block));
+		const first = item.type.name === "taskItem" ? 0 : Math.max(0, words);
 		state.wrapBlock(" ".repeat(indent ?? label.length), label, list, () => {
 			for (let at = first; at < item.childCount; at++) state.render(item.child(at), item, at);
 		});
