@@ -43,7 +43,7 @@ export function startRecordings(
 	const parts = { databaseManager: store, audioStorageManager, ...broadcasting, log: silentLog };
 	const noteChanges = new NoteChanges({
 		...parts,
-		noteFiles: { write: async () => ({ success: true }), remove: async () => ({ success: true }) } as never,
+		noteFiles: { write() {}, remove() {} },
 		vectorIndex: { upsertNote() {}, deleteNote() {} },
 	});
 	const recordingChanges = new RecordingChanges(parts);

@@ -1,8 +1,8 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type { InferenceNeeds } from "#helpers/reasoning/noteFormattingInference.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { type AskedModel, type ModelSays, startModels } from "#testing/standInModels.ts";
+import { storedKeys } from "#testing/storedKeys.ts";
 import type { AutoBrewStatus } from "#types/brews.ts";
 import type { ShellWindow } from "#types/shell.ts";
 import type { NoteItem } from "#types/store.ts";
@@ -45,11 +45,7 @@ const needs = () =>
 	({
 		databaseManager: store,
 		modelContext: { getModelContextLength: () => contextTokens },
-		environmentManager: {
-			getTextAgentCustomKey: () => "",
-			getTextAgentCustomKeyServer: () => "",
-			getLeftServerKeys: () => "",
-		} as unknown as InferenceNeeds["environmentManager"],
+		environmentManager: storedKeys(),
 		localReasoning: { processText: () => answerHere() },
 		tokenStore: { get: () => null },
 		app: { version: "1" },

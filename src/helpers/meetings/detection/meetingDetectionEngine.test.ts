@@ -35,7 +35,7 @@ function openDesk() {
 		noteChanges: new NoteChanges({
 			...broadcasting,
 			databaseManager: store,
-			noteFiles: { write: async () => ({ success: true }), remove: async () => ({ success: true }) } as never,
+			noteFiles: { write() {}, remove() {} },
 			vectorIndex: { upsertNote() {}, deleteNote() {} },
 		}),
 		googleCalendarManager: {
