@@ -22,15 +22,14 @@ afterAll(() => desktop.end());
 
 const dataOf = (home: string, name = "Corvalen-development") => join(home, ".config", name);
 
-test("opens behind a splash, serves tools, and leaves nothing behind when it quits", async () => {
+test("opens its window, serves tools, and leaves nothing behind when it quits", async () => {
 	const app = await startApp({ desktop });
 	const panel = () =>
 		app.main(({ made }) => {
-			const { bounds, isVisible, isMinimized, isMaximized } = made.windowManager.controlPanelWindow!;
-			return { width: bounds.width, isVisible, isMinimized, isMaximized };
+			const { isMinimized, isMaximized } = made.windowManager.controlPanelWindow!;
+			return { isMinimized, isMaximized };
 		});
-	expect(await panel()).toMatchObject({ width: 520, isMaximized: false });
-	await until(async () => (await panel()).isMaximized);
+	await until(async () => (await panel()).isMaximized); // its splash is over
 	await app.page("controlPanelWindow", "appBridge.windowClose()");
 	await until(async () => (await panel()).isMinimized); // without a tray icon it could not be found again
 

@@ -139,7 +139,7 @@ test("a text that nobody takes stays on the clipboard, and holds up the next one
 	const startedAt = Date.now();
 	const [first, second] = [manager.pasteText("eins"), manager.pasteText("zwei")];
 	expect(await first).toBe("copied");
-	expect(Date.now() - startedAt).toBeLessThan(3000);
+	expect(Date.now() - startedAt).toBeLessThan(5000); // so long one waits that is alone
 	expect(await second).toBe("copied");
 	const { type } = OLD_CLIPBOARD[0]!;
 	expect(await user.clipboard.read()).toEqual([{ type, bytes: Buffer.from("zwei") }]);

@@ -127,8 +127,8 @@ test("a stop ends the whole start, and whoever waits behind it", async () => {
 });
 
 test("it ends after a while without work, but never while it answers, whoever asked", async () => {
-	server = create(200);
-	engine.script({ answers: [{ afterMs: 700 }] });
+	server = create(1000);
+	engine.script({ answers: [{ afterMs: 1500 }] });
 	const port = await server.start(model);
 	const body = JSON.stringify({ messages: ask("directly") });
 	const direct = fetch(`http://127.0.0.1:${port}/v1/chat/completions`, { method: "POST", body });

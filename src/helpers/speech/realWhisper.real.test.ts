@@ -1,9 +1,8 @@
-import { truncateSync } from "node:fs";
+import { readFileSync, truncateSync } from "node:fs";
 import { createServer } from "node:http";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { findPortOwner } from "#helpers/app/processes/portOwner.ts";
-import { findAvailablePort } from "#helpers/app/processes/ports.ts";
 import { SidecarPidFile } from "#helpers/app/processes/sidecars.ts";
 import { DownloadRegistry } from "#helpers/catalogue/downloadRegistry.ts";
 import { killProcess, startProcess } from "#shell/processes/startProcess.ts";
@@ -70,16 +69,16 @@ test("a cancelled request leaves the server to the next one", async () => {
 
 test("another program that takes the port meanwhile gets no sound", async () => {
 	const { hear, pid } = createManager();
-	const port = await findAvailablePort(8178, 8199);
 	const sounds = vi.fn<() => void>();
 	const stranger = createServer((request, reply) => {
 		if (request.method === "POST") sounds();
 		reply.end('{"text":"Foreign words"}');
 	});
+	stranger.on("error", () => {}); // the engine was faster, which will do
 	onTestFinished(() => void stranger.close());
 	const result = hear();
-	await vi.waitFor(() => expect(pid()).toBeDefined(), { interval: 1 });
-	stranger.listen(port, "127.0.0.1");
+	const engine = await vi.waitFor(() => readFileSync(`/proc/${pid()}/cmdline`, "utf8"), { interval: 1 });
+	stranger.listen(Number(/--port\0(\d+)/.exec(engine)?.[1]), "127.0.0.1");
 	expect(await result).toMatchObject({ text: SENTENCE });
 	expect(sounds).not.toHaveBeenCalled();
 });

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { sharedApp, type TestApp } from "#testing/testApp.ts";
 import { until } from "#testing/testDesktop.ts";
 import type { NoteItem, WorkspaceItem } from "#types/store.ts";
@@ -47,8 +47,8 @@ test("a note on its whole way: windows, files, export, another folder, deletion"
 	expect(await ask("appBridge.getNotes('personal', undefined, 1)")).toMatchObject([{ id, title: "Plan" }]);
 	const folder = await ask<WorkspaceItem>("appBridge.createFolder('Work').then(({ folder }) => folder)");
 	await ask(`appBridge.updateNote(${id}, { folder_id: ${folder.id}, transcript: "words" })`);
-	await until(() => files().length === 2 && files()[0]?.startsWith("Work"));
-	expect(files().sort()).toEqual([`Work/${id}-plan-transcript.md`, `Work/${id}-plan.md`]);
+	const moved = [`Work/${id}-plan-transcript.md`, `Work/${id}-plan.md`];
+	await vi.waitFor(() => expect(files().sort()).toEqual(moved));
 
 	const file = join(base, "export.txt");
 	await app.main(({ shell: { dialogs } }, path) => {

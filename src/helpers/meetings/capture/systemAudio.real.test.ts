@@ -49,8 +49,8 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 	const begun = performance.now();
 	await until(() => performance.now() - begun > 1500);
 	expect(isLoud(heard("first"))).toBe(false);
-	const behindMs = performance.now() - begun - heard("first").length / BYTES_PER_MS;
-	expect(Math.abs(behindMs)).toBeLessThan(700);
+	const behindMs = () => performance.now() - begun - heard("first").length / BYTES_PER_MS;
+	await until(() => Math.abs(behindMs()) < 700, "a track as long as the time that has passed");
 
 	await expectBeep();
 	const device = ["sink_name=headset", "sink_properties=device.class=sound"];

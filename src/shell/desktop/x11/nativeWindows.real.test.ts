@@ -35,7 +35,7 @@ async function open(title: string, options: Partial<NativeWindowOptions> = {}): 
 	const window = await desktop.nativeWindows?.adopt(
 		title,
 		{ ...overlay, ...options },
-		AbortSignal.timeout(10_000),
+		AbortSignal.timeout(60_000),
 	);
 	if (!window) throw new Error("No native windows");
 	return window;

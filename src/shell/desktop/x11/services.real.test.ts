@@ -24,6 +24,7 @@ test("a shortcut reports one press and one release, however long it is held and 
 	const note = (what: string) => () => void heard.push(what);
 	expect(await shortcuts.register("Control+Shift+Space", note("press"), note("release"))).toBe(true);
 	await machine.run("xdotool", "keydown", "ctrl", "keydown", "shift", "keydown", "space", "sleep", "0.9");
+	await until(() => heard.length > 0);
 	expect(heard).toEqual(["press"]); // the server has repeated the key several times by now
 	await machine.run("xdotool", "keyup", "shift", "keyup", "ctrl", "keyup", "space");
 	await until(() => heard.length === 2);
