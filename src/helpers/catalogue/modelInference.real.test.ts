@@ -48,6 +48,10 @@ test("the model that was warmed up answers, and another one takes its place", as
 	expect(asStarted).toEqual(
 		[first, second, first, second].map((path) => [path, path === first ? "4096" : "8192"]),
 	);
+	await manager.deleteModel(one);
+	expect(manager.getServerStatus().running).toBe(true);
+	await manager.deleteModel(two); // its room on the disk is free only then
+	await expect.poll(() => manager.getServerStatus().running).toBe(false);
 });
 
 test("another graphics card waits for the running answer", async () => {

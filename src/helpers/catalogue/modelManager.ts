@@ -92,6 +92,7 @@ export class ModelManager {
 			await this.stopServer(); // some systems keep a file that is in use
 			await rm(path, { force: true });
 		}
+		if (this.currentServerModelId === modelId) this._freeRoom();
 	}
 	async deleteAllModels(): Promise<void> {
 		await this.needs.downloadRegistry.cancelAll(jobIdOf("")); // they would write on into deleted files
@@ -106,6 +107,11 @@ export class ModelManager {
 			const message = `Failed to delete models directory: ${reason}`;
 			throw new ModelError(message, "DELETE_ALL_ERROR", { error: reason });
 		}
+		this._freeRoom();
+	}
+	/** A deleted model takes its room on the disk until its server ends. */
+	private _freeRoom(): void {
+		inBackground(this.log, "The end of a deleted model's server", this.serverManager.stopWhenFree());
 	}
 
 	/** Fails where no program could run a model. */
