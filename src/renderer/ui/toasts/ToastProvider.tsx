@@ -84,6 +84,8 @@ function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 			style={{ "--time": `${duration}ms` } as CSSProperties}
 			onPointerEnter={() => actions.pause(id)}
 			onPointerLeave={() => actions.resume(id)}
+			onFocus={() => actions.pause(id)}
+			onBlur={({ currentTarget }) => currentTarget.matches(":hover") || actions.resume(id)}
 		>
 			<div className="grow">
 				<b>{title || description}</b>

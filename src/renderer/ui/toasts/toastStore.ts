@@ -33,7 +33,7 @@ export interface ToastState {
 	dismiss(id?: string): void;
 	/** Once. Without an id it is the newest that can be taken back; false when there is none. */
 	undo(id?: string): boolean;
-	/** The pointer rests on a toast, or leaves it. */
+	/** The pointer or the keyboard rests on a toast, or leaves it. */
 	pause(id: string): void;
 	resume(id: string): void;
 	stopTimers(): void;
@@ -105,7 +105,7 @@ export function createToastStore(recordError: (title: string, description: strin
 				return true;
 			},
 			pause: (id) => {
-				if (find(id)?.isExiting) return;
+				if (find(id)?.isExiting || pausedAt.has(id)) return;
 				stopTimer(id);
 				pausedAt.set(id, Date.now());
 			},

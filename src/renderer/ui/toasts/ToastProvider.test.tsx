@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import "#renderer/app/i18n.ts";
+import { act, useEffect } from "react";
+import { createRoot } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ToastProvider, useToast } from "./ToastProvider.tsx";
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test("a toast waits while the keyboard is on its button", () => {
+	const Teller = () => {
+		const { toast } = useToast();
+		useEffect(() => void toast({ title: "Note deleted", onUndo: () => {} }), [toast]);
+		return null;
+	};
+	const place = document.body.appendChild(document.createElement("div"));
+	const root = createRoot(place);
+	act(() =>
+		root.render(
+			<ToastProvider isControlPanel recordError={() => {}}>
+				<Teller />
+			</ToastProvider>,
+		),
+	);
+	const undo = place.querySelector<HTMLElement>(".toast .btn");
+	act(() => undo?.focus());
+	act(() => vi.advanceTimersByTime(60_000));
+	expect(place.textContent).toContain("Note deleted");
+	act(() => undo?.blur());
+	act(() => vi.advanceTimersByTime(10_000));
+	expect(place.textContent).not.toContain("Note deleted");
+	act(() => root.unmount());
+});
