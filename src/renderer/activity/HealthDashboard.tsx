@@ -88,7 +88,7 @@ function useCount() {
 function Figure({ icon, value, of }: { icon: typeof Mic; value: number | undefined; of: string }) {
 	const count = useCount();
 	return (
-		<div className="flex min-w-0 items-center gap-3.5 px-4 py-3.5">
+		<div className="flex min-w-0 items-center gap-3.5 px-4 py-3.5 max-sm:flex-col max-sm:items-start max-sm:gap-1">
 			<Icon of={icon} size="lg" className="text-muted" />
 			<span className="min-w-0">
 				<b className="num block text-2xl font-semibold">{count(value)}</b>
