@@ -156,9 +156,9 @@ function ModelFacts({ model, role }: { model: ModelCardOption; role: ModelRole }
 	return facts.length > 0 && <Facts facts={facts} />;
 }
 
-/** The catalogue writes "1.5GB". */
+/** The catalogue writes "1.5GB" and "6.6 MB". */
 const localizeSize = (size: string): string =>
-	size.replace(/\d+\.\d+/, (amount) => Number(amount).toLocaleString(i18n.language));
+	size.replace(/([\d.]+) ?(?=[GM]B)/, (_, amount) => `${Number(amount).toLocaleString(i18n.language)} `);
 
 /** One button in all its states, so that the focus stays where it was pressed. */
 function ModelAction({
