@@ -63,7 +63,7 @@ export function WorkspaceSwitcher() {
 				name,
 				count,
 			}),
-			confirmText: t("notes.workspaces.deleteConfirm"),
+			confirmText: t(count > 0 ? "notes.workspaces.deleteConfirm" : "common.delete"),
 			variant: "destructive",
 			onConfirm: () => inBackground(logger, "Deleting a workspace", manage.deleteWorkspace(id)),
 		});
