@@ -157,6 +157,18 @@ test.each([
 	expect(read()).toBe(stored);
 });
 
+test.each([
+	["- milk", "- ", "- milk\n\n\n\n* eggs"],
+	["1. milk", "1. ", "1. milk\n\n\n\n1) eggs"],
+])("an empty line parts two lists: %s", (markdown, sign, stored) => {
+	const { type, press, find, read, editor } = openEditor(markdown);
+	find("milk");
+	for (let times = 0; times < 3; times++) press("Enter");
+	type(`${sign}eggs`);
+	expect(read()).toBe(stored);
+	expect(openEditor(stored).editor.state.doc.toString()).toBe(editor.state.doc.toString());
+});
+
 test("empty lines above an item's title leave it in its list", () => {
 	const { editor, read } = openEditor("- # Plan\n- eggs");
 	editor.commands.insertContentAt(2, { type: "paragraph" });

@@ -124,9 +124,10 @@ export class NoteText {
 		const kept = known?.text ?? this.patch(node, replaced);
 		const text = kept ?? this.spell(node);
 		let place = { text, gap: last ? known?.gap || replaced?.gap || emptyLine : "" };
-		if (last && !this.areApart(last, place, node)) {
+		const above = withWords(last);
+		if (above && !this.areApart(above, place, node)) {
 			place = { text, gap: emptyLine };
-			if (!this.areApart(last, place, node)) place.text = this.spell(node, otherMark(last, node));
+			if (!this.areApart(above, place, node)) place.text = this.spell(node, otherMark(above, node));
 		}
 		if (known && place.text === known.text && place.gap === known.gap) return known;
 		const spelling = { node, index: 0, ...place, before: last, isOurs: kept !== place.text };
@@ -221,6 +222,9 @@ export class NoteText {
 	}
 }
 
+/** Empty lines hold no lists apart. */
+const withWords = (last: Spelling | null): Spelling | null =>
+	last?.before && !last.text ? withWords(last.before) : last;
 function otherMark(last: Spelling, node: Node): string | undefined {
 	const [, , bullet, , dot] = MARK.exec(last.text) ?? [];
 	return isList(node) ? OTHER_MARK[bullet ?? dot ?? ""] : undefined;
