@@ -1,8 +1,7 @@
-import { EventEmitter } from "node:events";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { CorrectionLearning } from "./correctionLearning.ts";
-import type { TextEditMonitor } from "./textEditMonitor.ts";
+import { TextEditMonitor } from "./textEditMonitor.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -11,8 +10,8 @@ function startLearning() {
 	const { store } = openTestStore();
 	store.setDictionary(["Cardamom"]);
 	const told: unknown[] = [];
-	const startMonitoring = vi.fn<TextEditMonitor["startMonitoring"]>();
-	const monitor = Object.assign(new EventEmitter(), { startMonitoring }) as unknown as TextEditMonitor;
+	const monitor = new TextEditMonitor({ appPath: "/nowhere", resourcesPath: null });
+	const startMonitoring = vi.spyOn(monitor, "startMonitoring").mockReturnValue();
 	const learning = new CorrectionLearning({
 		textEditMonitor: monitor,
 		databaseManager: store,
