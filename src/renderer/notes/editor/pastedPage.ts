@@ -49,7 +49,7 @@ function readTasks(list: HTMLUListElement): void {
 	for (const item of items) {
 		item.dataset.type = "taskItem";
 		item.dataset.checked = String(isTicked(item));
-		boxOf(item)?.remove();
+		(boxOf(item) ?? item.querySelector(":scope > img"))?.remove(); // or a picture of a box, which says "checked"
 	}
 }
 

@@ -192,6 +192,11 @@ test.each([
 		"- [x] done\n- [ ] open",
 	],
 	[
+		"tasks with pictures of boxes",
+		'<ul><li role=checkbox aria-checked=false><img width=17px alt=unchecked src="data:,"><p>open</p></li></ul>',
+		"- [ ] open",
+	],
+	[
 		"a picture",
 		'<p>See <img alt="a chart" src="https://x.org/c.png"></p>',
 		"See [a chart](https://x.org/c.png)",
