@@ -32,7 +32,7 @@ test("what is searched for follows its notes and the workspace", async () => {
 		onNoteUpdated,
 	});
 	Object.defineProperty(window, "appBridge", { value: members, configurable: true });
-	const { openWorkspace } = await import("#renderer/notes/notesStore.ts");
+	const { openWorkspace, setActiveNoteId } = await import("#renderer/notes/notesStore.ts");
 	const { useNoteRows } = await import("./useNoteRows.ts");
 	let list!: ReturnType<typeof useNoteRows>;
 	const Probe = () => {
@@ -68,4 +68,11 @@ test("what is searched for follows its notes and the workspace", async () => {
 	act(() => tellUpdated(note(2, "Café Müller’s plan")));
 	act(() => list.search(`"cafe muller's" plan,`));
 	expect(shown()).toEqual(["Café Müller’s plan"]);
+
+	stored.unshift(note(6, "New note"));
+	act(() => {
+		tellAdded(note(6, "New note"));
+		setActiveNoteId(6, { isToBeWritten: true });
+	});
+	expect(shown()).toContain("New note");
 });

@@ -2,7 +2,13 @@ import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
 import { createNoteSearch } from "#renderer/notes/noteSearch.ts";
-import { getActiveWorkspaceIdValue, useActiveWorkspaceId, useNotes } from "#renderer/notes/notesStore.ts";
+import {
+	getActiveWorkspaceIdValue,
+	useActiveNoteId,
+	useActiveWorkspaceId,
+	useIsToBeWritten,
+	useNotes,
+} from "#renderer/notes/notesStore.ts";
 import type { ListedNote } from "#types/store.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 import { buildNoteTree, type FlatTreeRow, flattenVisible } from "#utils/notes/noteTree.ts";
@@ -58,5 +64,11 @@ export function useNoteRows() {
 		};
 		return [...notes, ...others].filter(hasAll).map((note) => ({ note, depth: 0, childCount: 0 }));
 	}, [notes, wanted, found, workspaceId, foldedParents]);
+	// A new note, or one from elsewhere, that is written into stands in the list: the search is over
+	const activeNoteId = useActiveNoteId();
+	const isOver = useIsToBeWritten() && wanted !== "" && !rows.some(({ note }) => note.id === activeNoteId);
+	useEffect(() => {
+		if (isOver) search("");
+	}, [isOver, search]);
 	return { rows, query, search, isSearching, hurry };
 }
