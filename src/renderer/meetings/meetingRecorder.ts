@@ -25,6 +25,11 @@ import { resolveMeetingStreamingOptions, shouldUseBatchMode } from "./streamingO
 
 const idle = { isAnnouncing: false, isRecording: false, isTranscribing: false };
 const showError = (error: RecordingError) => useMeetingRecordingStore.setState({ error });
+/** `change` gets those without the one of this title. */
+const setTroubles = (change: (others: RecordingError[]) => RecordingError[], title?: string) =>
+	useMeetingRecordingStore.setState(({ troubles }) => ({
+		troubles: change(troubles.filter((trouble) => trouble.title !== title)),
+	}));
 
 /** What the overlay records, as this window shows it. */
 interface OtherRecording {
@@ -103,15 +108,13 @@ export class MeetingRecorder {
 			onStreaming: (attendee) => words?.expect(attendee),
 			onSystemAudio: () => this.announce(recording),
 			onError: (trouble) => {
-				useMeetingRecordingStore.setState({ trouble });
+				setTroubles((others) => [...others, trouble], trouble.title);
 				showError(trouble);
 			},
-			onRecovered: (title) =>
-				useMeetingRecordingStore.setState(({ trouble }) =>
-					trouble?.title === title ? { trouble: null } : {},
-				),
+			onRecovered: (title) => setTroubles((others) => others, title),
 		});
-		recording.hold(() => useMeetingRecordingStore.setState({ trouble: null }));
+		recording.hold(() => setTroubles(() => []));
+		const before = this.latest?.recording;
 		this.latest = { recording, capture };
 		this.show();
 		logger.info("Meeting transcription starting...", undefined, "meeting");
@@ -128,7 +131,8 @@ export class MeetingRecorder {
 		recording.holdForWords(this.main.onNoteAdded(follow(false)));
 		const announcement = new AbortController();
 		recording.hold(() => announcement.abort());
-		await announceRecordingAloud(announcement.signal);
+		// The main process knows one recording of each window: the end of the one before may not come later.
+		await Promise.all([announceRecordingAloud(announcement.signal), before?.released]);
 		if (!recording.advance("announced")) return;
 		try {
 			const { noteId, recordingKind: kind } = note;

@@ -19,8 +19,8 @@ export interface MeetingRecordingState {
 	currentMicLevel: number;
 	/** The last one; each is an object of its own. */
 	error: RecordingError | null;
-	/** One of them, as long as words are lost because of it. */
-	trouble: RecordingError | null;
+	/** Those of them that still cost words. The latest says most of what is lost now. */
+	troubles: readonly RecordingError[];
 }
 
 /** The latest recording of a meeting or into a note, as every view of this window sees it. */
@@ -36,5 +36,5 @@ export const useMeetingRecordingStore = create<MeetingRecordingState>(() => ({
 	batchTotalChunks: 0,
 	currentMicLevel: 0,
 	error: null,
-	trouble: null,
+	troubles: [],
 }));

@@ -3,6 +3,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { errorNotice } from "#renderer/dictation/dictationNotices.tsx";
 import { useTranscriptionJobs } from "#renderer/notes/recordings/useTranscriptionJobs.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
+import type { RecordingTrouble } from "#types/meetings.ts";
 import type { RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { useMeetingRecordingStore } from "./meetingRecordingStore.ts";
 
@@ -11,10 +12,11 @@ const READING_MS = 10_000;
 /** Says once what went wrong with a recording, with the way on. */
 export function useRecordingErrors(): void {
 	const error = useMeetingRecordingStore((state) => state.error);
-	const hasTrouble = useMeetingRecordingStore((state) => state.trouble !== null);
+	const troubles = useMeetingRecordingStore((state) => state.troubles);
 	const isRecording = useMeetingRecordingStore((state) => state.isRecording);
 	const { toast, dismiss } = useToast();
-	const lasting = useRef("");
+	/** Notices that stay for as long as their trouble, with what the overlay says of it. */
+	const lasting = useRef(new Map<RecordingError, { id: string; there: RecordingTrouble | null }>());
 	const { retranscribe } = useTranscriptionJobs();
 	const show = useEffectEvent((shown: RecordingError) => {
 		const { transcriptionId, rawMessage } = shown;
@@ -23,23 +25,36 @@ export function useRecordingErrors(): void {
 			return true;
 		};
 		const notice = errorNotice(shown, bridge, toast, retry);
-		const isLasting = shown === useMeetingRecordingStore.getState().trouble;
+		const isLasting = useMeetingRecordingStore.getState().troubles.includes(shown);
 		const duration = isLasting ? 0 : (notice.duration ?? READING_MS);
 		const id = toast({ ...notice, detail: notice.detail ?? rawMessage, duration });
-		if (isLasting) lasting.current = id;
 		// Whoever is in a call looks elsewhere. But the overlay lies over the notice here, and has no button to go on.
 		const { title, description, action } = notice;
 		const isToldThere = action ? document.hidden : !document.hasFocus();
-		if (isToldThere) bridge.tellRecordingTrouble({ title, description, duration });
+		const there = isToldThere ? { title, description, duration } : null;
+		if (there) bridge.tellRecordingTrouble(there);
+		if (isLasting) lasting.current.set(shown, { id, there });
 	});
 	useEffect(() => {
 		if (error) show(error);
 	}, [error]);
 	useEffect(() => {
-		// At the end of a recording it still says why words are missing, until the next one begins.
-		if (hasTrouble || !isRecording || !lasting.current) return;
-		dismiss(lasting.current);
-		lasting.current = "";
-		bridge.tellRecordingTrouble(null);
-	}, [hasTrouble, isRecording, dismiss]);
+		if (!isRecording) return; // they still say why words are missing, until the next one begins
+		const over = [...lasting.current].filter(([trouble]) => !troubles.includes(trouble));
+		if (over.length === 0) return;
+		for (const [trouble, { id }] of over) {
+			dismiss(id);
+			lasting.current.delete(trouble);
+		}
+		bridge.tellRecordingTrouble([...lasting.current.values()].at(-1)?.there ?? null);
+	}, [troubles, isRecording, dismiss]);
+	useEffect(() => {
+		const readHere = () => {
+			const told = [...lasting.current.values()].filter(({ there }) => there);
+			for (const notice of told) notice.there = null;
+			if (told.length > 0) bridge.tellRecordingTrouble(null);
+		};
+		addEventListener("focus", readHere);
+		return () => removeEventListener("focus", readHere);
+	}, []);
 }

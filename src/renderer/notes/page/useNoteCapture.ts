@@ -18,7 +18,7 @@ export function useNoteCapture({ id, folder_id }: Pick<NoteItem, "id" | "folder_
 					isStarting: isOurs && state.isAnnouncing,
 					isRecording: isOurs && state.isRecording,
 					isProcessing: isOurs && state.isTranscribing,
-					trouble: isOurs ? state.trouble : null,
+					trouble: isOurs ? state.troubles.at(-1) : undefined,
 					startedAt: state.startedAt,
 					completed: state.batchCompletedChunks,
 					total: state.batchTotalChunks,

@@ -28,7 +28,7 @@ export function MeetingPill() {
 			noteId: state.recordingNoteId,
 			folderId: state.recordingFolderId,
 			title: shortenTitle(state.recordingNoteTitle ?? ""),
-			trouble: state.trouble?.title,
+			trouble: state.troubles.at(-1)?.title,
 		})),
 	);
 	const isInNotes = usePanel((state) => state.view === "personal-notes");
