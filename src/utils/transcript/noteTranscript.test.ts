@@ -64,6 +64,12 @@ test("a recording leaves its note, with lines of every speaker", () => {
 		transcript: "b",
 		moved: [{ text: "a" }],
 	});
+	const own = { transcriptionId: 3 };
+	const corrected = stored(line("b", own), line("a"), line("d", own));
+	expect(resolveNoteTranscriptExtraction(corrected, "b c d", 3)).toMatchObject({
+		transcript: stored(line("a")),
+		moved: [{ text: "b" }, { text: "d" }],
+	});
 	expect(resolveNoteTranscriptExtraction("", "")).toEqual({ skip: "no_matching_segments" });
 });
 

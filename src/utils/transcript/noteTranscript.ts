@@ -95,12 +95,15 @@ export function resolveNoteTranscriptExtraction(
 	const segments = existingSegmentsFromNoteTranscript(stored);
 	if (segments.length === 0) return { skip: "no_matching_segments" };
 	if (!normalizeTranscriptText(recordingText)) return { skip: "empty_transcription" };
-	const range = findRecording(segments, recordingText, recordingId);
-	if (!range) return { skip: "no_matching_segments" };
-	const kept = segments.toSpliced(range.start, range.end - range.start);
+	// Lines that say whose they are also go when others between them were deleted.
+	const owned = segments.filter(({ transcriptionId: id }) => id !== undefined && id === recordingId);
+	const range = owned.length > 0 ? null : findRecording(segments, recordingText, recordingId);
+	const moved = range ? segments.slice(range.start, range.end) : owned;
+	if (moved.length === 0) return { skip: "no_matching_segments" };
+	const kept = segments.filter((line) => !moved.includes(line));
 	return {
 		transcript: isSegmentForm(stored ?? "") ? serializeTranscriptSegments(kept) : plainTextOf(kept),
-		moved: segments.slice(range.start, range.end),
+		moved,
 	};
 }
 
