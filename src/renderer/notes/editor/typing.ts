@@ -27,7 +27,8 @@ export const ReturnOverWords = Extension.create({
 	addKeyboardShortcuts: () => ({
 		Enter({ editor: { state, commands } }) {
 			const { $from, $to } = state.selection;
-			return !$from.sameParent($to) && commands.deleteSelection() && false;
+			if (!$from.sameParent($to)) commands.deleteSelection();
+			return false; // they part it now
 		},
 	}),
 });

@@ -303,6 +303,13 @@ test("marked lines become one block of code", () => {
 	expect(read()).toBe("a\n  b\n\n**c**");
 });
 
+test("a block of code that is written anew ends where it did", () => {
+	const { type, find, read } = openEditor("```js\nstart\n```\n\nAfter");
+	find("tart", true);
+	type("leep");
+	expect(read()).toBe("```js\nsleep\n```\n\nAfter");
+});
+
 test("Shift and Return go on in a block of code", () => {
 	const { type, press, find, read } = openEditor("```\na\n```");
 	find("a");

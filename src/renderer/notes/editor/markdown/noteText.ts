@@ -191,8 +191,9 @@ export class NoteText {
 	}
 	private says(text: string, node: Node): boolean {
 		const references = { ...this.context.references };
-		const [only, ...more] = this.blocksOf(text, references);
-		if (more.length > 0 || !only || readingOf(only) !== readingOf(node)) return false;
+		const below = node.type.spec.code ? ["Words"] : []; // code without its last line would take them in
+		const [only, ...more] = this.blocksOf([text, ...below].join("\n\n"), references);
+		if (more.length !== below.length || !only || readingOf(only) !== readingOf(node)) return false;
 		// "[1]: https://…" would make links of every "[1]" in the note.
 		return Object.keys(references).length === Object.keys(this.context.references ?? {}).length;
 	}
