@@ -14,6 +14,7 @@ import {
 	INTERRUPTED_CODE,
 	type RecordingError,
 } from "#utils/dictation/recordingErrors.ts";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { shorten } from "#utils/lib/shorten.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
@@ -101,14 +102,15 @@ export function errorNotice(
 	const given = getRecordingErrorDescription(error, findText);
 	const advice = given ? null : buildModelErrorToast({ code, status, message }, role, { context: title });
 	const isAsHeard = role === "llm" && hasWords === true;
-	const description = [given || (spokenText && shorten(spokenText, OFFERED_CHARS))];
-	if (isAsHeard) description.push(i18n.t("dictation.asHeard"));
+	let kept = "";
+	if (isAsHeard) kept = i18n.t("dictation.asHeard");
 	else if (canRetry && !isNoSpeech) {
-		description.push(role === "llm" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept"));
+		kept = role === "llm" ? i18n.t("dictation.wordsKept") : i18n.t("dictation.kept");
 	}
+	const spoken = spokenText && shorten(spokenText, OFFERED_CHARS);
 	return {
 		title: advice?.title ?? title,
-		description: description.filter(Boolean).join(given ? " " : "\n"),
+		description: given ? joinSentences(given, kept) : [spoken, kept].filter(Boolean).join("\n"),
 		detail: given ? undefined : (advice?.detail ?? message),
 		variant: isNoSpeech || isAsHeard || code === INTERRUPTED_CODE ? "default" : "destructive",
 		duration: canRetry || isNoSpeech ? 10_000 : code === "AUTH_EXPIRED" ? 8000 : undefined,

@@ -1,6 +1,7 @@
 import { i18n } from "#renderer/app/i18n.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { getModelErrorGuidance, type ModelErrorInput } from "#utils/reasoning/modelErrorGuidance.ts";
 import { openModelSetup } from "./openModelSetup.ts";
 
@@ -50,5 +51,5 @@ export function buildModelErrorMessage(error: ModelErrorInput, { withDetail = tr
 	const parts = [i18n.t(`modelErrors.${kind}`)];
 	if (canFixInSetup) parts.push(i18n.t("modelErrors.whereToFix"));
 	if (withDetail && detail) parts.push(i18n.t("modelErrors.providerSaid", { detail }));
-	return parts.join(" ");
+	return joinSentences(...parts);
 }

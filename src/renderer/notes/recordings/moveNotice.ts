@@ -1,6 +1,7 @@
 import { i18n } from "#renderer/app/i18n.ts";
 import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
 import type { MoveTranscriptionResult } from "#types/storeResults.ts";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 
 export type Moved =
 	{ success: true; targetNote: { title: string } } | Extract<MoveTranscriptionResult, { success: false }>;
@@ -21,7 +22,9 @@ export function moveNotice(all: readonly Moved[]): ToastOptions {
 	const moved = all.filter((one) => one.success);
 	const failed = all.filter((one) => !one.success);
 	const reasons = failed.map(({ reason }) => REASONS.find((known) => known === reason) ?? "generic");
-	const why = [...new Set(reasons)].map((reason) => i18n.t(`${texts}.moveFailed.${reason}`)).join(" ");
+	const why = joinSentences(
+		...[...new Set(reasons)].map((reason) => i18n.t(`${texts}.moveFailed.${reason}`)),
+	);
 	const [first] = moved;
 	if (!first) return { title: i18n.t(`${texts}.moveFailed.title`), description: why, variant: "destructive" };
 	if (failed.length > 0) {
