@@ -37,6 +37,8 @@ export function usePanelShortcuts({ isLocked }: { isLocked: boolean }): void {
 			const action = KEYS[latinKey(event)];
 			if (!(isMeta ? event.metaKey : event.ctrlKey) || event.altKey || event.shiftKey || !action) return;
 			event.preventDefault();
+			// The chat has this key itself, and begins with a new chat while it is still being loaded
+			if (action === "new-note" && panel.currentView() === "chat") return;
 			if (!event.repeat) act(action);
 		};
 		addEventListener("keydown", press);

@@ -12,7 +12,7 @@ export function keepKeys(typedBefore = ""): void {
 	focusedBefore = document.activeElement;
 	const kept = document.createElement("textarea");
 	kept.value = typedBefore;
-	kept.className = "visually-hidden";
+	kept.className = "visually-hidden top-0"; // below the window's content it would make the page scroll
 	kept.addEventListener("compositionstart", () => (isComposing = true));
 	kept.addEventListener("compositionend", () => (isComposing = false));
 	// A dialog that closes gives the focus back to where it came from, a second click takes it. A dialog that stays keeps it.
