@@ -11,6 +11,10 @@ export function readPastedPage(html: string): string {
 	for (const list of page.querySelectorAll("ul")) readTasks(list);
 	for (const image of page.querySelectorAll("img")) readImage(image);
 	for (const table of page.querySelectorAll("table")) readTable(table);
+	for (const line of page.querySelectorAll("pre div")) {
+		if (line.nextSibling && line.lastChild?.nodeName !== "BR") line.append("\n");
+		line.replaceWith(...line.childNodes);
+	}
 	// Browsers don't show the end of its last line either.
 	for (const code of page.querySelectorAll("pre"))
 		code.innerHTML = code.innerHTML.replace(/\n(?=(?:<\/\w+>)*$)/, "");

@@ -218,6 +218,7 @@ test.each([
 		"one\n\n**two**",
 	],
 	["code", "<pre><code>a\n  b\n</code></pre>", "```\na\n  b\n```"],
+	["code in boxes", "<pre><div><div>a</div><div><br></div><div>  b</div></div></pre>", "```\na\n\n  b\n```"],
 	["words and the blank behind them", "<b>soft</b>\nwords ", "**soft** words "],
 	["the end of a sentence", " and more ", "Words and more "],
 	["lines as they stand", ": a*b*\n  b\n\nc\n", "Words: a\\*b\\*\n  b\n\nc"],
