@@ -160,6 +160,16 @@ test("a word that thousands of notes have finds the latest ones, in one folder a
 	expect(listed?.has_transcript).toBe(1);
 });
 
+test("whoever types a title finds that note first, also among thousands that have its words", () => {
+	const { store, query } = openTestStore();
+	query(`WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 2500)
+		INSERT INTO notes (content, updated_at) SELECT 'The plan: 来年の予定', n FROM number`);
+	query("UPDATE notes SET title = 'Plan' WHERE id = 7");
+	query("UPDATE notes SET title = '予定' WHERE id = 8");
+	expect(ids(store.searchNotes("plan", 2))).toEqual([7, 2500]);
+	expect(ids(store.searchNotes("予定", 2))).toEqual([8, 2500]);
+});
+
 test("the agent searches notes, brews and transcripts within its scope", () => {
 	const { store } = openTestStore();
 	for (const folder of [1, 1, 2]) {

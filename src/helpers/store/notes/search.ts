@@ -25,8 +25,15 @@ const TEXT = "n.title || char(10) || ifnull(n.content, '') || char(10) || ifnull
 /** The index takes their sentences for words, and misses "GPU" in the middle of one. */
 const HAS_NO_BLANKS = `is_written_without_blanks(${TEXT})`;
 const patternsOf = (words: readonly string[]): string => JSON.stringify(words.map(containing));
+const hasAll = (text: string): string =>
+	`NOT EXISTS (SELECT 1 FROM json_each(:patterns) WHERE (${text}) NOT LIKE value ESCAPE '\\')`;
 const inFolder = (folderId: number | null) =>
 	`n.deleted_at IS NULL ${folderId ? "AND n.folder_id = :folderId" : ""}`;
+
+const join = <T extends { id: number }>(found: readonly T[], more: readonly T[], limit: number): T[] => {
+	const known = new Set(found.map(({ id }) => id));
+	return [...found, ...more.filter(({ id }) => !known.has(id))].slice(0, limit);
+};
 
 export const searchStore = (ctx: StoreContext) => {
 	const searchIndex = <T>(columns: string, match: string, limit: number, folderId: number | null): T[] => {
@@ -58,18 +65,32 @@ export const searchStore = (ctx: StoreContext) => {
 	const searchTexts = <T>(columns: string, words: string, limit: number, folderId: number | null): T[] =>
 		ctx
 			.sql<T>(
-				`SELECT ${columns} FROM notes n WHERE ${inFolder(folderId)} AND CASE WHEN NOT EXISTS (
-					SELECT 1 FROM json_each(:patterns) WHERE (${TEXT}) NOT LIKE value ESCAPE '\\')
-				THEN ${HAS_NO_BLANKS} END ORDER BY n.updated_at DESC LIMIT :limit`,
+				`SELECT ${columns} FROM notes n WHERE ${inFolder(folderId)} AND CASE WHEN ${hasAll(TEXT)}
+				THEN ${HAS_NO_BLANKS} END ORDER BY ${hasAll("n.title")} DESC, n.updated_at DESC LIMIT :limit`,
 			)
 			.all({ patterns: patternsOf(words.split(" ")), limit, ...(folderId && { folderId }) });
-	const searchWords = <T>(columns: string, words: string, limit: number, folderId: number | null): T[] => {
+	/** Whoever types a title wants that note, however many others have its words. */
+	const searchTitlesFirst = <T extends { id: number }>(
+		columns: string,
+		match: string,
+		limit: number,
+		folderId: number | null,
+	): T[] => {
+		const titled = searchIndex<T>(columns, `title : (${match})`, limit, folderId);
+		return titled.length < limit ? join(titled, searchIndex(columns, match, limit, folderId), limit) : titled;
+	};
+	const searchWords = <T extends { id: number }>(
+		columns: string,
+		words: string,
+		limit: number,
+		folderId: number | null,
+	): T[] => {
 		try {
-			return searchIndex(columns, `${words}*`, limit, folderId);
+			return searchTitlesFirst(columns, `${words}*`, limit, folderId);
 		} catch (error) {
 			if (errorCode(error) !== "SQLITE_ERROR") throw error;
 			// AND, OR and NOT are operators: while people type, one may stand alone. Quoted, they are words.
-			return searchIndex(columns, `${words.replace(/\S+/g, '"$&"')}*`, limit, folderId);
+			return searchTitlesFirst(columns, `${words.replace(/\S+/g, '"$&"')}*`, limit, folderId);
 		}
 	};
 	const searchBy =
@@ -82,9 +103,7 @@ export const searchStore = (ctx: StoreContext) => {
 			if (!words) return [];
 			const found = isWrittenWithoutBlanks(words) ? [] : searchWords<T>(columns, words, limit, folderId);
 			if (found.length >= limit || !areTextsSearched(words)) return found;
-			const known = new Set(found.map(({ id }) => id));
-			const inTexts = searchTexts<T>(columns, words, limit, folderId);
-			return [...found, ...inTexts.filter(({ id }) => !known.has(id))].slice(0, limit);
+			return join(found, searchTexts<T>(columns, words, limit, folderId), limit);
 		};
 
 	return {
