@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from "vitest";
+import type { Start } from "#main/start.ts";
 import { openGtkWindow } from "./gtkWindow.ts";
 import { sharedApp, type TestApp } from "./testApp.ts";
 import { until } from "./testDesktop.ts";
@@ -18,10 +19,16 @@ test("a word that is put right where it was pasted enters the dictionary, and le
 	const before = await dictionary();
 	const close = await openGtkWindow(desktop, "Recipe");
 	await app.page("mainWindow", `appBridge.pasteText("buy some tumeric for dinner")`);
-	await new Promise((next) => setTimeout(next, 1500)); // nobody finds a mistake sooner
-	await desktop.run("xdotool", "key", "ctrl+Left", "ctrl+Left", "Left", "BackSpace", "BackSpace");
-	await desktop.run("xdotool", "key", "BackSpace", "BackSpace", "BackSpace");
-	await desktop.run("xdotool", "type", "rmeric");
+	let isWatched = false;
+	const hears = ({ made }: Start) =>
+		new Promise<void>((resolve) => void made.textEditMonitor.once("text-edited", () => resolve()));
+	void app.main(hears).then(() => (isWatched = true));
+	await until(async () => {
+		await desktop.run("xdotool", "key", "space", "BackSpace");
+		return isWatched;
+	}, "somebody who watches the field");
+	const mistake = Array<string>(5).fill("BackSpace");
+	await desktop.run("xdotool", "key", "ctrl+Left", "ctrl+Left", "Left", ...mistake, "type", "rmeric");
 	await until(async () => (await dictionary()).length > before.length, "a learned word");
 	expect(await dictionary()).toEqual([...before, "turmeric"]);
 

@@ -40,7 +40,7 @@ const pressButton = async (name: string) => {
 			view.page(`(() => {
 				const found = [...document.querySelectorAll(".view button")].find(({ innerText }) => innerText.startsWith("${name}"));
 				found?.focus();
-				return found !== undefined && document.activeElement === found;
+				return found !== undefined && document.activeElement === found && document.hasFocus();
 			})()`),
 		`the button "${name}"`,
 	);

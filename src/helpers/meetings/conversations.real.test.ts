@@ -116,16 +116,19 @@ function compare(lines: readonly TranscriptSegment[], side: CaptureSource) {
 	return { least: Math.min(...shares), words: said.length / wanted.flat().length };
 }
 
-test("both sides of a conversation stand in the note once, in each room and transcribed either way", async () => {
-	const rooms = Object.keys(ROOMS) as (keyof typeof ROOMS)[];
-	const held = rooms.flatMap((room) =>
-		[true, false].map(async (isStreamed) => {
+/** One after the other: a computer that is too busy hears other words. */
+test.each(Object.keys(ROOMS) as (keyof typeof ROOMS)[])(
+	"with %s both sides of a conversation stand in the note once, transcribed either way",
+	async (room) => {
+		const held = [true, false].map(async (isStreamed) => {
 			const lines = await hold(room, isStreamed);
 			const heard = { mic: compare(lines, "mic"), system: compare(lines, "system") };
-			return { room, isStreamed, heard, text: lines.map(({ source, text }) => `${source}: ${text}`) };
-		}),
-	);
-	const isWrong = ({ least, words }: ReturnType<typeof compare>) => least < 0.25 || words > 1.3;
-	const wrong = (await Promise.all(held)).filter(({ heard }) => isWrong(heard.mic) || isWrong(heard.system));
-	expect(wrong).toEqual([]);
-});
+			return { isStreamed, heard, text: lines.map(({ source, text }) => `${source}: ${text}`) };
+		});
+		const isWrong = ({ least, words }: ReturnType<typeof compare>) => least < 0.25 || words > 1.3;
+		const wrong = (await Promise.all(held)).filter(
+			({ heard }) => isWrong(heard.mic) || isWrong(heard.system),
+		);
+		expect(wrong).toEqual([]);
+	},
+);
