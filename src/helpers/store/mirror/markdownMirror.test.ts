@@ -1,5 +1,6 @@
 import { execFileSync } from "node:child_process";
 import {
+	copyFileSync,
 	existsSync,
 	mkdirSync,
 	readdirSync,
@@ -147,11 +148,24 @@ test("a directory of nothing but notes is renamed as it is", () => {
 
 test("files that others put there are seen", () => {
 	write();
-	const copy = readFileSync(join(base, "Work/12-plan.md"));
-	writeFileSync(join(base, "Work/12-copy.md"), copy);
+	const former = readFileSync(join(base, "Work/12-plan.md"), "utf8").replace(
+		"title: Plan",
+		'title: "Q1: old"',
+	);
+	writeFileSync(join(base, "Work/12-q1--old.md"), former);
 	mirror.writeNote({ ...note, id: 13 }, "Work"); // its own change must not hide the other one
 	write();
 	expect(files()).toEqual(["Work/12-plan.md", "Work/13-plan.md"]);
+});
+
+test("a copy that somebody has made beside a note's file stays theirs", () => {
+	const transcript = '[{"text":"Hi"}]';
+	write({ transcript });
+	for (const end of [".md", "-transcript.md"])
+		copyFileSync(join(base, `Work/12-plan${end}`), join(base, `Work/12-plan-v2${end}`));
+	write({ title: "New", transcript });
+	mirror.deleteNote(note);
+	expect(files()).toEqual(["Work/12-plan-v2-transcript.md", "Work/12-plan-v2.md"]);
 });
 
 test("copies from before a reset, or from another computer, stay beside those of notes with their numbers", () => {

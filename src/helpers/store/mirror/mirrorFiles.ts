@@ -16,12 +16,13 @@ import {
 import { basename, dirname, join } from "node:path";
 import type { NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
+import { noteFileName, titleIn, transcriptFileName } from "./noteFileText.ts";
 
 /** The number is the note's: the user's "01-kickoff.md" has another form. */
 const OWN_NAME = /^([1-9]\d*)-.*\.md$/;
 const TRANSCRIPT_END = "-transcript.md";
 /** A transcript of several lines begins like an exported one. */
-const TRANSCRIPT_START = /^# .*\n\n\*\*Date:\*\* /;
+const TRANSCRIPT_START = /^# [^\n]*\n\n\*\*Date:\*\* /;
 const CREATED = /^created: (.*)$/m;
 /** Holds the longest title that somebody could have typed. */
 const START_BYTES = 16_384;
@@ -151,12 +152,18 @@ function readable(folder: string): Dirent[] {
 	}
 }
 
-/** The user's own "12-plan.md" is named like a file of note 12. Ours says whose it is in its first lines. */
+/**
+ * The user's own "12-plan.md" is named like a file of note 12. Ours says whose it is in its first lines, and is named after
+ * the title there: under another name it is a copy that somebody has made, perhaps to write in.
+ */
 export function isWrittenByMirror(file: string, note?: FiledNote): boolean {
 	const name = basename(file);
 	const id = noteIdOf(name);
 	if (id === null) return false;
 	const start = startOf(file);
+	const named = { id, title: titleIn(start) };
+	const names = [noteFileName(named), transcriptFileName(named)];
+	if (!names.some((own) => own.normalize() === name.normalize())) return false; // some systems part accents from letters
 	if (start.startsWith(`---\nid: ${id}\n`)) {
 		const createdAt = CREATED.exec(start)?.[1];
 		return !note?.created_at || !createdAt || createdAt === note.created_at;

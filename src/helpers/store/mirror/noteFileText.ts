@@ -22,6 +22,17 @@ function quoted(value: string): string {
 	return `"${value.replace(/[\\"]/g, "\\$&").replace(/\r\n?|\n/g, "\\n")}"`;
 }
 
+/** What a file calls its note in its first lines. Null: it isn't written as ours are. */
+export function titleIn(start: string): string | null {
+	const heading = /^# ([^\n]*)/.exec(start)?.[1];
+	const value = heading ?? /^title: ([^\n]*)/m.exec(start)?.[1];
+	if (heading !== undefined || !value?.startsWith('"')) return value ?? null;
+	return value
+		.slice(1)
+		.replace(/"$/, "")
+		.replace(/\\(.)/g, (_escaped, sign) => (sign === "n" ? "\n" : sign));
+}
+
 const frontMatter = (note: NoteItem, folderName: string, parentFile: string | null): string =>
 	[
 		"---",
