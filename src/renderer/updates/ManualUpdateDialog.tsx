@@ -44,7 +44,11 @@ export function ManualUpdateDialog({ open, onOpenChange, plan }: ManualUpdateDia
 						{t("updateNotification.manual.later")}
 					</Button>
 					{command && (
-						<Button look="primary" autoFocus onClick={() => void copy().then((isDone) => isDone && close())}>
+						<Button
+							look="primary"
+							data-first-focus
+							onClick={() => void copy().then((isDone) => isDone && close())}
+						>
 							{t("updateNotification.manual.copy")}
 						</Button>
 					)}

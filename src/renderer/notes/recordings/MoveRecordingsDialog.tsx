@@ -51,11 +51,7 @@ export function MoveRecordingsDialog({ noteId, ids, onTried, onClose }: MoveReco
 					{text("moving")}
 				</p>
 			) : (
-				<DictationNotePicker
-					exceptNoteId={noteId}
-					onSelectNote={(targetId) => void move(targetId)}
-					autoFocusSearch
-				/>
+				<DictationNotePicker exceptNoteId={noteId} onSelectNote={(targetId) => void move(targetId)} />
 			)}
 		</Dialog>
 	);

@@ -32,23 +32,12 @@ const CARDS_AT_ONCE = 10;
 /** A note's recordings, and the words that were dictated into it without one. It scrolls with the page. */
 export function RecordingsTab({ note, recordings }: RecordingsTabProps) {
 	const { t } = useTranslation();
-	const section = useRef<HTMLElement>(null);
+	if (recordings) return <Recordings key={note.id} note={note} recordings={recordings} />;
 	return (
-		<section
-			ref={section}
-			aria-label={t("notes.recordings.sectionTitle")}
-			className="grid gap-2.5"
-			{...useKeptFocus(section)}
-		>
-			{recordings ? (
-				<Recordings key={note.id} note={note} recordings={recordings} />
-			) : (
-				<p className="cluster animate-[appear_0.2s_0.2s_backwards] text-muted" role="status">
-					<Spinner />
-					{t("notes.recordings.loading")}
-				</p>
-			)}
-		</section>
+		<p className="cluster animate-[appear_0.2s_0.2s_backwards] text-muted" role="status">
+			<Spinner />
+			{t("notes.recordings.loading")}
+		</p>
 	);
 }
 
@@ -56,6 +45,8 @@ type RecordingsProps = RecordingsTabProps & { recordings: readonly Transcription
 function Recordings({ note, recordings }: RecordingsProps) {
 	const { t } = useTranslation();
 	const { toast } = useToast();
+	const section = useRef<HTMLElement>(null);
+	const keepFocus = useKeptFocus(section);
 	const lines = useNoteLines(note, recordings);
 	const jobs = useLatestTranscriptionJobs();
 	const [selection, select] = useState(noSelection);
@@ -133,7 +124,12 @@ function Recordings({ note, recordings }: RecordingsProps) {
 	};
 	const running = recordings.filter(({ id }) => jobs.has(id)).length;
 	return (
-		<>
+		<section
+			ref={section}
+			aria-label={t("notes.recordings.sectionTitle")}
+			className="grid gap-2.5"
+			{...keepFocus}
+		>
 			{/* As high as each other: nothing moves away from the pointer. */}
 			{isSelecting ? (
 				<FloatingBar
@@ -207,6 +203,6 @@ function Recordings({ note, recordings }: RecordingsProps) {
 				onTried={() => select(noSelection)}
 				onClose={() => setMovingIds([])}
 			/>
-		</>
+		</section>
 	);
 }
