@@ -33,7 +33,7 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 		createNoteSearch({ find: (text) => bridge.searchNotes(text), pauseMs: PAUSE_MS }),
 	);
 	const { query, found, search, isBehind, hurry } = useStore(store);
-	const [latest, setLatest] = useState<ListedNote[]>([]);
+	const [latest, setLatest] = useState<ListedNote[]>();
 	const [workspaces, setWorkspaces] = useState<WorkspaceItem[]>([]);
 	useEffect(() => {
 		inBackground(logger, "Reading the workspaces", async () => setWorkspaces(await bridge.getFolders()));
@@ -42,7 +42,7 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 
 	const groups = useMemo(
 		() =>
-			groupByWorkspace(found ?? latest, workspaces).map(({ workspace, notes }) => ({
+			groupByWorkspace(found ?? latest ?? [], workspaces).map(({ workspace, notes }) => ({
 				title: workspace?.name ?? t("commandSearch.sections.notes"),
 				icon: workspace ? Folder : FileText,
 				items: notes.map((note) => ({
@@ -71,7 +71,7 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 			isBehind={isBehind}
 			onHurry={hurry}
 			groups={groups}
-			message={query.trim() ? undefined : t("commandSearch.emptyState")}
+			message={!(found ?? latest) ? "" : query.trim() ? undefined : t("commandSearch.emptyState")}
 			footer={<SearchKeys />}
 		/>
 	);
@@ -92,13 +92,13 @@ export function ConversationSearch({ onClose, onConversationSelect }: Conversati
 		}),
 	);
 	const { query, found, search, isBehind, hurry } = useStore(store);
-	const [latest, setLatest] = useState<ConversationPreview[]>([]);
+	const [latest, setLatest] = useState<ConversationPreview[]>();
 	useEffect(() => {
 		inBackground(logger, "Reading the latest chats", async () =>
 			setLatest(await bridge.getAgentConversationsWithPreview(CONVERSATIONS, 0, false)),
 		);
 	}, []);
-	const items = (found ?? latest).map((conversation) => ({
+	const items = (found ?? latest ?? []).map((conversation) => ({
 		id: String(conversation.id),
 		title: conversation.title || t("chat.untitled"),
 		icon: MessageCircle,
@@ -117,7 +117,7 @@ export function ConversationSearch({ onClose, onConversationSelect }: Conversati
 			isBehind={isBehind}
 			onHurry={hurry}
 			groups={items.length > 0 ? [{ title: t("sidebar.chat"), items }] : []}
-			message={query.trim() ? undefined : t("chat.noConversations")}
+			message={!(found ?? latest) ? "" : query.trim() ? undefined : t("chat.noConversations")}
 			footer={<SearchKeys />}
 		/>
 	);

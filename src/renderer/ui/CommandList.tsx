@@ -40,7 +40,7 @@ interface CommandListProps {
 	/** The list still belongs to an earlier query; Enter hurries the caller, and waits for the right one. */
 	isBehind?: boolean;
 	onHurry?: () => void;
-	/** In place of the list, while something is looked up or nothing was found. */
+	/** In place of the list, while something is looked up or nothing was found. An empty one keeps the place of a list that comes at once. */
 	message?: ReactNode;
 	footer?: ReactNode;
 }
@@ -170,7 +170,7 @@ export function CommandList(props: CommandListProps) {
 					)}
 				</Base.List>
 				{groups.length === 0 && (
-					<p className="p-4 text-muted" role="status">
+					<p className={classes("p-4 text-muted", message === "" && "h-[60vh]")} role="status">
 						{message ?? t("commandSearch.noResults")}
 					</p>
 				)}
