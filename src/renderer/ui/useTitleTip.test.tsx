@@ -49,4 +49,12 @@ test("a title is told after a moment, only by us, and not where the same words c
 	isAsWideAs(120);
 	pointTo(button, 500);
 	expect(seen()).toEqual(["Whole name", ""]);
+	pointTo(place, 0);
+	act(() => {
+		button.focus(); // by keyboard
+		vi.advanceTimersByTime(400);
+	});
+	expect(seen()).toEqual(["Whole name", ""]);
+	act(() => button.blur());
+	expect(seen()).toEqual(["", "Whole name"]);
 });

@@ -14,7 +14,7 @@ function isRead(anchor: Element, text: string): boolean {
 	return same.length > 0 && !same.some(isCut);
 }
 
-/** The `title` that the pointer rests on. It is taken away meanwhile, or the browser would show it as well. */
+/** The `title` where the pointer rests, or the keyboard. It is taken away meanwhile, or the browser would show it as well. */
 export function useTitleTip(): { anchor: Element | null; text: string } {
 	const [tip, setTip] = useState<{ anchor: Element | null; text: string }>(NONE);
 	useEffect(() => {
@@ -26,7 +26,7 @@ export function useTitleTip(): { anchor: Element | null; text: string } {
 			taken = null;
 			setTip(NONE);
 		};
-		const enter = ({ target }: PointerEvent) => {
+		const enter = ({ target }: Event) => {
 			if (!(target instanceof Element) || taken?.anchor.contains(target)) return;
 			if (taken) leave();
 			const anchor = target.closest<HTMLElement>("[title]");
@@ -36,13 +36,18 @@ export function useTitleTip(): { anchor: Element | null; text: string } {
 			anchor.title = "";
 			if (!isRead(anchor, found.text)) timer = setTimeout(() => setTip(found), TIP_DELAY_MS);
 		};
+		const reach = (event: FocusEvent) => {
+			if (event.target instanceof Element && event.target.matches("[title]:focus-visible")) enter(event);
+		};
 		const ends = ["pointerdown", "keydown", "wheel", "blur"];
 		addEventListener("pointerover", enter);
+		addEventListener("focusin", reach);
 		document.documentElement.addEventListener("pointerleave", leave);
 		for (const event of ends) addEventListener(event, leave, true);
 		return () => {
 			leave();
 			removeEventListener("pointerover", enter);
+			removeEventListener("focusin", reach);
 			document.documentElement.removeEventListener("pointerleave", leave);
 			for (const event of ends) removeEventListener(event, leave, true);
 		};

@@ -26,10 +26,10 @@ test("a toast waits while the keyboard is on its button", () => {
 	);
 	const undo = place.querySelector<HTMLElement>(".toast .btn");
 	act(() => undo?.focus());
-	act(() => vi.advanceTimersByTime(60_000));
+	act(() => void vi.advanceTimersByTime(60_000));
 	expect(place.textContent).toContain("Note deleted");
 	act(() => undo?.blur());
-	act(() => vi.advanceTimersByTime(10_000));
+	act(() => void vi.advanceTimersByTime(10_000));
 	expect(place.textContent).not.toContain("Note deleted");
 	act(() => root.unmount());
 });
