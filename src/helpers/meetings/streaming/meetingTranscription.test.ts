@@ -333,6 +333,26 @@ test("what nobody heard after the computer has slept is found in the recording, 
 	expect(lines(noteId)).toEqual(["you: We need chairs."]);
 });
 
+test("when the clock is set back, what follows is heard at the end and stands behind what was said before", async () => {
+	const { meetings, newNote, lines, say, session, isOpen, recognise, told } = await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	say("mic", 900);
+	(await session(0)).final(1, "How many people will come?");
+	await vi.waitUntil(() => told.length === 1);
+	await new Promise((resolve) => setTimeout(resolve, 1000)); // so long it has been said
+	const { now } = Date;
+	const clock = vi.spyOn(Date, "now").mockImplementation(() => now() - 3_600_000);
+	recognise.mockResolvedValue(heard("Ten."));
+	say("mic", 900);
+	await meetings.stop();
+	clock.mockRestore();
+	expect(lines(noteId).map((line) => line.replace(/.*: /, ""))).toEqual([
+		"How many people will come?",
+		"Ten.",
+	]);
+});
+
 test("a service that is left hears no more, and the rest is recognised from the recording", async () => {
 	const { meetings, newNote, say, session, isOpen, leaveService, recordings } = await startMeetings();
 	await isOpen({ ...own, noteId: newNote() });

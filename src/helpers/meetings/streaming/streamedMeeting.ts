@@ -69,16 +69,20 @@ export class StreamedMeeting implements RunningTranscript {
 	}
 
 	hear(source: CaptureSource, pcm: Uint8Array): void {
-		if (this.isOver) return;
-		this.clock.tick();
+		if (this.isOver || this.leftAt !== null) return;
+		const lastTime = this.clock.tick();
+		if (lastTime !== null) {
+			this.needs.onError(new Error("The computer's clock was set back"));
+			return this.leave(lastTime);
+		}
 		if (source === "mic") return this.mic.hear(pcm);
 		this.detector.recordSystemChunk(pcm);
 		this.mic.hearSystem(pcm);
-		if (this.leftAt === null) this.ear.hear(pcm, "system", false);
+		this.ear.hear(pcm, "system", false);
 	}
-	/** The user has chosen somebody else to hear them: what is said from now on is recognised from the recording. */
-	leave(): void {
-		this.leftAt ??= Date.now();
+	/** What is said from now on is recognised from the recording, as when the user has chosen somebody else to hear them. */
+	leave(at = Date.now()): void {
+		this.leftAt ??= at;
 		inBackground(this.needs.log ?? debugLogger, "The end of a line", () => this.finishEar());
 	}
 	private finishEar(): Promise<void> {
