@@ -69,7 +69,7 @@ test("spoken words are filed into a note, and windows follow each step", async (
 	expect(text.read()).toBe(before);
 
 	const { id, audio_duration_ms: duration } = (await recordings())[0]!;
-	const file = await app.main(({ made }, row) => made.ipcHandlers.audioStorageManager.getAudioPath(row), id);
+	const file = await app.main(({ made }, row) => made.audioStorageManager.getAudioPath(row), id);
 	const decoded = `${file}.pcm`;
 	await app.desktop.run(
 		"ffmpeg",

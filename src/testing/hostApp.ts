@@ -1,6 +1,5 @@
 import { runInThisContext } from "node:vm";
 import { start, started } from "#main/main.ts";
-import type { Start } from "#main/start.ts";
 
 /** Runs before anything else in a page: a fresh profile begins behind the first run, unless a test is about that. */
 const WELCOMED = `if (location.origin === "https://app.invalid" && localStorage.length === 0)
@@ -22,7 +21,7 @@ interface Question {
 async function answer({ id, code, values }: Question): Promise<void> {
 	try {
 		await started;
-		const work = runInThisContext(`(${code})`) as (start: Start, ...values: unknown[]) => unknown;
+		const work = runInThisContext(`(${code})`) as (from: typeof start, ...values: unknown[]) => unknown;
 		process.send?.({ id, value: await work(start, ...values) });
 	} catch (error) {
 		process.send?.({ id, error });

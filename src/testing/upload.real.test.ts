@@ -60,11 +60,11 @@ const recordingOf = (extension: string): string => {
 /** The newest note with its recordings. */
 const latest = () =>
 	app.main(({ made }) => {
-		const { databaseManager: store, ipcHandlers } = made;
+		const { databaseManager: store, audioStorageManager } = made;
 		const id = Math.max(...store.getNotes("upload").map(({ id }) => id));
 		const note = store.getNote(id);
 		const recordings = store.getTranscriptionsForNote(id).map(({ id, status, text }) => {
-			return { id, status, text, hasSound: ipcHandlers.audioStorageManager.getAudioPath(id) !== null };
+			return { id, status, text, hasSound: audioStorageManager.getAudioPath(id) !== null };
 		});
 		return { id, title: note?.title, content: note?.content, recordings };
 	});

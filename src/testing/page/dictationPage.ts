@@ -1,4 +1,3 @@
-import type { AppBridge } from "#bridge/appBridge.ts";
 import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 import { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
 import { Holder } from "#renderer/dictation/capture/holder.ts";
@@ -27,7 +26,8 @@ async function dictate(rms?: number) {
 		return { success: true, text: "Heard." };
 	};
 	const settings = () => ({ ...getSettings(), dataRetentionEnabled: false }); // there is no store here
-	const audio = new AudioManager({ transcribeLocalWhisper, capturePasteTarget: async () => null }, settings);
+	const bridge = standInBridge({ transcribeLocalWhisper, capturePasteTarget: async () => null });
+	const audio = new AudioManager(bridge, settings);
 	const ended = new Promise<string>((resolve) => {
 		audio.setCallbacks({
 			onError: ({ code, title }) => resolve(code ?? title),
@@ -63,9 +63,9 @@ async function recordSession({
 		if (step === stopAt) stopped = capture.discard();
 	};
 	const answer = (step: string, given = {}) => {
-		return async () => {
+		return async (): Promise<never> => {
 			await pass(step);
-			return { success: true, ...given, ...answers[step] };
+			return { success: true, ...given, ...answers[step] } as never;
 		};
 	};
 	const bridge = standInBridge({
@@ -73,7 +73,7 @@ async function recordSession({
 		batchRecordingStartSystemCapture: answer("arm", { systemAudioArmed: true }),
 		batchRecordingWrite: ({ buffer }) => void frames.push(buffer.length),
 		batchRecordingClose: answer("close"),
-	} as Partial<AppBridge>);
+	});
 	const open = async () => {
 		await pass("microphone");
 		if (answers.microphone) throw new Error("No microphone");
