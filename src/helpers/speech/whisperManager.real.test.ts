@@ -212,7 +212,8 @@ test("a server on another machine is asked until the next local start", async ()
 	await manager.startServer("base");
 	expect(manager.getServerStatus()).toMatchObject({ isRemote: false, modelName: "base" });
 	await Promise.all([manager.stopServer(), other.dispose()]);
-	await expect(manager.transcribeViaLan(speak(SENTENCE), address)).rejects.toThrow(
+	const nowhere = "http://127.0.0.1:9"; // the other's port may have a new server
+	await expect(manager.transcribeViaLan(speak(SENTENCE), nowhere)).rejects.toThrow(
 		"Remote whisper-server unreachable",
 	);
 });

@@ -108,6 +108,7 @@ test("the database starts once, on a port that is free, keeps its data until a r
 	await expect(qdrantManager.start()).rejects.toThrow("qdrant process died during startup: exit code: 1");
 	script({});
 	const taken = createServer().listen(6333, "127.0.0.1");
+	taken.on("error", () => {}); // somebody has it already, which will do
 	onTestFinished(() => void taken.close());
 	await Promise.all([qdrantManager.start(), qdrantManager.start()]);
 	expect(starts()).toHaveLength(2);
