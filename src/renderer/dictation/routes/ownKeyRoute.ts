@@ -145,7 +145,8 @@ async function transcribeInstead(
 		const audio = new Uint8Array(await recording.arrayBuffer());
 		const reply = await needs.bridge.transcribeLocalWhisper(audio, { model, ...(language && { language }) });
 		if (!reply.success || !reply.text) throw new Error(reply.message || reason);
-		return await makeResult("local-fallback", async () => ({ text: reply.text ?? "" }), needs);
+		const { text, incomplete } = reply;
+		return await makeResult("local-fallback", async () => ({ text, incomplete }), needs);
 	} catch (second) {
 		if (isAgentFailure(second)) throw second;
 		const message = `OpenAI API failed: ${reason}. Local fallback also failed: ${errorMessage(second)}`;

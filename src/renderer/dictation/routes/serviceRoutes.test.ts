@@ -112,6 +112,10 @@ test.each([
 		{ success: true, text: "Heard here." },
 		{ text: "Heard here.", source: "local-fallback" },
 	],
+	[
+		{ success: true, text: "Half.", incomplete: true },
+		{ lossReason: "Parts of the recording could not be recognised." },
+	],
 	[{ success: false, message: "No model." }, { message: BOTH_FAILED }],
 ])("where it may, the engine on this computer steps in and answers %j", async (reply, expected) => {
 	const transcribeLocalWhisper = async () => reply;
