@@ -75,10 +75,10 @@ export function ChatView(props: ChatViewProps) {
 		if (agent.pendingConfirm) void agent.cancelStream();
 		inBackground(logger, "Giving the chat back", bridge.chatPopoutBack(handOver()));
 	};
+	/** What is typed while the other window opens goes along, and stays here if it can't. */
 	const moveOut = async () => {
-		const handoff = handOver();
-		const { success } = await settle(bridge.chatPopoutOpenConversation(handoff));
-		if (!success && handoff.draft) putBeforeQuestion(handoff.draft);
+		const { success } = await settle(bridge.chatPopoutShow());
+		if (success) await bridge.chatPopoutOpenConversation(handOver());
 	};
 	usePopoutReports(compact, conversationId, giveBack);
 	useNewChatKey(chat.newChat);
@@ -165,7 +165,7 @@ export function ChatView(props: ChatViewProps) {
 								<IconButton
 									icon={PictureInPicture2}
 									label={t("chat.popout.openInWindow")}
-									onClick={() => void moveOut()}
+									onClick={() => inBackground(logger, "Opening the chat in its own window", moveOut)}
 								/>
 							</div>
 						)}
