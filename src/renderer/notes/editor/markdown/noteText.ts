@@ -121,7 +121,7 @@ export class NoteText {
 		const there = last ? last.after : this.first;
 		const replaced = there?.node.type === node.type ? there : undefined;
 		const emptyLine = this.lineBreak.repeat(2);
-		const kept = known?.text ?? this.patch(node, replaced);
+		const kept = known?.text ?? this.spellItems(node) ?? this.patch(node, replaced);
 		const text = kept ?? this.spell(node);
 		let place = { text, gap: last ? known?.gap || replaced?.gap || emptyLine : "" };
 		const above = withWords(last);
@@ -164,8 +164,6 @@ export class NoteText {
 		const marked = withWholeWords(
 			mark ? node.type.create({ ...node.attrs, marker: mark }, node.content) : node,
 		);
-		const items = isList(node) && !mark ? this.spellItems(node) : null;
-		if (items !== null && this.says(items, node)) return items;
 		for (const change of CHANGES) {
 			const wanted = change(marked);
 			for (const escapes of ESCAPES) {
@@ -202,8 +200,8 @@ export class NoteText {
 	}
 
 	/** Only the edited items of a list get a new spelling. */
-	private spellItems(list: Node): string | null {
-		if (!list.children.some((item) => this.spellings.has(item))) return null;
+	private spellItems(list: Node): string | undefined {
+		if (!isList(list) || !list.children.some((item) => this.spellings.has(item))) return undefined;
 		const standard = this.lineBreak.repeat(list.attrs.tight === false ? 2 : 1);
 		let text = "";
 		let last: Spelling | null = null;
@@ -211,15 +209,14 @@ export class NoteText {
 			const known = this.spellings.get(item);
 			const replaced = following(last);
 			const start: number = (list.attrs.start ?? 1) + index;
-			// A new node: one that is known would be looked up here again, without end.
-			const alone = () =>
-				list.type.create({ ...list.attrs, start }, item.type.create(item.attrs, item.content));
-			const words: string = (known && renumbered(known, index, start)) ?? this.spell(alone());
+			const alone = () => list.type.create({ ...list.attrs, start }, item);
+			const words: string =
+				(known && renumbered(known, index, start)) ?? this.patch(alone(), replaced) ?? this.spell(alone());
 			const gap: string = known?.gap || replaced?.gap || standard;
 			text += index > 0 ? gap + words : words;
 			last = known ?? { node: item, index, text: words, gap, before: last, after: replaced?.after };
 		}
-		return text;
+		return this.says(text, list) ? text : undefined;
 	}
 }
 
