@@ -86,7 +86,7 @@ export function expectTexts(
 		case "type":
 			return put(value);
 		case "paste":
-			return [value, withoutFormats(value), textOfPage(value)]
+			return [value, `${value} `, withoutFormats(value), textOfPage(value)]
 				.flatMap(put)
 				.concat(/^https:\S+$/.test(value) ? text : []);
 		case "link": // on an address it changes that

@@ -1,5 +1,7 @@
 import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from "@tiptap/pm/model";
+import type { Selection } from "@tiptap/pm/state";
 import type { EditorProps } from "@tiptap/pm/view";
+import { partTexts } from "#utils/insertion/partTexts.ts";
 import { NoteText } from "./markdown/noteText.ts";
 import { literal } from "./markdown/splitBlocks.ts";
 import { escapeLineStart } from "./markdown/writeMarkdown.ts";
@@ -30,7 +32,8 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		// It joins the line and the formats that it is pasted into, with the blank before it, which Markdown leaves out.
 		const blanks = isLiteral ? "" : (/^[^\S\r\n]+(?=\S)/.exec(plain)?.[0] ?? "");
 		const words = blanks ? line.content.addToStart(schema.text(blanks)) : line.content;
-		const formatted = words.content.map((word) =>
+		const end = isLiteral || !sticksToNext(plain, state.selection) ? [] : [schema.text(" ")];
+		const formatted = [...words.content, ...end].map((word) =>
 			word.mark(word.marks.reduce((marks, mark) => mark.addToSet(marks), state.storedMarks ?? place.marks())),
 		);
 		return new Slice(Fragment.from(line.copy(Fragment.from(formatted))), 1, 1);
@@ -46,6 +49,13 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 			.trimEnd();
 	},
 };
+
+/** Dictated into a sentence, words would stick to its next one. A piece of a word, or a single one, may be meant to. */
+function sticksToNext(plain: string, { $from, $to }: Selection): boolean {
+	const before = $from.parent.textBetween(0, $from.parentOffset, " ", " ");
+	const next = $to.parent.textBetween($to.parentOffset, $to.parent.content.size, " ", " ");
+	return /\S\s+\S/.test(plain) && partTexts(before, plain) === plain && partTexts(plain, next) !== next;
+}
 
 /** Behind other words a line begins no list: "on" and "12. March" are one sentence. */
 const asWords = (plain: string, { parent, parentOffset }: ResolvedPos): string =>

@@ -255,6 +255,19 @@ test.each([
 });
 
 test.each([
+	["a sentence", "We said ", "we need chairs", "We said we need chairs and left."],
+	["a word", "We said an", "other and", "We said another andand left."],
+	["a single word", "We said ", "under", "We said underand left."],
+])("pasted into the middle of %s", (_case, before, words, stored) => {
+	const { editor, find, read } = openEditor(`${before}and left.`);
+	find(before);
+	const clipboardData = new DataTransfer();
+	clipboardData.setData("text/plain", words);
+	editor.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+	expect(read()).toBe(stored);
+});
+
+test.each([
 	["a word", "typescript", "my_name\n", "see my_name"],
 	["a note", "markdown", "**a**\nb", "see **a**\nb"],
 	["code", "python", "def a():\n  b()", "see \n\n```python\ndef a():\n  b()\n```"],
@@ -336,6 +349,17 @@ test("a summary that arrives stands below what is being typed", () => {
 	session.take(`one two\n\n${chip}\n`);
 	type("four");
 	expect(read()).toBe(`one two three four\n\n${chip}\n`);
+});
+
+test("what was undone can be redone after a summary has arrived", () => {
+	const { type, find, session, editor, read } = openEditor("one");
+	find("one");
+	type(" two");
+	editor.commands.undo();
+	expect(read()).toBe("one");
+	session.take(`one\n\n${chip}\n`);
+	editor.commands.redo();
+	expect(read()).toBe(`one two\n\n${chip}\n`);
 });
 
 test.each([
