@@ -10,11 +10,12 @@ const SEARCH_CANDIDATES = 30;
 /** The index also finds "cafe" for "café", which counting letters doesn't. */
 const UNCOUNTED_SCORE = 0.5;
 
-interface Found {
-	note: NoteItem;
-	score: number;
+interface Field {
 	field: string;
+	weight: number;
 	text: string;
+	/** Of each term. */
+	hits: number[];
 }
 
 /** The notes that say most about any of the words, with the place where they say it. */
@@ -33,9 +34,20 @@ export function searchNotes(
 		limit: SEARCH_CANDIDATES,
 	});
 	const { fts, texts, brews, transcripts } = candidates;
-	const found = [...new Set([...fts, ...texts, ...brews, ...transcripts])].flatMap((id) => {
+	const candidateNotes = [...new Set([...fts, ...texts, ...brews, ...transcripts])].flatMap((id) => {
 		const note = store.getNote(id);
-		return isInScope(note, scope) ? (rate(store, note, terms, fts.includes(id)) ?? []) : [];
+		return isInScope(note, scope) ? { note, fields: fieldsOf(store, note, terms) } : [];
+	});
+	// Who asks for "Marta's budget" means the few notes that have "Marta", not the many that have "budget" more often
+	const rarity = terms.map((_term, at) => {
+		const having = candidateNotes.filter(({ fields }) => fields.some(({ hits }) => hits[at]));
+		return Math.log(1 + candidateNotes.length / Math.max(1, having.length));
+	});
+	const found = candidateNotes.flatMap(({ note, fields }) => {
+		const rated = rate(fields, rarity);
+		if (rated.score > 0) return { note, ...rated };
+		const text = fields.find(({ field }) => field === "body")?.text || note.title;
+		return fts.includes(note.id) ? { note, score: UNCOUNTED_SCORE, field: "body", text } : [];
 	});
 	found.sort((a, b) => b.score - a.score || b.note.updated_at.localeCompare(a.note.updated_at));
 	const folders = store.getFolders();
@@ -47,23 +59,22 @@ export function searchNotes(
 	return { query, results: takeWithin(results, maxChars - JSON.stringify({ query, results: [] }).length) };
 }
 
-function rate(store: NotesReader, note: NoteItem, terms: string[], isIndexed: boolean): Found | null {
-	const body = stripBrewChipsFromContent(note.content);
+function fieldsOf(store: NotesReader, note: NoteItem, terms: readonly string[]): Field[] {
 	const brews = brewHistory(store, note).map(({ name, content }) => `${name}\n${content}`);
-	const fields = [
+	return [
 		{ field: "title", weight: 3, text: note.title },
 		{ field: "brew", weight: 2, text: brews.join("\n\n") },
-		{ field: "body", weight: 1.5, text: body },
+		{ field: "body", weight: 1.5, text: stripBrewChipsFromContent(note.content) },
 		{ field: "transcript", weight: 1, text: renderTranscript(note.transcript) },
-	].map(({ weight, ...field }) => ({ ...field, score: countHits(field.text, terms) * weight }));
-	const score = fields.reduce((sum, field) => sum + field.score, 0);
-	if (score === 0) {
-		return isIndexed ? { note, score: UNCOUNTED_SCORE, field: "body", text: body || note.title } : null;
-	}
-	const [first, ...others] = fields;
-	return {
-		note,
-		...others.reduce((best, field) => (field.score > best.score ? field : best), first!),
-		score,
-	};
+	].map((field) => ({ ...field, hits: countHits(field.text, terms) }));
+}
+
+/** All fields together, and the one that says most. */
+function rate(fields: readonly Field[], rarity: readonly number[]) {
+	const scores = fields.map(({ hits, weight }) =>
+		hits.reduce((sum, count, at) => sum + count * weight * (rarity[at] ?? 0), 0),
+	);
+	const best = fields[scores.indexOf(Math.max(...scores))];
+	const score = scores.reduce((sum, one) => sum + one, 0);
+	return { score, field: best?.field ?? "", text: best?.text ?? "" };
 }

@@ -176,6 +176,25 @@ test("signs that JSON writes longer, and endless titles, don't push the question
 	store.deleteNote(id);
 });
 
+test("of a question's words those that few notes have tell most, in titles and in what was said", () => {
+	const many = openTestStore().store;
+	const find = (asked: string) => {
+		const context = { scope: { kind: "all" as const }, maxChars: 12_000 };
+		const answer = callNotesAgentTool(buildNotesAgentTools(many), "search_notes", { query: asked }, context);
+		return answer.ok ? (answer.data as Found).results[0]?.id : answer;
+	};
+	const { id: trip } = many.saveNote("Lisbon trip budget", "400 euros").note;
+	const { id: call } = many.saveNote("Call", "").note;
+	many.updateNote(call, { transcript: spoken(["Marta", "We saw a lighthouse at the harbour"]) });
+	for (let count = 0; count < 40; count++) {
+		many.saveNote("Budget", "budget ".repeat(9));
+		const { id } = many.saveNote("Call", "").note;
+		many.updateNote(id, { transcript: spoken(["Ana", "At the harbour, at the harbour"]) });
+	}
+	expect(find("What is the budget of the trip?")).toBe(trip);
+	expect(find("What about the lighthouse at the harbour?")).toBe(call);
+});
+
 test("a thread of its own reads what was written a moment ago, also in a new file", async () => {
 	const { store } = openTestStore({ file: temporaryStoreFile() });
 	const program = await buildNodeScript("src/helpers/chat/searchWorker.ts");

@@ -45,14 +45,14 @@ export function buildAgentSearchQuery(query: string): AgentSearchQuery {
 	return { terms, match: terms.length > 0 ? terms.map((term) => `"${term}"*`).join(" OR ") : null };
 }
 
-/** A word that fills a text doesn't outweigh all others. */
-export function countHits(text: string, terms: readonly string[]): number {
+/** How often a text has each term. A word that fills a text doesn't outweigh all others. */
+export function countHits(text: string, terms: readonly string[]): number[] {
 	const lower = text.toLowerCase();
-	return terms.reduce((sum, term) => {
+	return terms.map((term) => {
 		let hits = 0;
 		for (let at = lower.indexOf(term); at >= 0 && hits < MAX_HITS; at = lower.indexOf(term, at + 1)) hits++;
-		return sum + hits;
-	}, 0);
+		return hits;
+	});
 }
 
 export const EXCERPT_LENGTH = 240;

@@ -3,6 +3,7 @@ import type { ListedNote, NoteItem } from "#types/store.ts";
 import { errorCode } from "#utils/lib/errorMessage.ts";
 import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 import { LISTED_COLUMNS } from "./listedColumns.ts";
+import { MAX_WORDS } from "./says.ts";
 
 interface AgentSearch {
 	/** An expression of the full-text index. */
@@ -24,6 +25,8 @@ const MAX_QUERY_CHARS = 1000;
 const TEXT = "n.title || char(10) || ifnull(n.content, '') || char(10) || ifnull(n.enhanced_content, '')";
 /** The index takes their sentences for words, and misses "GPU" in the middle of one. */
 const HAS_NO_BLANKS = `is_written_without_blanks(${TEXT})`;
+/** For the agent: a title tells most, as in its own ranking. */
+const AGENT_RANK = "bm25(3.0, 1.5, 2.0)";
 const patternsOf = (words: readonly string[]): string => JSON.stringify(words.map(containing));
 const hasAll = (text: string): string =>
 	`NOT EXISTS (SELECT 1 FROM json_each(:patterns) WHERE (${text}) NOT LIKE value ESCAPE '\\')`;
@@ -34,6 +37,26 @@ const join = <T extends { id: number }>(found: readonly T[], more: readonly T[],
 	const known = new Set(found.map(({ id }) => id));
 	return [...found, ...more.filter(({ id }) => !known.has(id))].slice(0, limit);
 };
+
+interface Said {
+	id: number;
+	/** As `says` answers. */
+	found: number;
+}
+/** Notes that have words of a question which few have come first, else the order stays. */
+function rarestFirst(rows: readonly Said[], limit: number): number[] {
+	const said = rows.filter(({ found }) => found !== 0);
+	const rarity = Array.from({ length: MAX_WORDS }, (_, place) => {
+		const count = said.filter(({ found }) => found & (1 << place)).length;
+		return count > 0 ? Math.log(1 + said.length / count) : 0;
+	});
+	const scoreOf = (found: number) =>
+		rarity.reduce((sum, one, place) => (found & (1 << place) ? sum + one : sum), 0);
+	const ranked = said
+		.map(({ id, found }) => ({ id, score: scoreOf(found) }))
+		.sort((one, other) => other.score - one.score);
+	return [...new Set(ranked.map(({ id }) => id))].slice(0, limit);
+}
 
 export const searchStore = (ctx: StoreContext) => {
 	const searchIndex = <T>(columns: string, match: string, limit: number, folderId: number | null): T[] => {
@@ -128,12 +151,25 @@ export const searchStore = (ctx: StoreContext) => {
 			const ids = (query: string): number[] =>
 				ctx
 					.sql<{ id: number }>(`SELECT n.id FROM ${query} LIMIT :limit`)
-					.all({ folderId, noteId, limit, match, words, patterns })
+					.all({ folderId, noteId, limit, match, patterns })
 					.map(({ id }) => id);
+			const said = (text: string, rows: string, time: string): number[] =>
+				words
+					? rarestFirst(
+							ctx
+								.sql<Said>(
+									`SELECT n.id, says(${text}, :words) AS found FROM ${rows}
+									WHERE ${scope} AND ${text} IS NOT NULL ORDER BY ${time} DESC`,
+								)
+								.all({ folderId, noteId, words }),
+							limit,
+						)
+					: [];
 			return {
 				fts: match
 					? ids(
-							`notes_fts f JOIN notes n ON n.id = f.rowid WHERE notes_fts MATCH :match AND ${scope} ORDER BY f.rank`,
+							`notes_fts f JOIN notes n ON n.id = f.rowid
+							WHERE notes_fts MATCH :match AND f.rank MATCH '${AGENT_RANK}' AND ${scope} ORDER BY f.rank`,
 						)
 					: [],
 				texts: areTextsSearched(words)
@@ -142,15 +178,8 @@ export const searchStore = (ctx: StoreContext) => {
 							GROUP BY n.id HAVING ${HAS_NO_BLANKS} ORDER BY count(*) DESC, n.updated_at DESC`,
 						)
 					: [],
-				brews: words
-					? ids(
-							`note_brews b CROSS JOIN notes n ON n.id = b.note_id WHERE ${scope} AND says(b.content, :words)
-							GROUP BY n.id ORDER BY max(b.created_at) DESC`,
-						)
-					: [],
-				transcripts: words
-					? ids(`notes n WHERE ${scope} AND says(n.transcript, :words) ORDER BY n.updated_at DESC`)
-					: [],
+				brews: said("b.content", "note_brews b CROSS JOIN notes n ON n.id = b.note_id", "b.created_at"),
+				transcripts: said("n.transcript", "notes n", "n.updated_at"),
 			};
 		}),
 	};
