@@ -123,6 +123,8 @@ export type NotesAgentToolResult = { ok: true; data: unknown } | { ok: false; er
 export interface NotesAgentToolContext {
 	scope: NotesAgentScope;
 	maxChars: number;
+	/** What the user wants to know: texts that are too long are shown where they speak of it. */
+	question?: string;
 }
 
 interface AgentToolCallPart {
