@@ -7,11 +7,18 @@ import { literal } from "./markdown/splitBlocks.ts";
 import { escapeLineStart } from "./markdown/writeMarkdown.ts";
 import { readPastedPage } from "./pastedPage.ts";
 
-type Clipboard = "clipboardTextParser" | "clipboardTextSerializer" | "handlePaste" | "transformPastedHTML";
+type Clipboard =
+	| "clipboardTextParser"
+	| "clipboardTextSerializer"
+	| "handlePaste"
+	| "transformPasted"
+	| "transformPastedHTML";
 
 /** Plain text is read as Markdown, and what is copied leaves as such. */
 export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	transformPastedHTML: readPastedPage,
+	transformPasted: ({ content, openStart, openEnd }) =>
+		new Slice(partParagraphs(content), openStart, openEnd),
 	/** The kit makes a block of whatever comes from a program for code, also of a word or a note. */
 	handlePaste: ({ dom }, { clipboardData }) => {
 		const origin = clipboardData?.getData("vscode-editor-data");
@@ -49,6 +56,25 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 			.trimEnd();
 	},
 };
+
+/** Letters and pages often part their paragraphs by two line breaks, which Markdown can only write with a "\" between them. */
+function partParagraphs(content: Fragment): Fragment {
+	const blocks = content.content.flatMap((block) => {
+		if (block.inlineContent && block.type.name !== "paragraph") return block;
+		if (!block.inlineContent) return block.isLeaf ? block : block.copy(partParagraphs(block.content));
+		const parts: Node[][] = [[]];
+		for (const child of block.children) {
+			const words = parts.at(-1) ?? [];
+			const isSecondBreak = child.type.name === "hardBreak" && words.at(-1)?.type === child.type;
+			if (isSecondBreak) {
+				words.pop();
+				parts.push([]);
+			} else words.push(child);
+		}
+		return parts.map((words) => block.copy(Fragment.from(words)));
+	});
+	return Fragment.from(blocks);
+}
 
 /** Dictated into a sentence, words would stick to its next one. A piece of a word, or a single one, may be meant to. */
 function sticksToNext(plain: string, { $from, $to }: Selection): boolean {

@@ -8,6 +8,11 @@ export function readPastedPage(html: string): string {
 		if (isAddress(link.textContent, link.href)) link.replaceWith(link.textContent);
 	for (const part of page.querySelectorAll<HTMLElement>(`:is(${WORDS}, summary, slot)[style*=display]`))
 		readLine(part);
+	for (const title of page.querySelectorAll("h4, h5, h6")) {
+		const known = page.createElement("h3");
+		known.append(...title.childNodes);
+		title.replaceWith(known);
+	}
 	for (const list of page.querySelectorAll("ul")) readTasks(list);
 	for (const image of page.querySelectorAll("img")) readImage(image);
 	for (const table of page.querySelectorAll("table")) readTable(table);

@@ -217,6 +217,8 @@ test.each([
 		'<span style="display: block">one</span><b style="display: block">two</b>',
 		"one\n\n**two**",
 	],
+	["a letter", "<div>Hi Ann,<br><br>See you.<br>Bob</div>", "Hi Ann,\n\nSee you.\nBob"],
+	["a deep title", "<h5>Plan</h5>", "### Plan"],
 	["code", "<pre><code>a\n  b\n</code></pre>", "```\na\n  b\n```"],
 	["code in boxes", "<pre><div><div>a</div><div><br></div><div>  b</div></div></pre>", "```\na\n\n  b\n```"],
 	["words and the blank behind them", "<b>soft</b>\nwords ", "**soft** words "],
