@@ -84,7 +84,7 @@ test("words of a slow model go into no other window: a notice has them", async (
 	think();
 	expect(await until(readToasts)).toContain("another window is in front");
 	expect([desk.text.read(), other.read()]).toEqual([before, ""]);
-	await desk.app.desktop.run("xdotool", "search", "--name", "^Letter$", "windowactivate", "--sync");
+	await desk.text.focus();
 });
 
 test("an instruction to the agent brings its answer", async () => {

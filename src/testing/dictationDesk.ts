@@ -94,10 +94,7 @@ export async function startDictationDesk(
 				desk.app.page("controlPanelWindow", "document.querySelector('.statusbar') !== null");
 			await until(isPanelDrawn, "the control panel"); // it comes forward then
 			await desk.app.main(({ made }) => made.windowManager.hideModelWizardWindow());
-			await until(async () => {
-				await desktop.run("xdotool", "search", "--name", "^Letter$", "windowactivate", "--sync");
-				return true; // it fails when another window closes meanwhile
-			}, "the letter");
+			await desk.text.focus();
 		},
 		restart: async (end = desk.app.quit) => {
 			await end();

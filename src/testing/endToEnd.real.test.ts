@@ -102,7 +102,8 @@ test("words for a note that is deleted meanwhile are offered, also with speakers
 	await app.main(({ made }, id) => void made.databaseManager.deleteNote(id), noteId);
 	await desk.pressHotkey();
 	const toasts = () => app.page<string>("mainWindow", "document.querySelector('.toasts').textContent");
-	expect(await until(toasts, "a notice")).toBe(`Could Not Save to Note${SENTENCE}Copy`);
+	const notice = `Could Not Save to Note${SENTENCE}Copy`;
+	await until(async () => (await toasts()).includes(notice), notice);
 	await app.page("mainWindow", "appBridge.hideDictationNotePicker()");
 	await desk.choose({ speakerDiarizationEnabled: false });
 });
@@ -180,7 +181,9 @@ test("what the loudspeakers play never stands in for a microphone that is gone",
 	await desk.pressHotkey();
 	await until(desk.isRecording, "recording");
 	await desk.microphone.say(SENTENCE);
-	await desk.app.desktop.run("pactl", "unload-module", "module-remap-source");
+	await desk.microphone.unplug();
+	const hasEnded = "document.querySelector('.mic').dataset.state !== 'recording'";
+	await until(() => desk.app.page("mainWindow", hasEnded), "the end of the recording"); // a moment later
 	await desk.microphone.answer("the weather is very nice today");
 	await until(() => desk.text.read() !== before, "the words");
 	expect(desk.text.read().slice(before.length).trim()).toBe(SENTENCE);

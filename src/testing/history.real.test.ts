@@ -14,13 +14,14 @@ test("dictations that are selected by keyboard are deleted with their sound", as
 	const sounds = await app.main(({ made }) =>
 		["Keep", "First", "Second"].map((word) => {
 			const { id } = made.databaseManager.saveTranscription(`${word} dictation`);
-			const saved = made.ipcHandlers.audioStorageManager.saveAudio(id, new Uint8Array(9));
+			const saved = made.audioStorageManager.saveAudio(id, new Uint8Array(9));
 			return saved.success ? saved.path : "";
 		}),
 	);
 	const view = await openGallery(app, "?view=transcriptions");
 	const press = async (key: string, button: string) => {
-		await until(() => view.page(`(${button})?.focus(), document.activeElement === (${button})`), button);
+		const isFocused = `document.hasFocus() && document.activeElement === (${button})`;
+		await until(() => view.page(`(${button})?.focus(), ${isFocused}`), button);
 		await app.desktop.run("xdotool", "key", key);
 	};
 	const pickOf = (words: string) =>
@@ -48,5 +49,5 @@ test("a dictation is pasted again into the application that was in front before"
 	await until(letter.read, "the text");
 	expect(letter.read()).toBe("Once more");
 	await view.close();
-	await app.desktop.run("xdotool", "search", "--name", "^Letter$", "windowclose");
+	letter.close();
 });

@@ -200,7 +200,7 @@ test("the overlay doesn't hide the button that tries a recording again, but tell
 		await isRecording();
 		await desk.microphone.say(SENTENCE);
 		if (isHidden) await desk.app.main(({ made }) => made.windowManager.hideControlPanelToTray());
-		else await desk.app.desktop.run("xdotool", "search", "--name", "^Letter$", "windowactivate", "--sync");
+		else await desk.text.focus();
 		await pressHotkey();
 		await until(() => failed("controlPanelWindow"), "a notice");
 		if (isHidden) await until(() => failed("mainWindow"), "a notice in the overlay");

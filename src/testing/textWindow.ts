@@ -23,6 +23,9 @@ export interface TextWindow {
 	read(): string;
 	/** When its text last changed. */
 	changedAt(): number;
+	/** Gives it the keyboard. */
+	focus(): Promise<unknown>;
+	close(): void;
 }
 
 /** Another program of the user, with a text field that has the keyboard. */
@@ -30,7 +33,7 @@ export async function openTextWindow(desktop: TestDesktop, title: string): Promi
 	const script = join(desktop.env.HOME, `${title}.tcl`);
 	const content = join(desktop.env.HOME, `${title}.txt`);
 	writeFileSync(script, SCRIPT);
-	desktop.start("wish", script, title, content);
+	const program = desktop.start("wish", script, title, content);
 	await until(
 		async () => (await desktop.run("xdotool", "getactivewindow", "getwindowname")) === title,
 		title,
@@ -38,5 +41,11 @@ export async function openTextWindow(desktop: TestDesktop, title: string): Promi
 	return {
 		read: () => (existsSync(content) ? readFileSync(content, "utf8") : ""),
 		changedAt: () => statSync(content).mtimeMs,
+		focus: () =>
+			until(async () => {
+				await desktop.run("xdotool", "search", "--name", `^${title}$`, "windowactivate", "--sync");
+				return true; // it fails when another window closes meanwhile
+			}, title),
+		close: () => void program.kill(),
 	};
 }

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { until } from "#testing/testDesktop.ts";
 import { startShell, type TestShell } from "#testing/testShell.ts";
 
 let running: TestShell;
@@ -44,9 +45,8 @@ test("a question that comes by itself leaves the keyboard where it is", async ()
 	await focused("Letter");
 	const options = { title: "Allow?", message: "Sound", buttons: ["Allow", "Not now"], defaultId: 1 };
 	const answer = dialogs.message({ ...options, isUnasked: true });
-	const [id] = (
-		await running.desktop.run("xdotool", "search", "--sync", "--onlyvisible", "--name", "^Allow\\?$")
-	).split("\n");
+	const search = ["search", "--onlyvisible", "--name", "^Allow\\?$"];
+	const [id] = (await until(() => running.desktop.run("xdotool", ...search), "the question")).split("\n");
 	await window.page.run("field.focus()");
 	await keys("space", "a");
 	await vi.waitFor(async () => expect(await window.page.run("field.value")).toContain("a"));
