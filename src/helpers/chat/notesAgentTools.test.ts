@@ -97,6 +97,18 @@ test("a note's sections share the room, and short ones leave theirs to the other
 	expect(small.brews).toMatchObject([{ name: "New", truncated: true }]);
 });
 
+test("a talk that is too long is shown where it speaks of what the user wants to know", () => {
+	const lines = Array.from({ length: 2000 }, (_, line) => `We talked about the budget, line ${line}.`);
+	lines[1500] = "Marta wants a lighthouse.";
+	const id = saved("Interview", "", spoken(...lines.map((line): [string, string] => ["you", line])));
+	const readFor = (question?: string) => read<Read>("get_note", { id }, { question }).transcript;
+	const passage = readFor("What about the lighthouse in the budget?");
+	expect(passage).toMatch(/^…[^]*line 1499\. Marta wants a lighthouse\. We talked[^]*…$/);
+	expect(passage.length).toBeGreaterThan(11_000);
+	for (const question of [undefined, "What about the budget?", "Who?"])
+		expect(readFor(question)).toMatch(/^You: We talked/);
+});
+
 test("a transcript reads as turns; the only brew of an old note has no row", () => {
 	const lines = spoken(
 		["you", "Hi"],

@@ -22,10 +22,11 @@ import { readNote } from "./readNote.ts";
 import { renderTranscript } from "./renderTranscript.ts";
 import { fit, resolveMaxChars, takeWithin } from "./resultBudget.ts";
 
-/** What never comes from the model: the notes that the chat may read, and how long an answer may be. */
+/** What never comes from the model: the notes that the chat may read, how long an answer may be, and the user's question. */
 export interface ReadContext {
 	scope: ReadScope;
 	maxChars: number;
+	question?: string;
 }
 export type NotesAgentTool = Tool<ReadContext>;
 
@@ -135,7 +136,8 @@ export function callNotesAgentTool(
 	if (error) return { ok: false, error: `Invalid arguments for ${name}: ${problemOf(error)}` };
 	try {
 		const scope = normalizeScope(context?.scope);
-		return { ok: true, data: tool.handler(data, { scope, maxChars: resolveMaxChars(context?.maxChars) }) };
+		const maxChars = resolveMaxChars(context?.maxChars);
+		return { ok: true, data: tool.handler(data, { scope, maxChars, question: context?.question }) };
 	} catch (failure) {
 		const message = errorMessage(failure);
 		return { ok: false, error: errorCode(failure) === "NOT_FOUND" ? message : `${name} failed: ${message}` };

@@ -1,7 +1,8 @@
 import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
+import { buildAgentSearchQuery } from "#utils/chat/agentSearch.ts";
 import { brewHistory, isInScope, type NotesReader, noteSummary, type ReadScope } from "./noteRecords.ts";
 import { renderTranscript } from "./renderTranscript.ts";
-import { allocate, fit, sizeOf } from "./resultBudget.ts";
+import { allocate, fit, fitAround, sizeOf } from "./resultBudget.ts";
 
 /** Kept back for names and dates. */
 const ENVELOPE_CHARS = 600;
@@ -23,7 +24,7 @@ interface Wanted {
 export function readNote(
 	store: NotesReader,
 	{ id, include = [], brew_ids = [] }: Wanted,
-	{ scope, maxChars }: { scope: ReadScope; maxChars: number },
+	{ scope, maxChars, question = "" }: { scope: ReadScope; maxChars: number; question?: string },
 ) {
 	const note = store.getNote(id);
 	if (!isInScope(note, scope)) throw noteNotFound(id);
@@ -42,8 +43,9 @@ export function readNote(
 		SECTION_WEIGHTS,
 		Math.max(0, maxChars - ENVELOPE_CHARS),
 	);
-	const fittedBody = fit(body, bodyShare);
-	const fittedTranscript = fit(transcript, transcriptShare);
+	const { terms } = buildAgentSearchQuery(question);
+	const fittedBody = fitAround(body, bodyShare, terms);
+	const fittedTranscript = fitAround(transcript, transcriptShare, terms);
 	return {
 		...noteSummary(note, store.getFolders()),
 		body: fittedBody.text,

@@ -1,3 +1,4 @@
+import { findPassage } from "#utils/chat/agentSearch.ts";
 import { cutText } from "#utils/lib/cutText.ts";
 
 /** How many characters one answer may have, so that it fits the model that asked. */
@@ -24,6 +25,20 @@ export function fit(text: string, cap: number): { text: string; truncated: boole
 		start = cutText(start, Math.floor((start.length * room) / size));
 	}
 	return { text: `${start.trimEnd()}…`, truncated: true };
+}
+
+/** Where a question's words stand only further down, the passage around them takes the place of the beginning. */
+export function fitAround(
+	text: string,
+	cap: number,
+	terms: readonly string[],
+): { text: string; truncated: boolean } {
+	const beginning = fit(text, cap);
+	const half = Math.floor(cap / 2);
+	const place = beginning.truncated ? findPassage(text, terms, half) : 0;
+	if (place <= half) return beginning;
+	const passage = text.slice(place - Math.floor(half / 2)).replace(/^\S{0,40}\s|^[\uDC00-\uDFFF]/, ""); // half a word, or half a sign
+	return { text: `…${fit(passage, cap - 1).text}`, truncated: true };
 }
 
 /** Each section's share by weight. What short ones leave goes to the others, the first ones first. */

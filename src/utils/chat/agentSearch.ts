@@ -55,15 +55,37 @@ export function countHits(text: string, terms: readonly string[]): number[] {
 	});
 }
 
+/** Where the first passage of that length begins that has the most of the terms; 0 where none has any. */
+export function findPassage(text: string, terms: readonly string[], length: number): number {
+	const lower = text.toLowerCase();
+	const hits = terms
+		.flatMap((term) => {
+			const places: { term: string; at: number }[] = [];
+			for (let at = lower.indexOf(term); at >= 0; at = lower.indexOf(term, at + 1)) places.push({ term, at });
+			return places;
+		})
+		.sort((one, other) => one.at - other.at);
+	const inside = new Map<string, number>();
+	let best = { at: 0, count: 0 };
+	let end = 0;
+	for (const { term, at } of hits) {
+		for (let next = hits[end]; next && next.at < at + length; next = hits[++end])
+			inside.set(next.term, (inside.get(next.term) ?? 0) + 1);
+		if (inside.size > best.count) best = { at, count: inside.size };
+		const left = (inside.get(term) ?? 0) - 1;
+		if (left > 0) inside.set(term, left);
+		else inside.delete(term);
+	}
+	return best.at;
+}
+
 export const EXCERPT_LENGTH = 240;
 const LEAD = 80;
 
-/** The place where the first term stands, on one line. */
+/** The place that tells most, on one line. */
 export function excerptAround(text: string, terms: readonly string[]): string {
 	const line = text.replace(/\s+/g, " ").trim();
-	const lower = line.toLowerCase();
-	const places = terms.map((term) => lower.indexOf(term)).filter((place) => place >= 0);
-	const start = places.length > 0 ? Math.max(0, Math.min(...places) - LEAD) : 0;
+	const start = Math.max(0, findPassage(line, terms, EXCERPT_LENGTH - LEAD) - LEAD);
 	const end = start + EXCERPT_LENGTH;
 	const part = line.slice(start, end).replace(/^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g, ""); // half characters
 	return `${start > 0 ? "…" : ""}${part}${end < line.length ? "…" : ""}`;

@@ -11,6 +11,7 @@ import type { WindowTool } from "./toolRegistry.ts";
 import { createToolRegistry } from "./windowTools.ts";
 
 interface ToolsOfTurn {
+	question: string;
 	scope: NotesAgentScope;
 	bodiesRead: BodiesRead;
 	/** The notes stay with the user: what a search tells the web is asked for first. */
@@ -61,14 +62,16 @@ const inLocalTime = (key: string, value: unknown): unknown =>
 /** One of the main process's tools, which read notes. */
 const wrapMainAgentTool = (
 	{ name, description, parameters }: NotesAgentToolSchema,
-	{ scope, bodiesRead }: ToolsOfTurn,
+	{ question, scope, bodiesRead }: ToolsOfTurn,
 ): AgentToolSpec => ({
 	name,
 	description,
 	parameters,
 	readOnly: true,
 	execute: async (args, { maxChars }) => {
-		const answer = await bridge.notesAgentCallTool(name, args, { scope, maxChars }).catch(() => null);
+		const answer = await bridge
+			.notesAgentCallTool(name, args, { scope, maxChars, question })
+			.catch(() => null);
 		if (!answer) {
 			const display = i18n.t("chat.harness.tools.failed");
 			return { ok: false, content: "Error: note tools are unavailable", display };

@@ -148,7 +148,7 @@ async function askAgent(
 	const { live, others: attachments } = splitLiveAttachment(turn.attachments, callBefore?.meta ?? null);
 	const { isOnDevice } = model;
 	const built = model.supportsTools
-		? await buildAgentTools({ scope, bodiesRead, isOnDevice, user: getSettings() })
+		? await buildAgentTools({ question, scope, bodiesRead, isOnDevice, user: getSettings() })
 		: [];
 	if (model.supportsTools && live) built.push(readLiveCallTool);
 

@@ -62,11 +62,11 @@ async function readNotes(
 	wanted: readonly NoteWanted[],
 	scope: NotesAgentScope,
 	maxChars: number,
-	bodiesRead: BodiesRead,
+	{ question, bodiesRead }: Pick<ContextRequest, "question" | "bodiesRead">,
 ): Promise<{ context: string; notes: NoteSource[] }> {
 	const share = Math.floor(maxChars / Math.max(1, wanted.length));
 	const read = wanted.map(async ({ args, ...known }) => {
-		const answer = await bridge.notesAgentCallTool("get_note", args, { scope, maxChars: share });
+		const answer = await bridge.notesAgentCallTool("get_note", args, { scope, maxChars: share, question });
 		if (!answer.ok) return [];
 		const { text, isWhole } = formatNoteForAgent(answer.data, share);
 		if (isWhole) bodiesRead.add(answer.data, args);
@@ -158,7 +158,7 @@ async function readAttachments(request: ContextRequest): Promise<PreAnswerContex
 			return { title, args: { id: noteId, include, ...(brewIds && { brew_ids: brewIds }) } };
 		});
 		// What the user attaches may be read, whatever the chat is about.
-		const read = await readNotes(wanted, { kind: "all" }, budget - callBudget, bodiesRead);
+		const read = await readNotes(wanted, { kind: "all" }, budget - callBudget, request);
 		if (read.context) contexts.push(read.context);
 		notes.push(...read.notes);
 		const count = read.notes.length;
@@ -184,7 +184,7 @@ async function searchNotes(request: ContextRequest): Promise<PreAnswerContext> {
 		screen.endStep(id, { ok: false, result: wanted.error });
 		return { question, notes: [], call: null };
 	}
-	const { context, notes } = await readNotes(wanted, scope, budget, bodiesRead);
+	const { context, notes } = await readNotes(wanted, scope, budget, request);
 	const result = i18n.t("chat.harness.tools.searchResult", { count: notes.length });
 	screen.endStep(id, { ok: true, result, metadata: { notes } });
 	const found = context
