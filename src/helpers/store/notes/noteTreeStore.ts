@@ -105,6 +105,14 @@ export const noteTreeStore = (
 			(parentId: number, input: Partial<SubnoteInput> = {}): NestResult => {
 				const parent = notes.getNote(parentId);
 				if (!isLive(parent)) return { success: false, reason: "generic" };
+				const brewId = input.sourceBrewId == null ? null : Number(input.sourceBrewId);
+				// A window knows its latest notes only, and offers to make it once more
+				const made = ctx
+					.sql<NoteItem>(
+						"SELECT * FROM notes WHERE parent_note_id = ? AND source_brew_id = ? AND deleted_at IS NULL",
+					)
+					.get(parent.id, brewId);
+				if (made) return { success: true, note: made };
 				const verdict = canCreateChild(relativesOf(null, parent.id), parent.id);
 				if (!verdict.ok) return { success: false, reason: verdict.reason };
 				const id = ctx.transaction(() => {
@@ -116,7 +124,6 @@ export const noteTreeStore = (
 						null,
 						parent.folder_id,
 					);
-					const brewId = input.sourceBrewId == null ? null : Number(input.sourceBrewId);
 					ctx
 						.sql("UPDATE notes SET parent_note_id = ?, source_brew_id = ? WHERE id = ?")
 						.run(parent.id, brewId, note.id);

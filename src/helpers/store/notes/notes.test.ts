@@ -77,6 +77,9 @@ test("notes nest three levels deep, by what the store holds now", () => {
 	expect(store.createSubnote(2, { title: " Part ", sourceBrewId: 5 })).toMatchObject({
 		note: { title: "Part", parent_note_id: 2, source_brew_id: 5, folder_id: 1 },
 	});
+	expect(store.createSubnote(2, { title: "Again", sourceBrewId: 5 })).toMatchObject({
+		note: { title: "Part" },
+	});
 });
 
 test("dictated words keep the form of the transcript", () => {
