@@ -79,7 +79,8 @@ export function useModelDownload({ modelType, ...callbacks }: ModelDownloadOptio
 			if (requested) say("downloadInProgress");
 			else await model.download(modelId, begin?.());
 		},
-		deleteModel: async (modelId: string, onDone?: () => unknown): Promise<void> => {
+		/** Answers whether it is gone. */
+		deleteModel: async (modelId: string, onDone?: () => unknown): Promise<boolean> => {
 			const { success, freed_mb: sizeMb } = await model.remove(modelId);
 			if (success) {
 				const text = sizeMb === undefined ? "description" : "descriptionWithSpace";
@@ -89,6 +90,7 @@ export function useModelDownload({ modelType, ...callbacks }: ModelDownloadOptio
 				});
 			}
 			await onDone?.();
+			return success;
 		},
 		cancelDownload: async (modelId = downloadingModel): Promise<void> => {
 			if (!modelId || cancelling) return;

@@ -25,3 +25,16 @@ test.each([
 	for (const arrive of arrivals) arrive();
 	expect(choose.mock.calls.flat()).toEqual(used);
 });
+
+test.each([
+	["the one in force", "gemma", ["qwen"]],
+	["another one", "llama", []],
+])("after %s was deleted, a model that is here is in force", async (_case, deleted, chosen) => {
+	assignTextAgent({ route: "onDevice", provider: "local", model: "gemma" });
+	const options = ["gemma", "llama", "qwen", "phi"].map((id) => ({ id, isDownloaded: id !== "phi" }));
+	const choose = vi.fn<(id: string) => void>();
+	const kind = { options, download: { deleteModel: async () => true } };
+	localPanelProps("text", [kind as never], choose).onDelete(deleted);
+	await Promise.resolve();
+	expect(choose.mock.calls.flat()).toEqual(chosen);
+});

@@ -35,29 +35,38 @@ export function useLocalOptions(modelType: ModelType, models: readonly Catalogue
 	return { options, download, readInstalled: installed.read };
 }
 
+type Role = "speech" | "text";
+const inForce = (of: Role) => {
+	const settings = getSettings();
+	return of === "speech" ? whoHears(settings) : selectTextReader(settings);
+};
+
 /** Of each engine, the model that was asked for last. */
-const wanted: Partial<Record<"speech" | "text", string>> = {};
+const wanted: Partial<Record<Role, string>> = {};
 /** For a model that is on its way: it is chosen when it arrives, unless something else was chosen or asked for since. */
-function whenStillWanted(of: "speech" | "text", model: string, choose: (id: string) => void) {
-	const inForce = () => {
-		const settings = getSettings();
-		return JSON.stringify(of === "speech" ? whoHears(settings) : selectTextReader(settings));
-	};
-	const before = inForce();
+function whenStillWanted(of: Role, model: string, choose: (id: string) => void) {
+	const before = JSON.stringify(inForce(of));
 	wanted[of] = model;
 	return () => {
-		if (wanted[of] === model && inForce() === before) choose(model);
+		if (wanted[of] === model && JSON.stringify(inForce(of)) === before) choose(model);
 	};
 }
 
 /** What the panel lists and does with the models of this computer. */
 export function localPanelProps(
-	of: "speech" | "text",
+	of: Role,
 	kinds: readonly [LocalOptions, ...LocalOptions[]],
 	choose: (id: string) => void,
 ) {
 	const find = (id: string) =>
 		kinds.find(({ options }) => options.some((model) => model.id === id)) ?? kinds[0];
+	/** Whoever deletes the model in force goes on with another one that is here. */
+	const remove = async (id: string) => {
+		const { options, download, readInstalled } = find(id);
+		const isDeleted = await download.deleteModel(id, readInstalled);
+		const another = options.findLast((one) => one.isDownloaded && one.id !== id);
+		if (isDeleted && another && inForce(of).model === id) choose(another.id);
+	};
 	const busy = kinds.find(({ download }) => download.isDownloading)?.download;
 	return {
 		isLocalMode: true,
@@ -66,7 +75,7 @@ export function localPanelProps(
 		downloadProgress: busy?.downloadProgress,
 		isCancelling: kinds.some(({ download }) => download.isCancelling),
 		onDownload: (id) => void find(id).download.downloadModel(id, () => whenStillWanted(of, id, choose)),
-		onDelete: (id) => void find(id).download.deleteModel(id, find(id).readInstalled),
+		onDelete: (id) => void remove(id),
 		onCancelDownload: (id) => void find(id).download.cancelDownload(id),
 	} satisfies Partial<ModelProviderPanelProps>;
 }
