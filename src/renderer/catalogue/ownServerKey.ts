@@ -24,6 +24,10 @@ export function keepServerKey(role: ServerKeyRole, server: string, typed?: strin
 	// A locked keyring shows no key, though there is one.
 	if (typed === undefined && isSameServer(server, findLastServer(role).address)) return;
 	localStorage.setItem(SERVER_KEYS[key].serverRow, server);
-	getSettings()[setterName(key)](typed ?? "");
-	void flushPendingSecrets();
+	const save = () => {
+		getSettings()[setterName(key)](typed ?? "");
+		void flushPendingSecrets();
+	};
+	save();
+	if (typed === "") save(); // to begin with, a server that was left brings its key back
 }
