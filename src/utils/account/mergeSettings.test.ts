@@ -31,7 +31,7 @@ test.each([
 	["no other entry of the storage", { remote: { notASetting: "x" } }, {}],
 	[
 		"nothing that belongs to another computer",
-		{ remote: { noteFilesPath: "/home/b", activationMode: "push", localTranscriptionProvider: "nvidia" } },
+		{ remote: { noteFilesPath: "/home/b", activationMode: "push", whisperModel: "large" } },
 		{},
 	],
 ])("taken over: %s", (_case, input, expected) => {

@@ -3,8 +3,8 @@ export type SettingTexts = Record<string, string>;
 
 /**
  * What says how things stand on one computer: its sign-ins, folders, microphones and the numbers of its notes, which
- * speech engine it has, and whether a key can be held. One that can't would go back to tapping, and take the other
- * computers along.
+ * speech engine and models it has, and whether a key can be held. One that can't would go back to tapping, and take the
+ * other computers along.
  */
 const STAYS_HERE: readonly string[] = [
 	"isSignedIn",
@@ -16,6 +16,8 @@ const STAYS_HERE: readonly string[] = [
 	"selectedMicDeviceId",
 	"activationMode",
 	"localTranscriptionProvider",
+	"whisperModel",
+	"parakeetModel",
 ];
 
 /** Settings that say together who hears the user, and who reads their text: taken over together, or not at all. */
