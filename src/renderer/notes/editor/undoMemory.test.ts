@@ -37,6 +37,13 @@ test.each([
 	expect(edit(text + from, cleared, ({ commands }) => commands.undo())).toBe(text);
 });
 
+test("what was undone can be redone after a look at another text", () => {
+	const longer = edit("e", list, ({ commands }) => commands.insertContentAt(1, "My "));
+	const undone = edit("e", longer, ({ commands }) => commands.undo());
+	expect(undone).toBe(list);
+	expect(edit("e", undone, ({ commands }) => commands.redo())).toBe(longer);
+});
+
 test("what others wrote meanwhile stays, and is no edit of the user's", () => {
 	edit("c", "One\n\nTwo", ({ commands }) => commands.insertContentAt(4, " more"));
 	expect(edit("c", "One more\n\nTwo\n\nThree", ({ commands }) => commands.undo())).toBe(

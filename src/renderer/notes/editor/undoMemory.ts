@@ -1,6 +1,6 @@
-import { closeHistory, history, undo, undoDepth } from "@tiptap/pm/history";
+import { closeHistory, history, redo, redoDepth, undo, undoDepth } from "@tiptap/pm/history";
 import { Fragment, type Node } from "@tiptap/pm/model";
-import { EditorState, Selection } from "@tiptap/pm/state";
+import { EditorState, Selection, type Transaction } from "@tiptap/pm/state";
 import { Step } from "@tiptap/pm/transform";
 import { documentChanges } from "./documentChanges.ts";
 import { isEmptyLine, readingOf } from "./markdown/readingOf.ts";
@@ -13,7 +13,7 @@ const left = new Map<string, EditorState>();
 
 export function keepEdits(key: string, state: EditorState): void {
 	left.delete(key);
-	if (undoDepth(state) === 0) return;
+	if (undoDepth(state) + redoDepth(state) === 0) return;
 	left.set(key, state.reconfigure({ plugins: [history()] })); // its own plugins would keep the whole editor
 	const [oldest] = left.keys();
 	if (oldest !== undefined && left.size > MOST_TEXTS) left.delete(oldest);
@@ -28,19 +28,22 @@ export function resumeEdits(key: string, doc: Node): EditorState {
 	const { schema, plugins } = fresh;
 	const edits: { selection: object; steps: object[] }[] = [];
 	let state = last;
-	for (let depth = undoDepth(last); depth > 0; depth--)
+	const apply = (tr: Transaction) => (state = state.apply(tr));
+	for (let depth = redoDepth(last); depth > 0; depth--) redo(state, apply);
+	for (let depth = undoDepth(state); depth > 0; depth--)
 		undo(state, (tr) => {
 			const steps = tr.steps.map((step, at) => step.invert(tr.docs[at] ?? tr.before).toJSON()).reverse();
 			edits.unshift({ selection: tr.selection.toJSON(), steps });
-			state = state.apply(tr);
+			apply(tr);
 		});
 	state = EditorState.create({ doc: schema.nodeFromJSON(state.doc.toJSON()), plugins });
 	for (const { selection, steps } of edits) {
-		state = state.apply(state.tr.setSelection(Selection.fromJSON(state.doc, selection)));
+		apply(state.tr.setSelection(Selection.fromJSON(state.doc, selection)));
 		const { tr } = state;
 		for (const step of steps) tr.step(Step.fromJSON(schema, step));
-		state = state.apply(closeHistory(tr));
+		apply(closeHistory(tr));
 	}
+	for (let more = undoDepth(state) - undoDepth(last); more > 0; more--) undo(state, apply);
 	const changes = documentChanges(state.doc, doc);
 	if (changes.length > 0 && readingOf(state.doc) === readingOf(doc)) {
 		state.doc = withEmptyLines(doc, state.doc);
@@ -48,7 +51,7 @@ export function resumeEdits(key: string, doc: Node): EditorState {
 	}
 	const { tr } = state;
 	for (const { from, to, slice } of changes.reverse()) tr.replace(from, to, slice);
-	state = state.apply(closeHistory(tr.setMeta("addToHistory", false)));
+	apply(closeHistory(tr.setMeta("addToHistory", false)));
 	if (documentChanges(state.doc, doc).length > 0) return fresh;
 	state.doc = doc; // how a text is spelled is found by its nodes
 	return state;
