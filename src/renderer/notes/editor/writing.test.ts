@@ -108,6 +108,17 @@ test.each([
 	expect(read()).toBe(stored);
 });
 
+test("a link keeps its address when its source was cut and an edit beside it is undone", () => {
+	const { editor, find, type, read } = openEditor("See [it][1].\n\n[1]: https://x.org/a");
+	find(": https://x.org/a", true);
+	editor.commands.deleteSelection();
+	find("See");
+	type("n");
+	read();
+	editor.commands.undo();
+	expect(read()).toContain("See [it](https://x.org/a).");
+});
+
 test.each(["bold", "italic", "strike", "highlight"])("%s words keep the links beside them", (mark) => {
 	const markdown =
 		"See [the plan](https://x.org/plan) and\n**now [go](https://x.org/go)** or https://x.org/a_b.";
@@ -301,6 +312,13 @@ test("all of a note becomes another list, without an item for its empty end", ()
 	editor.commands.selectAll();
 	editor.commands.toggleTaskList();
 	expect(read()).toBe("- [ ] one\n- [ ] two\n");
+});
+
+test("a format that can't be written changes no other item of its list", () => {
+	const { editor, find, read } = openEditor("* __one__\n* two(a)b");
+	find("(a)", true);
+	editor.commands.toggleBold();
+	expect(read()).toBe("* __one__\n* two(**a**)b");
 });
 
 test("typed in front of a line, a sign is for this line", () => {

@@ -1,4 +1,4 @@
-import type { Node, Schema } from "@tiptap/pm/model";
+import { Fragment, type Node, type Schema } from "@tiptap/pm/model";
 import { createReader, type ReadingContext } from "./createReader.ts";
 import { withBareBlanks, withoutMarks, withTightMarks, withWholeWords } from "./looseMarks.ts";
 import { patchSpelling } from "./patchSpelling.ts";
@@ -15,6 +15,8 @@ interface Spelling {
 	gap: string;
 	before: Spelling | null;
 	after?: Spelling;
+	/** The links that it may name. */
+	context: ReadingContext;
 	/** Written here from nothing, so that it needn't be kept. */
 	isOurs?: boolean;
 }
@@ -74,7 +76,7 @@ export class NoteText {
 	private remember(pieces: Piece[]): Spelling[] {
 		let before: Spelling | null = null;
 		return pieces.map(({ node, text, gap }, index) => {
-			const spelling: Spelling = { node, index, text, gap, before };
+			const spelling: Spelling = { node, index, text, gap, before, context: this.context };
 			if (before) before.after = spelling;
 			this.spellings.set(node, spelling);
 			before = spelling;
@@ -84,10 +86,10 @@ export class NoteText {
 
 	write(doc: Node): string {
 		const text = this.join(doc);
-		return this.writeOutLinks(doc) ? this.join(doc) : text;
+		return this.hasLostLinks(doc) ? this.join(doc) : text;
 	}
-	/** Who writes on behind "[1]: https://…" makes a sentence of it: links that were named by it get their own address. */
-	private writeOutLinks(doc: Node): boolean {
+	/** Who writes on behind "[1]: https://…" makes a sentence of it: links that were named by it need their own address. */
+	private hasLostLinks(doc: Node): boolean {
 		const names = Object.keys(this.context.references ?? {});
 		if (names.length === 0) return false;
 		const texts = doc.children.map((node) => this.spellings.get(node)?.text ?? "");
@@ -95,10 +97,6 @@ export class NoteText {
 		this.reader(texts.filter((text) => text.includes("]:")).join("\n\n"), context);
 		if (names.every((name) => context.references?.[name])) return false;
 		this.context = context;
-		for (const node of doc.children) {
-			const known = this.spellings.get(node);
-			if (known && !this.says(known.text, node)) known.text = this.spell(node);
-		}
 		return true;
 	}
 	private join(doc: Node): string {
@@ -117,6 +115,10 @@ export class NoteText {
 	/** As it stood, unless it would run together with its new neighbour. */
 	private place(node: Node, last: Spelling | null): Spelling {
 		const known = this.find(node, last);
+		if (known && known.context !== this.context) {
+			known.context = this.context;
+			if (!this.reads(known.text, node)) known.text = this.spell(node);
+		}
 		if (known && known.before === last) return known;
 		const there = last ? last.after : this.first;
 		const replaced = there?.node.type === node.type ? there : undefined;
@@ -130,7 +132,8 @@ export class NoteText {
 			if (!this.areApart(above, place, node)) place.text = this.spell(node, otherMark(above, node));
 		}
 		if (known && place.text === known.text && place.gap === known.gap) return known;
-		const spelling = { node, index: 0, ...place, before: last, isOurs: kept !== place.text };
+		const isOurs = kept !== place.text;
+		const spelling = { node, index: 0, ...place, before: last, context: this.context, isOurs };
 		if (!known) this.spellings.set(node, spelling);
 		return spelling;
 	}
@@ -189,11 +192,14 @@ export class NoteText {
 	}
 	private says(text: string, node: Node): boolean {
 		const references = { ...this.context.references };
-		const below = node.type.spec.code ? ["Words"] : []; // code without its last line would take them in
-		const [only, ...more] = this.blocksOf([text, ...below].join("\n\n"), references);
-		if (more.length !== below.length || !only || readingOf(only) !== readingOf(node)) return false;
+		if (!this.reads(text, node, references)) return false;
 		// "[1]: https://…" would make links of every "[1]" in the note.
 		return Object.keys(references).length === Object.keys(this.context.references ?? {}).length;
+	}
+	private reads(text: string, node: Node, references?: Record<string, unknown>): boolean {
+		const below = node.type.spec.code ? ["Words"] : []; // code without its last line would take them in
+		const [only, ...more] = this.blocksOf([text, ...below].join("\n\n"), references);
+		return more.length === below.length && only !== undefined && readingOf(only) === readingOf(node);
 	}
 	private blocksOf(text: string, references = { ...this.context.references }): Node[] {
 		return splitBlocks(text, this.reader(text, { references })).pieces.map(({ node }) => node);
@@ -205,6 +211,7 @@ export class NoteText {
 		const standard = this.lineBreak.repeat(list.attrs.tight === false ? 2 : 1);
 		let text = "";
 		let last: Spelling | null = null;
+		const said: Node[] = []; // a format that can't be written is missing there
 		for (const [index, item] of list.children.entries()) {
 			const known = this.spellings.get(item);
 			const replaced = following(last);
@@ -214,9 +221,11 @@ export class NoteText {
 				(known && renumbered(known, index, start)) ?? this.patch(alone(), replaced) ?? this.spell(alone());
 			const gap: string = known?.gap || replaced?.gap || standard;
 			text += index > 0 ? gap + words : words;
-			last = known ?? { node: item, index, text: words, gap, before: last, after: replaced?.after };
+			said.push((known ? null : this.blocksOf(words)[0]?.firstChild) ?? item);
+			const { context } = this;
+			last = known ?? { node: item, index, text: words, gap, context, before: last, after: replaced?.after };
 		}
-		return this.says(text, list) ? text : undefined;
+		return this.says(text, list.copy(Fragment.from(said))) ? text : undefined;
 	}
 }
 
