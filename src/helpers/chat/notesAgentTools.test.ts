@@ -171,6 +171,8 @@ test.each([
 	["เมื่อวานนี้เราตกลงงบประมาณของโครงการ", ["งบประมาณเท่าไหร่", "โครงการ"]],
 	["新しいiPhoneを買った", ["iPhoneはいくら？", "iphone"]],
 	["회의에서 예산을 정했습니다", ["예산은 얼마입니까", "회의를"]],
+	["Экспедиция увидела маяк", ["Что нашли в экспедиции?", "Расскажи мне о маяке", "Какие там были маяки"]],
+	["Der Leuchtturm", ["Was hat denn die Jana uns in dem Gespräch über den Leuchtturm gesagt?"]],
 ])("questions find %s", (content, questions) => {
 	const id = saved("Talk", content);
 	saved("Other", "Something else, です, 的, ที่");

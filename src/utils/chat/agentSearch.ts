@@ -5,6 +5,8 @@ const STOP_WORDS = new Set(
 	`a an and are as at be been but by can could did do does for from had has have how i if in into is it its me my no
 	not of on or our so than that the their them then there these they this those to was we were what when where which who
 	why will with would you your about any all also just more most some such only own same very
+	и в во на с со о об по из за к от до для не же ли бы что кто как где когда какой какая какое какие сколько почему это был
+	была было были есть я мы ты вы он она они мой моя мне нас нам у
 	あの ある いくら いつ いる から こと この これ した して する その それ だれ です どこ ない なに ます まで 何
 	的 了 是 在 我 你 他 她 和 有 吗 呢 嗎 什么 什麼 怎么 怎麼 多少 多少钱 多少錢 谁 誰 哪
 	ที่ และ ของ เป็น ใน มี ได้ ไหม อะไร เท่า ไร เท่าไร เท่าไหร่ ไหร่ ไหน ใคร คือ นี้ นั้น`.split(/\s+/),
@@ -14,6 +16,9 @@ const HIRAGANA = /^\p{Script=Hiragana}$/u;
 /** Korean ones are written with their word, and another one may stand in the note. */
 const KOREAN_PARTICLE =
 	/(?<=\p{Script=Hangul}{2})(?:에서는|에서|에게|까지|부터|으로|은|는|이|가|을|를|의|에|로|와|과|도|만)$/u;
+/** Russian words end differently in the question and in the note. */
+const RUSSIAN_ENDING =
+	/(?<=\p{Script=Cyrillic}{3})(?:[аяоеыиую]ми|[ое]го|[ое]му|[аяыи]х|[ое]в|[ыиое]й|[ая]я|[ое]е|[ыи]е|[ую]ю|[оеая]м|и[юяи]|[аяоеыиуюьй])$/u;
 const MAX_QUERY_CHARS = 2000;
 const MAX_TERMS = 8;
 const MAX_HITS = 5;
@@ -30,7 +35,7 @@ const words = new Intl.Segmenter(undefined, { granularity: "word" });
 const wordsIn = (part: string): string[] =>
 	isWrittenWithoutBlanks(part)
 		? Array.from(words.segment(part), ({ segment }) => segment)
-		: [part.replace(KOREAN_PARTICLE, "")];
+		: [part.replace(KOREAN_PARTICLE, "").replace(RUSSIAN_ENDING, "")];
 
 /** A model's question as words, in every script. */
 export function buildAgentSearchQuery(query: string): AgentSearchQuery {
@@ -41,7 +46,10 @@ export function buildAgentSearchQuery(query: string): AgentSearchQuery {
 	const telling = parts
 		.flatMap(wordsIn)
 		.filter((word) => word && !STOP_WORDS.has(word) && !/^[\da-z]$/.test(word) && !HIRAGANA.test(word));
-	const terms = [...new Set(telling)].slice(0, MAX_TERMS);
+	const unique = [...new Set(telling)];
+	// The long words of a long question tell most, also in languages whose short ones aren't known here
+	const longest = unique.toSorted((one, other) => other.length - one.length).slice(0, MAX_TERMS);
+	const terms = unique.filter((word) => longest.includes(word));
 	return { terms, match: terms.length > 0 ? terms.map((term) => `"${term}"*`).join(" OR ") : null };
 }
 
