@@ -7,6 +7,7 @@ test.each<[ModelErrorInput, string | undefined]>([
 	[{ message: "Openai API key not configured" }, "missingKey"],
 	[{ message: 'Groq API error: 401 {"error":{"message":"Invalid API Key"}}' }, "invalidKey"],
 	[{ message: "Cannot convert argument to a ByteString because the character at index 10 …" }, "invalidKey"],
+	[{ message: "Failed to construct 'Request': String contains non ISO-8859-1 code point." }, "invalidKey"],
 	[{ message: "llama-server request failed: connect ECONNREFUSED 127.0.0.1:8200" }, "localEngineFailed"],
 	[{ message: "llama-server binary not found" }, "localEngineMissing"],
 	[{ message: "whisper-server returned status 500: odd" }, "localEngineRefused"],

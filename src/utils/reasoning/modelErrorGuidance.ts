@@ -83,7 +83,7 @@ const KINDS: readonly [ModelErrorKind, isStatus: (status: number) => boolean, Pi
 		"invalidKey",
 		(status) => status === 401 || status === 403,
 		// The first ones are about a key with a sign that no key has, as of one that was copied shortened: "sk-…1234".
-		/bytestring|invalid character in header|invalid[_ ]?(?:x-)?api[_ -]?key|incorrect api key|api key (?:is )?(?:invalid|not valid|expired)|api_key_invalid|unauthori[sz]ed|authentication (?:failed|error)|permission[_ ]denied|forbidden/i,
+		/bytestring|iso-8859-1|invalid character in header|invalid[_ ]?(?:x-)?api[_ -]?key|incorrect api key|api key (?:is )?(?:invalid|not valid|expired)|api_key_invalid|unauthori[sz]ed|authentication (?:failed|error)|permission[_ ]denied|forbidden/i,
 	],
 	["rateLimited", (status) => status === 429, /rate[_ ]?limit|too many requests/i],
 	[
