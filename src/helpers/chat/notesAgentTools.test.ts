@@ -149,6 +149,7 @@ test("the best notes come first, each with the place that says why", () => {
 	const inText = saved("Plant", long);
 	const inTitle = saved("Turbine, turbine", "");
 	const inTalk = saved("Call", "", spoken(["speaker_0", "Der Проект läuft"]));
+	saved("Diary", "Когда-то");
 	const inWord = saved("Short", "", spoken(["speaker_0", "Dynamo"]));
 	const folded = saved("Break", "In the cafe");
 	const find = (query: string) => read<Found>("search_notes", { query }).results;
@@ -162,7 +163,7 @@ test("the best notes come first, each with the place that says why", () => {
 	expect(find("café")).toMatchObject([{ id: folded, matched_in: "body", excerpt: "In the cafe" }]);
 	expect(find("dynamo")).toMatchObject([{ id: inWord, matched_in: "transcript" }]);
 	expect(find("timestamp source")).toEqual([]); // the names of what is stored
-	expect(find("the and of")).toEqual([]);
+	for (const nothing of ["the and of", "когда и сколько"]) expect(find(nothing)).toEqual([]);
 });
 
 test.each([

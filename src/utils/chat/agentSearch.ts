@@ -43,9 +43,9 @@ export function buildAgentSearchQuery(query: string): AgentSearchQuery {
 		.slice(0, MAX_QUERY_CHARS)
 		.toLowerCase()
 		.split(/[^\p{L}\p{M}\p{N}]+/u);
-	const telling = parts
-		.flatMap(wordsIn)
-		.filter((word) => word && !STOP_WORDS.has(word) && !/^[\da-z]$/.test(word) && !HIRAGANA.test(word));
+	const isTelling = (word: string) =>
+		word && !STOP_WORDS.has(word) && !/^[\da-z]$/.test(word) && !HIRAGANA.test(word);
+	const telling = parts.filter(isTelling).flatMap(wordsIn).filter(isTelling);
 	const unique = [...new Set(telling)];
 	// The long words of a long question tell most, also in languages whose short ones aren't known here
 	const longest = unique.toSorted((one, other) => other.length - one.length).slice(0, MAX_TERMS);
