@@ -4,6 +4,7 @@ import {
 	mkdtempSync,
 	readdirSync,
 	readFileSync,
+	rmSync,
 	statSync,
 	writeFileSync,
 } from "node:fs";
@@ -149,6 +150,18 @@ test("a reset ends in a start like the first one, whatever is written meanwhile"
 	expect(await next.page("mainWindow", left)).toEqual([[], "", null]);
 	expect(await next.main(() => process.env.UI_LANGUAGE)).toBe("en");
 	expect(existsSync(login)).toBe(false);
+	await next.quit();
+});
+
+test("settings outlive a browser that has given up their storage, as it does on a disk that stays full", async () => {
+	const app = await startApp({ desktop });
+	const profile = join(dataOf(app.home), "browser");
+	await app.page("controlPanelWindow", "localStorage.chosen = 'yes'; 0");
+	await until(() => readFileSync(join(profile, "storage.json"), "utf8").includes("chosen"), "the copy");
+	await app.quit();
+	rmSync(join(profile, "Default", "Local Storage"), { recursive: true });
+	const next = await startApp({ desktop, home: app.home });
+	expect(await next.page("controlPanelWindow", "localStorage.chosen")).toBe("yes");
 	await next.quit();
 });
 

@@ -7,6 +7,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { App } from "./app.ts";
 import { Browser } from "./browser/browser.ts";
 import { findBrowsers } from "./browser/findBrowsers.ts";
+import { keepStorage, restoreStorage } from "./browser/keptStorage.ts";
 import { serveFromServer, servePageFiles } from "./browser/pageFiles.ts";
 import { WebSession } from "./browser/webSession.ts";
 import type { Desktop } from "./desktop/desktop.ts";
@@ -98,6 +99,7 @@ export function createShell(options: ShellOptions): Shell {
 			startBrowser: async () => {
 				await desktopOpened;
 				await browser.start();
+				keepStorage(profile(), async (script) => windows.all()[0]?.page.run(script));
 			},
 			end: async () => {
 				await browser.end();
@@ -130,9 +132,10 @@ export function createShell(options: ShellOptions): Shell {
 		return scaledDesktop(x11, factor);
 	};
 
+	const profile = () => resolve(app.dataPath, "browser");
 	const browser = new Browser({
 		programs: () => findBrowsers(platform, environment),
-		profile: () => resolve(app.dataPath, "browser"),
+		profile,
 		environment: childEnvironment,
 		switches: app.switches,
 		prepare: async (started) => {
@@ -161,6 +164,7 @@ export function createShell(options: ShellOptions): Shell {
 		desktop: () => desktop,
 		ready: () => app.whenReady(),
 		bridgeFile: paths.bridge,
+		restoreStorage: () => restoreStorage(profile()),
 		pageValues: () => options.pageValues?.() ?? {},
 		className: () => entries.className,
 		onPage: (page) => app.events.emit("page-created", page),

@@ -1,6 +1,7 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
+import { WHOLE_STORAGE } from "#shell/browser/keptStorage.ts";
 import type { ShellApp, ShellSession } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { debugLogger } from "./debugLogger.ts";
@@ -28,7 +29,10 @@ export async function resetEverything({
 	const steps: ReturnType<Running["wipeSteps"]> = [
 		...running.wipeSteps(),
 		["Cookies", () => session.clearCookies()],
-		["localStorage", () => windowManager.mainWindow?.page.run("localStorage.clear()")],
+		[
+			"localStorage",
+			() => windowManager.mainWindow?.page.run(`localStorage.clear(); localStorage.${WHOLE_STORAGE} = true`),
+		],
 		["Start at login", () => app.opensAtLogin() && app.setLogin({ open: false, hidden: true })],
 	];
 	const errors: string[] = [];

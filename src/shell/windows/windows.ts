@@ -29,6 +29,8 @@ export interface WindowsParts {
 	/** Settles once windows can be opened. */
 	ready(): Promise<void>;
 	bridgeFile: string;
+	/** A script for the beginning of each page. */
+	restoreStorage(): string;
 	/** Known to each page from its first line on. */
 	pageValues(): object;
 	className(): string;
@@ -81,7 +83,7 @@ export class Windows implements ShellWindows {
 
 	private add(options: WindowOptions, { isDialog }: { isDialog: boolean }): Window {
 		const { browser, session, messages, log } = this.parts;
-		this.bridgeScript ??= readFileSync(this.parts.bridgeFile, "utf8");
+		this.bridgeScript ??= `${this.parts.restoreStorage()}\n${readFileSync(this.parts.bridgeFile, "utf8")}`;
 		const pageValues = JSON.stringify(this.parts.pageValues());
 		const onFault = (error: unknown) => log.error("A window failed", error);
 		const page = new Page(
