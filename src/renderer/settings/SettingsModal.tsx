@@ -6,6 +6,7 @@ import { CONTENT_ID, SettingsPage } from "./SettingsPage.tsx";
 import { SettingsSearchBox } from "./SettingsSearchBox.tsx";
 import { SidebarModal } from "./SidebarModal.tsx";
 import { SECTION_IDS, SECTIONS } from "./sectionTable.ts";
+import { useFullDiskNotice } from "./useFullDiskNotice.ts";
 
 /** The section's own height must be known before it is scrolled. */
 const SCROLL_DELAY_MS = 80;
@@ -17,6 +18,7 @@ interface SettingsModalProps {
 }
 export default function SettingsModal({ initialSection, onClose }: SettingsModalProps) {
 	const t = useText();
+	useFullDiskNotice();
 	const [place, setPlace] = useState(() => resolveSettingsSection(initialSection));
 	const { section, scrollTarget, modelSubTab } = place;
 	const navigate = (target: SettingsSectionTarget) => setPlace((last) => ({ ...last, ...target }));
