@@ -27,7 +27,7 @@ const offerModel = (app: TestApp, address: string) =>
 test("a language model survives the application's death and a pause, and is there whole in the end", async () => {
 	const desktop = await startDesktop();
 	onTestFinished(() => desktop.end());
-	const server = await startFileServer({ body, etag: '"v1"', pauseMs: 20 });
+	const server = await startFileServer({ body, etag: '"v1"', silentAfter: 2_000_000 });
 	onTestFinished(() => server.close());
 	const first = await startApp({ desktop });
 	const { id, fileName } = await offerModel(first, server.address);

@@ -152,7 +152,7 @@ test("what is missing is named", async () => {
 test("a model is stopped on its way, goes on from there, serves, and is deleted", async () => {
 	const { engine, page, whisperModels, handlers } = setUp();
 	const body = Buffer.alloc(3_000_000, "model");
-	const server = await startFileServer({ body, etag: '"v1"', pauseMs: 20 });
+	const server = await startFileServer({ body, etag: '"v1"', silentAfter: 2_000_000, pauseMs: 20 });
 	onTestFinished(() => server.close());
 	Object.assign(whisperModels.tiny!, { downloadUrl: server.address, expectedSizeBytes: body.length });
 	const download = () => handlers.downloadWhisperModel.fromPage(page, "tiny");
