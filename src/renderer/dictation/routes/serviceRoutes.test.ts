@@ -113,7 +113,7 @@ test.each([
 		{ text: "Heard here.", source: "local-fallback" },
 	],
 	[
-		{ success: true, text: "Half.", incomplete: true },
+		{ success: true, text: "Half.", incomplete: true as const },
 		{ lossReason: "Parts of the recording could not be recognised." },
 	],
 	[{ success: false, message: "No model." }, { message: BOTH_FAILED }],
