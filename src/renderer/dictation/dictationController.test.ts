@@ -355,7 +355,13 @@ test("a store that never answers frees the overlay as well", async () => {
 });
 
 test.each([
-	["unplugged", () => microphone.unplug()],
+	[
+		"unplugged",
+		() => {
+			microphone.replace();
+			microphone.unplug();
+		},
+	],
 	["replaced by what the computer plays", () => microphone.replace()],
 ])("what was said before the last microphone was %s arrives", async (_case, lose) => {
 	useSettingsStore.setState({ dictationDestination: "paste" });
@@ -366,6 +372,24 @@ test.each([
 	await hear("Half a sentence");
 	expect(pasted).toEqual(["Half a sentence"]);
 	expect(toasts).toMatchObject([{ title: "The microphone is gone" }]);
+});
+
+test("a microphone that is pulled out hands over to the next one, which nobody waits for", async () => {
+	const { dictation, rows, toasts } = open();
+	await dictation.startRecording();
+	microphone.unplug();
+	await settled();
+	dictation.stopRecording();
+	await settled();
+	dictation.cancelProcessing();
+	await dictation.startRecording();
+	microphone.getUserMedia.mockReturnValue(new Promise(() => {}));
+	microphone.unplug();
+	await settled();
+	dictation.stopRecording();
+	await settled();
+	expect(rows).toMatchObject([{ audio: "recording 1recording 2" }, { audio: "recording 3" }]);
+	expect([microphone.countOpen(), toasts.length]).toEqual([0, 1]);
 });
 
 test("a key that is let go before the recorder has anything leaves no trace", async () => {
@@ -469,6 +493,15 @@ test("what a crash has interrupted can be tried again, also later, and its words
 	children.at(-1)!.props.retry();
 	await settled();
 	expect(toasts[1]).toMatchObject({ title: "Transcription updated", description: "Half a sentence" });
+});
+
+test("words that are being recognised when the application ends are left to its next start", async () => {
+	const opened = open();
+	await dictate(opened);
+	await window.keepRecording?.();
+	opened.engine[0]!({ success: false, error: "whisper-server is not running" });
+	await settled();
+	expect([opened.rows, opened.toasts]).toMatchObject([[{ status: "processing", audio: "recording 1" }], []]);
 });
 
 test("silence can be tried again, unless nothing is kept", async () => {

@@ -186,7 +186,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		const { current } = audio;
 		if (!current || !isBusyPhase(current.phase)) return false;
 		if (current.isConversation) show(conversationNotice());
-		else if (current.phase === "processing") {
+		else if (audio.getState().isProcessing) {
 			show(busyNotice());
 			closeNotice();
 		}

@@ -84,6 +84,7 @@ export class AudioManager implements LocalRouteNeeds {
 	private callbacks: Partial<AudioManagerCallbacks> = {};
 	/** Why the last words weren't tidied up. */
 	private untidied: string | undefined;
+	private isEnding = false;
 
 	constructor(
 		readonly bridge: AppBridge,
@@ -331,7 +332,8 @@ export class AudioManager implements LocalRouteNeeds {
 		const isNoSpeech = isNoSpeechError(error);
 		const errorCode = isNoSpeech ? NO_SPEECH_CODE : code;
 		logger.error("Pipeline failed", { message, code: errorCode }, "performance");
-		if (capture.isCancelled) return; // its row is closed, and the user may already have tried again
+		// Its row is closed, and the user may already have tried again; or the next start takes it up.
+		if (capture.isCancelled || this.isEnding) return;
 		const transcriptionId = await this.saveFailedTranscription(capture, message, errorCode, rawText);
 		capture.advance("failed");
 		const report: RecordingError = {
@@ -376,6 +378,7 @@ export class AudioManager implements LocalRouteNeeds {
 
 	/** Resolves once everything that was said until now is stored. It isn't recognised: the engine is ending. */
 	async keepRecording(): Promise<void> {
+		this.isEnding = true;
 		const { current } = this;
 		if (!current || !isBusyPhase(current.phase)) return;
 		if (this.stopRecording()) current.isCancelled = true;
