@@ -20,44 +20,77 @@ export async function startRecorder(
 	microphone: Microphone,
 	{ onClosed, onMicrophoneLost }: RecorderEvents,
 ): Promise<MediaStream | null> {
-	const stream = await microphone.open();
-	capture.hold(() => {
-		for (const track of stream.getTracks()) track.stop();
-	});
-	if (capture.phase !== "starting") return null;
-
-	const recorder = new MediaRecorder(stream, RECORDER_OPTIONS);
-	recorder.ondataavailable = ({ data }) => {
-		capture.slices.push(data);
-		tell("What is said could not be kept yet", capture.spoken?.keep(new Blob(capture.slices)));
+	const open = async () => {
+		const stream = await microphone.open();
+		capture.hold(() => {
+			for (const track of stream.getTracks()) track.stop();
+		});
+		return stream;
 	};
-	recorder.onstop = () => {
-		capture.audio = new Blob(capture.slices, { type: recorder.mimeType || "audio/webm" });
+	const close = (type = "audio/webm") => {
+		capture.audio = new Blob(capture.slices, { type });
 		capture.slices = [];
 		onClosed();
 	};
-	capture.stopRecorder = () => recorder.state !== "inactive" && recorder.stop();
-	recorder.start(RECORDER_TIMESLICE_MS);
-	capture.startedAt = performance.now();
-	startSpeechGate(capture, stream);
+	const isOver = () => capture.isReleased || capture.phase === "stopping";
 
-	// A sound server gives the place of one that is gone to another source, at worst to what the computer plays.
-	const endWithoutMicrophone = () => {
-		if (capture.isReleased || recorder.state === "inactive") return;
-		onMicrophoneLost();
-		capture.stopRecorder();
+	const record = (stream: MediaStream) => {
+		const recorder = new MediaRecorder(stream, RECORDER_OPTIONS);
+		let isLost = false;
+		recorder.ondataavailable = ({ data }) => {
+			capture.slices.push(data);
+			tell("What is said could not be kept yet", capture.spoken?.keep(new Blob(capture.slices)));
+		};
+		recorder.onstop = () => {
+			if (isLost && !isOver()) inBackground(logger, "Another microphone", goOn);
+			else close(recorder.mimeType || undefined);
+		};
+		capture.stopRecorder = () => recorder.state !== "inactive" && recorder.stop();
+		recorder.start(RECORDER_TIMESLICE_MS);
+		startSpeechGate(capture, stream);
+
+		// A sound server gives the place of one that is gone to another source, at worst to what the computer plays.
+		const lose = () => {
+			if (capture.isReleased || recorder.state === "inactive") return;
+			isLost = true;
+			recorder.stop();
+		};
+		const [track] = stream.getAudioTracks();
+		track?.addEventListener("ended", lose);
+		// The browser never lets go of an opened track, which would keep the sound in memory.
+		capture.hold(() => track?.removeEventListener("ended", lose));
+		const look = async () => (await hasMicrophone()) || lose();
+		capture.hold(onDeviceChange(look));
+		// Wireless ones go without a word.
+		recorder.addEventListener("dataavailable", () =>
+			inBackground(logger, "Looking for the microphone", look),
+		);
+
+		const { deviceId = "", sampleRate, channelCount } = track?.getSettings() ?? {};
+		const details = {
+			label: track?.label,
+			deviceId: `${deviceId.slice(0, 20)}...`,
+			sampleRate,
+			channelCount,
+		};
+		logger.info("Recording started with microphone", details, "audio");
 	};
-	const [track] = stream.getAudioTracks();
-	track?.addEventListener("ended", endWithoutMicrophone);
-	// The browser never lets go of an opened track, which would keep the sound in memory.
-	capture.hold(() => track?.removeEventListener("ended", endWithoutMicrophone));
-	const look = async () => (await hasMicrophone()) || endWithoutMicrophone();
-	capture.hold(onDeviceChange(look));
-	// Wireless ones go without a word.
-	recorder.addEventListener("dataavailable", () => inBackground(logger, "Looking for the microphone", look));
+	/** Behind what was said so far: decoders read one such recording after the other. */
+	const goOn = async () => {
+		capture.stopRecorder = close;
+		const next = (await hasMicrophone()) && (await open().catch(() => null));
+		if (isOver()) return;
+		if (next) {
+			capture.live?.loseMicrophone();
+			return record(next);
+		}
+		onMicrophoneLost();
+		close();
+	};
 
-	const { deviceId = "", sampleRate, channelCount } = track?.getSettings() ?? {};
-	const details = { label: track?.label, deviceId: `${deviceId.slice(0, 20)}...`, sampleRate, channelCount };
-	logger.info("Recording started with microphone", details, "audio");
+	const stream = await open();
+	if (capture.phase !== "starting") return null;
+	record(stream);
+	capture.startedAt = performance.now();
 	return stream;
 }

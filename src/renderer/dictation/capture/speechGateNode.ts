@@ -9,7 +9,7 @@ export function startSpeechGate(capture: Capture, stream: MediaStream): void {
 	const measure = async () => {
 		const node = await openCaptureNode(capture, stream, "speech-gate-processor", openAudioContext());
 		if (!node) return;
-		const gate = createLocalSpeechGateState();
+		const gate = capture.gate ?? createLocalSpeechGateState(); // another microphone may have been measured before
 		node.port.onmessage = ({ data }: MessageEvent<{ rms: number; peak: number }>) =>
 			recordLocalSpeechWindow(gate, data.rms, data.peak);
 		capture.gate = gate;

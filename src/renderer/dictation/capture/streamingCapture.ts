@@ -106,6 +106,11 @@ export class StreamingCapture {
 		};
 	}
 
+	/** The next one is only recorded. */
+	loseMicrophone(): void {
+		this.isWhole = false;
+	}
+
 	private fail(failure: StreamingFailure): void {
 		const isNews = this.isWhole && !this.ending;
 		this.isWhole = false;
