@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { setTimeout as pause } from "node:timers/promises";
 
 const KEY = "public";
 /** As the real service: two windows may renew with one token at the same moment. */
@@ -135,7 +136,10 @@ export async function startAccounts() {
 		const text = Buffer.concat(await request.toArray()).toString();
 		const body = text ? (JSON.parse(text) as Record<string, unknown>) : null;
 		service.asked.push({ what: `${method} ${address.pathname}`, body });
-		if (service.mood === "silent") return;
+		if (service.mood === "silent") {
+			while (service.mood === "silent" && !response.destroyed) await pause(50);
+			return void response.destroy(); // who waits for an old connection would do so for a minute
+		}
 		if (service.mood === "hidden") {
 			response.writeHead(403, { "content-type": "text/html" }).end("<h1>Welcome to our hotel</h1>");
 			return;
