@@ -6,7 +6,9 @@ import { freeText } from "./freeText.ts";
 export const readingOf = (node: Node): string => JSON.stringify(outline(node));
 
 function outline(node: Node): unknown {
-	const attrs = { ...node.attrs, start: node.attrs.start ?? 1, marker: undefined, tight: undefined };
+	const { start, level, depth } = node.attrs;
+	const isDeep = level === 3; // another level leaves it behind
+	const attrs = { ...node.attrs, start: start ?? 1, depth: isDeep ? depth : null, marker: null, tight: null };
 	const inside = node.isTextblock
 		? node.type.spec.code
 			? node.textContent
