@@ -1,5 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { errorCode } from "#utils/lib/errorMessage.ts";
+import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 
 const PAUSE_MS = 1000;
 const LONGEST_MS = 120_000;
@@ -30,6 +31,7 @@ export class Outage {
 	}
 	/** Whether to ask again, after a pause. Who was never there, or is gone for too long, isn't waited for. */
 	async mayEnd(error: unknown, signal?: AbortSignal): Promise<boolean> {
+		if (errorCode(error) === NO_SPEECH_CODE) return false; // with silence nobody is asked
 		if (!isUnreached(error))
 			this.end(); // it has refused, or the line broke
 		else if (this.wasThere) {

@@ -222,6 +222,15 @@ test("a network that is gone for a moment costs a conversation no words", async 
 	expect(app.lines(noteId)).toEqual(["you: question", "?: answer"]);
 });
 
+test("a network that was never there is told at once, whoever was silent", async () => {
+	const { app, token } = startTalk();
+	app.say(token, "system", 0);
+	const offline = Object.assign(new Error("offline"), { code: "ENETUNREACH" });
+	app.recognise.mockRejectedValue(offline);
+	await app.recordings.transcribe({ token, transcriptionOptions: local });
+	expect(app.recognise).toHaveBeenCalledTimes(2);
+});
+
 test("without recordings kept only the words stay, and a failed attempt can still be tried again", async () => {
 	const app = startRecordings();
 	const noteId = app.newNote();
