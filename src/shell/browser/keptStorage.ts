@@ -49,9 +49,9 @@ export function keepStorage(profile: string, ask: (script: string) => Promise<un
 export function restoreStorage(profile: string): string {
 	const copy = copyOf(profile);
 	const text = existsSync(copy) ? readFileSync(copy, "utf8") : "{}";
-	return `if (location.origin === "${PAGE_ORIGIN}" && !localStorage.${WHOLE_STORAGE}) {
+	return `if (location.origin === "${PAGE_ORIGIN}" && !localStorage.${WHOLE_STORAGE}) try {
+		localStorage.${WHOLE_STORAGE} = "true";
 		for (const [key, value] of Object.entries(JSON.parse(${JSON.stringify(text)})))
 			if (localStorage.getItem(key) === null) localStorage.setItem(key, value);
-		localStorage.${WHOLE_STORAGE} = "true";
-	}`;
+	} catch {} // a damaged copy is none`;
 }
