@@ -174,6 +174,34 @@ test.each<[string, () => Promise<unknown>]>([
 	expect(row?.audio_duration_ms).toBeGreaterThan(SPOKEN_MS - 1000);
 });
 
+test("whoever speaks on after the chosen microphone was pulled out is heard by the other one", async () => {
+	const { app, microphone, text, choose } = desk;
+	const { run } = app.desktop;
+	const headset = ["module-remap-source", "master=room.monitor", "source_name=headset"];
+	const plugged = await run(
+		"pactl",
+		"load-module",
+		...headset,
+		"source_properties=device.description=Headset",
+	);
+	const find = `navigator.mediaDevices.enumerateDevices()
+		.then((all) => all.find(({ kind, label }) => kind === "audioinput" && label === "Headset")?.deviceId)`;
+	const selectedMicDeviceId = await until(() => app.page("mainWindow", find), "the headset");
+	await choose({ dictationDestination: "paste", preferBuiltInMic: false, selectedMicDeviceId });
+	const before = text.read();
+	await desk.pressHotkey();
+	const sources = () => run("pactl", "list", "short", "sources");
+	await until(async () => /\theadset\t.*RUNNING/.test(await sources()), "an open headset");
+	await microphone.say(SENTENCE);
+	await run("pactl", "unload-module", plugged);
+	await until(microphone.isOpen, "the other microphone");
+	await microphone.say("the weather is very nice today");
+	await desk.pressHotkey();
+	await until(() => text.read() !== before, "the words");
+	expect(text.read().slice(before.length).trim()).toBe(`${SENTENCE} the weather is very nice today`);
+	await choose({ selectedMicDeviceId: "" });
+});
+
 test("what the loudspeakers play never stands in for a microphone that is gone", async () => {
 	const before = desk.text.read();
 	await desk.choose({ dictationDestination: "paste" });
