@@ -12,6 +12,7 @@ vi.mock("#config/productFeatures.ts", async (load) => ({
 	CORVALEN_CLOUD_ROUTE_ENABLED: true,
 }));
 
+let microphone: ReturnType<typeof fakeMicrophone>;
 const told: string[] = [];
 const rows = new Map<number, TranscriptionOutcome>();
 /** To the account's cloud. */
@@ -40,7 +41,7 @@ beforeEach(() => {
 		useCleanupModel: false,
 		allowLocalFallback: false,
 	});
-	fakeMicrophone();
+	microphone = fakeMicrophone();
 	vi.stubGlobal("fetch", () => upload());
 	vi.stubGlobal(
 		"AudioContext",
@@ -74,7 +75,7 @@ afterEach(() => {
 });
 
 /** Answers what was delivered and what became of the row, after a dictation of so many seconds. */
-async function dictate(seconds: number, during = () => {}) {
+async function dictate(seconds: number, during: () => unknown = () => {}) {
 	heardSeconds ??= seconds;
 	const members = {
 		createPendingTranscription: async () => {
@@ -112,7 +113,7 @@ async function dictate(seconds: number, during = () => {}) {
 		}),
 	);
 	await audio.startRecording();
-	during();
+	await during();
 	vi.advanceTimersByTime(seconds * 1000);
 	audio.stopRecording();
 	const text = await delivered;
@@ -145,6 +146,15 @@ test("what the browser has dropped is in the recording", async () => {
 	stop = async () => ({ success: true, text: "Every" });
 	heardSeconds = 2;
 	expect(await dictate(3)).toEqual({ text: "Every word", ...completed });
+});
+
+test("what only the next microphone has heard is in the recording", async () => {
+	stop = async () => ({ success: true, text: "Every" });
+	const pullOut = () => {
+		microphone.unplug();
+		return vi.waitUntil(() => microphone.countOpen() === 2);
+	};
+	expect(await dictate(3, pullOut)).toEqual({ text: "Every word", ...completed });
 });
 
 test.each([
