@@ -69,12 +69,14 @@ function fieldsOf(store: NotesReader, note: NoteItem, terms: readonly string[]):
 	].map((field) => ({ ...field, hits: countHits(field.text, terms) }));
 }
 
-/** All fields together, and the one that says most. */
+/** All fields together, and the one that has the telling words. */
 function rate(fields: readonly Field[], rarity: readonly number[]) {
-	const scores = fields.map(({ hits, weight }) =>
-		hits.reduce((sum, count, at) => sum + count * weight * (rarity[at] ?? 0), 0),
-	);
-	const best = fields[scores.indexOf(Math.max(...scores))];
-	const score = scores.reduce((sum, one) => sum + one, 0);
+	const scoresBy = (power: number) =>
+		fields.map(({ hits, weight }) =>
+			hits.reduce((sum, count, at) => sum + count * weight * (rarity[at] ?? 0) ** power, 0),
+		);
+	const telling = scoresBy(2);
+	const best = fields[telling.indexOf(Math.max(...telling))];
+	const score = scoresBy(1).reduce((sum, one) => sum + one, 0);
 	return { score, field: best?.field ?? "", text: best?.text ?? "" };
 }

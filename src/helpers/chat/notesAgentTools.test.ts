@@ -196,18 +196,21 @@ test("of a question's words those that few notes have tell most, in titles and i
 	const find = (asked: string) => {
 		const context = { scope: { kind: "all" as const }, maxChars: 12_000 };
 		const answer = callNotesAgentTool(buildNotesAgentTools(many), "search_notes", { query: asked }, context);
-		return answer.ok ? (answer.data as Found).results[0]?.id : answer;
+		return answer.ok ? (answer.data as Found).results[0] : answer;
 	};
 	const { id: trip } = many.saveNote("Lisbon trip budget", "400 euros").note;
-	const { id: call } = many.saveNote("Call", "").note;
+	const { id: call } = many.saveNote("Call", "harbour ".repeat(5)).note;
 	many.updateNote(call, { transcript: spoken(["Marta", "We saw a lighthouse at the harbour"]) });
 	for (let count = 0; count < 40; count++) {
 		many.saveNote("Budget", "budget ".repeat(9));
 		const { id } = many.saveNote("Call", "").note;
 		many.updateNote(id, { transcript: spoken(["Ana", "At the harbour, at the harbour"]) });
 	}
-	expect(find("What is the budget of the trip?")).toBe(trip);
-	expect(find("What about the lighthouse at the harbour?")).toBe(call);
+	expect(find("What is the budget of the trip?")).toMatchObject({ id: trip });
+	expect(find("What about the lighthouse at the harbour?")).toMatchObject({
+		id: call,
+		matched_in: "transcript",
+	});
 });
 
 test("a thread of its own reads what was written a moment ago, also in a new file", async () => {
