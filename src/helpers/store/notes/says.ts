@@ -5,35 +5,29 @@ export const MAX_WORDS = 30;
 
 /**
  * For SQL: which of the words a text has, one a line, in capitals or not: 1 for the first, 2 for the second, 4 for the third,
- * and so on, added up; 0 for none. LIKE would go through each text once for each word, and knows the capitals of English
- * letters alone.
+ * and so on, added up; 0 for none. LIKE knows the capitals of English letters alone.
  */
 export function createSays(): (text: unknown, words: unknown) => number {
-	let current: ({ words: unknown } & ReturnType<typeof readWords>) | undefined;
+	let current: { words: unknown; patterns: RegExp[] } | undefined;
 	return (text, words) => {
 		if (typeof text !== "string") return 0;
-		if (current?.words !== words) current = { words, ...readWords(String(words)) };
-		const { any, bits, all } = current!;
+		if (current?.words !== words) current = { words, patterns: patternsOf(String(words)) };
 		const isTranscript = isSegmentForm(text);
-		let found = 0;
-		for (const { 0: word, index } of text.matchAll(any)) {
-			const bit = bits.get(word.toLowerCase()) ?? 1;
-			if (found & bit || (isTranscript && !isSpoken(text, index, index + word.length))) continue;
-			found |= bit;
-			if (found === all) break;
-		}
-		return found;
+		return current!.patterns.reduce((found, pattern, place) => {
+			const bit = 1 << Math.min(place, MAX_WORDS - 1);
+			return isSaid(text, pattern, isTranscript) ? found | bit : found;
+		}, 0);
 	};
 }
+const patternsOf = (words: string): RegExp[] =>
+	words.split("\n").map((word) => new RegExp(word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"), "giu"));
 
-function readWords(list: string) {
-	const words = list.split("\n");
-	const patterns = words
-		.toSorted((one, other) => other.length - one.length) // "plan" would hide "planet"
-		.map((word) => word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"));
-	const bits = new Map(words.map((word, place) => [word.toLowerCase(), 1 << Math.min(place, MAX_WORDS - 1)]));
-	const all = [...bits.values()].reduce((sum, bit) => sum | bit, 0);
-	return { any: new RegExp(patterns.join("|"), "giu"), bits, all };
+function isSaid(text: string, pattern: RegExp, isTranscript: boolean): boolean {
+	pattern.lastIndex = 0;
+	for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
+		if (!isTranscript || isSpoken(text, match.index, pattern.lastIndex)) return true;
+	}
+	return false;
 }
 
 const isLetter = (sign: string | undefined): boolean => sign !== undefined && /\w/.test(sign);

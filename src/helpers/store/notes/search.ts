@@ -44,8 +44,7 @@ interface Said {
 	found: number;
 }
 /** Notes that have words of a question which few have come first, else the order stays. */
-function rarestFirst(rows: readonly Said[], limit: number): number[] {
-	const said = rows.filter(({ found }) => found !== 0);
+function rarestFirst(said: readonly Said[], limit: number): number[] {
 	const rarity = Array.from({ length: MAX_WORDS }, (_, place) => {
 		const count = said.filter(({ found }) => found & (1 << place)).length;
 		return count > 0 ? Math.log(1 + said.length / count) : 0;
@@ -158,8 +157,9 @@ export const searchStore = (ctx: StoreContext) => {
 					? rarestFirst(
 							ctx
 								.sql<Said>(
-									`SELECT n.id, says(${text}, :words) AS found FROM ${rows}
-									WHERE ${scope} AND ${text} IS NOT NULL ORDER BY ${time} DESC`,
+									`WITH read AS MATERIALIZED (SELECT n.id, says(${text}, :words) AS found, ${time} AS time
+										FROM ${rows} WHERE ${scope} AND ${text} IS NOT NULL)
+									SELECT id, found FROM read WHERE found ORDER BY time DESC`,
 								)
 								.all({ folderId, noteId, words }),
 							limit,
