@@ -27,6 +27,7 @@ import { useNoteRecordings } from "#renderer/notes/recordings/useNoteRecordings.
 import { TranscriptTab } from "#renderer/notes/transcript/TranscriptTab.tsx";
 import { typeKeptKeys } from "#renderer/notes/typeKeptKeys.ts";
 import { useViewRequest } from "#renderer/panel/panelStore.ts";
+import { isNarrowWindow } from "#renderer/panel/useIsNarrowWindow.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { Spinner } from "#renderer/ui/Marks.tsx";
@@ -100,6 +101,10 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 		// With a large zoom they all scroll in one place, and what is being said comes at the end
 		page.current?.scrollTo(0, tab === "transcript" ? page.current.scrollHeight : 0);
 	}, [tab]);
+	useEffect(() => {
+		// What was pressed makes way for the note there
+		if (isNarrowWindow() && document.activeElement?.closest(".side, .rail")) page.current?.focus();
+	}, []);
 	const [isInspected, setIsInspected] = useLocalStorage("noteInspectorOpen", false);
 	const toggleInspector = () => setIsInspected((before) => !before);
 	useViewRequest("toggle-inspector", toggleInspector);
@@ -111,7 +116,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	return (
 		<div className="flex min-h-0 grow">
 			{/* Whoever leaves the text may look for its last words elsewhere */}
-			<div ref={page} className="page grow" onBlur={() => void flushPendingSaves()}>
+			<div ref={page} tabIndex={-1} className="page grow outline-0" onBlur={() => void flushPendingSaves()}>
 				<header className="page-head">
 					<ParentNotes note={note} />
 					<div className="cluster gap-3">

@@ -14,6 +14,13 @@ import { inBackground } from "#utils/lib/inBackground.ts";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { NotificationBell } from "./NotificationBell.tsx";
 
+/** The button goes then: the keyboard is at the note that one comes from. */
+async function goBack(): Promise<void> {
+	const row = document.querySelector<HTMLElement>(".side .item-cover[aria-current]");
+	await showNoteList();
+	requestAnimationFrame(() => row?.focus());
+}
+
 interface TitleBarProps {
 	isNarrow: boolean;
 	onSearch: () => void;
@@ -32,7 +39,7 @@ export function TitleBar({ isNarrow, onSearch, workspace }: TitleBarProps) {
 						size="sm"
 						icon={ArrowLeft}
 						className="[-webkit-app-region:no-drag]"
-						onClick={() => inBackground(logger, "Going back to the notes", showNoteList())}
+						onClick={() => inBackground(logger, "Going back to the notes", goBack())}
 					>
 						{t("controlPanel.backToNotes")}
 					</Button>

@@ -2,7 +2,17 @@ import "#renderer/ui/close.css";
 import "#renderer/ui/monoBox.css";
 import "./toasts.css";
 import { Check, Copy, X } from "lucide-react";
-import { type CSSProperties, createContext, type ReactNode, useContext, useEffect, useState } from "react";
+import {
+	type CSSProperties,
+	createContext,
+	type FocusEvent,
+	type ReactNode,
+	type RefObject,
+	useContext,
+	useEffect,
+	useRef,
+	useState,
+} from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { Button } from "#renderer/ui/Button.tsx";
@@ -35,13 +45,17 @@ export function ToastProvider({ children, isControlPanel, recordError }: ToastPr
 		return () => removeEventListener("keydown", press);
 	}, [store]);
 	const entries = useStore(store, (state) => state.entries);
+	const focusedBefore = useRef<Element | null>(null);
+	const noteFocus = ({ currentTarget, relatedTarget }: FocusEvent) => {
+		if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget;
+	};
 	return (
 		<ToastContext value={store}>
 			{children}
 			{/* Also while it is empty: screen readers tell what is added to a place that they know. */}
-			<div className={classes("toasts", !isControlPanel && "toasts-float")} role="status">
+			<div className={classes("toasts", !isControlPanel && "toasts-float")} role="status" onFocus={noteFocus}>
 				{entries.map((entry) => (
-					<Toast key={entry.id} entry={entry} actions={store.getState()} />
+					<Toast key={entry.id} entry={entry} actions={store.getState()} focusedBefore={focusedBefore} />
 				))}
 			</div>
 		</ToastContext>
@@ -58,8 +72,18 @@ export function useToast(): Pick<ToastState, "toast" | "dismiss"> & { toastCount
 
 const looks = { default: "", destructive: "toast-danger", success: "toast-success" };
 
-function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
+interface ToastProps {
+	entry: ToastEntry;
+	actions: ToastState;
+	/** Gets the focus back from a button that leaves with the toast. */
+	focusedBefore: RefObject<Element | null>;
+}
+function Toast({ entry, actions, focusedBefore }: ToastProps) {
 	const { t } = useTranslation();
+	const leave = (act: (id: string) => void) => () => {
+		act(id);
+		if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus({ preventScroll: true });
+	};
 	const {
 		id,
 		title,
@@ -104,7 +128,7 @@ function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 			</div>
 			{action}
 			{onUndo && (
-				<Button size="sm" onClick={() => actions.undo(id)}>
+				<Button size="sm" onClick={leave(actions.undo)}>
 					{t("app.toasts.undo")}
 				</Button>
 			)}
@@ -112,7 +136,7 @@ function Toast({ entry, actions }: { entry: ToastEntry; actions: ToastState }) {
 				type="button"
 				className="corner-close close"
 				aria-label={t("common.close")}
-				onClick={() => actions.dismiss(id)}
+				onClick={leave(actions.dismiss)}
 			>
 				<Icon of={X} size="sm" />
 			</button>
