@@ -7,7 +7,7 @@ const NONE = { anchor: null, text: "" };
 function isRead(anchor: Element, text: string): boolean {
 	const place = anchor.textContent ? anchor : (anchor.parentElement ?? anchor);
 	const same = [place, ...place.querySelectorAll("*")].filter(
-		({ textContent, clientWidth }) => textContent === text && clientWidth > 0,
+		(one) => one instanceof HTMLElement && one.innerText === text && one.clientWidth > 0, // without what is hidden
 	);
 	const isCut = (element: Element) =>
 		element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight;

@@ -134,7 +134,7 @@ function Recordings({ note, recordings }: RecordingsProps) {
 			{isSelecting ? (
 				<FloatingBar
 					label={t("notes.recordings.bulk.selected", { count: selectedIds.length })}
-					className="sticky top-0 z-1 min-h-9 shadow-sm"
+					className="sticky top-0 z-1 min-h-9 shadow-sm before:absolute before:inset-x-0 before:-top-3 before:h-3 before:bg-surface"
 				>
 					<BrewRecordingsButton attachedActionId={note.attached_action_id} onBrew={brewSelected} />
 					<Button size="sm" onClick={() => setMovingIds(selectedIds)}>
