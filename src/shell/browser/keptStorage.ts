@@ -33,13 +33,17 @@ export function keepStorage(profile: string, ask: (script: string) => Promise<un
 		await writeFile(`${copy}.part`, text, { mode: 0o600 });
 		await rename(`${copy}.part`, copy);
 	};
+	const writeSoon = () => {
+		// Without room the last copy stays.
+		copying ??= setTimeout(() => write().catch(() => rm(`${copy}.part`, { force: true })), COPY_MS).unref();
+	};
 	try {
 		watch(folder, { persistent: false }, (_event, name) => {
 			if (!name?.endsWith(".log")) return;
 			securing ??= setTimeout(secure, SECURE_MS, name).unref();
-			// Without room the last copy stays.
-			copying ??= setTimeout(() => write().catch(() => rm(`${copy}.part`, { force: true })), COPY_MS).unref();
+			writeSoon();
 		}).on("error", () => {}); // the folder has gone
+		writeSoon();
 	} catch {
 		setTimeout(keepStorage, SECURE_MS, profile, ask).unref(); // no page has stored anything yet
 	}
