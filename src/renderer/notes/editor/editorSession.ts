@@ -2,6 +2,7 @@ import type { Editor } from "@tiptap/core";
 import { closeHistory, redoDepth } from "@tiptap/pm/history";
 import type { Node } from "@tiptap/pm/model";
 import { EditorState, Selection, type Transaction } from "@tiptap/pm/state";
+import { logger } from "#renderer/app/logger.ts";
 import { planEditorSync } from "#utils/notes/planEditorSync.ts";
 import { type Change, documentChanges } from "./documentChanges.ts";
 import { NoteText } from "./markdown/noteText.ts";
@@ -20,7 +21,7 @@ export function deliverEdits(): void {
 
 /** An editor and the Markdown that its owner knows. */
 export class EditorSession {
-	private readonly text: NoteText;
+	private text: NoteText;
 	private timer: ReturnType<typeof setTimeout> | undefined;
 	private deadline = 0;
 	/** Came while an input method was composing. */
@@ -79,11 +80,22 @@ export class EditorSession {
 		if (this.editor.isDestroyed) return;
 		if (this.waiting !== undefined) this.join(this.waiting);
 		this.known = this.editor.state.doc;
-		const markdown = this.text.write(this.known);
+		const markdown = this.write(this.known);
 		if (markdown === this.markdown) return;
 		this.markdown = markdown;
 		this.onChange(markdown);
 	};
+
+	/** Words count more than how they were spelled: an error there must not keep them from being stored. */
+	private write(doc: Node): string {
+		try {
+			return this.text.write(doc);
+		} catch (error) {
+			logger.error("A note was spelled anew", error, "notes");
+			this.text = new NoteText(doc.type.schema);
+			return this.text.write(doc);
+		}
+	}
 
 	/** A text from outside joins what was typed since the last delivery. Where both changed the same, typing wins. */
 	take(markdown: string): void {

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { markdownClipboard } from "./clipboard.ts";
 import { editorKit } from "./editorKit.ts";
 import { EditorSession } from "./editorSession.ts";
+import { NoteText } from "./markdown/noteText.ts";
 
 function openEditor(markdown: string) {
 	const extensions = editorKit({ hasBrewChips: true });
@@ -369,6 +370,16 @@ test("a summary that arrives stands below what is being typed", () => {
 	session.take(`one two\n\n${chip}\n`);
 	type("four");
 	expect(read()).toBe(`one two three four\n\n${chip}\n`);
+});
+
+test("words are stored also when their note's spelling can't be kept", () => {
+	const { find, type, read } = openEditor("* one");
+	find("one");
+	type(" two");
+	vi.spyOn(NoteText.prototype, "write").mockImplementationOnce(() => {
+		throw new RangeError("Maximum call stack size exceeded");
+	});
+	expect(read()).toBe("* one two");
 });
 
 test("what was undone can be redone after a summary has arrived", () => {
