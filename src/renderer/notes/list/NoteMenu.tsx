@@ -3,7 +3,7 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { fileManagerName } from "#renderer/notes/fileManagerName.ts";
-import { useActiveWorkspaceId, useNotes } from "#renderer/notes/notesStore.ts";
+import { useNotes } from "#renderer/notes/notesStore.ts";
 import { MoveToWorkspace } from "#renderer/notes/workspaces/MoveToWorkspace.tsx";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { MenuItem, MenuLine, SubMenu } from "#renderer/ui/Menu.tsx";
@@ -17,7 +17,6 @@ import { useNoteNesting } from "./useNoteNesting.ts";
 export function NoteMenu({ note }: { note: ListedNote }) {
 	const { t } = useTranslation();
 	const notes = useNotes();
-	const activeWorkspaceId = useActiveWorkspaceId();
 	const hasFiles = useSettingsStore((state) => state.noteFilesEnabled);
 	const nest = useNoteNesting();
 	const deleteNote = useDeleteNote();
@@ -40,7 +39,7 @@ export function NoteMenu({ note }: { note: ListedNote }) {
 			<SubMenu icon={FolderInput} label={t("notes.context.moveToWorkspace")} hasFields>
 				<MoveToWorkspace
 					noteId={note.id}
-					currentWorkspaceId={activeWorkspaceId}
+					currentWorkspaceId={note.folder_id}
 					hint={isNested ? t("notes.tree.detachOnMove", { parent }) : undefined}
 				/>
 			</SubMenu>
