@@ -190,7 +190,8 @@ function Coming() {
 
 function SavePreset({ taken }: { taken: readonly ModelPreset[] }) {
 	const { t } = useTranslation();
-	const [isNaming, setIsNaming] = useState(false);
+	/** Null: not yet. The button that comes back has the keyboard again. */
+	const [isNaming, setIsNaming] = useState<boolean | null>(null);
 	const [typed, setTyped] = useState("");
 	/** Else it could never be chosen again. */
 	const isWhole = useSettingsStore(
@@ -212,6 +213,7 @@ function SavePreset({ taken }: { taken: readonly ModelPreset[] }) {
 				size="sm"
 				icon={Plus}
 				className="justify-start"
+				autoFocus={isNaming === false}
 				disabled={!isWhole}
 				title={isWhole ? undefined : t("studio.engine.setupNeeded")}
 				onClick={() => setIsNaming(true)}

@@ -35,7 +35,13 @@ export function ProviderTabs({ providers, selectedId, onSelect, renderIcon, scro
 	}, [selectedId]);
 
 	return (
-		<div ref={row} className={classes("relative max-w-full min-w-0", scrollable && "scroll overflow-x-auto")}>
+		<div
+			ref={row}
+			className={classes(
+				"relative max-w-full min-w-0",
+				scrollable && "scroll overflow-x-auto [&_button]:-outline-offset-2", // else it cuts the ring
+			)}
+		>
 			<Segmented
 				label={t("settingsPage.modelSelection.provider")}
 				size="md"
