@@ -206,7 +206,7 @@ test("a long answer leaves its reader in peace, and the next question leads back
 	const scrolled = (to = "") =>
 		panel<number>(`(({ scrollTop, scrollHeight, clientHeight }) => scrollHeight - clientHeight - scrollTop)(
 			Object.assign(document.querySelector(".talk"), {${to}}))`);
-	expect(await scrolled()).toBeLessThan(1);
+	await until(async () => (await scrolled()) < 1, "its end");
 	const above = await scrolled('scrollTop: document.querySelector(".talk").scrollTop - 15'); // a slow finger
 	await frame();
 	await addFromElsewhere();
