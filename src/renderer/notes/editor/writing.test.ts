@@ -345,6 +345,13 @@ test("a block of code that is written anew ends where it did", () => {
 	expect(read()).toBe("```js\nsleep\n```\n\nAfter");
 });
 
+test("words below a block of code that has no end stay words", () => {
+	const { editor, type, read } = openEditor("```\nstart");
+	editor.commands.focus("end");
+	type("Words");
+	expect(read()).toBe("```\nstart\n```\n\nWords");
+});
+
 test("Shift and Return go on in a block of code", () => {
 	const { type, press, find, read } = openEditor("```\na\n```");
 	find("a");

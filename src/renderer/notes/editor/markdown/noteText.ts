@@ -32,6 +32,7 @@ const CHANGES: readonly ((node: Node) => Node)[] = [
 	),
 ];
 const isList = (node: Node) => node.type.name.endsWith("List");
+const isCode = (node: Node) => node.type.spec.code === true;
 
 /**
  * One note's Markdown as a document and back. What wasn't edited keeps its spelling, letter by letter: an edit makes new
@@ -100,15 +101,16 @@ export class NoteText {
 		return true;
 	}
 	private join(doc: Node): string {
-		let text = doc.firstChild && isEmptyLine(doc.firstChild) ? "" : this.head; // or the line's own would follow
-		let last: Spelling | null = null;
+		const head = doc.firstChild && isEmptyLine(doc.firstChild) ? "" : this.head; // or the line's own would follow
+		const places: Spelling[] = [];
 		for (const node of doc.children) {
-			const place: Spelling = this.place(node, last);
+			const last = places.at(-1) ?? null;
+			const place = this.place(node, last);
 			if (last) last.after = place;
 			else this.first = place;
-			text += place.gap + place.text;
-			last = place;
+			places.push(place);
 		}
+		const text = head + places.map((place) => place.gap + place.text).join("");
 		return text.trim() ? withoutLastLines(text) + this.tail : "";
 	}
 
@@ -129,7 +131,11 @@ export class NoteText {
 		const above = withWords(last);
 		if (above && !this.areApart(above, place, node)) {
 			place = { text, gap: emptyLine };
-			if (!this.areApart(above, place, node)) place.text = this.spell(node, otherMark(above, node));
+			if (!this.areApart(above, place, node)) {
+				// A model that stopped in the middle has left the code without its end.
+				if (isCode(above.node)) above.text = this.spell(above.node);
+				else place.text = this.spell(node, otherMark(above, node));
+			}
 		}
 		if (known && place.text === known.text && place.gap === known.gap) return known;
 		const isOurs = kept !== place.text;
@@ -139,7 +145,8 @@ export class NoteText {
 	}
 	private areApart(last: Spelling, { text, gap }: Pick<Spelling, "text" | "gap">, node: Node): boolean {
 		const hasEmptyLine = gap.split("\n").length > 2;
-		if (hasEmptyLine && !/^\s/.test(text) && !(isList(node) && isList(last.node))) return true;
+		const canJoin = isCode(last.node) || (isList(node) && isList(last.node));
+		if (hasEmptyLine && !/^\s/.test(text) && !canJoin) return true;
 		const joined = last.text + (hasEmptyLine ? "\n\n" : gap) + text;
 		const readings = (blocks: Node[]) => blocks.map(readingOf).join();
 		return (
@@ -197,7 +204,7 @@ export class NoteText {
 		return Object.keys(references).length === Object.keys(this.context.references ?? {}).length;
 	}
 	private reads(text: string, node: Node, references?: Record<string, unknown>): boolean {
-		const below = node.type.spec.code ? ["Words"] : []; // code without its last line would take them in
+		const below = isCode(node) ? ["Words"] : []; // code without its last line would take them in
 		const [only, ...more] = this.blocksOf([text, ...below].join("\n\n"), references);
 		return more.length === below.length && only !== undefined && readingOf(only) === readingOf(node);
 	}
