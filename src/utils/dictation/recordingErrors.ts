@@ -66,6 +66,7 @@ export const pasteError = (description: string): RecordingError => ({
 	hasWords: true,
 });
 export const microphoneLostError = (): RecordingError => ({
+	code: INTERRUPTED_CODE,
 	title: "notes.capture.microphoneLost.title",
 	messageKey: "dictation.microphone.lost",
 	hasWords: true,
