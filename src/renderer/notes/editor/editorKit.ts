@@ -1,12 +1,14 @@
 import {
 	type AnyExtension,
 	type Node as BlockNode,
+	type Command,
 	type Editor,
 	Extension,
 	InputRule,
 	type KeyboardShortcutCommand,
 	type Mark,
 	nodeInputRule,
+	type RawCommands,
 } from "@tiptap/core";
 import { Code } from "@tiptap/extension-code";
 import { TaskItem, TaskList } from "@tiptap/extension-list";
@@ -64,6 +66,15 @@ function breakKeys(this: { parent?: (() => Record<string, KeyboardShortcutComman
 			(editor.isActive("heading") ? editor.commands.splitBlock() : editor.commands.setHardBreak()),
 	};
 }
+/** Where all was marked and no word is left, the kit also ends lists; after an undo the next one would find them missing. */
+function exactly(this: { parent?: (() => Partial<RawCommands>) | null }): Partial<RawCommands> {
+	const { undo, redo } = this.parent?.() ?? {};
+	const only = (change: RawCommands["undo"] | undefined) => (): Command => (props) => {
+		props.tr.setMeta("preventClearDocument", true);
+		return change?.()(props) ?? false;
+	};
+	return { undo: only(undo), redo: only(redo) };
+}
 /**
  * The kit's own also counts in letters, which Markdown can't, and takes plain text before anybody has read it: "A. Brown"
  * and "ok. Go" would become "1. Brown" and "401. Go".
@@ -87,6 +98,7 @@ const Kit = StarterKit.extend({
 			}
 			if (one.name === "codeBlock") return (one as BlockNode).extend({ addCommands: onLines(joinLines) });
 			if (one.name === "hardBreak") return (one as BlockNode).extend({ addKeyboardShortcuts: breakKeys });
+			if (one.name === "undoRedo") return one.extend({ addCommands: exactly });
 			if (one.name === "horizontalRule") return (one as BlockNode).extend({ addInputRules: dividerRule });
 			const signs = EMPHASIS[one.name];
 			if (!signs) return one;

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { Editor } from "@tiptap/core";
+import { closeHistory } from "@tiptap/pm/history";
 import { TextSelection } from "@tiptap/pm/state";
 import { expect, test, vi } from "vitest";
 import { markdownClipboard } from "./clipboard.ts";
@@ -387,6 +388,18 @@ test("words are stored also when their note's spelling can't be kept", () => {
 		throw new RangeError("Maximum call stack size exceeded");
 	});
 	expect(read()).toBe("* one two");
+});
+
+test("an undo while all is marked leaves the list, and what was before it", () => {
+	const { editor, type } = openEditor("");
+	type("- [ ] ");
+	editor.view.dispatch(closeHistory(editor.state.tr));
+	type("milk");
+	editor.commands.setTextSelection({ from: 3, to: 11 });
+	editor.commands.undo();
+	expect(editor.state.doc.toString()).toBe("doc(taskList(taskItem(paragraph)), paragraph)");
+	editor.commands.undo();
+	expect(editor.state.doc.textContent).toBe("[ ] ");
 });
 
 test("what was undone can be redone after a summary has arrived", () => {
