@@ -159,6 +159,17 @@ test("a recording that is deleted meanwhile ends its job in silence", async () =
 	expect(await retranscription.retry(id, local)).toMatchObject({ success: false, error: "Cancelled" });
 });
 
+test("sound that is deleted meanwhile isn't there again with the words", async () => {
+	const id = failedRecording();
+	whisper.mockImplementationOnce(async () => {
+		audio = null;
+		return { success: true, text: "new words" };
+	});
+	expect(await retranscription.retry(id, local)).toMatchObject({
+		transcription: { text: "new words", has_audio: 0 },
+	});
+});
+
 test("words that the first transcription owed the note come with the second", async () => {
 	const noteId = store.saveNote("Talk", "").note.id;
 	store.updateNote(noteId, { transcript: "before" });

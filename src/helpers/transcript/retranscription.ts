@@ -143,7 +143,10 @@ export class Retranscription {
 			const transcribeSides = this.findSides(id);
 			if (transcribeSides) return await transcribeSides(job, settings, signal);
 			const audio = this.needs.audioStorageManager.getAudioBuffer(id);
-			if (!audio) return { success: false, error: NO_AUDIO };
+			if (!audio) {
+				const error = i18nMain.t("controlPanel.history.audioNotFound");
+				return { success: false, error, notice: EXPLAINED_NOTICE };
+			}
 			const choice = speechChoice(settings);
 			const answer = await this.needs.recognise(audio, choice, {
 				context: "noteRecording",
@@ -188,7 +191,8 @@ export class Retranscription {
 		const replaced = store.transaction(() => {
 			store.updateTranscriptionStatus(id, "completed");
 			const audioDurationMs = before.audio_duration_ms;
-			store.updateTranscriptionAudio(id, { hasAudio: 1, audioDurationMs, provider, model });
+			const hasAudio = this.needs.audioStorageManager.getAudioPath(id) !== null; // all sound may have been deleted since
+			store.updateTranscriptionAudio(id, { hasAudio, audioDurationMs, provider, model });
 			return this._replaceWords(before, text, uncutText, before.note_id ?? job.note_id);
 		});
 		const transcription = store.getTranscriptionById(id) ?? before;
