@@ -111,6 +111,17 @@ test("selected recordings are deleted together, in the order of their selection;
 	expect([text().includes("selected"), document.querySelectorAll("article").length]).toEqual([false, 1]);
 });
 
+test("what another window has deleted is selected no longer", async () => {
+	await drawHistory([row(3), row(2), row(1)]);
+	await select(2, 1);
+	await press("Delete");
+	await tell("deleted", { ids: [2] });
+	expect(text()).toContain("Delete 1 ");
+	await tell("deleted", { ids: [1] });
+	await select(3);
+	expect(text()).toContain("1 selected"); // and no question yet
+});
+
 test("both flags are offered for a mixed selection, and cards follow a mark made elsewhere", async () => {
 	await drawHistory([row(2), row(1, { is_invalid: 1 })]);
 	await select(2);

@@ -23,7 +23,6 @@ export function HistorySelectionBar({ selection, run }: HistorySelectionBarProps
 		button.focus();
 	};
 	const { count } = selection;
-	if (count === 0) return null;
 	const selected = t("history.selection.nSelected", { count });
 	const decline = () => {
 		isDeclined.current = true;
@@ -66,14 +65,7 @@ export function HistorySelectionBar({ selection, run }: HistorySelectionBarProps
 						</Button>
 					</>
 				)}
-				<IconButton
-					icon={X}
-					label={t("history.selection.deselectAll")}
-					onClick={() => {
-						setIsAsking(false);
-						selection.clear();
-					}}
-				/>
+				<IconButton icon={X} label={t("history.selection.deselectAll")} onClick={selection.clear} />
 			</FloatingBar>
 		</div>
 	);

@@ -90,7 +90,7 @@ export function TranscriptionHistoryTab(props: TranscriptionHistoryTabProps) {
 					</aside>
 				)}
 			</div>
-			<HistorySelectionBar selection={selection} run={run} />
+			{selection.count > 0 && <HistorySelectionBar selection={selection} run={run} />}
 			<AlertDialog {...alertDialog} onClose={hideAlertDialog} />
 		</>
 	);

@@ -6,21 +6,24 @@ export type TranscriptionSelection = ReturnType<typeof useTranscriptionSelection
 
 /** Recordings chosen among those listed, and what is done with all of them. The list follows by the events of its rows. */
 export function useTranscriptionSelection(list: readonly Pick<TranscriptionItem, "id" | "is_invalid">[]) {
-	const [selectedIds, setSelectedIds] = useState<ReadonlySet<number>>(new Set());
-	const clear = () => setSelectedIds(new Set());
+	const [chosenIds, choose] = useState<ReadonlySet<number>>(new Set());
+	const byId = new Map(list.map((recording) => [recording.id, recording]));
+	/** In the order of their choice. What isn't listed any more was deleted elsewhere, or nobody sees it. */
+	const selected = [...chosenIds].flatMap((id) => byId.get(id) ?? []);
+	const selectedIds = new Set(selected.map(({ id }) => id));
+	const clear = () => choose(new Set());
 	/** Rejects when it fails, and the selection stays. */
 	const run = async (act: (ids: number[]) => Promise<unknown>): Promise<void> => {
 		if (selectedIds.size === 0) return;
 		await act([...selectedIds]);
 		clear();
 	};
-	const selected = list.filter(({ id }) => selectedIds.has(id));
 	return {
 		selectedIds,
 		count: selectedIds.size,
 		isSelected: (id: number) => selectedIds.has(id),
 		toggle: (id: number) =>
-			setSelectedIds((before) => {
+			choose((before) => {
 				const next = new Set(before);
 				if (!next.delete(id)) next.add(id);
 				return next;
