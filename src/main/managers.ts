@@ -209,13 +209,12 @@ export const managers = new Recipe()
 	.add("audioStorageManager", (made, { shell, running }) => {
 		const { dataPath } = shell.app;
 		const audio = new AudioStorageManager(dataPath);
-		const stop = startAudioCleanup(audio, made.databaseManager);
 		const wipe = () => {
 			audio.deleteAllAudio();
 			for (const folder of ["note-audio", "meeting-audio"]) remove(dataPath, folder);
 			audio.assertEmpty(); // last: what resists must not save the rest
 		};
-		return running.own(audio, { stop, wipe: { "Audio delete": wipe } });
+		return running.own(audio, { wipe: { "Audio delete": wipe } });
 	})
 	.add("noteFiles", ({ databaseManager, windowManager }, { shell, running }) => {
 		const tellFailure = (path: string) => windowManager.sendToControlPanel("note-files-failed", { path });
@@ -238,7 +237,10 @@ export const managers = new Recipe()
 	.add("vectorIndex", () => new VectorIndex(debugLogger))
 	.add("noteChanges", (made) => new NoteChanges({ ...made, ...made.broadcasting }))
 	.add("labelOneOnOne", (made) => createOneOnOneLabels(made))
-	.add("recordingChanges", (made) => new RecordingChanges({ ...made, ...made.broadcasting }))
+	.add("recordingChanges", (made, { running }) => {
+		const changes = new RecordingChanges({ ...made, ...made.broadcasting });
+		return running.own(changes, { stop: startAudioCleanup(changes, made.databaseManager) });
+	})
 	.add("deletedNotes", (made) => new DeletedNotes(made))
 	.add("folderChanges", (made) => new FolderChanges(made))
 

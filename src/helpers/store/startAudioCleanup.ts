@@ -1,15 +1,14 @@
-import type { AudioStorageManager } from "./audioStorageManager.ts";
+import type { RecordingChanges } from "#helpers/transcript/recordingChanges.ts";
 import type { DatabaseManager } from "./databaseManager.ts";
 
 const EVERY_MS = 6 * 60 * 60 * 1000;
 
 /** Deletes expired recordings now and from time to time. Answers how to stop. */
 export function startAudioCleanup(
-	audioStorageManager: Pick<AudioStorageManager, "cleanupExpiredAudio">,
-	databaseManager: Pick<DatabaseManager, "audioRetentionDays" | "clearAudioFlags">,
+	recordingChanges: Pick<RecordingChanges, "deleteExpiredAudio">,
+	databaseManager: Pick<DatabaseManager, "audioRetentionDays">,
 ): () => void {
-	const sweep = () =>
-		audioStorageManager.cleanupExpiredAudio(databaseManager.audioRetentionDays, databaseManager);
+	const sweep = () => recordingChanges.deleteExpiredAudio(databaseManager.audioRetentionDays);
 	sweep();
 	const timer = setInterval(sweep, EVERY_MS);
 	return () => clearInterval(timer);

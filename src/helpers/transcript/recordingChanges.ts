@@ -11,6 +11,7 @@ interface RecordingChangesNeeds extends Broadcasting {
 		DatabaseManager,
 		| "getTranscriptionById"
 		| "updateTranscriptionAudio"
+		| "clearAudioFlags"
 		| "clearAudioFlagsExcept"
 		| "deleteTranscription"
 		| "deleteTranscriptions"
@@ -19,7 +20,7 @@ interface RecordingChangesNeeds extends Broadcasting {
 	>;
 	audioStorageManager: Pick<
 		AudioStorageManager,
-		"deleteAudio" | "deleteAudioOf" | "deleteAllAudio" | "storedIds"
+		"cleanupExpiredAudio" | "deleteAudio" | "deleteAudioOf" | "deleteAllAudio" | "storedIds"
 	>;
 }
 
@@ -75,6 +76,19 @@ export class RecordingChanges {
 		const deleted = this.hub.audioStorageManager.deleteAudio(id);
 		if (deleted.success) this.hub.databaseManager.updateTranscriptionAudio(id, { hasAudio: false });
 		return deleted;
+	}
+	deleteExpiredAudio(days: number): void {
+		const { databaseManager: store, audioStorageManager: audio } = this.hub;
+		audio.cleanupExpiredAudio(days, {
+			clearAudioFlags: (ids) => {
+				const cleared = store.clearAudioFlags(ids);
+				for (const id of ids ?? []) {
+					const silent = store.getTranscriptionById(Number(id));
+					if (silent) this.changed(silent);
+				}
+				return cleared;
+			},
+		});
 	}
 	deleteAllAudio(): { deleted: number } {
 		const { databaseManager: store, audioStorageManager: audio } = this.hub;

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -190,7 +190,18 @@ test("after all sound was deleted only what resisted counts as kept", async () =
 	const { afterwards } = await follow(() => expect(audio.deleteAllAudio()).toEqual({ deleted: 2 }));
 	expect(afterwards).toEqual([`transcription-updated ${ids[0]}`]);
 	expect(ids.map((id) => hub.databaseManager.getTranscriptionById(id)?.has_audio)).toEqual([0, 1]);
+});
+
+test("windows hear of each recording whose sound has expired", async () => {
+	const audio = recordedAudioHandlers(hub);
+	const ids = [1, 2].map(() => hub.databaseManager.saveTranscription("text").id);
+	for (const id of ids) audio.saveTranscriptionAudio(id, new Uint8Array(1), {});
+	const twoDaysAgo = new Date(Date.now() - 2 * 86_400_000);
+	utimesSync(audio.getAudioPath(ids[0] ?? 0) ?? "", twoDaysAgo, twoDaysAgo);
 	expect(audio.syncAudioRetention(90)).toEqual({ success: true, retentionDays: 7 });
+	const { afterwards } = await follow(() => audio.syncAudioRetention(1));
+	expect(afterwards).toEqual([`transcription-updated ${ids[0]}`]);
+	expect(ids.map((id) => hub.databaseManager.getTranscriptionById(id)?.has_audio)).toEqual([0, 1]);
 });
 
 test("an edited built-in VeskTask arrives as a new one; the old default is announced before the new", async () => {

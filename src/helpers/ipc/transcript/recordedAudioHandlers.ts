@@ -63,7 +63,7 @@ export const recordedAudioHandlers = (hub: RecordedAudioNeeds) => {
 		syncAudioRetention: (days) =>
 			attempt(debugLogger, { failure: "Failed to sync audio retention", scope: "audio-storage" }, () => {
 				const retentionDays = store.setAudioRetentionDays(days);
-				audio.cleanupExpiredAudio(retentionDays, store);
+				recordingChanges.deleteExpiredAudio(retentionDays);
 				return { success: true as const, retentionDays };
 			}),
 	} satisfies Partial<HandlersOf<typeof transcriptions> & HandlersOf<typeof keys>>;
