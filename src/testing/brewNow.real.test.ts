@@ -167,6 +167,36 @@ test("a summary that was asked for takes the place of the one that is shown", as
 	}
 });
 
+test("a double click puts a summary into its note once, and makes one sub note without leaving the note", async () => {
+	const id = (await app.main(({ made }) => made.databaseManager.searchNotes("Asked twice")[0]?.id)) as number;
+	const doubleClick = async (name: string) => {
+		const place = await until(() =>
+			panel<number[] | undefined>(`(() => {
+				const button = [...document.querySelectorAll(".summaries footer button")].find((one) => one.innerText === "${name}");
+				const { left, top, width, height } = button.getBoundingClientRect();
+				return [screenX + left + width / 2, screenY + top + height / 2].map(Math.round);
+			})()`),
+		);
+		await app.desktop.run(
+			"xdotool",
+			"mousemove",
+			...place.map(String),
+			"click",
+			"--repeat",
+			"2",
+			"--delay",
+			"180",
+			"1",
+		);
+	};
+	await doubleClick("Add to Notes");
+	await doubleClick("Add as sub note");
+	await until(() => panel("document.body.innerText.includes('Sub note created')"), "a sub note");
+	await until(async () => (await read(id)).content?.includes("- Second"), "the summary in its note");
+	expect((await read(id)).content?.split("- Second")).toHaveLength(2);
+	expect(await panel("document.querySelector('.note-title').textContent")).toBe("Asked twice");
+});
+
 test("what was written in a VeskTask is given up only after a question", async () => {
 	await until(() => panel("document.querySelector('.brew-status') === null"), "rest");
 	await panel(`document.querySelector(".capture .split [aria-haspopup]").click()`);

@@ -40,7 +40,8 @@ export function SubnoteButton(props: SubnoteButtonProps) {
 				icon={hasIcon ? CornerDownRight : undefined}
 				className="min-w-0"
 				disabled={!existing && !props.subnoteAllowed}
-				onClick={press}
+				// The second half of a double click would leave for the sub note that the first has made
+				onClick={({ detail }) => detail < 2 && press()}
 			>
 				<span className="truncate">{title ?? t("notes.brews.addAsSubnote")}</span>
 			</Button>

@@ -45,9 +45,10 @@ export function useBrewActions({ id: noteId }: Pick<NoteItem, "id">) {
 		inBackground(logger, "Adding a summary to its note", async () => {
 			const { text, changes } = prepareBrewForNoteBody(brew.content);
 			const block = `## ${titleOf(brew)}\n\n${text}`;
-			await changeNote(noteId, ({ content }) => ({
-				content: content.trim() ? `${content}\n\n${block}` : block,
-			}));
+			await changeNote(noteId, ({ content }) => {
+				if (content.endsWith(block)) return {}; // a double click
+				return { content: content.trim() ? `${content}\n\n${block}` : block };
+			});
 			toast({ title: t("notes.brews.addedToNotes"), duration: NOTICE_MS });
 			tellIfAdjusted(changes);
 		});
