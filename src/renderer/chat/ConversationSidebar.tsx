@@ -135,7 +135,7 @@ export function ConversationSidebar(props: ConversationSidebarProps) {
 							) : (
 								<ItemRow
 									title={titleOf(row.data)}
-									age={ageOf(row.data.updated_at).replace(t("notes.list.timeNow"), "<1m")}
+									age={ageOf(row.data.updated_at)}
 									preview={previewOf(row.data)}
 									current={row.data.id === activeId}
 									tabIndex={isStop ? 0 : -1}
