@@ -5,6 +5,7 @@ import { expect, test, vi } from "vitest";
 import { openTestWindow } from "#testing/openTestWindow.ts";
 import type { RecordingTrouble } from "#types/meetings.ts";
 import { captureError } from "#utils/meetings/captureErrors.ts";
+import type { MeetingRecordingState } from "./meetingRecordingStore.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -29,7 +30,7 @@ test("of two troubles each is told until it is over, and in the overlay only unt
 			</ToastProvider>,
 		),
 	);
-	const set = (state: Parameters<typeof useMeetingRecordingStore.setState>[0]) =>
+	const set = (state: Partial<MeetingRecordingState>) =>
 		act(async () => useMeetingRecordingStore.setState(state));
 	const told = () =>
 		[...document.querySelectorAll(".toast:not(.is-leaving) b")].map(({ textContent }) => textContent);
