@@ -76,9 +76,12 @@ function partParagraphs(content: Fragment): Fragment {
 	return Fragment.from(blocks);
 }
 
-/** Dictated into a sentence, words would stick to its next one. A piece of a word, or a single one, may be meant to. */
-function sticksToNext(plain: string, { $from, $to }: Selection): boolean {
-	const before = $from.parent.textBetween(0, $from.parentOffset, " ", " ");
+/**
+ * Dictated into a sentence, words would stick to its next one. A piece of a word, or a single one, may be meant to, and so may
+ * what replaces "Bob Lee" in "Bob Lee's".
+ */
+function sticksToNext(plain: string, { $to }: Selection): boolean {
+	const before = $to.parent.textBetween(0, $to.parentOffset, " ", " ");
 	const next = $to.parent.textBetween($to.parentOffset, $to.parent.content.size, " ", " ");
 	return /\S\s+\S/.test(plain) && partTexts(before, plain) === plain && partTexts(plain, next) !== next;
 }

@@ -270,12 +270,20 @@ test.each([
 });
 
 test.each([
-	["a sentence", "We said ", "we need chairs", "We said we need chairs and left."],
-	["a word", "We said an", "other and", "We said another andand left."],
-	["a single word", "We said ", "under", "We said underand left."],
-])("pasted into the middle of %s", (_case, before, words, stored) => {
-	const { editor, find, read } = openEditor(`${before}and left.`);
-	find(before);
+	[
+		"into the middle of a sentence",
+		"We said |and left.",
+		"we need chairs",
+		"We said we need chairs and left.",
+	],
+	["into the middle of a word", "We said an|and left.", "other and", "We said another andand left."],
+	["into a sentence, a single word", "We said |and left.", "under", "We said underand left."],
+	["over a name", "We met |Bob Lee|'s mother.", "Ann Smith", "We met Ann Smith's mother."],
+	["over a word and its blank", "We |met |and left.", "said it", "We said it and left."],
+])("pasted %s", (_case, text, words, stored) => {
+	const [before = "", marked = "", after] = text.split("|");
+	const { editor, find, read } = openEditor(text.replaceAll("|", ""));
+	find(after === undefined ? before : marked, after !== undefined);
 	const clipboardData = new DataTransfer();
 	clipboardData.setData("text/plain", words);
 	editor.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
