@@ -18,6 +18,12 @@ export class SpeechFailure extends Error {
 		super(message, { cause });
 	}
 }
+/** Of a file that was brought: what a converter says of it is for programs. */
+export const fileFailure = (error: unknown): unknown =>
+	findSpeechFailure("whisper", error) === "ffmpeg_error"
+		? new SpeechFailure("ffmpeg_error", i18nMain.t("speech.conversionFailed"), error)
+		: error;
+
 export interface FailureNeeds {
 	speechReadiness: Pick<ReadinessWatch, "look">;
 }

@@ -133,6 +133,9 @@ test("a file is transcribed; one that isn't there is an answer", async () => {
 	expect(await handlers.transcribeAudioFile(file, { provider: "whisper" })).toMatchObject({ text: SENTENCE });
 	expect(await handlers.transcribeAudioFile(`${file}.gone`, undefined)).toMatchObject({ success: false });
 	expect(await handlers.transcribeAudioFile(file, { provider: "nvidia" })).toMatchObject({ success: false });
+	writeFileSync(file, "no sound");
+	const error = "Audio conversion failed. The recording may be corrupted.";
+	expect(await handlers.transcribeAudioFile(file, undefined)).toMatchObject({ success: false, error });
 });
 
 test("what is missing is named", async () => {

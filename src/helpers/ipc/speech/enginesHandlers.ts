@@ -10,7 +10,7 @@ import type { ParakeetManager } from "#helpers/speech/parakeetManager.ts";
 import type { ReadinessWatch } from "#helpers/speech/readinessWatch.ts";
 import type { Recognise } from "#helpers/speech/recognise.ts";
 import type { TellProgress } from "#helpers/speech/speechDownload.ts";
-import { SpeechFailure } from "#helpers/speech/speechFailure.ts";
+import { fileFailure, SpeechFailure } from "#helpers/speech/speechFailure.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import type { WhisperManager } from "#helpers/speech/whisperManager.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
@@ -159,7 +159,9 @@ export const enginesHandlers = ({
 		transcribeAudioFile: (filePath, options) =>
 			attempt(debugLogger, "Failed to transcribe an audio file", async () => {
 				await stat(filePath); // a file that is gone says so
-				const audio = await ffmpeg.readAsWav(filePath);
+				const audio = await ffmpeg.readAsWav(filePath).catch((error: unknown) => {
+					throw fileFailure(error);
+				});
 				const choice = { route: localRoute(options?.provider), ...chosen(options) };
 				return recognise(audio, choice, { context: "noteRecording" });
 			}),

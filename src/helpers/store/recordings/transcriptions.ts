@@ -171,7 +171,7 @@ export const transcriptionsStore = (ctx: StoreContext) => {
 		getTranscriptions: ctx.attempt("Error getting transcriptions", "database", (limit: number = 50) =>
 			ctx
 				.sql<TranscriptionItem>(
-					"SELECT * FROM transcriptions WHERE deleted_at IS NULL ORDER BY timestamp DESC LIMIT ?",
+					"SELECT * FROM transcriptions WHERE deleted_at IS NULL ORDER BY timestamp DESC, id DESC LIMIT ?",
 				)
 				.all(limit),
 		),

@@ -55,13 +55,19 @@ test("an untouched note is named by its words, then better", async () => {
 	await vi.waitFor(() => expect(note.title).toBe("What the carpenter said"));
 });
 
-test("words whose note was deleted meanwhile get a new one", async () => {
+test("words whose note was deleted meanwhile get a new one, with the recording", async () => {
 	const saveNote = vi.fn<() => Promise<object>>();
+	const saveTranscription = vi.fn<() => Promise<object>>(async () => ({ id: 4 }));
+	const saveTranscriptionAudioFromPath = vi.fn<() => Promise<object>>(async () => ({ success: true }));
 	for (const id of [7, 8]) saveNote.mockResolvedValueOnce({ success: true, note: { id } });
-	const { upload } = await open({ ...answer("Hello."), saveNote } as never, { isNoteDeleted: true });
+	const members = { ...answer("Hello."), saveNote, saveTranscription, saveTranscriptionAudioFromPath };
+	const { upload } = await open(members as never, { isNoteDeleted: true });
 	await upload.transcribe();
 	expect(saveNote).toHaveBeenLastCalledWith("Hello.", "Hello.", "upload", FILE.name);
 	expect(upload.store.getState()).toMatchObject({ stage: "complete", noteId: 8 });
+	const ofNote = expect.objectContaining({ noteId: 8 }) as unknown;
+	expect(saveTranscription).toHaveBeenCalledExactlyOnceWith("Hello.", "Hello.", ofNote);
+	expect(saveTranscriptionAudioFromPath).toHaveBeenLastCalledWith(4, FILE.path, expect.anything());
 });
 
 test("words that the note can't take are safe with their recording", async () => {

@@ -98,6 +98,7 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 		if (rowId) await main.finalizeTranscription(rowId, { text, rawText: text, status: "completed" });
 		const title = firstWords(text);
 		let { noteId } = records;
+		let hasRecording = rowId !== null;
 		const addTo = (id: number) =>
 			changeNote(id, (note) => ({
 				content: note.content.trim() ? `${note.content}\n\n${text}` : text,
@@ -107,12 +108,13 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 			const saved = await main.saveNote(title, text, "upload", file.name);
 			if (!saved.success) throw new Error(saved.error);
 			noteId = saved.note.id;
+			hasRecording = false; // it went with the other note
 		}
-		if (!rowId) await keepRecording(file, text, noteId);
+		if (!hasRecording) await keepRecording(file, text, noteId);
 		return { noteId, title };
 	}
 
-	/** Of an upload that had no row while it ran. */
+	/** Of an upload whose note has no row yet. */
 	async function keepRecording({ path }: UploadFile, text: string, noteId: number): Promise<void> {
 		if (!settings().dataRetentionEnabled) return;
 		try {
