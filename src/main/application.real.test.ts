@@ -158,6 +158,9 @@ test("settings outlive a browser that has given up their storage, as it does on 
 	const profile = join(dataOf(app.home), "browser");
 	await app.page("controlPanelWindow", "localStorage.chosen = 'yes'; 0");
 	await until(() => readFileSync(join(profile, "storage.json"), "utf8").includes("chosen"), "the copy");
+	await app.page("controlPanelWindow", "localStorage.clear()"); // here while the application runs
+	await app.main(({ made }) => made.windowManager.controlPanelWindow!.page.reload());
+	await until(() => app.page("controlPanelWindow", "localStorage.chosen"), "the settings");
 	await app.quit();
 	rmSync(join(profile, "Default", "Local Storage"), { recursive: true });
 	const next = await startApp({ desktop, home: app.home });

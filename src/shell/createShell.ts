@@ -7,7 +7,7 @@ import type { Log } from "#utils/lib/log.ts";
 import { App } from "./app.ts";
 import { Browser } from "./browser/browser.ts";
 import { findBrowsers } from "./browser/findBrowsers.ts";
-import { keepStorage, restoreStorage } from "./browser/keptStorage.ts";
+import { keepStorage, serveStorageCopy } from "./browser/keptStorage.ts";
 import { serveFromServer, servePageFiles } from "./browser/pageFiles.ts";
 import { WebSession } from "./browser/webSession.ts";
 import type { Desktop } from "./desktop/desktop.ts";
@@ -152,7 +152,7 @@ export function createShell(options: ShellOptions): Shell {
 	const serve = options.devServer ? serveFromServer(options.devServer) : servePageFiles(paths.page);
 	const session: ShellSession & WebSession = new WebSession(
 		browser,
-		serve,
+		serveStorageCopy(profile, serve),
 		(target, frame, url) => windows.mayLeave(target, frame, url),
 		onFault,
 	);
@@ -164,7 +164,6 @@ export function createShell(options: ShellOptions): Shell {
 		desktop: () => desktop,
 		ready: () => app.whenReady(),
 		bridgeFile: paths.bridge,
-		restoreStorage: () => restoreStorage(profile()),
 		pageValues: () => options.pageValues?.() ?? {},
 		className: () => entries.className,
 		onPage: (page) => app.events.emit("page-created", page),

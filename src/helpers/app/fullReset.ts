@@ -1,7 +1,7 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import type { HeldWindows } from "#helpers/windows/windowsContext.ts";
-import { WHOLE_STORAGE } from "#shell/browser/keptStorage.ts";
+import { copyOf, WHOLE_STORAGE } from "#shell/browser/keptStorage.ts";
 import type { ShellApp, ShellSession } from "#types/shell.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { debugLogger } from "./debugLogger.ts";
@@ -55,9 +55,11 @@ export async function resetEverything({
 
 /** Until their end, recordings, transcripts and windows have written on what they still knew. */
 function wipeAgain({ dataPath }: ResetNeeds["app"], running: ResetNeeds["running"]): void {
+	const profile = join(dataPath, "browser");
 	const steps = [
 		...running.wipeSteps().map(([, run]) => run),
-		() => rmSync(join(dataPath, "browser"), { recursive: true, force: true }),
+		() => rmSync(copyOf(profile), { force: true }), // first: a profile that resists must not get its settings back
+		() => rmSync(profile, { recursive: true, force: true }),
 	];
 	for (const run of steps) {
 		try {

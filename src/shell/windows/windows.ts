@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Browser } from "#shell/browser/browser.ts";
+import { RESTORE_STORAGE } from "#shell/browser/keptStorage.ts";
 import { eventOf, Page } from "#shell/browser/page.ts";
 import type { WebSession } from "#shell/browser/webSession.ts";
 import type { Desktop, NativeWindowOptions, PaintedWindow } from "#shell/desktop/desktop.ts";
@@ -29,8 +30,6 @@ export interface WindowsParts {
 	/** Settles once windows can be opened. */
 	ready(): Promise<void>;
 	bridgeFile: string;
-	/** A script for the beginning of each page. */
-	restoreStorage(): string;
 	/** Known to each page from its first line on. */
 	pageValues(): object;
 	className(): string;
@@ -83,7 +82,7 @@ export class Windows implements ShellWindows {
 
 	private add(options: WindowOptions, { isDialog }: { isDialog: boolean }): Window {
 		const { browser, session, messages, log } = this.parts;
-		this.bridgeScript ??= `${this.parts.restoreStorage()}\n${readFileSync(this.parts.bridgeFile, "utf8")}`;
+		this.bridgeScript ??= `${RESTORE_STORAGE}\n${readFileSync(this.parts.bridgeFile, "utf8")}`;
 		const pageValues = JSON.stringify(this.parts.pageValues());
 		const onFault = (error: unknown) => log.error("A window failed", error);
 		const page = new Page(
