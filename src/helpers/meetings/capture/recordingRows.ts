@@ -174,8 +174,8 @@ export class RecordingRows {
 		transcriptionId?: number,
 	): number {
 		const { databaseManager: store, noteChanges } = this.needs;
-		const { title = noteTitle, note_type } = (noteId !== null && store.getNote(noteId)) || {};
-		const { note } = store.saveNote(title, "", note_type);
+		const { title, note_type } = (noteId !== null && store.getNote(noteId)) || {};
+		const { note } = store.saveNote(title || noteTitle, "", note_type); // it keeps no words that nobody can bring back
 		noteChanges.added(note);
 		if (transcriptionId !== undefined) store.linkTranscriptionToNote(transcriptionId, note.id);
 		return note.id;

@@ -97,6 +97,7 @@ test.each([
 	const { token } = app.open(noteId, { ...local, persistRecording }, more);
 	app.say(token, "mic", 900);
 	app.store.deleteNote(noteId);
+	app.store.emptyDeletedNotes(noteId);
 	app.recognise.mockResolvedValueOnce(heard("words"));
 	const result = await app.recordings.transcribe({ token });
 	const found = app.store.getNotes();

@@ -76,6 +76,8 @@ export const foldersStore = (ctx: StoreContext) => {
 						"DELETE FROM notes WHERE folder_id = ? RETURNING id, created_at",
 					)
 					.all(id);
+				for (const table of ["note_brews", "speaker_mappings"])
+					ctx.sql(`DELETE FROM ${table} WHERE note_id NOT IN (SELECT id FROM notes)`).run();
 				if (folder.cloud_id) {
 					// The old name is free again, and the cloud still learns of the deletion.
 					ctx

@@ -88,12 +88,19 @@ export const noteTreeStore = (
 		emptyDeletedNotes: ctx.attempt("Error emptying deleted notes", "notes", (noteId: number | null = null) =>
 			ctx.transaction(() => {
 				const deleted = "SELECT id FROM notes WHERE deleted_at > '' AND id = coalesce(?, id)";
+				const optional = [
+					"enhanced_content",
+					"enhancement_prompt",
+					"transcript",
+					"participants",
+					"source_file",
+				];
 				for (const table of ["note_brews", "speaker_mappings"])
 					ctx.sql(`DELETE FROM ${table} WHERE note_id IN (${deleted})`).run(noteId);
 				ctx
 					.sql(
-						`UPDATE notes SET title = '', content = '', enhanced_content = NULL, transcript = NULL, participants = NULL
-						WHERE id IN (${deleted}) AND concat(title, content, enhanced_content, transcript, participants) <> ''`,
+						`UPDATE notes SET title = '', content = '', ${optional.map((column) => `${column} = NULL`).join(", ")}
+						WHERE id IN (${deleted}) AND concat(title, content, ${optional.join(", ")}) <> ''`,
 					)
 					.run(noteId);
 			}),

@@ -122,8 +122,11 @@ test("folders: names, order and what a deletion takes along", () => {
 	);
 	store.deleteNote(notes[0] ?? 0);
 	expect(store.getFolderNoteCounts()).toEqual([{ folder_id: 3, count: 3 }]);
+	for (const id of [notes[1]!, store.saveNote("Elsewhere", "").note.id])
+		store.createBrew(id, null, "Summary", "Short");
 	query("UPDATE folders SET cloud_id = 'c' WHERE id = 3");
 	expect(store.deleteFolder(3)).toMatchObject({ success: true, id: 3, notes: notes.map((id) => ({ id })) });
+	expect(query("SELECT count(*) AS left FROM note_brews")).toEqual([{ left: 1 }]);
 	expect(query("SELECT name FROM folders WHERE id = 3")).toEqual([{ name: "__deleted_3_Work" }]);
 	expect(store.createFolder("Work")).toMatchObject({ success: true });
 	expect(store.deleteFolder(2)).toMatchObject({ error: "Cannot delete default folders" });
