@@ -150,9 +150,9 @@ export class MeetingTimers {
 	/** The meeting goes on without its call. */
 	private openMeetingLink(event: CalendarEvent): void {
 		if (this.openedCalls.get(event.id) === event.start_time) return;
-		this.openedCalls.set(event.id, event.start_time);
 		const link = resolveMeetingLink(event);
 		if (!link) return debugLogger.debug("Meeting has no openable link", { eventId: event.id }, "gcal");
+		this.openedCalls.set(event.id, event.start_time);
 		this.needs.openExternal(link).catch((error: unknown) => {
 			const details = { eventId: event.id, error: errorMessage(error) };
 			debugLogger.warn("Opening the meeting link failed", details, "gcal");
