@@ -174,6 +174,13 @@ test.each([
 	["회의에서 예산을 정했습니다", ["예산은 얼마입니까", "회의를"]],
 	["Экспедиция увидела маяк", ["Что нашли в экспедиции?", "Расскажи мне о маяке", "Какие там были маяки"]],
 	["Der Leuchtturm", ["Was hat denn die Jana uns in dem Gespräch über den Leuchtturm gesagt?"]],
+	[
+		"The GPU",
+		[
+			"Summarize everything the engineering department discussed regarding GPU pricing during yesterday's planning",
+			"What about that gpu?\nSummarize everything the engineering department discussed regarding pricing yesterday",
+		],
+	],
 ])("questions find %s", (content, questions) => {
 	const id = saved("Talk", content);
 	saved("Other", "Something else, です, 的, ที่");

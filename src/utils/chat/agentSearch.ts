@@ -18,7 +18,7 @@ const KOREAN_PARTICLE =
 	/(?<=\p{Script=Hangul}{2})(?:에서는|에서|에게|까지|부터|으로|은|는|이|가|을|를|의|에|로|와|과|도|만)$/u;
 /** Russian words end differently in the question and in the note. */
 const RUSSIAN_ENDING =
-	/(?<=\p{Script=Cyrillic}{3})(?:[аяоеыиую]ми|[ое]го|[ое]му|[аяыи]х|[ое]в|[ыиое]й|[ая]я|[ое]е|[ыи]е|[ую]ю|[оеая]м|и[юяи]|[аяоеыиуюьй])$/u;
+	/(?<=\p{Script=Cyrillic}{3})(?:[аяоеыиую]ми|[ое]го|[ое]му|[аяыи]х|[ое]в|[ыиое]й|[ая]я|[ое]е|[ыи]е|[ую]ю|[оеая]м|и[юяи]|[аяоеыиуюьй])$/iu;
 const MAX_QUERY_CHARS = 2000;
 const MAX_TERMS = 8;
 const MAX_HITS = 5;
@@ -37,19 +37,24 @@ const wordsIn = (part: string): string[] =>
 		? Array.from(words.segment(part), ({ segment }) => segment)
 		: [part.replace(KOREAN_PARTICLE, "").replace(RUSSIAN_ENDING, "")];
 
-/** A model's question as words, in every script. */
+/** What names and things are written with: capitals, figures, in Japanese more than hiragana. */
+const NAME_SIGN = /[\p{Lu}\p{N}\p{Script=Han}\p{Script=Katakana}]/u;
+const isTelling = (word: string): boolean =>
+	word !== "" && !STOP_WORDS.has(word.toLowerCase()) && !/^[\da-z]$/i.test(word) && !HIRAGANA.test(word);
+/** The short words of a sentence tell least, also in languages whose stop words aren't known here. */
+const byWeight = (one: string, other: string): number =>
+	Number(NAME_SIGN.test(other)) - Number(NAME_SIGN.test(one)) || other.length - one.length;
+
+/** A question as words, in every script. Where there are too many, the first line's stay, and of a line those that tell most. */
 export function buildAgentSearchQuery(query: string): AgentSearchQuery {
-	const parts = query
+	const telling = query
 		.slice(0, MAX_QUERY_CHARS)
-		.toLowerCase()
-		.split(/[^\p{L}\p{M}\p{N}]+/u);
-	const isTelling = (word: string) =>
-		word && !STOP_WORDS.has(word) && !/^[\da-z]$/.test(word) && !HIRAGANA.test(word);
-	const telling = parts.filter(isTelling).flatMap(wordsIn).filter(isTelling);
-	const unique = [...new Set(telling)];
-	// The long words of a long question tell most, also in languages whose short ones aren't known here
-	const longest = unique.toSorted((one, other) => other.length - one.length).slice(0, MAX_TERMS);
-	const terms = unique.filter((word) => longest.includes(word));
+		.split("\n")
+		.flatMap((line) => {
+			const parts = line.split(/[^\p{L}\p{M}\p{N}]+/u).filter(isTelling);
+			return parts.flatMap(wordsIn).filter(isTelling).toSorted(byWeight);
+		});
+	const terms = [...new Set(telling.map((word) => word.toLowerCase()))].slice(0, MAX_TERMS);
 	return { terms, match: terms.length > 0 ? terms.map((term) => `"${term}"*`).join(" OR ") : null };
 }
 

@@ -178,7 +178,8 @@ async function searchNotes(request: ContextRequest): Promise<PreAnswerContext> {
 	if (budget === 0) return { question, notes: [], call: null };
 	const id = `retrieve-${screen.id}`;
 	screen.startStep({ id, name: "search_notes", args: { query: question } });
-	const query = previousQuestion ? `${question} ${previousQuestion}` : question;
+	// It may go on with the one before, but its own words come first
+	const query = [question, previousQuestion ?? ""].map((asked) => asked.replaceAll("\n", " ")).join("\n");
 	const wanted = await findNotes(query, scope, budget);
 	if ("error" in wanted) {
 		screen.endStep(id, { ok: false, result: wanted.error });
