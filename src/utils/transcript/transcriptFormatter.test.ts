@@ -84,6 +84,23 @@ test("subtitles", () => {
 	]);
 });
 
+test("words of another recording, and later ones, don't continue a line", () => {
+	const recordings = [0, 600].map((seconds, id) => {
+		const timestamp = new Date(began + (seconds + 5) * 1000).toISOString();
+		return { id, timestamp, audio_duration_ms: 5000 };
+	});
+	const said = [at(0, "One", "you"), at(1, "two.", "you"), at(601, "Three.", "you")];
+	const lines = said.map((line, index) => ({ ...line, transcriptionId: index === 2 ? 1 : 0 }));
+	const dictated = ["Four.", "Five."].map((text) => ({ ...at(0, text, "you"), timestamp: undefined }));
+	const { segments } = JSON.parse(formatJson(note, [...lines, ...dictated], { ...labels, recordings }));
+	expect(segments.map(({ text }: { text: string }) => text)).toEqual([
+		"One two.",
+		"Three.",
+		"Four.",
+		"Five.",
+	]);
+});
+
 test("JSON names each speaker once and none for the owner", () => {
 	expect(JSON.parse(formatJson(note, segments, labels))).toMatchObject({
 		metadata: { title: "Plan", date, duration_seconds: 71, speaker_count: 3, segment_count: 6 },

@@ -18,11 +18,13 @@ export interface SpeakerLabels {
 interface ExportLine {
 	/** Since its recording began; of the last piece that was joined. */
 	seconds: number;
+	/** The same by the clock, in milliseconds. NaN: nobody knows. */
+	saidAt: number;
 	speaker?: string;
 	label: string | null;
 	text: string;
 }
-/** Pieces of one speaker that follow each other faster are one line. */
+/** Pieces of one speaker that follow each other faster are one line; what was dictated into the note later follows nothing. */
 const JOIN_SECONDS = 2;
 
 function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels): ExportLine[] {
@@ -34,14 +36,15 @@ function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels):
 		const last = lines.at(-1);
 		// What was dictated into the note later may have no time.
 		const seconds = elapsed[index] ?? last?.seconds ?? 0;
-		const pause = seconds - (last?.seconds ?? 0);
+		const saidAt = segment.timestamp ?? Number.NaN;
+		const pause = (saidAt - (last?.saidAt ?? Number.NaN)) / 1000;
 		const label = labelOf(segment, labels);
 		// Lines without a speaker may be of different people, so they never join.
 		const isSameSpeaker = last?.speaker === (segment.speaker ?? "") && last.label === label;
 		if (last && isSameSpeaker && pause >= 0 && pause < JOIN_SECONDS) {
 			last.text += ` ${text}`;
-			last.seconds = seconds;
-		} else lines.push({ seconds, speaker: segment.speaker, label, text });
+			Object.assign(last, { seconds, saidAt });
+		} else lines.push({ seconds, saidAt, speaker: segment.speaker, label, text });
 	}
 	return lines;
 }
