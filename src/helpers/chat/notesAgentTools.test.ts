@@ -105,6 +105,7 @@ test("a talk that is too long is shown where it speaks of what the user wants to
 	const passage = readFor("What about the lighthouse in the budget?");
 	expect(passage).toMatch(/^…[^]*line 1499\. Marta wants a lighthouse\. We talked[^]*…$/);
 	expect(passage.length).toBeGreaterThan(11_000);
+	expect(readFor("What was said in line 1999?").length).toBeGreaterThan(8000);
 	for (const question of [undefined, "What about the budget?", "Who?"])
 		expect(readFor(question)).toMatch(/^You: We talked/);
 });

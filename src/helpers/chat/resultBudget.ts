@@ -37,7 +37,9 @@ export function fitAround(
 	const half = Math.floor(cap / 2);
 	const place = beginning.truncated ? findPassage(text, terms, half) : 0;
 	if (place <= half) return beginning;
-	const passage = text.slice(place - Math.floor(half / 2)).replace(/^\S{0,40}\s|^[\uDC00-\uDFFF]/, ""); // half a word, or half a sign
+	// Near the end there is room for more of what stands before it
+	const start = Math.max(0, Math.min(place, text.length - half) - Math.floor(half / 2));
+	const passage = text.slice(start).replace(/^\S{0,40}\s|^[\uDC00-\uDFFF]/, ""); // half a word, or half a sign
 	return { text: `…${fit(passage, cap - 1).text}`, truncated: true };
 }
 
