@@ -14,7 +14,6 @@ import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import type { ChatAttachment } from "#types/chat.ts";
 import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
-import { settle } from "#utils/lib/settle.ts";
 import { ChatEmptyState } from "./ChatEmptyState.tsx";
 import { CompactChatHeader } from "./CompactChatHeader.tsx";
 import { ConversationSidebar } from "./ConversationSidebar.tsx";
@@ -77,7 +76,7 @@ export function ChatView(props: ChatViewProps) {
 	};
 	/** What is typed while the other window opens goes along, and stays here if it can't. */
 	const moveOut = async () => {
-		const { success } = await settle(bridge.chatPopoutShow());
+		const { success } = await bridge.chatPopoutShow();
 		if (success) await bridge.chatPopoutOpenConversation(handOver());
 	};
 	usePopoutReports(compact, conversationId, giveBack);
