@@ -3,19 +3,20 @@ import { mergePendingEdit, mergePendingTitle } from "./mergePendingEdit.ts";
 
 type Merge = (base: string, local: string, incoming: string) => string;
 /** Where both sides changed the same words, the typing wins. */
-const mergeBody: Merge = (base, local, incoming) => joinBodies(base, local, incoming) ?? local;
+const mergeBody: Merge = (base, local, incoming) => joinBodies(base, local, incoming).text;
 /** After a crash nobody sees what is replaced, so that the words from before it stand below. */
 const resumeBody: Merge = (base, local, incoming) => {
 	const isStored = local.length > base.length && incoming.startsWith(local.trimEnd());
 	if (isStored) return incoming; // and others have written below
-	const joined = joinBodies(base, local, incoming);
+	const { text, isWhole } = joinBodies(base, local, incoming);
+	if (isWhole) return text;
 	const words = findChange(base, local).added.trim();
-	return joined ?? (incoming.includes(words) ? incoming : `${incoming.trimEnd()}\n\n${words}`);
+	return incoming.includes(words) ? incoming : `${incoming.trimEnd()}\n\n${words}`;
 };
-function joinBodies(base: string, local: string, incoming: string): string | null {
+function joinBodies(base: string, local: string, incoming: string): ReturnType<typeof mergeApart> {
 	const { content, reason } = mergePendingEdit({ base, local, incoming });
 	const isRewritten = reason === "not_append" || reason === "not_block";
-	return isRewritten ? mergeApart(base, local, incoming) : content;
+	return isRewritten ? mergeApart(base, local, incoming) : { text: content, isWhole: true };
 }
 
 /** How a text takes in what others have written: while it is being typed, and after a crash. */

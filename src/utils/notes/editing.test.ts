@@ -95,6 +95,15 @@ test.each<[string, Step[], string, { isUnsaved: boolean }]>([
 
 test.each([
 	["lines of others", "one\ntwo\nthree", "one\ntwo\nthree and", "One\ntwo\nthree", "One\ntwo\nthree and"],
+	[
+		"changes of others above and below",
+		"one\ntwo\nthree",
+		"one\ntwo and\nthree",
+		"1\ntwo\n3",
+		"1\ntwo and\n3",
+	],
+	["a line of others between two", "one\ntwo\nthree", "1\ntwo\n3", "one\n2\nthree", "1\n2\n3"],
+	["others' changes of this line and another", "one\ntwo", "one and\ntwo", "other\n2", "one and\n2"],
 	["a block of others", "one", "one two", "one\n\nnew", "one two\n\nnew"],
 	["words of others at the same place", "one", "one two", "one new", "one two new"],
 	["the same words", "one", "one two", "one two", "one two"],

@@ -1,4 +1,5 @@
 import { Fragment, type Node, type Slice } from "@tiptap/pm/model";
+import { findDifferences } from "#utils/lib/findDifferences.ts";
 
 /** A stretch of the old document, and what stands there in the new one. */
 export interface Change {
@@ -6,9 +7,6 @@ export interface Change {
 	to: number;
 	slice: Slice;
 }
-
-/** Beyond this many pairs a stretch of blocks counts as one change. */
-const MOST_PAIRS = 160_000;
 
 /** What differs, from front to back: block by block, and inside a block only the letters. */
 export function documentChanges(before: Node, after: Node): Change[] {
@@ -20,7 +18,9 @@ export function documentChanges(before: Node, after: Node): Change[] {
 	const compareChildren = (old: Node, now: Node, oldStart: number, nowStart: number) => {
 		const olds = placed(old.children, oldStart);
 		const nows = placed(now.children, nowStart);
-		for (const [left, right] of stretches(olds, nows)) {
+		const areSame = (one: Placed, other: Placed) => areEqual(one.node, other.node);
+		for (const { from, to, newFrom, newTo } of findDifferences(olds, nows, areSame)) {
+			const [left, right] = [stretch(olds, from, to), stretch(nows, newFrom, newTo)];
 			if (left.items.length === right.items.length)
 				for (const [index, one] of left.items.entries()) compare(one, right.items[index] ?? one);
 			else compareContent(contentOf(left), contentOf(right), left, right);
@@ -51,15 +51,13 @@ export function documentChanges(before: Node, after: Node): Change[] {
 const areAlike = (old: Node, now: Node): boolean =>
 	old.sameMarkup(now) ||
 	(old.type === now.type && old.type.name.endsWith("List") && old.attrs.start === now.attrs.start);
-const areEqual = (old: Node | undefined, now: Node | undefined): boolean =>
-	old !== undefined &&
-	now !== undefined &&
-	(old.eq(now) ||
-		(!old.inlineContent &&
-			old.childCount === now.childCount &&
-			old.childCount > 0 &&
-			areAlike(old, now) &&
-			old.children.every((child, at) => areEqual(child, now.child(at)))));
+const areEqual = (old: Node, now: Node): boolean =>
+	old.eq(now) ||
+	(!old.inlineContent &&
+		old.childCount === now.childCount &&
+		old.childCount > 0 &&
+		areAlike(old, now) &&
+		old.children.every((child, at) => areEqual(child, now.child(at))));
 
 interface Place {
 	start: number;
@@ -81,47 +79,7 @@ function placed(nodes: readonly Node[], start: number): Placed[] {
 interface Stretch extends Place {
 	items: Placed[];
 }
-/** The runs between equal nodes, by the longest common sequence. */
-function stretches(olds: Placed[], nows: Placed[]): [Stretch, Stretch][] {
-	let head = 0;
-	while (areEqual(olds[head]?.node, nows[head]?.node)) head++;
-	let tail = 0;
-	const most = Math.min(olds.length, nows.length) - head;
-	while (tail < most && areEqual(olds.at(-1 - tail)?.node, nows.at(-1 - tail)?.node)) tail++;
-	const [oldEnd, nowEnd] = [olds.length - tail, nows.length - tail];
-	const found: [Stretch, Stretch][] = [];
-	let [oldFrom, nowFrom] = [head, head];
-	for (const [oldAt, nowAt] of [
-		...commonPairs(olds, nows, head, oldEnd, nowEnd),
-		[oldEnd, nowEnd] as const,
-	]) {
-		if (oldAt > oldFrom || nowAt > nowFrom)
-			found.push([stretch(olds, oldFrom, oldAt), stretch(nows, nowFrom, nowAt)]);
-		[oldFrom, nowFrom] = [oldAt + 1, nowAt + 1];
-	}
-	return found;
-}
 function stretch(all: Placed[], from: number, to: number): Stretch {
 	const start = all[from]?.start ?? all.at(-1)?.end ?? 0;
 	return { items: all.slice(from, to), start, end: to > from ? (all[to - 1]?.end ?? start) : start };
-}
-function commonPairs(olds: Placed[], nows: Placed[], from: number, oldEnd: number, nowEnd: number) {
-	const [rows, columns] = [oldEnd - from, nowEnd - from];
-	const pairs: [number, number][] = [];
-	if (rows * columns > MOST_PAIRS || rows === 0 || columns === 0) return pairs;
-	const width = columns + 1;
-	const lengths = new Uint16Array((rows + 1) * width);
-	const length = (row: number, column: number) => lengths[row * width + column] ?? 0;
-	const isPair = (row: number, column: number) => areEqual(olds[from + row]?.node, nows[from + column]?.node);
-	for (let row = rows - 1; row >= 0; row--)
-		for (let column = columns - 1; column >= 0; column--)
-			lengths[row * width + column] = isPair(row, column)
-				? length(row + 1, column + 1) + 1
-				: Math.max(length(row + 1, column), length(row, column + 1));
-	for (let row = 0, column = 0; row < rows && column < columns; ) {
-		if (isPair(row, column)) pairs.push([from + row++, from + column++]);
-		else if (length(row + 1, column) >= length(row, column + 1)) row++;
-		else column++;
-	}
-	return pairs;
 }
