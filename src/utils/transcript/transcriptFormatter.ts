@@ -24,7 +24,7 @@ interface ExportLine {
 	label: string | null;
 	text: string;
 }
-/** Pieces of one speaker that follow each other faster are one line; what was dictated into the note later follows nothing. */
+/** Pieces of one speaker that follow each other faster are one line, but not what was dictated into the note later. */
 const JOIN_SECONDS = 2;
 
 function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels): ExportLine[] {
