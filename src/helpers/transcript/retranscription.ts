@@ -26,6 +26,7 @@ import {
 	TranscriptionJobQueue,
 } from "./transcriptionJobQueue.ts";
 
+/** Windows know it, and say it in the user's language. */
 const NO_AUDIO = "Audio file not found";
 const scope = "audio-storage";
 
@@ -143,10 +144,7 @@ export class Retranscription {
 			const transcribeSides = this.findSides(id);
 			if (transcribeSides) return await transcribeSides(job, settings, signal);
 			const audio = this.needs.audioStorageManager.getAudioBuffer(id);
-			if (!audio) {
-				const error = i18nMain.t("controlPanel.history.audioNotFound");
-				return { success: false, error, notice: EXPLAINED_NOTICE };
-			}
+			if (!audio) return { success: false, error: NO_AUDIO };
 			const choice = speechChoice(settings);
 			const answer = await this.needs.recognise(audio, choice, {
 				context: "noteRecording",

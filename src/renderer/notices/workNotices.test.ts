@@ -19,6 +19,11 @@ test.each([
 		{ status: "failed", error_message: "The words stay.", notice: "explained" },
 		"Failed to re-transcribe The words stay.",
 	],
+	[
+		"failed without its sound",
+		{ status: "failed", error_message: "Audio file not found" },
+		"Failed to re-transcribe Audio file not found or expired",
+	],
 	["cancelled", { status: "failed", error_message: "Cancelled" }, "silence"],
 	["running", { status: "processing" }, "silence"],
 	["of another kind", { kind: "retry" }, "silence"],

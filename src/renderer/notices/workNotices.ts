@@ -17,14 +17,14 @@ const BREW_ERRORS = {
 } as const;
 
 /** Of a recording that was transcribed again. */
-export const retryFailure = (
-	error: string | null | undefined,
-	notice: string | null | undefined,
-): ToastOptions => {
+export const retryFailure = (error: string | null | undefined, notice?: string | null): ToastOptions => {
 	const title = i18n.t("controlPanel.history.retryError");
-	const isExplained = notice === "explained" && error;
-	return isExplained
-		? { title, description: error, variant: "destructive" }
+	const isSilent = error === "Audio file not found";
+	const explanation = isSilent
+		? i18n.t("controlPanel.history.audioNotFound")
+		: notice === "explained" && error;
+	return explanation
+		? { title, description: explanation, variant: "destructive" }
 		: modelNotice(title, error, "stt");
 };
 

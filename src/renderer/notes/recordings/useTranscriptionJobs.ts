@@ -1,7 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { getCurrentTranscriptionSettings } from "#renderer/dictation/routes/transcriptionSettings.ts";
-import { modelNotice } from "#renderer/reasoning/modelErrorToast.tsx";
+import { retryFailure } from "#renderer/notices/workNotices.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { settle } from "#utils/lib/settle.ts";
 import { upsertTranscriptionJob } from "./transcriptionJobStore.ts";
@@ -16,7 +16,7 @@ export function useTranscriptionJobs() {
 			const answer = await settle(
 				bridge.enqueueTranscriptionJob({ transcriptionId, settings, kind: "retranscribe" }),
 			);
-			if (!answer.success) toast(modelNotice(t("controlPanel.history.retryError"), answer.error, "stt"));
+			if (!answer.success) toast(retryFailure(answer.error));
 			else if (answer.job) upsertTranscriptionJob(answer.job);
 		},
 		/** Answers whether it will end. */
