@@ -57,18 +57,20 @@ const findRecording = (segments: readonly StoredSegment[], text: string | null, 
 
 /**
  * The note's transcript after a recording was transcribed again. The new words arrive as one block, so a range of
- * several speakers is left alone: its attribution would be gone for good.
+ * several speakers is left alone: its attribution would be gone for good. With all of the note's recordings, equal words
+ * are each one's own.
  */
 export function resolveNoteTranscriptUpdate(
 	stored: string | null,
 	oldText: string | null,
 	newText: string | null,
 	recordingId?: number,
+	recordings: readonly SlicedRecording[] = [],
 ): { transcript: string } | Skipped {
 	const replacement = normalizeTranscriptText(newText);
 	if (!replacement) return { skip: "empty_transcription" };
 	const isPlain = !isSegmentForm(stored ?? "");
-	const segments = existingSegmentsFromNoteTranscript(stored);
+	const segments = withRecordingIds(existingSegmentsFromNoteTranscript(stored), recordings);
 	const replaced = normalizeTranscriptText(oldText);
 	const isWhole = replaced === normalizeTranscriptText(segments.map(({ text }) => text).join(" "));
 	if (isPlain && (segments.length === 0 || (replaced && isWhole))) return { transcript: replacement };
@@ -91,8 +93,9 @@ export function resolveNoteTranscriptExtraction(
 	stored: string | null,
 	recordingText: string | null,
 	recordingId?: number,
+	recordings: readonly SlicedRecording[] = [],
 ): { transcript: string; moved: TranscriptSegment[] } | Skipped {
-	const segments = existingSegmentsFromNoteTranscript(stored);
+	const segments = withRecordingIds(existingSegmentsFromNoteTranscript(stored), recordings);
 	if (segments.length === 0) return { skip: "no_matching_segments" };
 	if (!normalizeTranscriptText(recordingText)) return { skip: "empty_transcription" };
 	// Lines that say whose they are also go when others between them were deleted.

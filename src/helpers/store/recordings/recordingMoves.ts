@@ -46,7 +46,10 @@ const isSummarised = (note: NoteItem): boolean =>
 interface Neighbours {
 	brews: Pick<BrewsStore, "moveBrews">;
 	notes: Pick<NotesStore, "getNote" | "updateNote">;
-	recordings: Pick<TranscriptionsStore, "getTranscriptionById" | "linkTranscriptionToNote">;
+	recordings: Pick<
+		TranscriptionsStore,
+		"getTranscriptionById" | "getTranscriptionsForNote" | "linkTranscriptionToNote"
+	>;
 	jobs: Pick<JobsStore, "getActiveTranscriptionJobForTranscription">;
 	speakerNames: SpeakerNamesStore;
 }
@@ -77,7 +80,12 @@ export const recordingMovesStore = (
 			// A recording without words moves alone.
 			const extraction =
 				text && source
-					? resolveNoteTranscriptExtraction(source.transcript, text, id)
+					? resolveNoteTranscriptExtraction(
+							source.transcript,
+							text,
+							id,
+							recordings.getTranscriptionsForNote(source.id),
+						)
 					: { transcript: null, moved: legacyPlainTextSegments(text) };
 			if ("skip" in extraction) {
 				const error = "This recording's text could not be located in the note";
@@ -139,7 +147,10 @@ export const recordingMovesStore = (
 		): TranscriptReplaced => {
 			const note = notes.getNote(noteId);
 			if (!note) return { success: false, error: "Note not found" };
-			const update = resolveNoteTranscriptUpdate(note.transcript, oldText, newText, recordingId);
+			const before = recordings
+				.getTranscriptionsForNote(noteId)
+				.map((row) => (row.id === recordingId ? { ...row, text: oldText } : row));
+			const update = resolveNoteTranscriptUpdate(note.transcript, oldText, newText, recordingId, before);
 			if ("transcript" in update) return notes.updateNote(noteId, update);
 			if (update.skip === "empty_transcription") return { success: false, error: "Empty transcription" };
 			return { success: true, skippedNoteTranscript: true, reason: update.skip };

@@ -226,3 +226,25 @@ test.each([
 		error: "Note not found",
 	});
 });
+
+test("of equal words each recording has its own, in their order", () => {
+	const { store } = openTestStore();
+	const [source = 0, target = 0] = ["Source", "Target"].map((title) => store.saveNote(title, "").note.id);
+	const [first = 0, , third = 0] = ["Yes.", "Where?", "Yes."].map((text) => {
+		store.appendDictationToNote(source, text);
+		return store.saveTranscription(text, null, { noteId: source }).id;
+	});
+	const replace = (id: number, text: string) => {
+		store.updateTranscriptionText(id, text, text);
+		store.replaceRecordingTranscriptInNote(source, "Yes.", text, id);
+		return store.getNote(source)?.transcript;
+	};
+	expect(replace(third, "Yes, there.")).toBe("Yes.\n\nWhere?\n\nYes, there.");
+	store.updateNote(source, { transcript: "Yes.\n\nWhere?\n\nYes." });
+	store.updateTranscriptionText(third, "Yes.", "Yes.");
+	expect(replace(first, "Yes, I do.")).toBe("Yes, I do.\n\nWhere?\n\nYes.");
+	store.updateNote(source, { transcript: "Yes.\n\nWhere?\n\nYes." });
+	store.updateTranscriptionText(first, "Yes.", "Yes.");
+	store.moveTranscriptionToNote(third, target);
+	expect(store.getNote(source)?.transcript).toBe("Yes.\n\nWhere?");
+});
