@@ -35,7 +35,8 @@ export function keepStorage(profile: string, ask: (script: string) => Promise<un
 	};
 	const writeSoon = () => {
 		// Without room the last copy stays.
-		copying ??= setTimeout(() => write().catch(() => rm(`${copy}.part`, { force: true })), COPY_MS).unref();
+		const copyNow = () => void write().catch(() => rm(`${copy}.part`, { force: true }));
+		copying ??= setTimeout(copyNow, COPY_MS).unref();
 	};
 	const watchAgain = () => void setTimeout(keepStorage, SECURE_MS, profile, ask).unref();
 	try {
