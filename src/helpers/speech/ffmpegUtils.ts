@@ -128,9 +128,9 @@ export class FFmpegUtils {
 	}
 
 	/** Speech in a form that is quickly sent. */
-	async toSpeechMp3(wav: Uint8Array, signal?: AbortSignal): Promise<Uint8Array> {
+	async toSpeechMp3(audio: Uint8Array, signal?: AbortSignal): Promise<Uint8Array> {
 		const args = ["-i", "pipe:0", ...SPEECH_MP3, "-f", "mp3", "pipe:1"];
-		return Buffer.concat(await this._run(args, { failure: "FFmpeg pipe error", input: wav, signal }));
+		return Buffer.concat(await this._run(args, { failure: "FFmpeg pipe error", input: audio, signal }));
 	}
 
 	/** The folder must be empty: all pieces in it are answered, in the order they play. */

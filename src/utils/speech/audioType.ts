@@ -43,3 +43,13 @@ export function audioFileOf(bytes: Uint8Array): { bytes: Uint8Array; name: strin
 	const name = `audio.${extension}`;
 	return { bytes, name, mime: audioMimeOf(name) };
 }
+
+const WEBM = [0x1a, 0x45, 0xdf, 0xa3];
+/** Several of our recordings, one behind the other, as after a change of the microphone. Services may hear the first only. */
+export function isJoined(bytes: Uint8Array): boolean {
+	const isWebm = (at: number) => WEBM.every((byte, place) => bytes[at + place] === byte);
+	if (!isWebm(0)) return false;
+	for (let at = bytes.indexOf(WEBM[0]!, 1); at > 0; at = bytes.indexOf(WEBM[0]!, at + 1))
+		if (isWebm(at)) return true;
+	return false;
+}

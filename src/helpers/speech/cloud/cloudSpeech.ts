@@ -7,7 +7,7 @@ import type { TokenStore } from "#helpers/app/configuration/tokenStore.ts";
 import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { ShellApp } from "#types/shell.ts";
 import type { CloudSttReport } from "#types/speech.ts";
-import { audioFileOf, audioMimeOf } from "#utils/speech/audioType.ts";
+import { audioFileOf, audioMimeOf, isJoined } from "#utils/speech/audioType.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import type { AudioFile } from "#utils/speech/speechForm.ts";
 import { postMultipart } from "./postMultipart.ts";
@@ -93,7 +93,7 @@ export class CloudSpeech {
 			return interpretTranscribeResponse(status, reply);
 		};
 		const size = typeof audio === "string" ? (await stat(audio)).size : audio.length;
-		if (size > CLOUD_INLINE_LIMIT) {
+		if (size > CLOUD_INLINE_LIMIT || (typeof audio !== "string" && isJoined(audio))) {
 			work.onProgress?.(0, 0);
 			return recogniseSplit(audio, this.needs.ffmpeg, { ...work, send });
 		}

@@ -8,7 +8,7 @@ import type { FFmpegUtils } from "#helpers/speech/ffmpegUtils.ts";
 import type { SpeechRoute } from "#helpers/speech/recognise.ts";
 import type { SpeechSettings } from "#helpers/speech/speechSettings.ts";
 import { isOwnServer } from "#utils/catalogue/presets/engineRoutes.ts";
-import { audioFileOf } from "#utils/speech/audioType.ts";
+import { audioFileOf, isJoined } from "#utils/speech/audioType.ts";
 import { NO_SPEECH_CODE, normalizeSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { type AudioFile, speechFields } from "#utils/speech/speechForm.ts";
 import {
@@ -51,8 +51,9 @@ const keysFor =
 /** A provider with the user's key, or the user's own server. What is too long for them goes in pieces. */
 export const ownKeyRoute =
 	(needs: OwnKeyNeeds): SpeechRoute =>
-	async (audio, { service = {}, language, initialPrompt: prompt }, { signal, onProgress }) => {
+	async (recording, { service = {}, language, initialPrompt: prompt }, { signal, onProgress }) => {
 		const { ffmpeg } = needs;
+		const audio = isJoined(recording) ? await ffmpeg.toSpeechMp3(recording, signal) : recording;
 		const target = speechTarget(speechProvider(service), service, keysFor(service, needs));
 		const hints = { language, prompt };
 		const answered = {

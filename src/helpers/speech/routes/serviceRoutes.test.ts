@@ -121,6 +121,16 @@ test.each<[string, string, number, number, string[]]>([
 	expect(steps.at(-1)).toBe(files[0] === "audio.mp3" ? files.length : undefined);
 });
 
+test("what two microphones have heard is sent as one recording: a service may read the first only", async () => {
+	const { heard, needs } = await serve(() => ({ body: { text: "All of it" } }));
+	needs.ffmpeg.toSpeechMp3 = async () => new TextEncoder().encode("ID3");
+	const recording = [0x1a, 0x45, 0xdf, 0xa3, 1, 2];
+	const service = { cloudTranscriptionProvider: "groq" };
+	for (const audio of [recording, [...recording, ...recording]])
+		await ownKeyRoute(needs)(new Uint8Array(audio), { route: "ownKey", service }, dictated);
+	expect(heard.map(({ fields }) => fields[0]?.[1].split(" ")[0])).toEqual(["audio.webm", "audio.mp3"]);
+});
+
 test("a server of one's own, which may be slow, has one piece at a time", async () => {
 	let underway = 0;
 	const { url, needs } = await serve(async () => {

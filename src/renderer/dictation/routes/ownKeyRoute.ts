@@ -7,7 +7,7 @@ import { getApiKey } from "#renderer/reasoning/apiKeys.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { isValidApiKey } from "#utils/dictation/isValidApiKey.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
-import { audioFileOf } from "#utils/speech/audioType.ts";
+import { audioFileOf, isJoined } from "#utils/speech/audioType.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { biasWords, buildMultipartBody, type SpeechHints, speechFields } from "#utils/speech/speechForm.ts";
 import { readTranscription, ServiceFailure, serviceFailure } from "#utils/speech/speechReply.ts";
@@ -87,7 +87,7 @@ async function ask(
 	{ bridge }: OwnKeyRouteNeeds,
 ): Promise<{ text: string; incomplete?: true }> {
 	const { provider, model, url } = target;
-	if (bytes.length > ONE_REQUEST_BYTES) {
+	if (bytes.length > ONE_REQUEST_BYTES || isJoined(bytes)) {
 		const heard = await bridge.transcribeAudioFileByok(bytes, getCurrentTranscriptionSettings(), prompt);
 		if (heard.success) return heard;
 		throw new DictationFailure(heard.error, { code: heard.code });
