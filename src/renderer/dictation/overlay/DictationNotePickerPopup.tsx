@@ -40,6 +40,16 @@ export default function DictationNotePickerPopup() {
 		window.addEventListener("keydown", press);
 		return () => window.removeEventListener("keydown", press);
 	}, [hide]);
+	const isWithoutWords = words === "" && recordings.length === 0;
+	useEffect(() => {
+		if (!isWithoutWords) return;
+		// Whoever opens a note in the control panel meanwhile, or has dictations pasted, has answered there.
+		return useSettingsStore.subscribe((now, before) => {
+			const { dictationTargetNoteId: noteId, dictationDestination: destination } = now;
+			const isChosen = noteId !== null && noteId !== before.dictationTargetNoteId;
+			if (isChosen || destination !== before.dictationDestination) hide();
+		});
+	}, [isWithoutWords, hide]);
 	const choose = async (noteId: number | null) => {
 		settings.setDictationTargetNoteId(noteId);
 		if (noteId === null) return;
