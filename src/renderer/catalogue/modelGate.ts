@@ -7,9 +7,10 @@ import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
 export const areRequiredModelsAssigned = (settings: SettingsValues = getSettings()): boolean =>
 	isSttAssigned(settings) && isTextAgentAssigned(settings);
 
-/** What the set-up has to ask for; all of it when nothing is missing. */
-export function getMissingWizardRoles(settings: SettingsValues = getSettings()): ModelWizardOptions["role"] {
-	const hasSpeech = isSttAssigned(settings);
+/** What the set-up has to ask for; all of it when nothing is missing. A chosen speech model may have no file. */
+export function getMissingWizardRoles(isSpeechModelMissing = false): ModelWizardOptions["role"] {
+	const settings = getSettings();
+	const hasSpeech = isSttAssigned(settings) && !isSpeechModelMissing;
 	if (hasSpeech === isTextAgentAssigned(settings)) return "both";
 	return hasSpeech ? "llm" : "stt";
 }

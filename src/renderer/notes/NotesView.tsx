@@ -5,6 +5,7 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { useUnreadBrewCountSync } from "#renderer/brews/useUnreadBrewCountSync.ts";
+import { getMissingWizardRoles } from "#renderer/catalogue/modelGate.ts";
 import { formatHotkeyLabel } from "#renderer/hotkeys/formatHotkeyLabel.ts";
 import { useHotkey } from "#renderer/hotkeys/useHotkey.ts";
 import { meetingRecorder } from "#renderer/meetings/meetingRecorder.ts";
@@ -12,6 +13,8 @@ import { createNote } from "#renderer/panel/panelRequests.ts";
 import { panel, usePanel, useViewRequest } from "#renderer/panel/panelStore.ts";
 import { GpuBanner } from "#renderer/panel/status/GpuBanner.tsx";
 import { useSpeechReadiness } from "#renderer/panel/status/useSpeechReadiness.ts";
+import { openModelSetup } from "#renderer/reasoning/openModelSetup.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import { KeyCaps } from "#renderer/ui/Marks.tsx";
@@ -59,6 +62,7 @@ export default function NotesView() {
 	const activeNoteId = useActiveNoteId();
 	const note = useOpenNote();
 	const waiting = useSpeechReadiness();
+	const isPasted = useSettingsStore((settings) => settings.dictationDestination === "paste");
 	const { hotkey } = useHotkey();
 	const { isFolded } = useListFolds();
 	const isToBeWritten = useIsToBeWritten();
@@ -111,6 +115,8 @@ export default function NotesView() {
 						description={
 							waiting ? (
 								joinSentences(waiting.title, waiting.description)
+							) : isPasted ? (
+								t("notes.empty.blankNote")
 							) : (
 								<>
 									{t("notes.empty.noNoteOpenDescription")}
@@ -121,15 +127,22 @@ export default function NotesView() {
 							)
 						}
 						action={
-							<Tooltip
-								content={t("notes.sidebar.newNote")}
-								shortcut={formatHotkeyLabel("CommandOrControl+N")}
-								side="bottom"
-							>
-								<Button icon={Plus} className="mt-3" onClick={openNewNote}>
-									{t("notes.sidebar.newNote")}
-								</Button>
-							</Tooltip>
+							<span className="cluster mt-3 justify-center">
+								{waiting?.isModelMissing && (
+									<Button onClick={() => openModelSetup(getMissingWizardRoles(true))}>
+										{t("modelErrors.openSetup")}
+									</Button>
+								)}
+								<Tooltip
+									content={t("notes.sidebar.newNote")}
+									shortcut={formatHotkeyLabel("CommandOrControl+N")}
+									side="bottom"
+								>
+									<Button icon={Plus} onClick={openNewNote}>
+										{t("notes.sidebar.newNote")}
+									</Button>
+								</Tooltip>
+							</span>
 						}
 					/>
 				) : (

@@ -34,6 +34,8 @@ export interface ReadinessWords {
 	title: string;
 	/** What to do, or how long it takes. */
 	description: string;
+	/** The model setup has it. */
+	isModelMissing?: boolean;
 }
 
 /** The words for it, wherever it is shown; null when nothing is waited for. */
@@ -61,10 +63,12 @@ export function describeReadiness(
 			const ofLanguage = what === "model" ? "languageModel" : "languageEngine";
 			const named = isLanguage ? ofLanguage : what;
 			const title = t(`speech.missing.${named}`);
-			if (reason === "failed") {
-				return { title, description: what === "model" ? describeDownloadError(t, detail) : detail };
-			}
-			return { title, description: t(`speech.cure.${reason === "offline" ? reason : named}`, { detail }) };
+			if (what !== "model" && reason === "failed") return { title, description: detail };
+			const description =
+				reason === "failed"
+					? describeDownloadError(t, detail)
+					: t(`speech.cure.${reason === "offline" ? reason : named}`, { detail });
+			return { title, description, isModelMissing: what === "model" };
 		}
 	}
 }

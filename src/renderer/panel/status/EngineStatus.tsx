@@ -82,7 +82,7 @@ export function EngineStatus() {
 							className="ms-auto"
 							onClick={() => {
 								close();
-								openModelSetup(getMissingWizardRoles());
+								openModelSetup(getMissingWizardRoles(speechWaiting?.isModelMissing));
 							}}
 						>
 							{t("studio.engine.wizard")}
