@@ -182,6 +182,15 @@ test.each([
 	expect(openEditor(stored).editor.state.doc.toString()).toBe(editor.state.doc.toString());
 });
 
+test("a line that becomes a list stays apart from the one below an empty line", () => {
+	const { find, editor, read } = openEditor("milk\n\n\n\n- eggs");
+	find("milk");
+	editor.commands.toggleBulletList();
+	expect(read()).toBe("- milk\n\n\n\n* eggs");
+	editor.commands.undo();
+	expect(read()).toBe("milk\n\n\n\n- eggs");
+});
+
 test("empty lines above an item's title leave it in its list", () => {
 	const { editor, read } = openEditor("- # Plan\n- eggs");
 	editor.commands.insertContentAt(2, { type: "paragraph" });

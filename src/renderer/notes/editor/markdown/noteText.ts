@@ -15,6 +15,8 @@ interface Spelling {
 	gap: string;
 	before: Spelling | null;
 	after?: Spelling;
+	/** The last one with words before it, from which it was found to stay apart. */
+	above?: Spelling | null;
 	/** The links that it may name. */
 	context: ReadingContext;
 	/** Written here from nothing, so that it needn't be kept. */
@@ -76,8 +78,10 @@ export class NoteText {
 	}
 	private remember(pieces: Piece[]): Spelling[] {
 		let before: Spelling | null = null;
+		let above: Spelling | null = null;
 		return pieces.map(({ node, text, gap }, index) => {
-			const spelling: Spelling = { node, index, text, gap, before, context: this.context };
+			const spelling: Spelling = { node, index, text, gap, before, above, context: this.context };
+			if (text) above = spelling;
 			if (before) before.after = spelling;
 			this.spellings.set(node, spelling);
 			before = spelling;
@@ -103,9 +107,11 @@ export class NoteText {
 	private join(doc: Node): string {
 		const head = doc.firstChild && isEmptyLine(doc.firstChild) ? "" : this.head; // or the line's own would follow
 		const places: Spelling[] = [];
+		let above: Spelling | null = null; // empty lines hold no lists apart
 		for (const node of doc.children) {
 			const last = places.at(-1) ?? null;
-			const place = this.place(node, last);
+			const place = this.place(node, last, above);
+			if (place.text) above = place;
 			if (last) last.after = place;
 			else this.first = place;
 			places.push(place);
@@ -115,20 +121,19 @@ export class NoteText {
 	}
 
 	/** As it stood, unless it would run together with its new neighbour. */
-	private place(node: Node, last: Spelling | null): Spelling {
+	private place(node: Node, last: Spelling | null, above: Spelling | null): Spelling {
 		const known = this.find(node, last);
 		if (known && known.context !== this.context) {
 			known.context = this.context;
 			if (!this.reads(known.text, node)) known.text = this.spell(node);
 		}
-		if (known && known.before === last) return known;
+		if (known && known.before === last && known.above === above) return known;
 		const there = last ? last.after : this.first;
 		const replaced = there?.node.type === node.type ? there : undefined;
 		const emptyLine = this.lineBreak.repeat(2);
 		const kept = known?.text ?? this.spellItems(node) ?? this.patch(node, replaced);
 		const text = kept ?? this.spell(node);
 		let place = { text, gap: last ? known?.gap || replaced?.gap || emptyLine : "" };
-		const above = withWords(last);
 		if (above && !this.areApart(above, place, node)) {
 			place = { text, gap: emptyLine };
 			if (!this.areApart(above, place, node)) {
@@ -137,9 +142,12 @@ export class NoteText {
 				else place.text = this.spell(node, otherMark(above, node));
 			}
 		}
-		if (known && place.text === known.text && place.gap === known.gap) return known;
+		if (known && place.text === known.text && place.gap === known.gap) {
+			known.above = above;
+			return known;
+		}
 		const isOurs = kept !== place.text;
-		const spelling = { node, index: 0, ...place, before: last, context: this.context, isOurs };
+		const spelling = { node, index: 0, ...place, before: last, above, context: this.context, isOurs };
 		if (!known) this.spellings.set(node, spelling);
 		return spelling;
 	}
@@ -236,9 +244,6 @@ export class NoteText {
 	}
 }
 
-/** Empty lines hold no lists apart. */
-const withWords = (last: Spelling | null): Spelling | null =>
-	last?.before && !last.text ? withWords(last.before) : last;
 function otherMark(last: Spelling, node: Node): string | undefined {
 	const [, , bullet, , dot] = MARK.exec(last.text) ?? [];
 	return isList(node) ? OTHER_MARK[bullet ?? dot ?? ""] : undefined;
