@@ -69,11 +69,11 @@ function fieldsOf(store: NotesReader, note: NoteItem, terms: readonly string[]):
 	].map((field) => ({ ...field, hits: countHits(field.text, terms) }));
 }
 
-/** All fields together, and the one that has the telling words. */
+/** All fields together, and the one that has the telling words. Two words say more than one that is repeated. */
 function rate(fields: readonly Field[], rarity: readonly number[]) {
 	const scoresBy = (power: number) =>
 		fields.map(({ hits, weight }) =>
-			hits.reduce((sum, count, at) => sum + count * weight * (rarity[at] ?? 0) ** power, 0),
+			hits.reduce((sum, count, at) => sum + count ** 0.25 * weight * (rarity[at] ?? 0) ** power, 0),
 		);
 	const telling = scoresBy(2);
 	const best = fields[telling.indexOf(Math.max(...telling))];

@@ -207,14 +207,17 @@ test("of a question's words those that few notes have tell most, in titles and i
 		return answer.ok ? (answer.data as Found).results[0] : answer;
 	};
 	const { id: trip } = many.saveNote("Lisbon trip budget", "400 euros").note;
+	const { id: both } = many.saveNote("Diary", "Marta likes the kitchen").note;
 	const { id: call } = many.saveNote("Call", "harbour ".repeat(5)).note;
 	many.updateNote(call, { transcript: spoken(["Marta", "We saw a lighthouse at the harbour"]) });
 	for (let count = 0; count < 40; count++) {
 		many.saveNote("Budget", "budget ".repeat(9));
+		many.saveNote("Diary", count % 2 ? "Marta, Marta and Marta" : "Kitchen, kitchen and kitchen");
 		const { id } = many.saveNote("Call", "").note;
 		many.updateNote(id, { transcript: spoken(["Ana", "At the harbour, at the harbour"]) });
 	}
 	expect(find("What is the budget of the trip?")).toMatchObject({ id: trip });
+	expect(find("What did Marta say about the kitchen?")).toMatchObject({ id: both });
 	expect(find("What about the lighthouse at the harbour?")).toMatchObject({
 		id: call,
 		matched_in: "transcript",
