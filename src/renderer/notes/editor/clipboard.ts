@@ -17,8 +17,10 @@ type Clipboard =
 /** Plain text is read as Markdown, and what is copied leaves as such. */
 export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 	transformPastedHTML: readPastedPage,
-	transformPasted: ({ content, openStart, openEnd }) =>
-		new Slice(partParagraphs(content), openStart, openEnd),
+	transformPasted: ({ content, openStart, openEnd }, { state: { selection } }) => {
+		const isInTitle = selection.$from.parent.type.name === "heading"; // which is one line
+		return new Slice(partParagraphs(content, isInTitle), openStart, openEnd);
+	},
 	/** The kit makes a block of whatever comes from a program for code, also of a word or a note. */
 	handlePaste: ({ dom }, { clipboardData }) => {
 		const origin = clipboardData?.getData("vscode-editor-data");
@@ -58,18 +60,19 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 };
 
 /** Letters and pages often part their paragraphs by two line breaks, which Markdown can only write with a "\" between them. */
-function partParagraphs(content: Fragment): Fragment {
+function partParagraphs(content: Fragment, atEachBreak: boolean): Fragment {
 	const blocks = content.content.flatMap((block) => {
 		if (block.inlineContent && block.type.name !== "paragraph") return block;
-		if (!block.inlineContent) return block.isLeaf ? block : block.copy(partParagraphs(block.content));
+		if (!block.inlineContent)
+			return block.isLeaf ? block : block.copy(partParagraphs(block.content, atEachBreak));
 		const parts: Node[][] = [[]];
 		for (const child of block.children) {
 			const words = parts.at(-1) ?? [];
-			const isSecondBreak = child.type.name === "hardBreak" && words.at(-1)?.type === child.type;
-			if (isSecondBreak) {
-				words.pop();
-				parts.push([]);
-			} else words.push(child);
+			const isBreak = child.type.name === "hardBreak";
+			const isSecond = isBreak && words.at(-1)?.type === child.type;
+			if (isSecond) words.pop();
+			if (isSecond || (isBreak && atEachBreak)) parts.push([]);
+			else words.push(child);
 		}
 		return parts.map((words) => block.copy(Fragment.from(words)));
 	});

@@ -28,12 +28,12 @@ export function readPastedPage(html: string): string {
 		: withOuterBlanks(page.body.innerHTML);
 }
 
-const WORDS = "a, b, code, em, font, i, mark, meta, s, small, span, strong, sub, sup, u";
+const WORDS = "a, b, br, code, em, font, i, mark, meta, s, small, span, strong, sub, sup, u";
 /** The editor leaves out the blanks before and behind words, unless they come from its like. */
 function withOuterBlanks(words: string): string {
 	const hasLines = /white-space[\w-]*:\s*(?:pre|break-spaces)/.test(words); // as in a chat's message
 	const trimmed = words.replace(/^\s*\n\s*|\s*\n\s*$/g, "");
-	const line = hasLines ? trimmed : trimmed.replace(/[ \t\r\n\f]+/g, " ");
+	const line = hasLines ? trimmed : trimmed.replace(/[ \t\r\n\f]+/g, " ").replace(/ ?(<br[^>]*>) ?/g, "$1");
 	return `<p data-pm-slice="1 1 []">${line}</p>`;
 }
 

@@ -1,5 +1,12 @@
 import { type Command, Extension } from "@tiptap/core";
-import { type EditorState, NodeSelection, Plugin, Selection, TextSelection } from "@tiptap/pm/state";
+import {
+	AllSelection,
+	type EditorState,
+	NodeSelection,
+	Plugin,
+	Selection,
+	TextSelection,
+} from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 
 /** Whoever types on, whatever has the caret, finds the words in the text. */
@@ -26,8 +33,9 @@ export const ReturnOverWords = Extension.create({
 	priority: 1000, // before those that part a block
 	addKeyboardShortcuts: () => ({
 		Enter({ editor: { state, commands } }) {
-			const { $from, $to } = state.selection;
-			if (!$from.sameParent($to)) commands.deleteSelection();
+			const { selection } = state;
+			if (selection instanceof AllSelection || !selection.$from.sameParent(selection.$to))
+				commands.deleteSelection();
 			return false; // they part it now
 		},
 	}),

@@ -170,6 +170,16 @@ test.each([
 	expect(read()).toBe(stored);
 });
 
+test("Return over all of a note takes its place", () => {
+	const { editor, press, type, read } = openEditor("# Plan\n\n- milk");
+	editor.commands.selectAll();
+	press("Enter");
+	type("new");
+	expect(read().trim()).toBe("new");
+	editor.commands.undo();
+	expect(read()).toBe("# Plan\n\n- milk");
+});
+
 test.each([
 	["- milk", "- ", "- milk\n\n\n\n* eggs"],
 	["1. milk", "1. ", "1. milk\n\n\n\n1) eggs"],
@@ -240,6 +250,7 @@ test.each([
 		"one\n\n**two**",
 	],
 	["a letter", "<div>Hi Ann,<br><br>See you.<br>Bob</div>", "Hi Ann,\n\nSee you.\nBob"],
+	["words on lines", "<b>Hi</b> Ann,<br> <br>\n<i>See</i> you.<br>Bob", "**Hi** Ann,\n\n*See* you.\nBob"],
 	["a deep title", "<h5>Plan</h5>", "### Plan"],
 	["code", "<pre><code>a\n  b\n</code></pre>", "```\na\n  b\n```"],
 	["code in boxes", "<pre><div><div>a</div><div><br></div><div>  b</div></div></pre>", "```\na\n\n  b\n```"],
@@ -297,6 +308,19 @@ test.each([
 	clipboardData.setData("text/plain", words);
 	editor.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
 	expect(read()).toBe(stored);
+});
+
+test.each([
+	["as plain text", "milk\neggs", ""],
+	["from a page", "milk\neggs", "milk<br>eggs"],
+])("lines pasted behind a title go on below it, %s", (_case, words, page) => {
+	const { editor, find, read } = openEditor("## Buy");
+	find("Buy");
+	const clipboardData = new DataTransfer();
+	clipboardData.setData("text/plain", words);
+	clipboardData.setData("text/html", page);
+	editor.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, cancelable: true }));
+	expect(read()).toBe("## Buymilk\n\neggs");
 });
 
 test.each([
