@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
+import { getTextReader } from "#renderer/settings/selectors.ts";
 import { localPanelProps } from "./useLocalOptions.ts";
 
 const remote = { route: "ownProvider", provider: "openai", model: "gpt-5-mini" } as const;
@@ -37,4 +38,21 @@ test.each([
 	localPanelProps("text", [kind as never], choose).onDelete(deleted);
 	await Promise.resolve();
 	expect(choose.mock.calls.flat()).toEqual(chosen);
+});
+
+test("a model that is on its way is also used if the one in force was deleted to make room", async () => {
+	const choose = (model: string) => assignTextAgent({ route: "onDevice", provider: "local", model });
+	choose("gemma");
+	const arrivals: (() => void)[] = [];
+	const download = {
+		deleteModel: async () => true,
+		downloadModel: (_id: string, begin: () => () => void) => arrivals.push(begin()),
+	};
+	const options = ["gemma", "llama"].map((id) => ({ id, isDownloaded: true }));
+	const { onDownload, onDelete } = localPanelProps("text", [{ options, download } as never], choose);
+	onDownload("qwen");
+	onDelete("gemma");
+	await vi.waitFor(() => expect(getTextReader().model).toBe("llama"));
+	for (const arrive of arrivals) arrive();
+	expect(getTextReader().model).toBe("qwen");
 });

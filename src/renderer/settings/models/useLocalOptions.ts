@@ -41,15 +41,21 @@ const inForce = (of: Role) => {
 	return of === "speech" ? whoHears(settings) : selectTextReader(settings);
 };
 
-/** Of each engine, the model that was asked for last. */
-const wanted: Partial<Record<Role, string>> = {};
+/** Of each engine, the model that was asked for last, and what was in force then. */
+const wanted: Partial<Record<Role, { model: string; before: string }>> = {};
+const isStillWanted = (of: Role) => wanted[of]?.before === JSON.stringify(inForce(of));
 /** For a model that is on its way: it is chosen when it arrives, unless something else was chosen or asked for since. */
 function whenStillWanted(of: Role, model: string, choose: (id: string) => void) {
-	const before = JSON.stringify(inForce(of));
-	wanted[of] = model;
+	wanted[of] = { model, before: JSON.stringify(inForce(of)) };
 	return () => {
-		if (wanted[of] === model && JSON.stringify(inForce(of)) === before) choose(model);
+		if (wanted[of]?.model === model && isStillWanted(of)) choose(model);
 	};
+}
+/** What is chosen until then takes nothing from it. */
+function chooseMeanwhile(of: Role, choose: () => void) {
+	const asked = isStillWanted(of) ? wanted[of] : undefined;
+	choose();
+	if (asked) asked.before = JSON.stringify(inForce(of));
 }
 
 /** What the panel lists and does with the models of this computer. */
@@ -65,7 +71,7 @@ export function localPanelProps(
 		const { options, download, readInstalled } = find(id);
 		const isDeleted = await download.deleteModel(id, readInstalled);
 		const another = options.findLast((one) => one.isDownloaded && one.id !== id);
-		if (isDeleted && another && inForce(of).model === id) choose(another.id);
+		if (isDeleted && another && inForce(of).model === id) chooseMeanwhile(of, () => choose(another.id));
 	};
 	const busy = kinds.find(({ download }) => download.isDownloading)?.download;
 	return {
