@@ -129,7 +129,7 @@ export default function NotesView() {
 						action={
 							<span className="cluster mt-3 justify-center">
 								{waiting?.isModelMissing && (
-									<Button onClick={() => openModelSetup(getMissingWizardRoles(true))}>
+									<Button onClick={() => openModelSetup(getMissingWizardRoles(true), "gate")}>
 										{t("modelErrors.openSetup")}
 									</Button>
 								)}

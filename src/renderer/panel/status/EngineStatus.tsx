@@ -82,7 +82,8 @@ export function EngineStatus() {
 							className="ms-auto"
 							onClick={() => {
 								close();
-								openModelSetup(getMissingWizardRoles(speechWaiting?.isModelMissing));
+								const lacksSpeech = speechWaiting?.isModelMissing;
+								openModelSetup(getMissingWizardRoles(lacksSpeech), lacksSpeech ? "gate" : "engine");
 							}}
 						>
 							{t("studio.engine.wizard")}
