@@ -14,14 +14,13 @@ async function open({ platform = "linux", hotkeys = [], hasTrayIcon = true }: De
 	await manager.createMainWindow();
 	const menu: MenuItem[] = [];
 	const setApplicationMenu = (items: MenuItem[] | null) => void menu.splice(0, menu.length, ...(items ?? []));
-	installAppMenu({
-		shell: {
-			app: { platform },
-			menus: { setApplicationMenu, openApplicationMenu: async () => {} },
-			shortcuts: { isRegistered: (accelerator) => hotkeys.includes(accelerator) },
-		},
-		windowManager: manager,
-	});
+	const shell = {
+		app: { platform },
+		menus: { setApplicationMenu, openApplicationMenu: async () => {} },
+		shortcuts: { isRegistered: (accelerator: string) => hotkeys.includes(accelerator) },
+	};
+	manager.refreshAppMenu = () => installAppMenu({ shell, windowManager: manager });
+	manager.refreshAppMenu();
 	const item = (label: string) =>
 		menu.flatMap(({ submenu = [] }) => submenu).find((entry) => entry.label === label);
 	return { manager, menu, item };
@@ -81,4 +80,6 @@ test("the entry of the dictation bar says what it will do", async () => {
 	expect(manager.isDictationPanelVisible()).toBe(false);
 	item("Show Dictation Bar")?.click?.();
 	expect(item("Hide Dictation Bar")).toBeDefined();
+	manager.mainWindow?.hide(); // by itself
+	expect(item("Show Dictation Bar")).toBeDefined();
 });

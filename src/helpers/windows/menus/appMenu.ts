@@ -130,7 +130,6 @@ export function buildTemplate(parts: AppMenuParts): MenuItem[] {
 				click: () => {
 					if (windowManager.isDictationPanelVisible()) windowManager.hideDictationPanel();
 					else windowManager.showDictationPanel({ focus: true });
-					installAppMenu(parts);
 				},
 			},
 		],

@@ -152,6 +152,9 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 			showUnlessHidden();
 		});
 		window.on("show", enforceMainWindowOnTop);
+		// It has an entry that shows or hides the overlay.
+		for (const event of ["show", "hide", "minimize", "restore"] as const)
+			window.on(event, needs.refreshAppMenu);
 		window.on("focus", enforceMainWindowOnTop);
 		const stopFollowing = followDisplays(window);
 		window.on("closed", () => {
