@@ -9,7 +9,7 @@ import { type Moved, moveNotice } from "./moveNotice.ts";
 
 interface MoveRecordingsDialogProps {
 	noteId: number;
-	/** What to move, in this order; none while it is closed. */
+	/** What to move, the newest first; none while it is closed. */
 	ids: readonly number[];
 	/** All have had their turn, whatever became of them. */
 	onTried: () => void;
@@ -28,8 +28,8 @@ export function MoveRecordingsDialog({ noteId, ids, onTried, onClose }: MoveReco
 		if (targetId === noteId) return onClose();
 		setIsMoving(true);
 		const moved: Moved[] = [];
-		// One after the other: each takes its words out of the same transcript.
-		for (const id of ids) {
+		// One after the other, the oldest first: each brings its words to the end of the same transcript.
+		for (const id of ids.toReversed()) {
 			const failed = { success: false, error: "" } as const;
 			moved.push(await bridge.moveTranscriptionToNote(id, targetId).catch(() => failed));
 		}
