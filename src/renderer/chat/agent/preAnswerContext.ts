@@ -139,7 +139,7 @@ async function readCall(
 }
 
 async function readAttachments(request: ContextRequest): Promise<PreAnswerContext> {
-	const { question, live, attachments, room, bodiesRead, screen } = request;
+	const { question, live, attachments, room, screen } = request;
 	const budget = Math.floor(room * ATTACHED_SHARE);
 	const callBudget = live ? (attachments.length > 0 ? Math.floor(budget * CALL_SHARE) : budget) : 0;
 	const contexts: string[] = [];
@@ -173,7 +173,7 @@ async function readAttachments(request: ContextRequest): Promise<PreAnswerContex
 }
 
 async function searchNotes(request: ContextRequest): Promise<PreAnswerContext> {
-	const { question, previousQuestion, scope, room, hasTools, bodiesRead, screen } = request;
+	const { question, previousQuestion, scope, room, hasTools, screen } = request;
 	const budget = searchBudget(room, hasTools);
 	if (budget === 0) return { question, notes: [], call: null };
 	const id = `retrieve-${screen.id}`;
