@@ -54,6 +54,11 @@ export function BrewChipView({ node, deleteNode }: NodeViewProps) {
 				<b className="truncate">{title}</b>
 				{createdAt && <time>{formatTime(createdAt, i18n.language)}</time>}
 			</button>
+			{playback === "unavailable" && (
+				<span className="muted small" role="status">
+					{playLabel}
+				</span>
+			)}
 			<BareIconButton
 				icon={playback === "open" ? Pause : Play}
 				label={playLabel}

@@ -45,6 +45,10 @@ export function NoteFilesPanel() {
 		const path = (await bridge.noteFilesPickFolder())?.path;
 		if (path && (await ask(() => bridge.noteFilesSetPath(path)))) setNoteFilesPath(path);
 	};
+	const rebuild = async () => {
+		if (await ask(bridge.noteFilesRebuild, "rebuildError.title"))
+			toast({ title: t("settings.noteFiles.rebuild"), description: t("common.done"), variant: "success" });
+	};
 	return (
 		<SettingGroup id="settings-note-files" title={t("settings.noteFiles.title")}>
 			<ToggleRow
@@ -68,11 +72,7 @@ export function NoteFilesPanel() {
 						label={t("settings.noteFiles.rebuild")}
 						description={t("settings.noteFiles.rebuildDescription")}
 					>
-						<Button
-							size="sm"
-							isBusy={isBusy}
-							onClick={() => void ask(bridge.noteFilesRebuild, "rebuildError.title")}
-						>
+						<Button size="sm" isBusy={isBusy} onClick={() => void rebuild()}>
 							{t("settings.noteFiles.rebuild")}
 						</Button>
 					</SettingRow>
