@@ -29,10 +29,11 @@ export const dashboardStore = (ctx: StoreContext) => ({
 				},
 				modelUsage: ctx
 					.sql<DashboardModelUsage>(
-						`SELECT provider, model, count(*) AS count, coalesce(sum(audio_duration_ms), 0) AS totalDurationMs
+						`SELECT iif(provider IN ('whisper', 'nvidia'), 'local', provider) AS provider, model,
+							count(*) AS count, coalesce(sum(audio_duration_ms), 0) AS totalDurationMs
 						FROM transcriptions
 						WHERE deleted_at IS NULL AND provider IS NOT NULL AND model IS NOT NULL
-						GROUP BY provider, model ORDER BY count DESC`,
+						GROUP BY 1, 2 ORDER BY count DESC`,
 					)
 					.all(),
 				recentNotes: ctx

@@ -41,19 +41,19 @@ test("the dictionary keeps order and spelling", () => {
 
 test("the dashboard counts what is live", () => {
 	const { store } = openTestStore();
-	for (const text of ["a", "b", "c"]) {
+	for (const text of ["a", "b", "c", "d"]) {
 		const { id } = store.saveTranscription(text);
 		store.updateTranscriptionAudio(id, {
 			hasAudio: 0,
 			audioDurationMs: 90_000,
-			...(id > 1 && { provider: "local", model: "base" }),
+			...(id > 1 && { provider: id === 4 ? "whisper" : "local", model: "base" }), // of a conversation
 		});
 	}
 	store.deleteTranscription(3);
 	store.saveNote("Note", "", "upload", "a.mp3", 30);
 	expect(store.getDashboardStats()).toMatchObject({
-		summary: { totalMinutesRecorded: 3.5, totalNotes: 1, totalTranscriptions: 2 },
-		modelUsage: [{ provider: "local", model: "base", count: 1, totalDurationMs: 90_000 }],
+		summary: { totalMinutesRecorded: 5, totalNotes: 1, totalTranscriptions: 3 },
+		modelUsage: [{ provider: "local", model: "base", count: 2, totalDurationMs: 180_000 }],
 		recentNotes: [{ title: "Note" }],
 	});
 });

@@ -24,9 +24,15 @@ export function useRecordingTime(): (time: string | number) => string {
 	}, [language]);
 }
 
-/** Rows of dictations say "openai" of every service and server that was asked with the user's own key. */
+/**
+ * Rows of dictations say "openai" of every service and server that was asked with the user's own key, and "local" where
+ * those of conversations name the engine.
+ */
 const serviceOf = ({ provider }: TranscriptionItem): string =>
-	provider?.replace(/-reasoned$/, "").replace(/^openai$/, "") ?? "";
+	provider
+		?.replace(/-reasoned$/, "")
+		.replace(/^openai$/, "")
+		.replace(/^(whisper|nvidia)$/, "local") ?? "";
 
 /** When it was made, how long it is and what has transcribed it, as far as that is known. */
 export function useRecordingFacts() {
