@@ -194,6 +194,20 @@ test("words that the first transcription owed the note come with the second", as
 	]);
 });
 
+test("they stand where they were said", async () => {
+	const noteId = store.saveNote("Talk", "").note.id;
+	const dictate = (text: string) => {
+		store.saveTranscription(text, null, { noteId });
+		store.appendDictationToNote(noteId, text);
+	};
+	dictate("Yes.");
+	const failed = failedRecording(noteId);
+	dictate("Yes.");
+	store.appendDictationToNote(noteId, "The end.");
+	await retranscription.retry(failed, local);
+	expect(wordsOf(noteId)).toBe("Yes.\n\nnew words\n\nYes.\n\nThe end.");
+});
+
 test("a service of one's own hears the recording, and the row says so", async () => {
 	let text = "from afar";
 	const server = await startSpeechServer(() => ({ body: { text } }));

@@ -12,7 +12,8 @@ import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { NO_SPEECH_CODE, normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
-import { parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import { addLateWords } from "#utils/transcript/noteTranscript.ts";
+import { legacyPlainTextSegments, parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
 import { hasMoreWords } from "./hasMoreWords.ts";
 import type { RecordingChanges } from "./recordingChanges.ts";
 import {
@@ -42,8 +43,7 @@ interface RetranscriptionNeeds extends Pick<JobQueueNeeds, "broadcast"> {
 			| "updateTranscriptionStatus"
 			| "updateTranscriptionAudio"
 			| "replaceRecordingTranscriptInNote"
-			| "appendDictationToNote"
-			| "appendDictationSegmentsToNote"
+			| "getTranscriptionsForNote"
 			| "getNote"
 			| "updateNote"
 			| "transaction"
@@ -235,9 +235,11 @@ export class Retranscription {
 		if (isThere) return null;
 		const jobs = store.listTranscriptionJobs({ transcriptionId: id });
 		// Only captures of calls and rooms have such a job: who speaks there, nobody knows.
-		return jobs.some(({ kind }) => kind === "initial")
-			? store.appendDictationSegmentsToNote(note.id, [{ text, source: "mic", transcriptionId: id }])
-			: store.appendDictationToNote(note.id, text);
+		const words = jobs.some(({ kind }) => kind === "initial")
+			? [{ text, source: "mic" as const, transcriptionId: id }]
+			: legacyPlainTextSegments(text);
+		const recordings = store.getTranscriptionsForNote(note.id);
+		return store.updateNote(note.id, { transcript: addLateWords(note.transcript, words, recordings, id) });
 	}
 
 	private _followNote(

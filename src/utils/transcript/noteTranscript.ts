@@ -155,6 +155,12 @@ export function resolveNoteTranscriptSlices(
 	return { segmented: true, segmentCount: segments.length, ...sliceTranscript(segments, recordings) };
 }
 
+const oldestFirst = (recordings: readonly SlicedRecording[]) =>
+	recordings.toSorted((a, b) => {
+		const [left, right] = [a.timestamp ?? "", b.timestamp ?? ""];
+		return left < right ? -1 : left > right ? 1 : a.id - b.id;
+	});
+
 function sliceTranscript(
 	segments: readonly TranscriptSegment[],
 	recordings: readonly SlicedRecording[],
@@ -170,14 +176,11 @@ function sliceTranscript(
 	const claim = (positions: readonly number[]) => {
 		for (const position of positions) claimed.add(position);
 	};
-	const oldestFirst = recordings.toSorted((a, b) => {
-		const [left, right] = [a.timestamp ?? "", b.timestamp ?? ""];
-		return left < right ? -1 : left > right ? 1 : a.id - b.id;
-	});
-	for (const { id } of oldestFirst) claim(positionsOf.get(id) ?? []);
+	const ordered = oldestFirst(recordings);
+	for (const { id } of ordered) claim(positionsOf.get(id) ?? []);
 
 	const lines = normalizeLines(segments);
-	const slices = oldestFirst.map(({ id, text }): TranscriptSlice => {
+	const slices = ordered.map(({ id, text }): TranscriptSlice => {
 		const own = positionsOf.get(id);
 		if (own) return { transcriptionId: id, matched: true, matchedBy: "id", ranges: indicesToRanges(own) };
 		if (!text?.trim()) {
@@ -204,6 +207,23 @@ export function withRecordingIds(
 		}
 	}
 	return named;
+}
+
+/** The note's transcript with words that a recording has owed it: they stand before what was recorded later. */
+export function addLateWords(
+	stored: string | null,
+	words: readonly StoredSegment[],
+	recordings: readonly SlicedRecording[],
+	recordingId: number,
+): string {
+	const ordered = oldestFirst(recordings).map(({ id }) => id);
+	const later = new Set<number | undefined>(ordered.slice(ordered.indexOf(recordingId) + 1));
+	const others = recordings.filter(({ id }) => id !== recordingId);
+	const known = existingSegmentsFromNoteTranscript(stored);
+	const next = withRecordingIds(known, others).findIndex(({ transcriptionId }) => later.has(transcriptionId));
+	const lines = (known as StoredSegment[]).toSpliced(next < 0 ? known.length : next, 0, ...words);
+	const isPlain = !isSegmentForm(stored ?? "") && words.every((line) => line.transcriptionId === undefined);
+	return isPlain ? plainTextOf(lines) : serializeTranscriptSegments(lines);
 }
 
 /** The distinct speakers, in order of appearance. */
