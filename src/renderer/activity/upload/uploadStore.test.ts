@@ -70,6 +70,19 @@ test("words whose note was deleted meanwhile get a new one, with the recording",
 	expect(saveTranscriptionAudioFromPath).toHaveBeenLastCalledWith(4, FILE.path, expect.anything());
 });
 
+test("an engine that got caught in a loop has missed something, and its words stay with the recording", async () => {
+	// Nothing in it stands thrice in a row.
+	const drift = Array.from({ length: 900 }, (_, at) =>
+		at.toString(2).replaceAll("0", "").length % 2 ? "so" : "and",
+	);
+	const loop = ["The witness enters.", ...drift].join(" ");
+	const { upload, rows } = await open(answer(loop));
+	await upload.transcribe();
+	expect(upload.store.getState()).toMatchObject({ stage: "complete", isIncomplete: true });
+	expect(rows[0]?.text?.length).toBeLessThan(loop.length / 2);
+	expect(rows[0]?.rawText).toBe(loop);
+});
+
 test("words that the note can't take are safe with their recording", async () => {
 	const { upload, rows } = await open(answer("Hello."), { isNoteLost: true });
 	await upload.transcribe();

@@ -16,7 +16,11 @@ import { chooseRoute } from "#utils/dictation/chooseRoute.ts";
 import { errorCode, errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { generateTitle } from "#utils/notes/generateTitle.ts";
-import { NO_SPEECH_CODE, normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
+import {
+	NO_SPEECH_CODE,
+	normalizeProviderSttResult,
+	type SttNormalizedResult,
+} from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 
 export interface UploadFile {
@@ -28,6 +32,7 @@ interface UploadRecords {
 	noteId: number | null;
 	rowId: number | null;
 }
+type Heard = Extract<SttNormalizedResult, { success: true }>;
 interface Parts {
 	completed: number;
 	total: number;
@@ -92,10 +97,14 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 		return { noteId, rowId };
 	}
 
-	async function keepText(file: UploadFile, text: string, records: UploadRecords) {
+	async function keepText(
+		file: UploadFile,
+		{ text, uncutText: rawText = text }: Heard,
+		records: UploadRecords,
+	) {
 		const { rowId } = records;
 		// The row first: from here on the words are safe.
-		if (rowId) await main.finalizeTranscription(rowId, { text, rawText: text, status: "completed" });
+		if (rowId) await main.finalizeTranscription(rowId, { text, rawText, status: "completed" });
 		const title = firstWords(text);
 		let { noteId } = records;
 		let hasRecording = rowId !== null;
@@ -110,16 +119,20 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 			noteId = saved.note.id;
 			hasRecording = false; // it went with the other note
 		}
-		if (!hasRecording) await keepRecording(file, text, noteId);
+		if (!hasRecording) await keepRecording(file, { text, rawText }, noteId);
 		return { noteId, title };
 	}
 
 	/** Of an upload whose note has no row yet. */
-	async function keepRecording({ path }: UploadFile, text: string, noteId: number): Promise<void> {
+	async function keepRecording(
+		{ path }: UploadFile,
+		{ text, rawText }: Record<"text" | "rawText", string>,
+		noteId: number,
+	): Promise<void> {
 		if (!settings().dataRetentionEnabled) return;
 		try {
 			const engine = engineOf(settings());
-			const { id } = await main.saveTranscription(text, text, { noteId, ...engine });
+			const { id } = await main.saveTranscription(text, rawText, { noteId, ...engine });
 			await main.saveTranscriptionAudioFromPath(id, path, engine);
 		} catch (error) {
 			logger.warn("An upload's recording isn't kept", { error: errorMessage(error) }, "transcription");
@@ -150,8 +163,9 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 			});
 			if (!heard.success) throw Object.assign(new Error(heard.message), { code: heard.code });
 			text = heard.text;
-			const { noteId, title } = await keepText(file, text, records);
-			const isIncomplete = "incomplete" in answer && answer.incomplete === true;
+			const { noteId, title } = await keepText(file, heard, records);
+			const hasGaps = "incomplete" in answer && answer.incomplete === true;
+			const isIncomplete = hasGaps || heard.loopTruncated !== undefined;
 			show({ stage: "complete", file, noteId, text, isIncomplete });
 			inBackground(logger, "Finding an upload's title", improveTitle(noteId, title, text));
 		} catch (error) {
