@@ -18,3 +18,6 @@ export function isBuiltInMicrophone(label: string): boolean {
 	if (BUILT_IN.some(mentions)) return true;
 	return mentions("microphone") && !EXTERNAL.some(mentions);
 }
+
+/** "" in our settings. Browsers list it a second time, as a device of its own. */
+export const isSystemDefault = (deviceId: string): boolean => deviceId === "" || deviceId === "default";

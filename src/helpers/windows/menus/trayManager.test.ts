@@ -90,7 +90,10 @@ test("a required update leaves the chat in its place, but closed", () => {
 });
 
 test("choices reach start-up's callbacks", () => {
-	trayManager.setAudioDevices([{ deviceId: "usb", label: "Desk", isBuiltIn: false }]);
+	trayManager.setAudioDevices([
+		{ deviceId: "default", label: "Default", isBuiltIn: false }, // stands there already
+		{ deviceId: "usb", label: "Desk", isBuiltIn: false },
+	]);
 	trayManager.setSelectedMicDeviceId("usb");
 	trayManager.updateTrayMenu();
 	expect(entry("Prefer Built-in Microphone")?.isChecked).toBe(true);

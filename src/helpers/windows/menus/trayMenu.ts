@@ -2,6 +2,7 @@ import { CHAT_POPOUT_ENABLED, LIVE_CALL_CHAT_ENABLED } from "#config/productFeat
 import { i18nMain } from "#helpers/app/i18nMain.ts";
 import type { AudioDevice, DictationDestination, MicrophoneChoice } from "#types/settings.ts";
 import type { MenuItem } from "#types/shell.ts";
+import { isSystemDefault } from "#utils/dictation/builtInMicrophone.ts";
 
 interface TrayState {
 	isOverlayVisible: boolean;
@@ -89,16 +90,18 @@ function dictationNote(state: TrayState, { selectDictationNote }: TrayActions): 
 function microphones({ microphone, audioDevices }: TrayState, { selectMicrophone }: TrayActions): MenuItem[] {
 	const t = i18nMain.t;
 	const { preferBuiltInMic, selectedMicDeviceId } = microphone;
+	const selected = isSystemDefault(selectedMicDeviceId) ? "" : selectedMicDeviceId;
 	const choose = (label: string, deviceId: string) =>
-		choice(label, !preferBuiltInMic && selectedMicDeviceId === deviceId, () =>
+		choice(label, !preferBuiltInMic && selected === deviceId, () =>
 			selectMicrophone({ preferBuiltInMic: false, selectedMicDeviceId: deviceId }),
 		);
+	const others = audioDevices.filter(({ deviceId }) => !isSystemDefault(deviceId));
 	return [
 		choice(t("tray.microphone.preferBuiltIn"), preferBuiltInMic, () =>
 			selectMicrophone({ preferBuiltInMic: true, selectedMicDeviceId }),
 		),
 		choose(t("tray.microphone.systemDefault"), ""),
-		...audioDevices.map(({ deviceId, label, isBuiltIn }) =>
+		...others.map(({ deviceId, label, isBuiltIn }) =>
 			choose(isBuiltIn ? `${label} ${t("tray.microphone.builtInBadge")}` : label, deviceId),
 		),
 	];

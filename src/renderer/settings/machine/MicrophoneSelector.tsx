@@ -11,6 +11,7 @@ import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { SettingGroup, SettingRow } from "#renderer/ui/Rows.tsx";
 import { Select } from "#renderer/ui/Select.tsx";
 import type { AudioDevice } from "#types/settings.ts";
+import { isSystemDefault } from "#utils/dictation/builtInMicrophone.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 
 const text = "microphoneSettings";
@@ -88,12 +89,15 @@ interface DeviceSelectProps {
 	onChange: (deviceId: string) => void;
 	devices: readonly AudioDevice[];
 }
-function DeviceSelect({ devices, value, ...select }: DeviceSelectProps) {
+function DeviceSelect({ devices, value: chosen, ...select }: DeviceSelectProps) {
 	const { t } = useTranslation();
-	const options = devices.map(({ deviceId, label, isBuiltIn }) => ({
-		value: deviceId,
-		label: isBuiltIn ? `${label} ${t(`${text}.builtIn`)}` : label,
-	}));
+	const value = isSystemDefault(chosen) ? "" : chosen;
+	const options = devices
+		.filter(({ deviceId }) => !isSystemDefault(deviceId))
+		.map(({ deviceId, label, isBuiltIn }) => ({
+			value: deviceId,
+			label: isBuiltIn ? `${label} ${t(`${text}.builtIn`)}` : label,
+		}));
 	const isKnown = value === "" || options.some((option) => option.value === value);
 	return (
 		<Select
