@@ -52,12 +52,12 @@ export const Addresses = Extension.create({
 	},
 });
 
-/** Up to the next blanks, since an address has none. */
+/** Up to the next blanks, since an address has none. Looked for only where a word begins: a picture in a text is a very long one. */
 function wordsAround(doc: Node, from: number, to: number): [number, number] {
 	const [$from, $to] = [doc.resolve(from), doc.resolve(to)];
 	const before = freeText($from.parent).slice(0, $from.parentOffset);
 	const after = freeText($to.parent).slice($to.parentOffset);
-	return [from - (/\S*$/.exec(before)?.[0].length ?? 0), to + (/^\S*/.exec(after)?.[0].length ?? 0)];
+	return [from - (/(?<!\S)\S*$/.exec(before)?.[0].length ?? 0), to + (/^\S*/.exec(after)?.[0].length ?? 0)];
 }
 
 function linksIn(doc: Node, from: number, to: number): Decoration[] {

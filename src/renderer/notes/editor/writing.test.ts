@@ -77,6 +77,8 @@ test.each(["#", "12.", "-", ">"])("Return leaves a line that holds only %s", (si
 	expect(editor.state.doc.toString()).toBe(`doc(paragraph("${sign}"), paragraph("next"))`);
 });
 
+/** As other programs write it: longer than all words together. */
+const PICTURE = `[1]: <data:image/png;base64,${"A1b2".repeat(30_000)}>`;
 test.each([
 	["a letter in the address", "at https://x.org/pge now", "x.org/p", "a", "at https://x.org/page now"],
 	["words behind it", "at https://x.org/a", "x.org/a", ", then go", "at https://x.org/a, then go"],
@@ -103,6 +105,7 @@ test.each([
 		"See [it](https://x.org/a).\n\n[1\\]: https://x.org/a now",
 	],
 	["code with equal signs", "x==1 and `y==2` or", "or", "x", "x==1 and `y==2` orx"],
+	["a line behind its picture", `Map: ![][1]\n\n${PICTURE}`, "!", " here", `Map: ![][1] here\n\n${PICTURE}`],
 ])("typed into %s", (_case, markdown, place, letters, stored) => {
 	const { type, find, read } = openEditor(markdown);
 	find(place);

@@ -27,7 +27,7 @@ function isClosed(state: StateInline, { contentStart, contentEnd, end }: Highlig
 	while (state.pos < contentEnd) state.md.inline.skipToken(state);
 	const isReached = state.pos === contentEnd;
 	state.pos = pos;
-	const word = /\S*$/.exec(src.slice(contentStart, contentEnd))?.[0] ?? "";
+	const word = /(?<!\S)\S*$/.exec(src.slice(contentStart, contentEnd))?.[0] ?? "";
 	const rest = /^\S*/.exec(src.slice(contentEnd))?.[0] ?? "";
 	const closing = word.length + end - contentEnd;
 	return isReached && !findAddresses(word + rest).some(({ from, to }) => from < word.length && to > closing);

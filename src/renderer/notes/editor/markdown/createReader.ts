@@ -21,6 +21,11 @@ export function createReader(
 	let tokens: Token[] = []; // the parser keeps them to itself
 	const parse = md.parse.bind(md);
 	md.parse = (text, env) => (tokens = parse(text, env));
+	// The library leaves out links whose addresses are much longer than the text: of a paragraph, the pictures that it names.
+	md.core.ruler.at("inline", (state) => {
+		for (const { type, content, children } of state.tokens)
+			if (type === "inline") md.inline.parse(content, md, state.env, children ?? []);
+	});
 
 	const listAttrs = (token: Token, all: Token[], index: number) => ({
 		marker: token.markup,
