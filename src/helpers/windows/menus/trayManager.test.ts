@@ -96,7 +96,7 @@ test("choices reach start-up's callbacks", () => {
 	]);
 	trayManager.setSelectedMicDeviceId("usb");
 	trayManager.updateTrayMenu();
-	expect(entry("Prefer Built-in Microphone")?.isChecked).toBe(true);
+	expect([entry("Prefer Built-in Microphone")?.isChecked, entry("Default")]).toEqual([true, undefined]);
 	entry("Desk")?.click?.();
 	entry("Offsite")?.click?.();
 	entry("No note selected")?.click?.();
