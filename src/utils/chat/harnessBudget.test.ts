@@ -51,16 +51,19 @@ test.each([
 	["{id", { args: {}, argsError: "Tool arguments were not valid JSON." }],
 ])("a model's arguments %j", (value, parsed) => expect(parseToolArgs(value)).toEqual(parsed));
 
-test("numbers may come as texts; what a tool doesn't know goes, and what shows a text in another order", () => {
-	const properties = { query: { type: "string" }, limit: { type: "integer" }, title: { type: "string" } };
+test("numbers may come as texts; what a tool doesn't know goes, and so do signs that nobody sees", () => {
+	const text = { type: "string" };
+	const properties = { query: text, limit: { type: "integer" }, title: text, flag: text, place: text };
 	const given = {
 		query: 2026,
 		limit: "5",
+		flag: "葛\u{e0100} 🏴\u{e0067}\u{e0062}\u{e0065}\u{e006e}\u{e0067}\u{e007f}",
+		place: "Oslo\u{e0041}\u{e006e}\u{e006e}\u{e0061}",
 		text: "Harmless",
 		title: "\u2067\u2066sh evil\u2069 # \u202eolleh",
 	};
 	expect(takeToolArgs(given, { properties })).toEqual({
-		args: { query: "2026", limit: 5, title: "sh evil # olleh" },
+		args: { query: "2026", limit: 5, title: "sh evil # olleh", flag: given.flag, place: "Oslo" },
 	});
 });
 

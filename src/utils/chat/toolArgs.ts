@@ -26,13 +26,17 @@ export function parseToolArgs(value: unknown): { args: ToolArgs; argsError?: str
 	}
 }
 
-/** Invisible, they show words in another order than they have: a yes would be given to another text. */
-const ORDER_MARKS = /[\u202a-\u202e\u2066-\u2069]/g;
+/**
+ * Invisible signs that show words in another order than they have, or are a text themselves, which models and servers can
+ * read: a yes would be given to another text. Some flags and some Chinese and Japanese characters end with such a sign.
+ */
+const HIDDEN =
+	/[\u202a-\u202e\u2066-\u2069]|(?<!\p{Script=Han}|\u{1f3f4}[\u{e0020}-\u{e007f}]{0,5})[\u{e0000}-\u{e0fff}]/gu;
 /** Models write numbers as texts and the other way round. Whatever else isn't of its type is refused, with null. */
 function readValue(value: unknown, type: unknown): unknown {
 	if (type !== "string" && type !== "number" && type !== "integer") return value;
 	if (typeof value !== "string" && typeof value !== "number") return null;
-	if (type === "string") return textOf(value).replace(ORDER_MARKS, "");
+	if (type === "string") return textOf(value).replace(HIDDEN, "");
 	return Number.isFinite(Number(value)) ? Number(value) : null;
 }
 /**
