@@ -4,6 +4,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { usePlatformCapabilities } from "#renderer/app/platform.ts";
 import { DictationNotePicker } from "#renderer/dictation/notePicker/DictationNotePicker.tsx";
+import { useSystemAudioPermission } from "#renderer/onboarding/permissions/useSystemAudioPermission.ts";
 import { openNote } from "#renderer/panel/panelRequests.ts";
 import { SettingControl } from "#renderer/settings/rows/SettingRows.tsx";
 import { useSettingsPage } from "#renderer/settings/settingsPageState.ts";
@@ -72,7 +73,25 @@ function OtherVoices() {
 	const { onNavigateToSection } = useSettingsPage();
 	const { systemAudioStrategy } = usePlatformCapabilities().capabilities.audio;
 	const isOn = useSettingsStore((state) => state.speakerDiarizationEnabled);
+	const { granted, status, request } = useSystemAudioPermission();
 	const isPossible = canSpeakerDictationLabel(systemAudioStrategy);
+	if (isPossible && isOn && !granted && status !== "unknown") {
+		return (
+			<Banner
+				icon={AudioLines}
+				tone="quiet"
+				className="mt-3"
+				actions={
+					<Button size="sm" onClick={() => void request()}>
+						{t("notes.onboarding.systemAudio.grant")}
+					</Button>
+				}
+			>
+				<b>{t("settingsPage.general.dictationDestination.speakerModeAvailable")}</b>
+				<p className="text-sm text-muted">{t("upcoming.systemAudioRequired")}</p>
+			</Banner>
+		);
+	}
 	const state = !isPossible ? "Unavailable" : isOn ? "Active" : "Available";
 	return (
 		<Banner
