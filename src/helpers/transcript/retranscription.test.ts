@@ -125,6 +125,9 @@ test("the words of an uploaded file stand in its note's text, also when the uplo
 	whisper.mockResolvedValue({ success: true, text: "$& better" });
 	await retranscription.retry(id, local);
 	expect(note()).toEqual(["Before\n\n$& better\n\nbehind", null]);
+	store.updateNote(noteId, { content: "Corrected" });
+	expect(await retranscription.retry(id, local)).toMatchObject({ notice: "no_matching_segments" });
+	expect(note()).toEqual(["Corrected", null]);
 });
 
 test("what happens to the note meanwhile stays", async () => {

@@ -13,7 +13,11 @@ import type { Log } from "#utils/lib/log.ts";
 import { NO_SPEECH_CODE, normalizeProviderSttResult } from "#utils/speech/normalizeSttResult.ts";
 import { speechChoice } from "#utils/speech/speechChoice.ts";
 import { addLateWords } from "#utils/transcript/noteTranscript.ts";
-import { legacyPlainTextSegments, parseTranscriptSegments } from "#utils/transcript/storedTranscript.ts";
+import {
+	hasTranscript,
+	legacyPlainTextSegments,
+	parseTranscriptSegments,
+} from "#utils/transcript/storedTranscript.ts";
 import { hasMoreWords } from "./hasMoreWords.ts";
 import type { RecordingChanges } from "./recordingChanges.ts";
 import {
@@ -224,8 +228,12 @@ export class Retranscription {
 			const content = before.text.trim() ? note.content.replace(before.text.trim(), () => text) : text;
 			return store.updateNote(note.id, { content });
 		}
-		if (before.text.trim())
+		if (before.text.trim()) {
+			// Of a file whose words were edited in the note's text: there they stay.
+			if (note.note_type === "upload" && !hasTranscript(note.transcript))
+				return { success: true, skippedNoteTranscript: true, reason: "no_matching_segments" };
 			return store.replaceRecordingTranscriptInNote(note.id, before.text, text, before.id);
+		}
 		return before.status === "failed" ? this._addWords(before.id, note, text) : null;
 	}
 	/** The first transcription had failed: the note has never had these words. */
