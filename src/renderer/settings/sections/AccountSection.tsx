@@ -15,7 +15,9 @@ import { Icon } from "#renderer/ui/Icon.tsx";
 import { Badge } from "#renderer/ui/Marks.tsx";
 import { SettingGroup, SettingRow } from "#renderer/ui/Rows.tsx";
 import type { AuthUser } from "#utils/account/authUser.ts";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { settle } from "#utils/lib/settle.ts";
+import { filesThatStay } from "./system/DataManagement.tsx";
 
 const text = "settingsPage.account";
 
@@ -154,7 +156,7 @@ function DeleteAccount() {
 	const ask = () =>
 		showConfirmDialog({
 			title: t(`${own}.title`),
-			description: t(`${own}.description`),
+			description: joinSentences(t(`${own}.description`), filesThatStay(t)),
 			confirmText: t(`${own}.confirmText`),
 			variant: "destructive",
 			onConfirm: () => void run("deleteAccount", remove),

@@ -1,3 +1,4 @@
+import type { TFunction } from "i18next";
 import { FolderOpen } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { signOutAccount } from "#renderer/account/authProvider.ts";
@@ -6,12 +7,20 @@ import { logger } from "#renderer/app/logger.ts";
 import { getCachedPlatform } from "#renderer/app/platform.ts";
 import { MODELS_CLEARED } from "#renderer/catalogue/useModelDownload.ts";
 import { useSettingsPage } from "#renderer/settings/settingsPageState.ts";
+import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { SettingGroup, SettingRow } from "#renderer/ui/Rows.tsx";
+import { joinSentences } from "#utils/lib/joinSentences.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { useOpener } from "./useOpener.ts";
 
 const text = "settingsPage.developer";
+
+/** A folder that the user has chosen is theirs: what a deletion of everything leaves there. */
+export function filesThatStay(t: TFunction): string {
+	const { noteFilesPath: path } = getSettings();
+	return path && t(`${text}.filesStay`, { path });
+}
 
 /** What this computer keeps for the application, and how to get rid of it. */
 export function DataManagement({ id }: { id: string | undefined }) {
@@ -59,7 +68,7 @@ export function DataManagement({ id }: { id: string | undefined }) {
 	const confirmResetAllData = () =>
 		showConfirmDialog({
 			title: t(`${text}.resetAll.title`),
-			description: t(`${text}.resetAll.description`),
+			description: joinSentences(t(`${text}.resetAll.description`), filesThatStay(t)),
 			confirmText: t(`${text}.resetAll.confirmText`),
 			variant: "destructive",
 			onConfirm: () => void run("resetApp", resetAllData),
