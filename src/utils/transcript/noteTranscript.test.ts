@@ -48,6 +48,13 @@ test.each([
 		"new",
 		{ transcript: stored(line("old", { transcriptionId: 8 }), line("new", { transcriptionId: 7 })) },
 	],
+	[
+		"old words that are only one of its lines",
+		stored(line("yes", { transcriptionId: 7 }), line("more", { transcriptionId: 7 })),
+		"yes",
+		"new",
+		{ skip: "no_matching_segments" },
+	],
 ])("transcribed again: %s", (_case, transcript, oldText, newText, expected) => {
 	expect(resolveNoteTranscriptUpdate(transcript, oldText, newText, 7)).toEqual(expected);
 });

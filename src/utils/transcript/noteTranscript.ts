@@ -80,7 +80,9 @@ export function resolveNoteTranscriptUpdate(
 	if (!replaced) return { skip: "no_old_text" };
 	const range = findRecording(segments, replaced, recordingId);
 	const first = range && segments[range.start];
-	if (!first) return { skip: "no_matching_segments" };
+	const own = segments.filter(({ transcriptionId: id }) => id !== undefined && id === recordingId);
+	// A short text may be one of its lines: the others would say the rest twice.
+	if (!first || own.length > range.end - range.start) return { skip: "no_matching_segments" };
 	const isOtherVoice = (line: TranscriptSegment) =>
 		line.source !== first.source || (line.speaker ?? null) !== (first.speaker ?? null);
 	if (segments.slice(range.start, range.end).some(isOtherVoice)) return { skip: "multi_speaker_range" };
