@@ -12,10 +12,13 @@ const key = new PluginKey<DecorationSet>("addresses");
 /** The address that all of the selection, or the caret, belongs to. */
 export function selectedAddress(state: EditorState): { from: number; to: number; href: string } | undefined {
 	const { from, to } = state.selection;
-	const [found] = key.getState(state)?.find(from, to) ?? [];
+	const [found] = key.getState(state)?.find(from, to, ({ href }) => href) ?? [];
 	if (!found || found.from > from || found.to < to) return undefined;
 	return { from: found.from, to: found.to, href: found.spec.href };
 }
+
+/** A picture that stands in the text as letters. Its thousands of lines would be laid out for each letter that is typed. */
+const DATA = /(?<![\w+/=])[\w+/=]{1000,}/g;
 
 /** Web addresses in the text look like links, also while they are being typed. */
 export const Addresses = Extension.create({
@@ -65,7 +68,10 @@ function linksIn(doc: Node, from: number, to: number): Decoration[] {
 	doc.nodesBetween(from, to, (block, pos) => {
 		if (!block.isTextblock || block.type.spec.code) return !block.isTextblock;
 		const start = Math.max(pos + 1, from);
-		for (const address of findAddresses(freeText(block).slice(start - pos - 1, to - pos - 1))) {
+		const text = freeText(block).slice(start - pos - 1, to - pos - 1);
+		for (const { 0: data, index } of text.matchAll(DATA))
+			links.push(Decoration.inline(start + index, start + index + data.length, { class: "data" }));
+		for (const address of findAddresses(text)) {
 			const { href } = address;
 			const attributes = { nodeName: "a", href, ...LINK_ATTRIBUTES };
 			links.push(Decoration.inline(start + address.from, start + address.to, attributes, { href }));

@@ -105,7 +105,17 @@ test.each([
 		"See [it](https://x.org/a).\n\n[1\\]: https://x.org/a now",
 	],
 	["code with equal signs", "x==1 and `y==2` or", "or", "x", "x==1 and `y==2` orx"],
-	["a line behind its picture", `Map: ![][1]\n\n${PICTURE}`, "!", " here", `Map: ![][1] here\n\n${PICTURE}`],
+	[
+		"the line of a picture",
+		`Map: ![it][1]
+
+${PICTURE}`,
+		"Map",
+		"s",
+		`Maps: ![it][1]
+
+${PICTURE}`,
+	],
 ])("typed into %s", (_case, markdown, place, letters, stored) => {
 	const { type, find, read } = openEditor(markdown);
 	find(place);
@@ -366,6 +376,16 @@ test("a format that can't be written changes no other item of its list", () => {
 	editor.commands.toggleBold();
 	expect(read()).toBe("* __one__\n* two(**a**)b");
 });
+
+test.each(["![](plan.png)", "![plan](plan.png)", "![][1]", "[](https://x.org/a)"])(
+	"a format leaves %s beside it",
+	(picture) => {
+		const { editor, find, read } = openEditor(`See ${picture} now`);
+		find("now", true);
+		editor.commands.toggleBold();
+		expect(read()).toBe(`See ${picture} **now**`);
+	},
+);
 
 test("typed in front of a line, a sign is for this line", () => {
 	const { editor, type, read } = openEditor("Plan\n  first\nthen");

@@ -1,5 +1,5 @@
 import type { Node, Schema } from "@tiptap/pm/model";
-import type { Token } from "markdown-it";
+import type { MarkdownIt, Token } from "markdown-it";
 import { MarkdownParser } from "prosemirror-markdown";
 import { createMarkdownReader } from "#utils/notes/markdown/createMarkdownReader.ts";
 
@@ -18,6 +18,7 @@ export function createReader(
 ): (markdown: string, context: ReadingContext) => Reading {
 	const hasChips = Boolean(schema.nodes.brewChip);
 	const md = createMarkdownReader({ hasChips, isPlain });
+	keepEmptyLinks(md);
 	let tokens: Token[] = []; // the parser keeps them to itself
 	const parse = md.parse.bind(md);
 	md.parse = (text, env) => (tokens = parse(text, env));
@@ -72,6 +73,19 @@ export function createReader(
 		const doc = parser.parse(markdown, context);
 		return { tokens, doc };
 	};
+}
+
+/** Without words nobody would see them, and the next format would take them away: "![](plan.png)" stays text. */
+function keepEmptyLinks(md: MarkdownIt): void {
+	const link = /\[\](?:\([^)\n]*\)|\[[^[\]\n]+\])/y;
+	md.inline.ruler.before("link", "empty_link", (state, isProbe) => {
+		link.lastIndex = state.pos;
+		const [found] = link.exec(state.src) ?? [];
+		if (!found) return false;
+		if (!isProbe) state.pending += found;
+		state.pos += found.length;
+		return true;
+	});
 }
 
 /** Without empty lines between its items. */

@@ -16,11 +16,10 @@ export function patchSpelling(source: string, before: string, after: string): st
 
 	const start = behind(source, before.slice(0, head), 0);
 	const end = ahead(source, before.slice(before.length - tail), source.length);
-	const places: [number | null, number | null][] = [
+	const places = [
 		[start, behind(source, removed, start)],
 		[ahead(source, removed, end), end],
-	];
-	if (!removed) places.reverse(); // what belongs to a picture stands unseen behind its "!", and stays there
+	] as const;
 	const spellings = [added, escapeSigns(added, ALL_BUT_ADDRESSES)];
 	return places.flatMap(([from, to]) =>
 		from === null || to === null

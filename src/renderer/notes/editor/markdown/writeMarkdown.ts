@@ -41,7 +41,11 @@ class Writing extends State {
 	/** What has begun, with nothing but blanks since then. */
 	start: "block" | "line" | null = null;
 	override text(text: string, escape?: boolean): void {
+		const { length } = this.out;
 		super.text(text, escape);
+		// The library takes the "!" before a link for the end of a sentence, but hardly anybody writes "![plan](plan.png)" for one.
+		if (text === "[" && this.out.length === length + 2 && this.out.endsWith("\\!["))
+			this.out = `${this.out.slice(0, -3)}![`;
 		if (text.trim()) this.start = null;
 	}
 	override renderInline(parent: Node, fromBlockStart?: boolean): void {
