@@ -23,7 +23,10 @@ function open() {
 		new SpokenRecordings({
 			...hub,
 			recordingChanges: new RecordingChanges(hub),
-			ffmpeg: { convertBufferToWav: async () => WAV_OF_THREE_SECONDS },
+			ffmpeg: {
+				convertBufferToWav: async () => WAV_OF_THREE_SECONDS,
+				toSpeechMp3: async () => Buffer.from("both parts"),
+			},
 			dataPath,
 			log: silentLog,
 		});
@@ -105,6 +108,22 @@ test("sound whose row was written just before the crash finds that row", () => {
 	say(start(), spoken, "words");
 	const { id } = store.createPendingTranscription({ clientTranscriptionId: spoken.id });
 	expect([start().takeUp(), heard(id)]).toEqual([[id], "words"]);
+});
+
+test("what two microphones have heard becomes one recording, which players play to its end", async () => {
+	const { store, audio, start, heard } = open();
+	const recordings = start();
+	const [spoken, deleted] = [recording(), recording()];
+	const part = Buffer.from("1a45dfa3", "hex").toString("latin1");
+	const ids = [spoken, deleted].map((what) => {
+		recordings.keep(what, 0, Buffer.from(`${part} one ${part} two`, "latin1"));
+		const { id } = store.createPendingTranscription();
+		recordings.store(what, id);
+		return id;
+	}) as [number, number];
+	audio.deleteAudio(ids[1]);
+	await new Promise(setImmediate);
+	expect(ids.map(heard)).toEqual(["both parts", ""]);
 });
 
 test("discarded sound is gone, all sound means this as well, and no name leads elsewhere", () => {

@@ -8,6 +8,7 @@ import type { AudioMetadata } from "#types/storeResults.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { Log } from "#utils/lib/log.ts";
+import { isJoined } from "#utils/speech/audioType.ts";
 import { formatStoreTime } from "#utils/store/formatStoreTime.ts";
 import { findFullDisk } from "./findFullDisk.ts";
 import { SpokenFiles } from "./spokenFiles.ts";
@@ -26,9 +27,12 @@ interface SpokenNeeds {
 		| "updateTranscriptionStatus"
 		| "getActiveTranscriptionJobForTranscription"
 	>;
-	audioStorageManager: Pick<AudioStorageManager, "spokenFolder" | "adoptAudio" | "getAudioBuffer">;
+	audioStorageManager: Pick<
+		AudioStorageManager,
+		"spokenFolder" | "adoptAudio" | "getAudioBuffer" | "getAudioPath" | "saveAudio"
+	>;
 	recordingChanges: Pick<RecordingChanges, "added" | "changed" | "audioStored">;
-	ffmpeg: Pick<FFmpegUtils, "convertBufferToWav">;
+	ffmpeg: Pick<FFmpegUtils, "convertBufferToWav" | "toSpeechMp3">;
 	dataPath: string;
 	log?: Pick<Log, "error">;
 }
@@ -66,7 +70,17 @@ export class SpokenRecordings {
 		const path = this.files.pathOf(recording);
 		if (!audioStorageManager.adoptAudio(transcriptionId, path, time).success) return false;
 		recordingChanges.audioStored(transcriptionId, metadata);
+		inBackground(this.log, "Joining a recording", this.join(transcriptionId, time));
 		return true;
+	}
+	/** Of several microphones, one after the other, players know the first part only. */
+	private async join(id: number, time: string | undefined): Promise<void> {
+		const { audioStorageManager, ffmpeg } = this.needs;
+		const sound = audioStorageManager.getAudioBuffer(id);
+		if (!sound || !isJoined(sound)) return;
+		const whole = await ffmpeg.toSpeechMp3(sound);
+		const isStillWanted = audioStorageManager.getAudioPath(id) !== null;
+		if (isStillWanted) audioStorageManager.saveAudio(id, whole, time, "mp3");
 	}
 
 	/** Only while no dictation runs. Answers the rows that can be tried again. */
