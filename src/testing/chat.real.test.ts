@@ -115,12 +115,18 @@ test("a question is answered from a note, which its number opens", async () => {
 });
 
 test("notes are written only after a yes, which is asked for with the text", async () => {
-	const create = (title: string) => ({ name: "create_note", args: { title, content: `Words of ${title}` } });
+	const gap = "\n\u3164".repeat(60);
+	const create = (title: string) => ({
+		name: "create_note",
+		args: { title, content: `Greetings${gap}\nWords of ${title}` },
+	});
 	const steps: StreamedStep[] = [{ calls: [create("First"), create("Second")] }, { text: ["Done."] }];
 	answer = () => steps.shift() ?? {};
 	await ask("Write two notes");
 	await shows("Save a new note, “First”?");
 	await shows("Words of First");
+	const fits = "(({ scrollHeight, clientHeight }) => scrollHeight <= clientHeight)";
+	expect(await panel(`${fits}(document.querySelector(".confirm .words"))`)).toBe(true); // no line hides below others
 	await moment();
 	const [x = 0, y = 0] = await panel<number[]>(`(({ left, top, width, height }) =>
 		[screenX + left + width / 2, screenY + top + height / 2])(document.querySelector(".confirm .btn-primary").getBoundingClientRect())`);

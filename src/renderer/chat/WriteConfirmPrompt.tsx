@@ -11,6 +11,8 @@ import { focusChatInput } from "./composer/focusChatInput.ts";
 import { toolIcon } from "./messages/toolLooks.ts";
 
 const MAX_TITLE_CHARS = 200;
+/** Many lines without a visible sign would push what follows out of sight. */
+const GAP = /\n[\s\p{Default_Ignorable_Code_Point}\u2800]*\n/gu;
 
 interface WriteConfirmPromptProps {
 	pending: PendingToolConfirm;
@@ -28,7 +30,7 @@ export function WriteConfirmPrompt({ pending: { name, args }, onAnswer }: WriteC
 	const isChange = name === "update_note";
 	const title = textOf(args.title).trim();
 	const present = usePresentTitle(isChange ? Number(args.id) : null);
-	const text = textOf(args.content) || textOf(args.text) || textOf(args.query);
+	const text = (textOf(args.content) || textOf(args.text) || textOf(args.query)).replace(GAP, "\n\n");
 	const folder = textOf(args.folder);
 	useEffect(() => {
 		const { activeElement: focused } = document;

@@ -29,3 +29,11 @@ test("each block takes its direction from its own letters", () => {
 	const blocks = place.querySelectorAll<HTMLElement>("h1, p, ul, blockquote");
 	expect([...blocks].map(({ dir }) => dir)).toEqual(["auto", "auto", "auto", "auto", "auto"]);
 });
+
+test("the rows of a table stand in lines of their own", () => {
+	const place = document.createElement("div");
+	const content = "Both\noffers:\n\n| Who | Price |\n|---|---|\n| **Ines** | 5 |";
+	act(() => createRoot(place).render(<MarkdownRenderer content={content} />));
+	const looks = [...place.querySelectorAll("p")].map(({ className }) => className);
+	expect(looks).toEqual(["", "whitespace-pre-line"]);
+});

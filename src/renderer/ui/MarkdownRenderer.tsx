@@ -113,11 +113,15 @@ const drawLinks = ({ onNoteLink, nameNote, onCallTimeLink }: LinkHandlers): Comp
 const LINKED_IMAGES = [() => (tree: Pick<Element, "children">) => linkImages(tree, false)];
 type Element = NonNullable<ExtraProps["node"]>;
 const BLOCK = /^(?:p|h\d|ul|ol|blockquote|table)$/;
+/** Models write tables although they are asked not to. Nobody could read their rows in one line. */
+const isTable = ({ tagName, children }: Element) =>
+	tagName === "p" && children.some((child) => child.type === "text" && /\n\|/.test(child.value));
 function linkImages(parent: Pick<Element, "children">, isInLink: boolean): void {
 	parent.children = parent.children.map((node): Element["children"][number] => {
 		if (node.type !== "element") return node;
 		if (node.tagName !== "img") {
 			if (BLOCK.test(node.tagName)) node.properties.dir = "auto"; // that of its own letters
+			if (isTable(node)) node.properties.className = ["whitespace-pre-line"];
 			linkImages(node, isInLink || node.tagName === "a");
 			return node;
 		}
