@@ -1,36 +1,34 @@
 import { bridge } from "#renderer/app/bridge.ts";
-import { parseEventTime } from "#utils/activity/localDays.ts";
+import type { CalendarEvent } from "#types/calendar.ts";
+import { addDays, nameDay, parseEventTime, startOfDay } from "#utils/activity/localDays.ts";
 
-const MINUTE_MS = 60_000;
-const WEEK_MINUTES = 10_080;
+const WEEK_DAYS = 7;
 
-/** Local midnight, so many days on. */
-const dayStart = (now: Date, days: number) =>
-	new Date(now.getFullYear(), now.getMonth(), now.getDate() + days).getTime();
-
-/** How far ahead the calendar is read. */
-export function calendarWindowMinutes(range: string, now: Date): number {
-	if (range === "week") return WEEK_MINUTES;
-	const end = dayStart(now, range === "tomorrow" ? 2 : 1) - 1;
-	return Math.max(1, Math.ceil((end - now.getTime()) / MINUTE_MS));
+/** What is still to come of a range. */
+function momentsOf(range: string, now: Date): { from: Date; to: Date } {
+	if (range === "week") return { from: now, to: addDays(now, WEEK_DAYS) };
+	const [tomorrow, dayAfter] = [1, 2].map((days) => addDays(startOfDay(now), days)) as [Date, Date];
+	return range === "tomorrow" ? { from: tomorrow, to: dayAfter } : { from: now, to: tomorrow };
 }
 
-/** Calendars have time zones of their own, and a model would read their hours out. */
-const localTime = (time: string) => parseEventTime(time).toLocaleString("sv");
+/** Calendars have time zones of their own, and a model would read their hours out. They name the day after a whole day as its end. */
+function timesOf({ is_all_day, start_time, end_time }: CalendarEvent) {
+	const [start, end] = [parseEventTime(start_time), parseEventTime(end_time)];
+	return is_all_day
+		? { start: nameDay(start), end: nameDay(addDays(end, -1)), allDay: true }
+		: { start: start.toLocaleString("sv"), end: end.toLocaleString("sv") };
+}
 
-/** What the model is told of the events in a range; null when they can't be read. */
+/** What the model is told of the events in a range, whole days included; null when they can't be read. */
 export async function readUpcomingEvents(range: string, now: Date): Promise<object[] | null> {
-	const read = await bridge.gcalGetUpcomingEvents(calendarWindowMinutes(range, now));
+	const { from, to } = momentsOf(range, now);
+	// A whole day is stored without its zone, which may be a day apart.
+	const read = await bridge.gcalGetEventsInRange(
+		addDays(from, -1).toISOString(),
+		addDays(to, 1).toISOString(),
+	);
 	if (!read.success) return null;
-	const from = range === "tomorrow" ? dayStart(now, 1) : 0;
 	return read.events
-		.filter((event) => !(Date.parse(event.end_time) <= from))
-		.map(({ summary, start_time: start, end_time: end }) => {
-			return {
-				summary: summary || "(No title)",
-				start: localTime(start),
-				end: localTime(end),
-				location: null,
-			};
-		});
+		.filter((event) => parseEventTime(event.start_time) < to && !(parseEventTime(event.end_time) <= from))
+		.map((event) => ({ summary: event.summary || "(No title)", ...timesOf(event), location: null }));
 }

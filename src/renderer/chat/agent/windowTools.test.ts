@@ -8,7 +8,10 @@ const { store } = openTestStore();
 const members = {
 	...bridgeToStore(store),
 	writeClipboard: vi.fn<() => Promise<object>>(async () => ({ success: true })),
-	gcalGetUpcomingEvents: vi.fn<() => Promise<object>>(),
+	gcalGetEventsInRange: async (from: string, to: string) => ({
+		success: true,
+		events: store.getCalendarEventsInRange(from, to),
+	}),
 };
 await openTestWindow(members as never);
 const { createToolRegistry } = await import("./windowTools.ts");
@@ -44,21 +47,35 @@ test("what is copied is reported shortly, and a failure as one", async () => {
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 0, 31, 23, 59) }));
 afterEach(() => void vi.useRealTimers());
-const event = (summary: string, day: number, hour: number) => ({
-	summary,
-	start_time: new Date(2026, 0, day, hour - 1).toISOString(),
-	end_time: new Date(2026, 0, day, hour).toISOString(),
-});
 test.each([
-	["today", 1, "Late, Morning, Night"],
-	["tomorrow", 1441, "Morning, Night"],
-	["week", 10_080, "Late, Morning, Night"],
-])("the calendar %s", async (timeRange, minutes, found) => {
-	const events = [event("Late", 32, 0), event("Morning", 32, 9), event("Night", 33, 0)];
-	members.gcalGetUpcomingEvents.mockResolvedValueOnce({ success: true, events });
+	["today", "Late, Holidays"],
+	["tomorrow", "Late, Morning, Night, Offsite"],
+	["week", "Late, Holidays, Morning, Night, Offsite"],
+])("the calendar %s", async (timeRange, found) => {
+	const event = (summary: string, start: Date | string, end: Date | string) => ({
+		id: summary,
+		calendar_id: "work",
+		summary,
+		is_all_day: typeof start === "string",
+		start_time: typeof start === "string" ? start : start.toISOString(),
+		end_time: typeof end === "string" ? end : end.toISOString(),
+	});
+	const at = (day: number, hour: number) => new Date(2026, 0, day, hour);
+	store.upsertCalendarEvents([
+		event("Over", at(31, 20), at(31, 21)),
+		event("Late", at(31, 23), at(32, 1)),
+		event("Morning", at(32, 8), at(32, 9)),
+		event("Night", at(32, 23), at(33, 0)),
+		event("Holidays", "2026-01-30", "2026-02-01"),
+		event("Offsite", "2026-02-01", "2026-02-02"),
+	]);
 	const result = await tools.get("get_calendar_events")?.execute({ timeRange });
-	expect(members.gcalGetUpcomingEvents).toHaveBeenLastCalledWith(minutes);
-	const { data } = result as { data: { summary: string; end: string }[] };
-	expect(data.map(({ summary }) => summary).join(", ")).toBe(found);
-	expect(data.at(-1)?.end).toBe("2026-02-02 00:00:00"); // as the user's clock says
+	const { data } = result as { data: { summary: string }[] };
+	expect(data.map(({ summary }) => summary).sort()).toEqual(found.split(", ").sort());
+	const told = {
+		Holidays: { start: "2026-01-30", end: "2026-01-31", allDay: true },
+		Night: { end: "2026-02-02 00:00:00" }, // as the user's clock says
+	};
+	for (const [summary, times] of Object.entries(told))
+		if (found.includes(summary)) expect(data).toContainEqual(expect.objectContaining({ summary, ...times }));
 });
