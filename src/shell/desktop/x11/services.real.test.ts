@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Desktop } from "#shell/desktop/desktop.ts";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
 import { startClipboardManager, startWindow, startX11, strictLog } from "#testing/testX11.ts";
+import { openTextWindow } from "#testing/textWindow.ts";
 import { createX11Desktop } from "./createX11Desktop.ts";
 
 let machine: TestDesktop;
@@ -33,6 +34,20 @@ test("a shortcut reports one press and one release, however long it is held and 
 	await until(() => heard.length === 4);
 	expect(heard).toEqual(["press", "release", "press", "release"]);
 	await shortcuts.unregisterAll();
+});
+
+test("what is typed while a shortcut is still held down reaches the window in front", async () => {
+	const presses: number[] = [];
+	await desktop.shortcuts.register("F8", () => void presses.push(performance.now()));
+	const window = await openTextWindow(machine, "Typing on");
+	for (const word of ["one ", "two "]) {
+		await machine.run("xdotool", "keydown", "F8", "sleep", "0.05", "type", word);
+		await machine.run("xdotool", "keyup", "F8", "sleep", "0.1");
+	}
+	await until(() => window.read() === "one two ", "all that was typed");
+	expect(presses).toHaveLength(2);
+	window.close();
+	await desktop.shortcuts.unregisterAll();
 });
 
 test("a key belongs to one holder, and is free again once it is let go", async () => {

@@ -22,8 +22,8 @@ const OUR_MODIFIERS = Modifier.shift | Modifier.control | Modifier.alt | Modifie
 export class X11Shortcuts implements ShellShortcuts {
 	lastPressedAt = Number.NEGATIVE_INFINITY;
 	private readonly shortcuts = new Set<Shortcut>();
-	/** What is held down now, by key. */
-	private readonly pressed = new Map<number, Shortcut>();
+	/** The keys that are held down now. */
+	private readonly pressed = new Set<number>();
 	/** Symbols of each key, from the first key code on. */
 	private keyboard: number[][] = [];
 	/** Each state of Caps Lock and Num Lock is a combination of its own to the server. */
@@ -52,7 +52,9 @@ export class X11Shortcuts implements ShellShortcuts {
 		this.shortcuts.add(shortcut); // at once: a second request for the same key must not get through
 		let isGranted = false;
 		try {
-			if (!this.pressed.has(keycode) && (await this._isDown(keycode))) this._passOver(shortcut);
+			// Whoever has just chosen this key may still hold it.
+			if (!this.pressed.has(keycode) && (await this._isDown(keycode)))
+				this._hold({ ...shortcut, onRelease: undefined });
 			isGranted = await this._grab(shortcut);
 		} finally {
 			if (!isGranted) this.shortcuts.delete(shortcut);
@@ -151,31 +153,24 @@ export class X11Shortcuts implements ShellShortcuts {
 			const modifiers = event.buttons & OUR_MODIFIERS;
 			for (const shortcut of this.shortcuts)
 				if (shortcut.keycode === event.keycode && shortcut.modifiers === modifiers) {
-					this.pressed.set(event.keycode, shortcut);
+					// Who types on before a key like F8 is up means the window in front. Escape may act there when it is let go.
+					if (modifiers === 0) this.connection.x.UngrabKeyboard(0);
 					this.lastPressedAt = performance.now();
+					this._hold(shortcut);
 					shortcut.onPress();
 					return;
 				}
-		} else if (event.name === "KeyRelease" && this.pressed.has(event.keycode))
-			this.connection.inBackground("Reading the keys", this._onRelease(event.keycode));
+		}
 	}
 
-	/** Each repetition reports a release too: the key itself tells whether it is up. */
-	private async _onRelease(keycode: number): Promise<void> {
-		const isDown = await this._isDown(keycode);
-		const shortcut = this.pressed.get(keycode);
-		if (isDown || !shortcut) return;
-		this.pressed.delete(keycode);
-		shortcut.onRelease?.();
-	}
-
-	/** Whoever has just chosen this key may still hold it: what it repeats is no press. */
-	private _passOver(shortcut: Shortcut): void {
+	/** What it repeats is no press. Its release is reported to the window in front, so the key itself is asked. */
+	private _hold(shortcut: Shortcut): void {
 		const { keycode } = shortcut;
-		this.pressed.set(keycode, { ...shortcut, onRelease: undefined });
+		this.pressed.add(keycode);
 		const waitForRelease = async () => {
 			while (await this._isDown(keycode)) await pause(RELEASE_CHECK_MS);
 			this.pressed.delete(keycode);
+			shortcut.onRelease?.();
 		};
 		this.connection.inBackground("Waiting for a key", waitForRelease());
 	}

@@ -199,6 +199,8 @@ declare module "x11" {
 			done: Done<unknown>,
 		): void;
 		UngrabKey(window: number, key: number, modifiers: number): void;
+		/** `time`: 0 for now. */
+		UngrabKeyboard(time: number): void;
 
 		CreateColormap(id: number, window: number, visual: number, alloc: number): void;
 		FreeColormap(id: number): void;
