@@ -70,7 +70,7 @@ test.each<[string, string, number[]]>([
 	expect(chunkMrkdwn(text).map(({ length }) => length)).toEqual(lengths);
 });
 
-test.each(["😀", "&amp;", "<https://a.b|a link>"])("no message ends within %s", (piece) => {
+test.each(["😀", "&amp;", "<https://a.b|a link>", "*two words*"])("no message ends within %s", (piece) => {
 	expect(chunkMrkdwn(letters(19) + piece + letters(20), 20)[0]).toBe(letters(19));
 });
 

@@ -148,14 +148,14 @@ const blocksOf = (text: string): string[] =>
 		.flatMap((part, index) => (index % 2 === 1 ? part : part.split(/\n{2,}/)))
 		.filter((block) => block.trim());
 
-const INSEPARABLE = /<[^<>\s][^<>]*>|&\w+;|[\uD800-\uDBFF][\uDC00-\uDFFF]/g;
-/** After a line or a word if one ends late enough, but never within a link, an entity or a character. */
+const INSEPARABLE = /<[^<>\s][^<>]*>|&\w+;|[\uD800-\uDBFF][\uDC00-\uDFFF]|([*_~`])(?=\S)[^\n]*?\S\1/g;
+/** After a line or a word if one ends late enough, but never within a link, an entity, a character or words of one format. */
 function findCut(text: string, limit: number): number {
 	const isLate = (end: number) => end > limit / 2;
 	const ends = [text.lastIndexOf("\n", limit), text.lastIndexOf(" ", limit)];
 	const end = ends.find(isLate) ?? limit;
 	for (const { index, 0: piece } of text.slice(0, 2 * limit).matchAll(INSEPARABLE)) {
-		if (index < end && index + piece.length > end) return index || end;
+		if (index < end && index + piece.length > end && piece.length <= limit) return index || end;
 	}
 	return end;
 }
