@@ -111,6 +111,16 @@ test("selected recordings are deleted together, in the order of their selection;
 	expect([text().includes("selected"), document.querySelectorAll("article").length]).toEqual([false, 1]);
 });
 
+test("a double click on what asks before it deletes only asks", async () => {
+	const deleteTranscriptions = vi.fn<Ask>();
+	await drawHistory([row(1)], { deleteTranscriptions });
+	await select(1);
+	await press("Delete");
+	const second = new MouseEvent("click", { bubbles: true, detail: 2 });
+	await act(async () => buttons("Delete").at(-1)?.dispatchEvent(second));
+	expect([deleteTranscriptions.mock.calls, text().includes("Delete 1 ")]).toEqual([[], true]);
+});
+
 test("what another window has deleted is selected no longer", async () => {
 	await drawHistory([row(3), row(2), row(1)]);
 	await select(2, 1);

@@ -35,6 +35,7 @@ export function HistorySelectionBar({ selection, run }: HistorySelectionBarProps
 	return (
 		<div className="pointer-events-none fixed inset-x-4 bottom-[calc(var(--size-statusbar)+1rem)] z-(--z-sticky) flex justify-center ps-(--size-rail)">
 			<FloatingBar
+				isQuestion={isAsking}
 				label={isAsking ? t("history.selection.deleteConfirm", { count }) : selected}
 				className="pointer-events-auto animate-[enter_0.2s]"
 			>

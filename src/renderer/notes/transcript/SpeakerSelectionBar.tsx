@@ -21,7 +21,11 @@ export function SpeakerSelectionBar(props: SpeakerSelectionBarProps) {
 	const [askedAbout, setAskedAbout] = useState<number>();
 	if (askedAbout === count) {
 		return (
-			<FloatingBar className="mx-auto my-2 w-fit" label={t("notes.speaker.deleteLinesConfirm", { count })}>
+			<FloatingBar
+				isQuestion
+				className="mx-auto my-2 w-fit"
+				label={t("notes.speaker.deleteLinesConfirm", { count })}
+			>
 				<Button size="sm" autoFocus onClick={() => setAskedAbout(undefined)}>
 					{t("notes.speaker.cancel")}
 				</Button>
