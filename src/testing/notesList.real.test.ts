@@ -135,6 +135,22 @@ test("what is typed at once after Ctrl+N, a double click or a search belongs to 
 	await until(async () => (await contents())[0] === "Milk\n\n- eggs\n\nham and zebras");
 });
 
+test("what was only said in a note is found as well, and leads to its recordings", async () => {
+	await app.main(({ made: { databaseManager: store } }) => {
+		const { id } = store.saveNote("Pond", "").note;
+		store.updateNote(id, { transcript: "A heron stands in the water" });
+		store.saveTranscription("A heron stands in the water", null, { noteId: id });
+	});
+	await press("ctrl+k");
+	await isFocused("[role=dialog] input");
+	await type("heron");
+	await press("Return");
+	await until(() => panel("document.querySelector('.note-title').textContent === 'Pond'"));
+	await until(() =>
+		panel("document.querySelector('main').innerText.includes('A heron stands in the water')"),
+	);
+});
+
 test("the list follows what other windows do to notes", async () => {
 	const elsewhere = <T>(expression: string) => app.page<T>("mainWindow", expression);
 	const id = await elsewhere<number>("appBridge.saveNote('Elsewhere', 'words').then(({ note }) => note.id)");

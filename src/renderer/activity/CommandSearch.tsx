@@ -1,4 +1,4 @@
-import { FileText, Folder, type LucideIcon, MessageCircle, Upload, Users } from "lucide-react";
+import { AudioLines, FileText, Folder, type LucideIcon, MessageCircle, Upload, Users } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
@@ -23,8 +23,29 @@ const CONVERSATIONS = 20;
 
 interface CommandSearchProps {
 	onClose: () => void;
-	onNoteSelect: (noteId: number, workspaceId: number | null) => void;
+	/** `isSpoken` tells that its recordings have the words. */
+	onNoteSelect: (noteId: number, workspaceId: number | null, isSpoken: boolean) => void;
 }
+
+/** A note in whose recordings something was said. */
+interface SaidIn {
+	id: number;
+	title: string;
+	workspace_id: number | null;
+	updated_at: string;
+	matched_in: string;
+	excerpt: string;
+}
+const MAX_SAID = 5;
+/** Reading through everything that was said takes its time, in the thread that does so for the chat. */
+const SAID_PAUSE_MS = 400;
+async function findSaid(query: string): Promise<SaidIn[]> {
+	const everywhere = { scope: { kind: "all" }, maxChars: 10_000 } as const;
+	const answer = await bridge.notesAgentCallTool("search_notes", { query, limit: 12 }, everywhere);
+	const { results } = (answer.ok ? answer.data : { results: [] }) as { results: SaidIn[] };
+	return results.filter(({ matched_in: place }) => place === "transcript").slice(0, MAX_SAID);
+}
+
 /** Finds any note; before anything is typed it offers the latest ones. */
 export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 	const { t } = useTranslation();
@@ -33,6 +54,8 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 		createNoteSearch({ find: (text) => bridge.searchNotes(text), pauseMs: PAUSE_MS }),
 	);
 	const { query, found, search, isBehind, hurry } = useStore(store);
+	const [saidStore] = useState(() => createNoteSearch({ find: findSaid, pauseMs: SAID_PAUSE_MS }));
+	const said = useStore(saidStore);
 	const [latest, setLatest] = useState<ListedNote[]>();
 	const [workspaces, setWorkspaces] = useState<WorkspaceItem[]>([]);
 	useEffect(() => {
@@ -54,12 +77,26 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 					end: ageOf(note.updated_at),
 					onChoose: (typedOn: string) => {
 						keepKeys(typedOn); // it belongs to the note
-						onNoteSelect(note.id, note.folder_id);
+						onNoteSelect(note.id, note.folder_id, false);
 					},
 				})),
 			})),
 		[found, latest, workspaces, t, ageOf, onNoteSelect],
 	);
+	const spoken = (said.found ?? [])
+		.filter(({ id }) => !found?.some((note) => note.id === id))
+		.map((note) => ({
+			id: `said-${note.id}`,
+			title: note.title,
+			icon: AudioLines,
+			detail: note.excerpt,
+			end: ageOf(note.updated_at),
+			onChoose: (typedOn: string) => {
+				if (typedOn) keepKeys(typedOn); // among recordings there is nothing to write into
+				onNoteSelect(note.id, note.workspace_id, typedOn === "");
+			},
+		}));
+	const isSaidAwaited = found?.length === 0 && said.isBehind;
 	return (
 		<CommandList
 			isOpen
@@ -67,11 +104,27 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 			label={t("commandSearch.title")}
 			placeholder={t("commandSearch.placeholder")}
 			query={query}
-			onQuery={search}
-			isBehind={isBehind}
-			onHurry={hurry}
-			groups={groups}
-			message={!(found ?? latest) ? "" : query.trim() ? undefined : t("commandSearch.emptyState")}
+			onQuery={(text) => {
+				search(text);
+				said.search(text);
+			}}
+			isBehind={isBehind || isSaidAwaited}
+			onHurry={() => {
+				hurry();
+				said.hurry();
+			}}
+			groups={
+				spoken.length > 0
+					? [...groups, { title: t("commandSearch.sections.transcripts"), icon: AudioLines, items: spoken }]
+					: groups
+			}
+			message={
+				!(found ?? latest) || (found?.length === 0 && said.isSearching)
+					? ""
+					: query.trim()
+						? undefined
+						: t("commandSearch.emptyState")
+			}
 			footer={<SearchKeys />}
 		/>
 	);

@@ -117,12 +117,14 @@ function ControlPanel() {
 	);
 }
 
-const openFound = (noteId: number, workspaceId: number | null) =>
+const openFound = (noteId: number, workspaceId: number | null, isSpoken: boolean) => {
+	panel.showSpoken(isSpoken ? noteId : null);
 	inBackground(
 		logger,
 		"Opening a note that was found",
-		openNote(noteId, workspaceId, { isToBeWritten: true }),
+		openNote(noteId, workspaceId, { isToBeWritten: !isSpoken }),
 	);
+};
 
 /** In a narrow window "with-list" leaves everything to the note. */
 const listLayout = (isNarrow: boolean) => (isNarrow ? "with-list" : "with-side");
