@@ -108,7 +108,7 @@ function Recordings({ note, recordings }: RecordingsProps) {
 	const brewSelected = (action: ActionItem) => {
 		const chosen = recordings.filter(({ id }) => selection.ids.has(id));
 		const spoken = chosen.filter((recording) => saidIn(recording));
-		for (const recording of spoken) brew(recording, action);
+		for (const recording of spoken.toReversed()) brew(recording, action); // the newest summary is of the newest one
 		select(noSelection);
 		const [queued, skipped] = [spoken.length, chosen.length - spoken.length];
 		toast({
