@@ -58,7 +58,14 @@ test("a failed recording is tried again with the engine of now", async () => {
 	const id = failedRecording();
 	expect(await retranscription.retry(id, local)).toMatchObject({
 		success: true,
-		transcription: { id, text: "new words", status: "completed", error_message: null, provider: "local" },
+		transcription: {
+			id,
+			text: "new words",
+			status: "completed",
+			error_message: null,
+			provider: "local",
+			model: "small",
+		},
 	});
 	expect(whisper.mock.calls[0]?.[1]).toMatchObject({ model: "small", language: "pt", vadEnabled: true });
 	expect(recordingChanged).toHaveBeenCalledWith(expect.objectContaining({ id }));

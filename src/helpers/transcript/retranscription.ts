@@ -167,7 +167,7 @@ export class Retranscription {
 			if ((answer.incomplete || isCutShort) && !hasMoreWords(normalized.text, known)) {
 				return { success: false, error: i18nMain.t("speech.wordsKept"), notice: EXPLAINED_NOTICE };
 			}
-			return this._store(id, job, { ...answer, ...normalized });
+			return this._store(id, job, { model: choice.model, ...answer, ...normalized });
 		} catch (error) {
 			const [message, code] = [errorMessage(error), errorCode(error)];
 			const about = { transcriptionId: id, jobId: job.id, error: message, code };
