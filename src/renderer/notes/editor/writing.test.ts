@@ -285,6 +285,7 @@ test.each([
 	["paths", "At", " \\\\server\\old and C:\\_new", "At \\\\\\\\server\\\\old and C:\\\\\\_new"],
 	["names and faces", "", "__name__ ^_^ and ^_^", "\\_\\_name\\_\\_ ^\\_^ and ^\\_^"],
 	["patterns and code", "", "list<std::string> (*.png;*.jpg)", "list\\<std::string> (\\*.png;\\*.jpg)"],
+	["a call", "", "calls[name](event), see[it](a.md)", "calls[name\\](event), see[it](a.md)"],
 	["a command", "", "grep 'a\\|b\\.ts' \\\n  src/*", "grep 'a\\\\|b\\\\.ts' \\\\\n  src/*"],
 	["a day in a sentence", "on", " 12. March", "on 12. March"],
 	["days", "", "3. March\n17. April", "3. March\n\n17. April"],

@@ -219,12 +219,13 @@ export function registerPlainTitleRule(md: MarkdownIt): void {
 
 const LETTER = String.raw`[\p{N}\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}]`;
 /**
- * "5*3*2", "x==1", "__init__()", "__name__", "^_^", "*.png;*.jpg", "(.*)", "Ann <ann@example.org>", "list<std::string>",
+ * "5*3*2", "x==1", "calls[name](event)", "__init__()", "__name__", "^_^", "*.png;*.jpg", "(.*)", "Ann <ann@example.org>", "list<std::string>",
  * "C:\_old", "\\server", "grep 'a\|b\.ts'", and a command that goes on in the next line.
  */
 const PLAIN_SIGNS = new RegExp(
 	[
 		`(?<=${LETTER})[*_~=]+(?=${LETTER})`,
+		String.raw`(?<=${LETTER})\[(?=[^[\]\n]*\]\([^()\n/.:#]*\))`,
 		String.raw`(?<=${LETTER})_+(?=\()`,
 		String.raw`(?<!\w)__[a-z][a-z\d_]*__(?!\w)`,
 		String.raw`(?<=[\^<>.;-])_+(?=[\^<>.;-])`,
