@@ -12,8 +12,11 @@ export function readRecentTargets(stored: string | null | undefined): RecentTarg
 	}
 }
 
+const withoutTarget = (stored: string | null | undefined, id: string): RecentTarget[] =>
+	readRecentTargets(stored).filter((entry) => entry.id !== id);
 /** The newest comes first. */
-export function rememberTarget(stored: string | null | undefined, { id, name }: RecentTarget): string {
-	const others = readRecentTargets(stored).filter((entry) => entry.id !== id);
-	return JSON.stringify([{ id, name: name || id }, ...others].slice(0, MAX_RECENT_TARGETS));
-}
+export const rememberTarget = (stored: string | null | undefined, { id, name }: RecentTarget): string =>
+	JSON.stringify([{ id, name: name || id }, ...withoutTarget(stored, id)].slice(0, MAX_RECENT_TARGETS));
+/** It is no longer there. */
+export const forgetTarget = (stored: string | null | undefined, id: string): string =>
+	JSON.stringify(withoutTarget(stored, id));

@@ -173,11 +173,16 @@ test("a refusal ends what it makes useless, and nothing else", async () => {
 	await connect();
 	const payload = { kind: "note", id: saveNote("Plan", "Words") } as const;
 	handlers.integrationsSetTarget("slack", "C1", "#kitchen");
+	for (const targetId of ["C9", "C1"]) await handlers.integrationsPush("slack", { ...payload, targetId });
 	refuse("not_in_channel");
 	expect(await handlers.integrationsPush("slack", payload)).toMatchObject({ code: "not_in_channel" });
 	refuse("is_archived");
 	await handlers.integrationsPush("slack", { ...payload, targetId: "C9" });
-	expect(listed()).toMatchObject({ targetId: "C1", lastError: "is_archived" });
+	expect(listed()).toMatchObject({
+		targetId: "C1",
+		lastError: "is_archived",
+		recentTargets: [{ id: "C1" }],
+	});
 	refuse("is_archived");
 	await handlers.integrationsPush("slack", payload);
 	expect(listed()).toMatchObject({ targetId: null, targetName: null, connected: true });

@@ -13,7 +13,7 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { IntegrationPushResult } from "#types/integrations.ts";
 import type { Outcome, Result } from "#types/result.ts";
 import type { ShellSystem } from "#types/shell.ts";
-import { rememberTarget } from "#utils/integrations/recentTargets.ts";
+import { forgetTarget, rememberTarget } from "#utils/integrations/recentTargets.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 
 interface IntegrationsNeeds extends ConnectNeeds {
@@ -86,9 +86,13 @@ export const integrationsHandlers = (hub: IntegrationsNeeds) => {
 		}
 		databaseManager.upsertIntegrationConnection({ slug, last_error: result.code });
 		if (result.action === "disconnect") await disconnect(slug);
-		// A destination chosen for this one message says nothing about the usual one.
-		if (result.action === "clear-target" && targetId === connection?.target_id)
-			change({ slug, target_id: "", target_name: "" });
+		if (result.action === "clear-target") {
+			const stored = databaseManager.getIntegrationConnection(slug); // another may have been chosen meanwhile
+			const recent_targets = forgetTarget(stored?.recent_targets, targetId);
+			// A destination chosen for this one message says nothing about the usual one.
+			const isUsual = targetId === stored?.target_id;
+			change({ slug, recent_targets, ...(isUsual && { target_id: "", target_name: "" }) });
+		}
 		return result;
 	};
 
