@@ -286,6 +286,7 @@ test.each([
 	["names and faces", "", "__name__ ^_^ and ^_^", "\\_\\_name\\_\\_ ^\\_^ and ^\\_^"],
 	["patterns and code", "", "list<std::string> (*.png;*.jpg)", "list\\<std::string> (\\*.png;\\*.jpg)"],
 	["a call", "", "calls[name](event), see[it](a.md)", "calls[name\\](event), see[it](a.md)"],
+	["a picture by name", "", `See ![][1]\n\n${PICTURE}`, `See ![][1]\n\n${PICTURE}`],
 	["a command", "", "grep 'a\\|b\\.ts' \\\n  src/*", "grep 'a\\\\|b\\\\.ts' \\\\\n  src/*"],
 	["a day in a sentence", "on", " 12. March", "on 12. March"],
 	["days", "", "3. March\n17. April", "3. March\n\n17. April"],

@@ -5,7 +5,7 @@ import { createMarkdownReader } from "#utils/notes/markdown/createMarkdownReader
 
 /** Links that were defined somewhere in a text. */
 export interface ReadingContext {
-	references?: Record<string, unknown>;
+	references?: Record<string, { href: string }>;
 }
 export interface Reading {
 	tokens: Token[];

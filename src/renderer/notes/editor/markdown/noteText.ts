@@ -208,10 +208,11 @@ export class NoteText {
 	private says(text: string, node: Node): boolean {
 		const references = { ...this.context.references };
 		if (!this.reads(text, node, references)) return false;
-		// "[1]: https://…" would make links of every "[1]" in the note.
-		return Object.keys(references).length === Object.keys(this.context.references ?? {}).length;
+		// "[1]: https://…" would make links of every "[1]" in the note. But no sentence has a picture's name.
+		const known = this.context.references ?? {};
+		return Object.entries(references).every(([name, { href }]) => known[name] || href.startsWith("data:"));
 	}
-	private reads(text: string, node: Node, references?: Record<string, unknown>): boolean {
+	private reads(text: string, node: Node, references?: ReadingContext["references"]): boolean {
 		const below = isCode(node) ? ["Words"] : []; // code without its last line would take them in
 		const [only, ...more] = this.blocksOf([text, ...below].join("\n\n"), references);
 		return more.length === below.length && only !== undefined && readingOf(only) === readingOf(node);
