@@ -60,6 +60,8 @@ export interface RecordingTrouble {
 	description?: string;
 	/** 0 for as long as it lasts. */
 	duration: number;
+	/** The control panel's own notice has a button to go on: while that is in sight, nothing may lie over it. */
+	hasButton?: boolean;
 }
 type VadScope = "noteRecording" | "meeting";
 export interface BatchTranscriptionOptions {
