@@ -12,6 +12,7 @@ import type { Rect, Remover } from "#types/shell.ts";
 type Changed = (state: NativeWindowState, before: NativeWindowState) => void;
 
 const DOUBLE_CLICK_MS = 400;
+const DOUBLE_CLICK_PX = 5;
 /** After a change of size the browser sometimes keeps the last frame to itself. */
 const LAST_FRAME_MS = 30;
 const FIT_LIMIT_MS = 200;
@@ -33,7 +34,7 @@ export class TransparentWindow implements NativeWindow {
 	state: NativeWindowState;
 	private isClickThrough = false;
 	private lastFrameTimer: NodeJS.Timeout | undefined;
-	private lastPress = { at: 0, count: 0 };
+	private lastPress = { at: 0, x: 0, y: 0, count: 0 };
 	/** The newest one, at its place on the screen. Null once the pointer has left. */
 	private pointer: PaintedPointerEvent | null = null;
 	/** Settles once the page is as large as its window: until then a place means another part of it. */
@@ -171,8 +172,10 @@ export class TransparentWindow implements NativeWindow {
 
 	private tell({ type, button, buttons, deltaX, deltaY, modifiers, ...place }: PaintedPointerEvent): void {
 		if (type === "down") {
-			const isRepeated = Date.now() - this.lastPress.at < DOUBLE_CLICK_MS;
-			this.lastPress = { at: Date.now(), count: isRepeated ? this.lastPress.count + 1 : 1 };
+			const { at, x, y, count } = this.lastPress;
+			const isThere = Math.hypot(place.x - x, place.y - y) < DOUBLE_CLICK_PX;
+			const isRepeated = isThere && Date.now() - at < DOUBLE_CLICK_MS;
+			this.lastPress = { at: Date.now(), x: place.x, y: place.y, count: isRepeated ? count + 1 : 1 };
 		}
 		const { alt, control, meta, shift } = modifiers;
 		// What is pressed here is also released here: the page hears nothing of places outside.

@@ -42,11 +42,11 @@ function draw(props: Partial<DictationPillProps> = {}) {
 			),
 		);
 	render(true);
-	const mouse = (type: string, target: Element | null, clientX = 0, buttons = 1) =>
+	const mouse = (type: string, target: Element | null, clientX = 0, buttons = 1, detail = 1) =>
 		act(
 			() =>
 				void target?.dispatchEvent(
-					new MouseEvent(type, { bubbles: true, cancelable: true, clientX, buttons }),
+					new MouseEvent(type, { bubbles: true, cancelable: true, clientX, buttons, detail }),
 				),
 		);
 	const mic = place.querySelector(".mic");
@@ -57,6 +57,10 @@ function draw(props: Partial<DictationPillProps> = {}) {
 		mouse,
 		render,
 		click: (selector: string) => mouse("click", place.querySelector(selector)),
+		/** The browser counts them, however much time lies between. */
+		doubleClick: (selector: string) => {
+			for (const detail of [1, 2]) mouse("click", place.querySelector(selector), 0, 0, detail);
+		},
 	};
 }
 
@@ -106,4 +110,13 @@ test("only a second press discards, and the question goes away by itself or with
 	ask();
 	click(".discard");
 	expect(calls).toEqual(["cancel recording"]);
+});
+
+test("a double click does what one click does, and never answers the question that it has asked", () => {
+	const { calls, place, doubleClick } = draw({ state: "recording", isRecording: true });
+	doubleClick(".slot:first-child .side-button");
+	expect([calls, place.querySelector(".discard") !== null]).toEqual([[], true]);
+	vi.advanceTimersByTime(300);
+	doubleClick(".mic");
+	expect(calls).toEqual(["toggle"]);
 });

@@ -101,6 +101,8 @@ export function DictationPill(props: DictationPillProps) {
 			data-size={size}
 			data-anchor={anchor}
 			data-dragging={isDragging || undefined}
+			// The second half of a double click would undo the first, or answer a question that nobody has read.
+			onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
 		>
 			{menu}
 			{!menu && isBusy && (isExpanded || isDiscardAsked) && (
