@@ -65,12 +65,14 @@ test.each<[string, string, number[]]>([
 	],
 	["a mark of code that never ends", `\`\`\`${letters(2000)}\n\n${letters(2000)}`, [2003, 2000]],
 	["a line of many words", "word ".repeat(1000), [2799, 2199]],
+	["words of one format", `${"word ".repeat(500)}*${"bold ".repeat(100)}words*`, [2499, 507]],
+	["names with such signs", `${"word ".repeat(500)}my_name ${"word ".repeat(100)}your_name`, [2797, 219]],
 	["nothing", "", []],
 ])("%s", (_case, text, lengths) => {
 	expect(chunkMrkdwn(text).map(({ length }) => length)).toEqual(lengths);
 });
 
-test.each(["😀", "&amp;", "<https://a.b|a link>", "*two words*"])("no message ends within %s", (piece) => {
+test.each(["😀", "&amp;", "<https://a.b|a link>"])("no message ends within %s", (piece) => {
 	expect(chunkMrkdwn(letters(19) + piece + letters(20), 20)[0]).toBe(letters(19));
 });
 

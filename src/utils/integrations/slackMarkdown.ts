@@ -148,7 +148,8 @@ const blocksOf = (text: string): string[] =>
 		.flatMap((part, index) => (index % 2 === 1 ? part : part.split(/\n{2,}/)))
 		.filter((block) => block.trim());
 
-const INSEPARABLE = /<[^<>\s][^<>]*>|&\w+;|[\uD800-\uDBFF][\uDC00-\uDFFF]|([*_~`])(?=\S)[^\n]*?\S\1/g;
+const INSEPARABLE =
+	/<[^<>\s][^<>]*>|&\w+;|[\u{10000}-\u{10ffff}]|(?<![\p{L}\p{N}])([*_~`])(?=\S)[^\n]*?\S\1(?![\p{L}\p{N}])/gu;
 /** After a line or a word if one ends late enough, but never within a link, an entity, a character or words of one format. */
 function findCut(text: string, limit: number): number {
 	const isLate = (end: number) => end > limit / 2;
