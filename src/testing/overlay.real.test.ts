@@ -45,6 +45,21 @@ test("the overlay grows and shrinks, and its corner stays where it is to the pix
 	expect(await bounds()).toEqual(rest);
 });
 
+test("the overlay's menu goes when somebody works elsewhere", async () => {
+	const { x, y, width, height } = await bounds();
+	const point = (up: number) =>
+		app.desktop.run("xdotool", "mousemove", String(x + width - 32), String(y + height - up));
+	await point(32);
+	await until(shows(".mic[data-state=hover]"));
+	await sleep(200); // its button comes then
+	await point(80);
+	await app.desktop.run("xdotool", "click", "1");
+	await until(() => app.page("mainWindow", "document.activeElement.matches('[data-dictation-search]')"));
+	await until(() => app.page("mainWindow", "document.hasFocus()"));
+	await app.desktop.run("xdotool", "mousemove", "300", "300", "click", "1");
+	await until(async () => !(await shows(".overlay-menu")()));
+});
+
 test("a drag moves the overlay, however quick it is", async () => {
 	const { run } = app.desktop;
 	const start = await bounds();

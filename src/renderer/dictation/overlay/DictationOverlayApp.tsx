@@ -24,6 +24,7 @@ import { useOverlayWindow } from "./useOverlayWindow.ts";
 import { useWindowDrag } from "./useWindowDrag.ts";
 
 const AUTO_HIDE_MS = 500;
+const LEFT_MS = 250;
 
 onSettingsReady("The agent's name in the dictionary", ensureAgentNameInDictionary);
 
@@ -68,6 +69,21 @@ export default function DictationOverlayApp() {
 			window.removeEventListener("pointerdown", pressOutside);
 		};
 	}, [isMenuOpen, isBusy, closeMenu, cancelProcessing]);
+
+	useEffect(() => {
+		if (!isMenuOpen) return;
+		// A click into another window isn't heard here, but takes the keyboard. The overlay may lose it for a moment by itself.
+		let timer: ReturnType<typeof setTimeout> | undefined;
+		const leave = () => {
+			clearTimeout(timer);
+			timer = setTimeout(() => !document.hasFocus() && closeMenu(), LEFT_MS);
+		};
+		window.addEventListener("blur", leave);
+		return () => {
+			window.removeEventListener("blur", leave);
+			clearTimeout(timer);
+		};
+	}, [isMenuOpen, closeMenu]);
 
 	const state = resolveMicState(dictation, overlay.isHovered);
 	const micTip = describeMic({
