@@ -24,6 +24,14 @@ test("a model that finds a note too long gets it in smaller parts, once", async 
 	await expect(writeBrew("m", { ...order, callModel: always })).rejects.toThrow("too long");
 });
 
+test("pictures that stand in a note as letters leave the room to its words", async () => {
+	const asked: string[] = [];
+	const callModel = async (text: string) => `${asked.push(text)} part`;
+	const rawContent = `Before ![plan](data:image/png;base64,${"A+/9".repeat(50_000)}==) after`;
+	await writeBrew("m", { ...order, rawContent, callModel });
+	expect(asked).toEqual([expect.stringContaining("Before ![plan](data:image/png;base64,…) after")]);
+});
+
 test.each([
 	["a long note", { rawContent: lines(800) }, "brew_too_large", { required: 13, max: 8 }],
 	["a small model", { contextTokens: 1024 }, "brew_context_too_small", { model: "m" }],

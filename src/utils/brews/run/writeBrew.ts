@@ -50,12 +50,16 @@ export type WrittenBrew =
 	| (ChunkRefusal & BrewRefusal);
 export type BrewRefusal = Required<Pick<AutoBrewStatus, "errorCode" | "errorParams">>;
 
+/** The letters of a picture that stands in a note would take the place of its words. */
+const PICTURE_DATA = /(?<=\bdata:image\/[\w.+-]+;base64,)[\w+/=]+/g;
+
 /**
  * Has a model carry out a VeskTask on a note, in as many calls as that takes. Summaries that come by themselves and those
  * made by hand differ only in who calls the model.
  */
 export async function writeBrew(model: string, order: BrewOrder): Promise<WrittenBrew> {
-	const { rawContent, actionPrompt, priorBrews, chatMessages, settings, noteMode } = order;
+	const { actionPrompt, priorBrews, chatMessages, settings, noteMode } = order;
+	const rawContent = order.rawContent?.replace(PICTURE_DATA, "…");
 	const contextTokens = order.contextTokens || DEFAULT_CONTEXT_TOKENS;
 	const systemPrompt = buildVeskTaskSystemPrompt(order);
 	const systemPromptTokens = estimateTokens(systemPrompt);
