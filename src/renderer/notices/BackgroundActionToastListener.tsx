@@ -6,7 +6,6 @@ import {
 	drainActionErrorEvents,
 	useActionProcessingStore,
 } from "#renderer/brews/brews.ts";
-import { languageModelSkip } from "#renderer/catalogue/modelGate.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import { getModelErrorGuidance, type ModelErrorKind } from "#utils/reasoning/modelErrorGuidance.ts";
 import { brewNotice } from "./workNotices.ts";
@@ -24,10 +23,9 @@ export function BackgroundActionToastListener() {
 			bridge.onAutoBrewStatus((brew) => {
 				const { status, message } = brew;
 				const kind = status === "error" ? getModelErrorGuidance({ message })?.kind : undefined;
-				const isSkipped = kind === "noModel" && languageModelSkip.isSet(); // nobody has asked for this summary
-				const isKnown = isSkipped || (kind !== undefined && kind === lastTold && LASTING.includes(kind));
+				const isKnown = kind !== undefined && kind === lastTold && LASTING.includes(kind);
 				applyAutoBrewStatus(isKnown ? { ...brew, status: "idle" } : brew);
-				if (!isSkipped && (kind || status === "success")) lastTold = kind;
+				if (kind || status === "success") lastTold = kind;
 			}),
 		[],
 	);
