@@ -20,7 +20,10 @@ async function open(members: Partial<AppBridge>, { isNoteLost = false, isNoteDel
 			saveNote: async (title: string) => ({ success: true, note: Object.assign(note, { title }) }),
 			createPendingTranscription: async () => ({ id: 3 }),
 			saveTranscriptionAudioFromPath: async () => ({ success: true }),
-			finalizeTranscription: async (_id: number, outcome: TranscriptionOutcome) => void rows.push(outcome),
+			finalizeTranscription: async (id: number, outcome: TranscriptionOutcome) => {
+				rows.push(outcome);
+				return { transcription: { id, deleted_at: null } };
+			},
 			...members,
 		} as never),
 		settings: getSettings,
@@ -55,20 +58,31 @@ test("an untouched note is named by its words, then better", async () => {
 	await vi.waitFor(() => expect(note.title).toBe("What the carpenter said"));
 });
 
-test("words whose note was deleted meanwhile get a new one, with the recording", async () => {
-	const saveNote = vi.fn<() => Promise<object>>();
-	const saveTranscription = vi.fn<() => Promise<object>>(async () => ({ id: 4 }));
-	const saveTranscriptionAudioFromPath = vi.fn<() => Promise<object>>(async () => ({ success: true }));
-	for (const id of [7, 8]) saveNote.mockResolvedValueOnce({ success: true, note: { id } });
-	const members = { ...answer("Hello."), saveNote, saveTranscription, saveTranscriptionAudioFromPath };
-	const { upload } = await open(members as never, { isNoteDeleted: true });
-	await upload.transcribe();
-	expect(saveNote).toHaveBeenLastCalledWith("Hello.", "Hello.", "upload", FILE.name);
-	expect(upload.store.getState()).toMatchObject({ stage: "complete", noteId: 8 });
-	const ofNote = expect.objectContaining({ noteId: 8 }) as unknown;
-	expect(saveTranscription).toHaveBeenCalledExactlyOnceWith("Hello.", "Hello.", ofNote);
-	expect(saveTranscriptionAudioFromPath).toHaveBeenLastCalledWith(4, FILE.path, expect.anything());
-});
+test.each([
+	["its recording", null, [[3, 8]], [3]],
+	["another one, if that went with the old note", "2026-01-01 00:00:00", [], [3, 80]],
+])(
+	"words whose note was deleted meanwhile get a new one, with %s",
+	async (_case, deleted_at, linked, stored) => {
+		const saveNote = vi.fn<() => Promise<object>>();
+		for (const id of [7, 8]) saveNote.mockResolvedValueOnce({ success: true, note: { id } });
+		const linkTranscriptionToNote = vi.fn<() => Promise<object>>(async () => ({ success: true }));
+		const withSound: number[] = [];
+		const members = {
+			...answer("Hello."),
+			saveNote,
+			linkTranscriptionToNote,
+			finalizeTranscription: async (id: number) => ({ transcription: { id, deleted_at } }),
+			saveTranscription: async (_text: string, _raw: string, { noteId = 0 }) => ({ id: 10 * noteId }),
+			saveTranscriptionAudioFromPath: async (id: number) => void withSound.push(id),
+		};
+		const { upload } = await open(members as never, { isNoteDeleted: true });
+		await upload.transcribe();
+		expect(saveNote).toHaveBeenLastCalledWith("Hello.", "Hello.", "upload", FILE.name);
+		expect(upload.store.getState()).toMatchObject({ stage: "complete", noteId: 8 });
+		expect([linkTranscriptionToNote.mock.calls, withSound]).toEqual([linked, stored]);
+	},
+);
 
 test("an engine that got caught in a loop has missed something, and its words stay with the recording", async () => {
 	// Nothing in it stands thrice in a row.

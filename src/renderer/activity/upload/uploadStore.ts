@@ -52,6 +52,7 @@ type UploadBridge = Pick<
 	| "saveTranscriptionAudioFromPath"
 	| "saveTranscription"
 	| "finalizeTranscription"
+	| "linkTranscriptionToNote"
 	| "transcribeAudioFile"
 	| "transcribeAudioFileCloud"
 	| "transcribeAudioFileByok"
@@ -104,7 +105,9 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 	) {
 		const { rowId } = records;
 		// The row first: from here on the words are safe.
-		if (rowId) await main.finalizeTranscription(rowId, { text, rawText, status: "completed" });
+		const row = rowId
+			? (await main.finalizeTranscription(rowId, { text, rawText, status: "completed" })).transcription
+			: null;
 		const title = firstWords(text);
 		let { noteId } = records;
 		let hasRecording = rowId !== null;
@@ -117,7 +120,8 @@ export function createUpload({ main, settings, changeNote, makeTitle }: UploadNe
 			const saved = await main.saveNote(title, text, "upload", file.name);
 			if (!saved.success) throw new Error(saved.error);
 			noteId = saved.note.id;
-			hasRecording = false; // it went with the other note
+			if (row && !row.deleted_at) await main.linkTranscriptionToNote(row.id, noteId);
+			else hasRecording = false; // it went with the other note
 		}
 		if (!hasRecording) await keepRecording(file, { text, rawText }, noteId);
 		return { noteId, title };
