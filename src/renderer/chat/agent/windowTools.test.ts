@@ -72,10 +72,9 @@ test.each([
 	const result = await tools.get("get_calendar_events")?.execute({ timeRange });
 	const { data } = result as { data: { summary: string }[] };
 	expect(data.map(({ summary }) => summary).sort()).toEqual(found.split(", ").sort());
-	const told = {
-		Holidays: { start: "2026-01-30", end: "2026-01-31", allDay: true },
-		Night: { end: "2026-02-02 00:00:00" }, // as the user's clock says
-	};
-	for (const [summary, times] of Object.entries(told))
-		if (found.includes(summary)) expect(data).toContainEqual(expect.objectContaining({ summary, ...times }));
+	const told = [
+		{ summary: "Holidays", start: "2026-01-30", end: "2026-01-31", allDay: true },
+		{ summary: "Night", end: "2026-02-02 00:00:00" }, // as the user's clock says
+	].filter(({ summary }) => found.includes(summary));
+	expect(data.filter(({ summary }) => told.some((event) => event.summary === summary))).toMatchObject(told);
 });

@@ -153,7 +153,7 @@ export class X11Shortcuts implements ShellShortcuts {
 			const modifiers = event.buttons & OUR_MODIFIERS;
 			for (const shortcut of this.shortcuts)
 				if (shortcut.keycode === event.keycode && shortcut.modifiers === modifiers) {
-					// Who types on before a key like F8 is up means the window in front. Escape may act there when it is let go.
+					// Who types on before a key like F8 is up means the window in front. That might act when Shift+Escape is let go.
 					if (modifiers === 0) this.connection.x.UngrabKeyboard(0);
 					this.lastPressedAt = performance.now();
 					this._hold(shortcut);
