@@ -199,7 +199,8 @@ test("the overlay doesn't hide the button that tries a recording again, but tell
 		await pressBar();
 		await isRecording();
 		await desk.microphone.say(SENTENCE);
-		if (isHidden) await desk.app.main(({ made }) => made.windowManager.hideControlPanelToTray());
+		if (isHidden)
+			await desk.app.main(({ made }) => made.windowManager.controlPanelWindow?.hide()); // to the tray
 		else await desk.text.focus();
 		await pressHotkey();
 		await until(() => failed("controlPanelWindow"), "a notice");

@@ -28,11 +28,10 @@ export function useRecordingErrors(): void {
 		const isLasting = useMeetingRecordingStore.getState().troubles.includes(shown);
 		const duration = isLasting ? 0 : (notice.duration ?? READING_MS);
 		const id = toast({ ...notice, detail: notice.detail ?? rawMessage, duration });
-		// Whoever is in a call looks elsewhere. But the overlay lies over the notice here, and has no button to go on.
+		// Whoever is in a call looks elsewhere. The main process knows whether somebody can read it here.
 		const { title, description, action } = notice;
-		const isToldThere = action ? document.hidden : !document.hasFocus();
-		const there = isToldThere ? { title, description, duration } : null;
-		if (there) bridge.tellRecordingTrouble(there);
+		const there = { title, description, duration, hasButton: Boolean(action) };
+		bridge.tellRecordingTrouble(there);
 		if (isLasting) lasting.current.set(shown, { id, there });
 	});
 	useEffect(() => {

@@ -64,8 +64,12 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 		getRunningRecordings: () => runningRecordings.list(),
 		stopRunningRecording: (id) => runningRecordings.stop(id),
 		takeInterruptedRecording: () => runningRecordings.takeInterrupted(),
-		tellRecordingTrouble: (trouble) =>
-			sendEvent(windowManager.mainWindow?.page, "recording-trouble", trouble),
+		tellRecordingTrouble: fromPage((page, trouble) => {
+			const { visible, minimized, focused } = windowManager.getControlPanelSurface(); // a hidden page takes itself for seen
+			const isReadThere = trouble?.hasButton ? visible && !minimized : focused;
+			if (trouble && isReadThere && page === windowManager.controlPanelWindow?.page) return;
+			sendEvent(windowManager.mainWindow?.page, "recording-trouble", trouble);
+		}),
 		notifyRecordingStarted: fromPage((page, { noteId = null, systemAudioActive, isConversation = false }) => {
 			started(page, noteId, isConversation);
 			// The notice of a conversation stays while its user dictates a sentence elsewhere.
