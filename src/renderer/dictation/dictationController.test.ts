@@ -294,6 +294,21 @@ test("a cancelled recognition is dropped, and the next dictation gets its own te
 	]);
 });
 
+test("whoever keeps nothing gets the words of a recognition that a press has ended: nobody could try it again", async () => {
+	useSettingsStore.setState({ dictationDestination: "paste", dataRetentionEnabled: false });
+	const opened = open();
+	await dictate(opened);
+	opened.dictation.toggleListening();
+	await dictate(opened);
+	await opened.hear("First", 0);
+	await opened.hear("Second", 1);
+	expect(opened.pasted).toEqual(["Second"]);
+	expect(opened.toasts).toMatchObject([
+		{ title: "Your last words are still being recognised" },
+		{ description: "First", duration: 0, action: {} },
+	]);
+});
+
 test.each([
 	["reaches its note", "note" as const, ["Late"], []],
 	["is offered, but not pasted", "paste" as const, [], ["Late"]],

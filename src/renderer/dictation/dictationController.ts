@@ -225,7 +225,8 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		const phase = audio.current?.phase;
 		if (!isBusyPhase(phase)) start();
 		else if (phase === "processing") {
-			audio.cancelProcessing();
+			if (getSettings().dataRetentionEnabled) audio.cancelProcessing();
+			else audio.current?.advance("overdue"); // words that nobody keeps can't be tried again: they follow
 			closeNotice();
 		} else stopRecording();
 	};
