@@ -187,7 +187,12 @@ test("whoever speaks on after the chosen microphone was pulled out is heard by t
 	const find = `navigator.mediaDevices.enumerateDevices()
 		.then((all) => all.find(({ kind, label }) => kind === "audioinput" && label === "Headset")?.deviceId)`;
 	const selectedMicDeviceId = await until(() => app.page("mainWindow", find), "the headset");
-	await choose({ dictationDestination: "paste", preferBuiltInMic: false, selectedMicDeviceId });
+	await choose({
+		dictationDestination: "paste",
+		preferBuiltInMic: false,
+		selectedMicDeviceId,
+		showTranscriptionPreview: true,
+	});
 	const before = text.read();
 	await desk.pressHotkey();
 	const sources = () => run("pactl", "list", "short", "sources");
@@ -196,10 +201,12 @@ test("whoever speaks on after the chosen microphone was pulled out is heard by t
 	await run("pactl", "unload-module", plugged);
 	await until(microphone.isOpen, "the other microphone");
 	await microphone.say("the weather is very nice today");
+	const preview = "document.body.textContent.includes('weather')";
+	await until(() => app.page("transcriptionPreviewWindow", preview), "the preview of the last words");
 	await desk.pressHotkey();
 	await until(() => text.read() !== before, "the words");
 	expect(text.read().slice(before.length).trim()).toBe(`${SENTENCE} the weather is very nice today`);
-	await choose({ selectedMicDeviceId: "" });
+	await choose({ selectedMicDeviceId: "", showTranscriptionPreview: false });
 });
 
 test("what the loudspeakers play never stands in for a microphone that is gone", async () => {

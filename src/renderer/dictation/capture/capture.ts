@@ -35,6 +35,8 @@ export class Capture extends Holder {
 	gate: LocalSpeechGateState | null = null;
 	/** The tone that tells the user to speak is over. */
 	onCueOver: () => void = () => {};
+	/** The one before was pulled out. */
+	onNextMicrophone: (stream: MediaStream) => void = () => {};
 	/** Once it records. Its last slice comes afterwards. */
 	stopRecorder: () => void = () => {};
 	/** Until it records, when it was asked for. Not by the clock of the day, which can be set back meanwhile. */

@@ -16,15 +16,22 @@ export function startLivePreview(
 	settings: SettingsValues,
 ): void {
 	const isNvidia = settings.localTranscriptionProvider === "nvidia";
-	const start = async () => {
+	let node: AudioWorkletNode | null = null;
+	const hear = async (microphone: MediaStream) => {
+		if (node) node.port.onmessage = null; // of one that is gone, silence would come between the words
 		const context = openAudioContext({ sampleRate: PREVIEW_SAMPLE_RATE });
-		const node = await openCaptureNode(capture, stream, "pcm-streaming-processor", context);
+		node = await openCaptureNode(capture, microphone, "pcm-streaming-processor", context);
 		if (!node) return;
 		node.port.onmessage = ({ data }: MessageEvent<ArrayBuffer | "flushed">) => {
 			if (data !== "flushed") bridge.sendDictationPreviewAudio(new Uint8Array(data));
 		};
+	};
+	const start = async () => {
+		await hear(stream);
+		if (!node) return;
+		capture.onNextMicrophone = (next) => void hear(next).catch(warn);
 		capture.hold(() => {
-			node.port.postMessage("stop");
+			node?.port.postMessage("stop");
 			// What shows so far lacks the last words: it isn't ready before the whole recording is recognised.
 			const ending =
 				capture.phase === "givenUp"

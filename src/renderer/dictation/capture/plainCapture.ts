@@ -82,6 +82,7 @@ export async function startRecorder(
 		if (isOver()) return;
 		if (next) {
 			capture.live?.loseMicrophone();
+			capture.onNextMicrophone(next);
 			return record(next);
 		}
 		onMicrophoneLost();
