@@ -71,7 +71,11 @@ export function SpeechTab({ remembered }: RemembersModels) {
 				customModelAlias={model}
 				onCustomModelAliasChange={(name) => getSettings().setCloudTranscriptionModel(name)}
 				{...(isLocal
-					? localPanelProps("speech", [whisper, { ...parakeet, options: usable }], chooseLocal)
+					? localPanelProps(
+							"speech",
+							[whisper, { ...parakeet, options: usable, isUseless: !hasParakeet }],
+							chooseLocal,
+						)
 					: { modelOptions: listCatalogModels(providers, provider).map((one) => describeModel(one, t)) })}
 				advancedContent={<SpeechAdvanced hasVoiceDetection={isLocal && isWhisper} />}
 			/>

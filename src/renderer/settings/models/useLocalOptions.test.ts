@@ -28,6 +28,23 @@ test.each([
 });
 
 test.each([
+	["one of the other engine is in force", false, ["other"]],
+	["none is, if the other engine isn't here", true, []],
+])("after the last model of an engine was deleted, %s", async (_case, isUseless, chosen) => {
+	assignTextAgent({ route: "onDevice", provider: "local", model: "gemma" });
+	const kindOf = (id: string) => ({
+		options: [{ id, isDownloaded: true }],
+		download: { deleteModel: async () => true },
+	});
+	const choose = vi.fn<(id: string) => void>();
+	localPanelProps("text", [kindOf("gemma"), { ...kindOf("other"), isUseless }] as never, choose).onDelete(
+		"gemma",
+	);
+	await Promise.resolve();
+	expect(choose.mock.calls.flat()).toEqual(chosen);
+});
+
+test.each([
 	["the one in force", "gemma", ["qwen"]],
 	["another one", "llama", []],
 ])("after %s was deleted, a model that is here is in force", async (_case, deleted, chosen) => {

@@ -11,7 +11,10 @@ import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
 import { type CatalogueModel, describeModel } from "./providerOptions.ts";
 
-type LocalOptions = ReturnType<typeof useLocalOptions>;
+type LocalOptions = ReturnType<typeof useLocalOptions> & {
+	/** Their engine isn't here. */
+	isUseless?: boolean;
+};
 const ignore = () => {};
 
 /** The models of one kind for this computer, and how far their downloads are. */
@@ -68,9 +71,11 @@ export function localPanelProps(
 		kinds.find(({ options }) => options.some((model) => model.id === id)) ?? kinds[0];
 	/** Whoever deletes the model in force goes on with another one that is here. */
 	const remove = async (id: string) => {
-		const { options, download, readInstalled } = find(id);
-		const isDeleted = await download.deleteModel(id, readInstalled);
-		const another = options.findLast((one) => one.isDownloaded && one.id !== id);
+		const own = find(id);
+		const isDeleted = await own.download.deleteModel(id, own.readInstalled);
+		const another = [...kinds.filter((kind) => kind !== own && !kind.isUseless), own]
+			.flatMap(({ options }) => options)
+			.findLast((one) => one.isDownloaded && one.id !== id);
 		if (isDeleted && another && inForce(of).model === id) chooseMeanwhile(of, () => choose(another.id));
 	};
 	const busy = kinds.find(({ download }) => download.isDownloading)?.download;
