@@ -266,7 +266,7 @@ function storeBrew(
 		store.markSummarised(readIds);
 		const chip = { brewId: brew.id, title: brew.action_name || action.name, createdAt: brew.created_at };
 		const updated = store.updateNote(note.id, {
-			enhanced_content: text,
+			enhanced_content: brew.content,
 			enhancement_prompt: action.prompt,
 			enhanced_at_content_hash: sourceHash,
 			last_brewed_transcription_at: resolveLastBrewedTranscriptionAt(recordings),

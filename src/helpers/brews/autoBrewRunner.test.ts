@@ -85,6 +85,16 @@ test("dictated words get a summary, a chip and a title; the same words get no ot
 	expect(models.asked).toHaveLength(2);
 });
 
+test("nothing is left of a deleted summary, though its model had fallen into a loop", async () => {
+	const id = save("Floors", "We need floors");
+	says = () => "- Floors\n".repeat(99);
+	await runner.request(id);
+	const [brew] = store.getBrewsForNote(id);
+	expect(store.getNote(id)?.enhanced_content).toBe(brew?.content);
+	store.deleteBrew(brew?.id ?? 0);
+	expect(store.getNote(id)).toMatchObject({ content: "", enhanced_content: null });
+});
+
 test("the newest recording's lines are read, in their order and without the note", async () => {
 	const id = save("Calls", null, "My own words");
 	const [first, second] = ["old", "new"].map((text) => {

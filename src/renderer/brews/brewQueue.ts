@@ -170,7 +170,7 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		store.setState({ askedBrewId: stored.brew.id });
 		if (transcriptionId === null) {
 			await main.updateNote(noteId, {
-				enhanced_content: text,
+				enhanced_content: stored.brew.content,
 				enhancement_prompt: action.prompt,
 				enhanced_at_content_hash: contentHash,
 				last_brewed_transcription_at: resolveLastBrewedTranscriptionAt(recordings),

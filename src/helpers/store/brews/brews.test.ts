@@ -90,6 +90,7 @@ test("a deleted brew is no longer the note's summary, and leaves no chip", () =>
 	store.updateNote(id, { enhanced_content: "New", content: ["Mine", ...chips].join("\n\n") });
 	store.deleteBrew(2);
 	expect(store.getNote(id)).toMatchObject({ enhanced_content: "Old", content: `Mine\n\n${chips[0]}` });
+	store.updateBrew(1, { content: "Edited" });
 	store.deleteBrew(1);
 	expect(store.getNote(id)?.enhanced_content).toBeNull();
 });

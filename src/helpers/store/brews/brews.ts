@@ -58,8 +58,9 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 	 * and searches would still show it.
 	 */
 	const forget = (note: NoteItem, gone: readonly NoteBrew[]) => {
-		const isCopied = gone.some(({ content }) => content === note.enhanced_content);
-		const left = getBrewsForNote(note.id).find((one) => one.source_transcription_id === null);
+		const others = getBrewsForNote(note.id);
+		const isCopied = others.length === 0 || gone.some(({ content }) => content === note.enhanced_content);
+		const left = others.find((one) => one.source_transcription_id === null);
 		return notes.updateNote(note.id, {
 			content: withoutBrewChips(note.content, gone),
 			...(isCopied && {
