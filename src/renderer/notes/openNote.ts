@@ -4,8 +4,9 @@ import type { AppBridge } from "#bridge/appBridge.ts";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
-import { takeKeptKeys } from "#renderer/ui/keptKeys.ts";
+import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import type { NoteItem } from "#types/store.ts";
+import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { deliverEdits } from "./editor/editorSession.ts";
 import { NoteDraft, type SaveState } from "./noteDraft.ts";
@@ -21,7 +22,10 @@ import { findUnsavedNote, forgetUnsavedNote, keepUnsavedNote, unsavedNoteIds } f
 // The open note while it is edited. It follows `setActiveNoteId`, saves by itself, also when the window closes, and
 // takes in what others write to the note.
 
-type OpenNoteBridge = Pick<AppBridge, "getNote" | "updateNote" | "onNoteUpdated" | "onNoteDeleted">;
+type OpenNoteBridge = Pick<
+	AppBridge,
+	"getFolders" | "getNote" | "saveNote" | "updateNote" | "onNoteUpdated" | "onNoteDeleted"
+>;
 
 /** `deliver` makes editors hand over what they still hold. */
 export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
@@ -129,6 +133,21 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		deliver();
 		await Promise.all(Array.from(drafts.values(), (draft) => draft.save()));
 	}
+	/** Another program has deleted it. What is being written there goes on in a new note: the store has lost the rest as well. */
+	async function moveOn(noteId: number): Promise<void> {
+		deliver();
+		const draft = drafts.get(noteId);
+		const isWritten = draft && !draft.isSettled;
+		const isShown = draft === open || !open;
+		dropPendingSaves([noteId]);
+		if (!isWritten) return;
+		const { title, content, folder_id } = draft.note;
+		if (isShown) keepKeys();
+		const words = stripBrewChipsFromContent(content);
+		const folder = (await main.getFolders()).find(({ id }) => id === folder_id); // it may be gone with its notes
+		const saved = await main.saveNote(title, words, "personal", null, null, folder?.id);
+		if (saved.success && isShown) setActiveNoteId(saved.note.id, { isToBeWritten: true });
+	}
 
 	main.onNoteUpdated((row) => {
 		const draft = drafts.get(row.id);
@@ -136,7 +155,9 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		if (draft === open) show(open);
 		else tidy();
 	});
-	main.onNoteDeleted(({ id }) => dropPendingSaves([id]));
+	main.onNoteDeleted(({ id }) =>
+		inBackground(logger, "Keeping what is written in a deleted note", moveOn(id)),
+	);
 	return {
 		store,
 		openNote,

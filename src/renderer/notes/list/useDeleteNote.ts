@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getActiveNoteIdValue, setActiveNoteId } from "#renderer/notes/notesStore.ts";
-import { flushPendingSaves } from "#renderer/notes/openNote.ts";
+import { dropPendingSaves, flushPendingSaves } from "#renderer/notes/openNote.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
 import type { ListedNote } from "#types/store.ts";
@@ -40,6 +40,7 @@ export function useDeleteNote(): (note: Pick<ListedNote, "id" | "title">) => voi
 			if ("error" in deleted)
 				toast({ title: t("notes.list.deleteFailed"), detail: deleted.error, variant: "destructive" });
 			if (!deleted.success) return; // also when somebody else was faster
+			dropPendingSaves([noteId]);
 			toast({
 				title: t("notes.list.noteDeleted"),
 				description: title || t("notes.list.untitled"),
