@@ -10,6 +10,7 @@ import { summarizeNote } from "#renderer/brews/summarize.ts";
 import { BareIconButton, Button, SplitButton } from "#renderer/ui/Button.tsx";
 import { Menu, MenuItem, MenuLine } from "#renderer/ui/Menu.tsx";
 import type { NoteItem } from "#types/store.ts";
+import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { resolveAttachedAction } from "#utils/brews/resolveAttachedAction.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { hasTranscript } from "#utils/transcript/storedTranscript.ts";
@@ -35,7 +36,8 @@ export function VeskTaskPicker({ note }: { note: NoteItem }) {
 	const isPinned = action.id === attachedId;
 	const name = getActionDisplayName(action);
 	const label = t(isPinned ? "notes.veskTasks.runPinned" : "notes.veskTasks.runInherited", { name });
-	const isDisabled = status === "processing" || !(note.content.trim() || hasTranscript(note.transcript));
+	const hasWords = stripBrewChipsFromContent(note.content) !== "" || hasTranscript(note.transcript);
+	const isDisabled = status === "processing" || !hasWords;
 	const attach = (id: number | null) =>
 		inBackground(logger, "Choosing a VeskTask", bridge.updateNote(note.id, { attached_action_id: id }));
 	return (
