@@ -6,6 +6,7 @@ import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts
 import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
 import { appendDictionarySuffix } from "#utils/reasoning/prompts.ts";
 import { runBackgroundAction } from "./brews.ts";
+import { flushBrewEdits } from "./noteBrews.ts";
 import { getActionDisplayName } from "./tasks/veskTaskStore.ts";
 
 /** Names are spelled as the user does, said in the language of the interface. */
@@ -23,6 +24,7 @@ export function readNote({ content, transcript }: Pick<NoteItem, "content" | "tr
 
 /** Without it the summary reads less. */
 async function historyOf(noteId: number) {
+	await flushBrewEdits();
 	const [priorBrews, chatMessages] = await Promise.all([
 		bridge.getBrewsForNote(noteId).catch(() => []),
 		bridge.getChatContextForNote(noteId).catch(() => []),
