@@ -163,3 +163,15 @@ test("the list follows what other windows do to notes", async () => {
 	await until(() => panel("document.querySelector('.note-title')?.textContent !== 'Renamed'"));
 	expect(await panel(`document.querySelector('.side .item-cover[aria-label="Renamed"]')`)).toBeNull();
 });
+
+test("whoever writes in a note that another program deletes goes on in a new one, with all words", async () => {
+	const newest = () => app.main(({ made }) => made.databaseManager.getNotes(null, 1)[0]);
+	await press("ctrl+n");
+	await until(async () => (await newest())?.content === "");
+	await app.desktop.run("xdotool", "type", "--delay", "20", "Half a ");
+	const deleted = await newest();
+	await app.page("mainWindow", `appBridge.deleteNote(${deleted?.id})`);
+	await app.desktop.run("xdotool", "type", "--delay", "20", "sentence");
+	await until(async () => (await newest())?.content === "Half a sentence");
+	expect((await newest())?.id).not.toBe(deleted?.id);
+});

@@ -6,7 +6,7 @@ import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import type { NoteItem } from "#types/store.ts";
-import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
+import { BREW_CHIP_RE } from "#utils/brews/brewChipMarkdown.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { deliverEdits } from "./editor/editorSession.ts";
 import { NoteDraft, type SaveState } from "./noteDraft.ts";
@@ -24,7 +24,7 @@ import { findUnsavedNote, forgetUnsavedNote, keepUnsavedNote, unsavedNoteIds } f
 
 type OpenNoteBridge = Pick<
 	AppBridge,
-	"getFolders" | "getNote" | "saveNote" | "updateNote" | "onNoteUpdated" | "onNoteDeleted"
+	"getNote" | "saveNote" | "updateNote" | "onNoteUpdated" | "onNoteDeleted"
 >;
 
 /** `deliver` makes editors hand over what they still hold. */
@@ -143,9 +143,8 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		if (!isWritten) return;
 		const { title, content, folder_id } = draft.note;
 		if (isShown) keepKeys();
-		const words = stripBrewChipsFromContent(content);
-		const folder = (await main.getFolders()).find(({ id }) => id === folder_id); // it may be gone with its notes
-		const saved = await main.saveNote(title, words, "personal", null, null, folder?.id);
+		const words = content.replace(BREW_CHIP_RE, ""); // its summaries are gone
+		const saved = await main.saveNote(title, words, "personal", null, null, folder_id);
 		if (saved.success && isShown) setActiveNoteId(saved.note.id, { isToBeWritten: true });
 	}
 

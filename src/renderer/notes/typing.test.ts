@@ -40,7 +40,6 @@ async function openDesk(roll: (sides: number) => number) {
 	};
 	const note = createOpenNote(
 		{
-			getFolders: async () => store.getFolders(),
 			getNote: async () => store.getNote(id),
 			saveNote: async (...words) => store.saveNote(...words),
 			updateNote: (_id, updates) =>
