@@ -33,12 +33,13 @@ export function ExportMenu({ noteId, hasTranscript }: { noteId: number; hasTrans
 	const save = (request: () => Promise<Outcome>) =>
 		inBackground(logger, "An export", async () => {
 			await Promise.all([flushPendingSaves(), flushBrewEdits()]); // what is exported is what is stored
-			const isStored = !noteSaveStatusStore.getState().failed;
-			const { success, error } = isStored
-				? await settle(request())
-				: { success: false, error: t("notes.editor.saveFailed") };
+			if (noteSaveStatusStore.getState().failed) {
+				toast({ title: t("notes.editor.saveFailed"), variant: "destructive" });
+				return;
+			}
+			const { success, error: detail } = await settle(request());
 			if (success) toast({ title: t("notes.editor.exported"), variant: "success" });
-			if (error) toast({ title: t("notes.editor.export"), description: error, variant: "destructive" });
+			if (detail) toast({ title: t("notes.editor.exportFailed"), detail, variant: "destructive" });
 		});
 	const exportNote = (format: "md" | "txt") => save(() => bridge.exportNote(noteId, format));
 	const exportTranscript = (format: "txt" | "srt" | "md" | "json") =>
