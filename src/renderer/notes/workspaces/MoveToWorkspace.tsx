@@ -1,11 +1,12 @@
 import { Folder, Plus } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
 import { MenuItem, MenuLabel, MenuLine } from "#renderer/ui/Menu.tsx";
 import { MenuNameField, MenuSearch } from "#renderer/ui/MenuFields.tsx";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { useWorkspaceManagement } from "./useWorkspaceManagement.ts";
+import { workspaces as store } from "./workspaceStore.ts";
 
 const SEARCH_THRESHOLD = 5;
 
@@ -24,6 +25,7 @@ export function MoveToWorkspace({ noteId, currentWorkspaceId, hint, onNamed }: M
 	const { workspaces, moveNote, createWorkspaceAndMove } = useWorkspaceManagement();
 	const [search, setSearch] = useState("");
 	const [isNaming, setIsNaming] = useState(false);
+	useEffect(() => void store.loadWorkspaces(), []); // other programs may have made some
 	const wanted = search.toLowerCase();
 	const found = workspaces.filter(({ name }) => name.toLowerCase().includes(wanted));
 	const move = (work: Promise<unknown>) => inBackground(logger, "Moving a note", work);
