@@ -298,6 +298,25 @@ test("what nobody could write yet is written later, and what was cancelled isn't
 	expect(store.getBrewsForNote(unwanted)).toEqual([]);
 });
 
+test("what was said since a cancelled summary began gets its own", async () => {
+	const id = save("Shopping", null);
+	const dictate = (words: string) => {
+		store.saveTranscription(words, null, { noteId: id });
+		store.appendDictationToNote(id, words);
+	};
+	dictate("We need tables");
+	says = async () => {
+		says = () => "Summary";
+		for (const words of ["And chairs", "No lamps"]) dictate(words);
+		await runner.request(id);
+		runner.cancelBrew(id);
+		return "Unwanted";
+	};
+	expect(await runner.request(id)).toMatchObject({ error: "cancelled" });
+	await expect.poll(() => store.getBrewsForNote(id)).toMatchObject([{ content: "Summary" }]);
+	expect(models.asked[1]?.text).toMatch(/Transcript\nAnd chairs\n\nNo lamps$/);
+});
+
 test("an id that is none is refused; nothing follows the end", async () => {
 	expect(await runner.request(Number.NaN)).toEqual({ success: false, error: "Invalid noteId" });
 	runner.schedule(save("Late", "Words"), 5);

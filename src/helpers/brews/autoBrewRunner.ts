@@ -38,7 +38,8 @@ export class AutoBrewRunner {
 	private preferences: NoteFormattingPreferences = {};
 	private readonly timers = new Map<number, NodeJS.Timeout>();
 	private readonly queue: number[] = [];
-	private current: { noteId: number; stop: AbortController } | null = null;
+	/** `readIds`: the recordings that it reads. */
+	private current: { noteId: number; stop: AbortController; readIds: number[] } | null = null;
 	private isPausing = false;
 	/** Changed while their summary was being written: they get another one. */
 	private readonly changed = new Set<number>();
@@ -85,18 +86,19 @@ export class AutoBrewRunner {
 
 	/**
 	 * The one that runs or waits. Its question to the model is called off, so that others get their turn. Nor is it made up
-	 * for: no later summary begins with these words.
+	 * for: no later summary begins with these words. What was said since it began gets its own.
 	 */
 	cancelBrew(noteId: number): void {
+		const { databaseManager: store } = this.needs;
 		if (this.current?.noteId === noteId) {
-			this.changed.delete(noteId);
 			this.current.stop.abort();
+			store.markSummarised(this.current.readIds);
+			if (this._findUnread(noteId).every((recording) => recording.is_summarised)) this.changed.delete(noteId);
 		} else if (this.queue.includes(noteId)) {
 			this.queue.splice(this.queue.indexOf(noteId), 1);
 			this._tell({ noteId, status: "idle" });
-		} else return;
-		const { databaseManager: store } = this.needs;
-		store.markSummarised(findUnsummarised(store.getRecordingTimes(noteId)).map(({ id }) => id));
+			store.markSummarised(this._findUnread(noteId).map(({ id }) => id));
+		}
 	}
 	/** At the end of the application. */
 	stop(): void {
@@ -107,6 +109,9 @@ export class AutoBrewRunner {
 		this.current?.stop.abort();
 	}
 
+	private _findUnread(noteId: number) {
+		return findUnsummarised(this.needs.databaseManager.getRecordingTimes(noteId));
+	}
 	private async run(noteId: number): Promise<AutoBrewRunResult> {
 		const skipped = (reason: string) => ({ success: true, skipped: true, reason });
 		if (this.current?.noteId === noteId) {
@@ -123,8 +128,10 @@ export class AutoBrewRunner {
 
 	private async _execute(noteId: number): Promise<AutoBrewRunResult> {
 		const stop = new AbortController();
-		this.current = { noteId, stop };
+		const current = { noteId, stop, readIds: [] as number[] };
+		this.current = current;
 		try {
+			current.readIds = this._findUnread(noteId).map(({ id }) => id);
 			return await executeAutoBrew(noteId, this._workOn(noteId, stop.signal));
 		} finally {
 			this.current = null;
