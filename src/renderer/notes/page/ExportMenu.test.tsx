@@ -7,7 +7,7 @@ import { standInBridge } from "#renderer/bridge/standInBridge.ts";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-test("a note whose last words can't be stored isn't exported without them", async () => {
+test("a note whose last words can't be stored isn't exported without them, and a file that can't be written is told", async () => {
 	const exportNote = vi.fn<AppBridge["exportNote"]>(async () => ({ success: true }));
 	Object.assign(window, { appBridge: standInBridge({ exportNote }) });
 	await import("#renderer/app/i18n.ts");
@@ -32,5 +32,8 @@ test("a note whose last words can't be stored isn't exported without them", asyn
 	resetNoteSaveStatus();
 	await act(async () => panel.ask("export-note"));
 	expect(exportNote).toHaveBeenCalledWith(7, "md");
+	exportNote.mockResolvedValue({ success: false, error: "EACCES: permission denied" });
+	await act(async () => panel.ask("export-note"));
+	expect(place.textContent).toContain("Couldn't save the file");
 	await act(async () => root.unmount());
 });
