@@ -48,19 +48,11 @@ export function installPreset(preset: ModelPreset, install = installModels): Pro
 }
 async function run(preset: ModelPreset, install: typeof installModels): Promise<void> {
 	const turn = ++latest;
-	const noteEngines = () => {
-		const engines = captureCurrentPreset();
-		localStorage.setItem(REPLACED, JSON.stringify(engines));
-		return engines;
-	};
-	let before = noteEngines();
-	const isUntouched = () =>
-		localStorage.getItem(WANTED) === preset.id && configsMatch(before, captureCurrentPreset());
+	noteEngines();
+	const isUntouched = () => findWantedPreset() === preset.id && areEnginesUntouched();
 	/** Whoever has no working pair yet dictates with the first half while the second comes. */
 	const beginWithSpeech = () => {
-		if (areRequiredModelsAssigned() || !isUntouched()) return;
-		assignSpeech(preset.stt);
-		before = noteEngines();
+		if (!areRequiredModelsAssigned() && isUntouched()) chooseUntilPreset(() => assignSpeech(preset.stt));
 	};
 	localStorage.setItem(WANTED, preset.id);
 	usePresetInstall.setState({ preset, status: "installing", isInForce: false });
@@ -71,7 +63,7 @@ async function run(preset: ModelPreset, install: typeof installModels): Promise<
 	if (turn !== latest) return;
 	const isThere = configsMatch(preset, captureCurrentPreset()); // another window has asked for the same
 	const isInForce = isInstalled && (isThere || isUntouched());
-	const forget = () => turn === latest && localStorage.getItem(WANTED) === preset.id && forgetWantedPreset();
+	const forget = () => turn === latest && findWantedPreset() === preset.id && forgetWantedPreset();
 	if (isInstalled) forget();
 	else setTimeout(forget, PARTING_MS);
 	if (isInForce) {
@@ -81,6 +73,20 @@ async function run(preset: ModelPreset, install: typeof installModels): Promise<
 	usePresetInstall.setState({ status: isInstalled ? "done" : "failed", isInForce });
 }
 
+const noteEngines = (): void => localStorage.setItem(REPLACED, JSON.stringify(captureCurrentPreset()));
+/** Nobody has chosen others since a preset was asked for. */
+function areEnginesUntouched(): boolean {
+	const replaced = JSON.parse(localStorage.getItem(REPLACED) ?? "null") as ModelPresetConfig | null;
+	return !replaced || configsMatch(replaced, captureCurrentPreset());
+}
+/** The one that is on its way. */
+export const findWantedPreset = (): string | null => localStorage.getItem(WANTED);
+/** What is only chosen until then takes nothing from it. */
+export function chooseUntilPreset(choose: () => void): void {
+	const isComing = findWantedPreset() !== null && areEnginesUntouched();
+	choose();
+	if (isComing) noteEngines();
+}
 /** For whoever chooses something else, even if it is what they have. */
 export const forgetWantedPreset = (): void => localStorage.removeItem(WANTED);
 
@@ -103,11 +109,10 @@ function stepsOf({ stt, llm }: ModelPreset): InstallStep[] {
 /** What was being installed when the application ended goes on, unless another window is at it or other engines were chosen. */
 export const takeUpPresetInstall = (): void =>
 	inBackground(logger, "Going on with a preset", async () => {
-		const wanted = localStorage.getItem(WANTED);
+		const wanted = findWantedPreset();
 		const preset = listPresets(useLocalCatalogStore.getState().tiers).find(({ id }) => id === wanted);
 		if (!preset) return;
-		const replaced = JSON.parse(localStorage.getItem(REPLACED) ?? "null") as ModelPresetConfig | null;
-		if (replaced && !configsMatch(replaced, captureCurrentPreset())) return forgetWantedPreset();
+		if (!areEnginesUntouched()) return forgetWantedPreset();
 		const { held = [] } = await navigator.locks.query();
 		if (!held.some(({ name }) => name === LOCK) && !isPresetInstalling()) await installPreset(preset);
 	});

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
+import { installPreset } from "#renderer/catalogue/presetInstall.ts";
+import { captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
 import { getTextReader } from "#renderer/settings/selectors.ts";
 import { localPanelProps } from "./useLocalOptions.ts";
 
@@ -71,5 +73,28 @@ test("a model that is on its way is also used if the one in force was deleted to
 	onDelete("gemma");
 	await vi.waitFor(() => expect(getTextReader().model).toBe("llama"));
 	for (const arrive of arrivals) arrive();
+	expect(getTextReader().model).toBe("qwen");
+});
+
+test("a preset comes into force after all that was only chosen until it was here", async () => {
+	const choose = (model: string) => assignTextAgent({ route: "onDevice", provider: "local", model });
+	choose("");
+	const arrivals: (() => void)[] = [];
+	const download = {
+		deleteModel: async () => true,
+		downloadModel: (_id: string, begin: () => () => void) => arrivals.push(begin()),
+	};
+	const options = ["gemma", "llama"].map((id) => ({ id, isDownloaded: true }));
+	const { onDownload, onDelete } = localPanelProps("text", [{ options, download } as never], choose);
+	onDownload("gemma");
+	const { stt, llm } = captureCurrentPreset();
+	const preset = { id: "own", name: "Own", stt, llm: { ...llm, model: "qwen" } };
+	await installPreset(preset, async () => {
+		for (const arrive of arrivals) arrive();
+		expect(getTextReader().model).toBe("gemma");
+		onDelete("gemma");
+		await vi.waitFor(() => expect(getTextReader().model).toBe("llama"));
+		return true;
+	});
 	expect(getTextReader().model).toBe("qwen");
 });

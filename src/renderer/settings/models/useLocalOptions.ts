@@ -3,6 +3,7 @@ import type {
 	ModelProviderPanelProps,
 	PanelModelOption,
 } from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
+import { chooseUntilPreset, findWantedPreset } from "#renderer/catalogue/presetInstall.ts";
 import type { ModelType } from "#renderer/catalogue/requestModel.ts";
 import { useInstalledModels } from "#renderer/catalogue/useInstalledModels.ts";
 import { useModelDownload } from "#renderer/catalogue/useModelDownload.ts";
@@ -50,14 +51,17 @@ const isStillWanted = (of: Role) => wanted[of]?.before === JSON.stringify(inForc
 /** For a model that is on its way: it is chosen when it arrives, unless something else was chosen or asked for since. */
 function whenStillWanted(of: Role, model: string, choose: (id: string) => void) {
 	wanted[of] = { model, before: JSON.stringify(inForce(of)) };
+	const preset = findWantedPreset();
 	return () => {
-		if (wanted[of]?.model === model && isStillWanted(of)) choose(model);
+		if (wanted[of]?.model !== model || !isStillWanted(of)) return;
+		if (findWantedPreset() === preset) choose(model);
+		else chooseUntilPreset(() => choose(model)); // it was asked for later
 	};
 }
 /** What is chosen until then takes nothing from it. */
 function chooseMeanwhile(of: Role, choose: () => void) {
 	const asked = isStillWanted(of) ? wanted[of] : undefined;
-	choose();
+	chooseUntilPreset(choose);
 	if (asked) asked.before = JSON.stringify(inForce(of));
 }
 
