@@ -55,5 +55,10 @@ export function useInstalledModels(
 	}, [type]);
 	// biome-ignore lint/correctness/useExhaustiveDependencies: another choice may name a file that has gone
 	useEffect(() => void read(), [read, selected]);
+	useEffect(() => {
+		const look = () => void read();
+		addEventListener("focus", look); // another window may have deleted some
+		return () => removeEventListener("focus", look);
+	}, [read]);
 	return { models, read };
 }
