@@ -165,10 +165,11 @@ test("the list follows what other windows do to notes", async () => {
 });
 
 test("whoever writes in a note that another program deletes goes on in a new one, with all words", async () => {
-	const newest = () => app.main(({ made }) => made.databaseManager.getNotes(null, 1)[0]);
+	const newest = () =>
+		app.main(({ made }) => made.databaseManager.getNotes().toSorted((one, other) => other.id - one.id)[0]);
 	await press("ctrl+n");
-	await until(async () => (await newest())?.content === "");
 	await app.desktop.run("xdotool", "type", "--delay", "20", "Half a ");
+	await until(() => panel("document.querySelector('.ProseMirror')?.textContent.startsWith('Half a')"));
 	const deleted = await newest();
 	await app.page("mainWindow", `appBridge.deleteNote(${deleted?.id})`);
 	await app.desktop.run("xdotool", "type", "--delay", "20", "sentence");
