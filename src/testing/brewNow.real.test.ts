@@ -21,6 +21,10 @@ beforeAll(async () => {
 	app = await sharedApp();
 	await app.main(({ made }) => made.windowManager.createControlPanelWindow());
 	await until(() => panel("document.querySelector('.statusbar') !== null"));
+	// What other tests have left would get its summaries in between.
+	await app.main(
+		({ made }) => void made.databaseManager.db?.exec("UPDATE notes SET auto_generate_brews = 0"),
+	);
 	const settings = {
 		textAgentMode: "providers",
 		textAgentProvider: "custom",
