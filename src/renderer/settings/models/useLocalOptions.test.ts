@@ -59,16 +59,21 @@ test.each([
 	expect(choose.mock.calls.flat()).toEqual(chosen);
 });
 
-test("a model that is on its way is also used if the one in force was deleted to make room", async () => {
+/** Two are here, and what is asked for arrives when a test says so. */
+function offerModels(inForce: string) {
 	const choose = (model: string) => assignTextAgent({ route: "onDevice", provider: "local", model });
-	choose("gemma");
+	choose(inForce);
 	const arrivals: (() => void)[] = [];
 	const download = {
 		deleteModel: async () => true,
 		downloadModel: (_id: string, begin: () => () => void) => arrivals.push(begin()),
 	};
 	const options = ["gemma", "llama"].map((id) => ({ id, isDownloaded: true }));
-	const { onDownload, onDelete } = localPanelProps("text", [{ options, download } as never], choose);
+	return { arrivals, ...localPanelProps("text", [{ options, download } as never], choose) };
+}
+
+test("a model that is on its way is also used if the one in force was deleted to make room", async () => {
+	const { arrivals, onDownload, onDelete } = offerModels("gemma");
 	onDownload("qwen");
 	onDelete("gemma");
 	await vi.waitFor(() => expect(getTextReader().model).toBe("llama"));
@@ -77,15 +82,7 @@ test("a model that is on its way is also used if the one in force was deleted to
 });
 
 test("a preset comes into force after all that was only chosen until it was here", async () => {
-	const choose = (model: string) => assignTextAgent({ route: "onDevice", provider: "local", model });
-	choose("");
-	const arrivals: (() => void)[] = [];
-	const download = {
-		deleteModel: async () => true,
-		downloadModel: (_id: string, begin: () => () => void) => arrivals.push(begin()),
-	};
-	const options = ["gemma", "llama"].map((id) => ({ id, isDownloaded: true }));
-	const { onDownload, onDelete } = localPanelProps("text", [{ options, download } as never], choose);
+	const { arrivals, onDownload, onDelete } = offerModels("");
 	onDownload("gemma");
 	const { stt, llm } = captureCurrentPreset();
 	const preset = { id: "own", name: "Own", stt, llm: { ...llm, model: "qwen" } };

@@ -239,13 +239,20 @@ const PLAIN_SIGNS = new RegExp(
 	"uy",
 );
 /** For texts that may never have been meant as Markdown: their signs may not vanish. */
-export function registerPlainSignsRule(md: MarkdownIt): void {
-	md.inline.ruler.before("escape", "plain_signs", (state, isProbe) => {
-		PLAIN_SIGNS.lastIndex = state.pos;
-		const [signs] = PLAIN_SIGNS.exec(state.src) ?? [];
-		if (!signs) return false;
-		if (!isProbe) state.pending += signs;
-		state.pos += signs.length;
+export const registerPlainSignsRule = (md: MarkdownIt): void =>
+	keepAsText(md, { before: "escape", name: "plain_signs", pattern: PLAIN_SIGNS });
+
+/** What the pattern finds is no format. It has to be a sticky one. */
+export function keepAsText(
+	md: MarkdownIt,
+	{ before, name, pattern }: { before: string; name: string; pattern: RegExp },
+): void {
+	md.inline.ruler.before(before, name, (state, isProbe) => {
+		pattern.lastIndex = state.pos;
+		const [found] = pattern.exec(state.src) ?? [];
+		if (!found) return false;
+		if (!isProbe) state.pending += found;
+		state.pos += found.length;
 		return true;
 	});
 }

@@ -1,7 +1,10 @@
 import type { Node, Schema } from "@tiptap/pm/model";
-import type { MarkdownIt, Token } from "markdown-it";
+import type { Token } from "markdown-it";
 import { MarkdownParser } from "prosemirror-markdown";
 import { createMarkdownReader } from "#utils/notes/markdown/createMarkdownReader.ts";
+import { keepAsText } from "#utils/notes/markdown/rules.ts";
+
+const EMPTY_LINK = /\[\](?:\([^)\n]*\)|\[[^[\]\n]+\])/y;
 
 /** Links that were defined somewhere in a text. */
 export interface ReadingContext {
@@ -18,7 +21,8 @@ export function createReader(
 ): (markdown: string, context: ReadingContext) => Reading {
 	const hasChips = Boolean(schema.nodes.brewChip);
 	const md = createMarkdownReader({ hasChips, isPlain });
-	keepEmptyLinks(md);
+	// Without words nobody would see them, and the next format would take them away: "![](plan.png)" stays text.
+	keepAsText(md, { before: "link", name: "empty_link", pattern: EMPTY_LINK });
 	let tokens: Token[] = []; // the parser keeps them to itself
 	const parse = md.parse.bind(md);
 	md.parse = (text, env) => (tokens = parse(text, env));
@@ -73,19 +77,6 @@ export function createReader(
 		const doc = parser.parse(markdown, context);
 		return { tokens, doc };
 	};
-}
-
-/** Without words nobody would see them, and the next format would take them away: "![](plan.png)" stays text. */
-function keepEmptyLinks(md: MarkdownIt): void {
-	const link = /\[\](?:\([^)\n]*\)|\[[^[\]\n]+\])/y;
-	md.inline.ruler.before("link", "empty_link", (state, isProbe) => {
-		link.lastIndex = state.pos;
-		const [found] = link.exec(state.src) ?? [];
-		if (!found) return false;
-		if (!isProbe) state.pending += found;
-		state.pos += found.length;
-		return true;
-	});
 }
 
 /** Without empty lines between its items. */
