@@ -33,3 +33,22 @@ test("a toast waits while the keyboard is on its button", () => {
 	expect(place.textContent).not.toContain("Note deleted");
 	act(() => root.unmount());
 });
+
+test("Ctrl+Z beside a text leaves what was typed there", () => {
+	const place = document.body.appendChild(document.createElement("div"));
+	const root = createRoot(place);
+	act(() =>
+		root.render(
+			<ToastProvider isControlPanel recordError={() => {}}>
+				<button type="button" />
+				<textarea />
+			</ToastProvider>,
+		),
+	);
+	const isTaken = (selector: string) => {
+		const init = { key: "z", code: "KeyZ", ctrlKey: true, bubbles: true, cancelable: true };
+		return !place.querySelector(selector)?.dispatchEvent(new KeyboardEvent("keydown", init));
+	};
+	expect([isTaken("button"), isTaken("textarea")]).toEqual([true, false]);
+	act(() => root.unmount());
+});

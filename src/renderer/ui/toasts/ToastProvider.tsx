@@ -39,7 +39,9 @@ export function ToastProvider({ children, isControlPanel, recordError }: ToastPr
 				(event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey && latinKey(event) === "z";
 			const isForText =
 				event.target instanceof Element && event.target.closest("input, textarea, [contenteditable]");
-			if (isUndo && !isForText && store.getState().undo()) event.preventDefault();
+			if (!isUndo || isForText) return;
+			event.preventDefault(); // the browser would undo what was typed last, wherever that stands
+			store.getState().undo();
 		};
 		addEventListener("keydown", press);
 		return () => removeEventListener("keydown", press);
