@@ -43,8 +43,13 @@ test.each([
 
 test("what was said is gone from the page's memory once it is recognised", async () => {
 	await page.run("dictate()");
-	await (page as Page).call("HeapProfiler.collectGarbage");
-	expect(await page.run("lastCapture.deref() === undefined")).toBe(true);
+	// The words are out before the dictation has put its things away
+	await expect
+		.poll(async () => {
+			await (page as Page).call("HeapProfiler.collectGarbage");
+			return page.run("lastCapture.deref() === undefined");
+		})
+		.toBe(true);
 });
 
 const record = (options: object) => page.run(`recordSession(${JSON.stringify(options)})`);
