@@ -57,4 +57,15 @@ test("a title is told after a moment, only by us, and not where the same words c
 	expect(seen()).toEqual(["Whole name", ""]);
 	act(() => button.blur());
 	expect(seen()).toEqual(["", "Whole name"]);
+
+	button.removeAttribute("title");
+	button.className = "truncate";
+	for (const _again of [1, 2]) {
+		pointTo(button, 500);
+		expect(seen()).toEqual(["Whole name", ""]);
+		pointTo(place, 0);
+	}
+	isAsWideAs(90);
+	pointTo(button, 500);
+	expect(seen()).toEqual(["", ""]);
 });

@@ -14,27 +14,35 @@ function isRead(anchor: Element, text: string): boolean {
 	return same.length > 0 && !same.some(isCut);
 }
 
-/** The `title` where the pointer rests, or the keyboard. It is taken away meanwhile, or the browser would show it as well. */
+const findCutLine = (target: Element): HTMLElement | null => {
+	const line = target.closest<HTMLElement>(".truncate");
+	return line && line.scrollWidth > line.clientWidth ? line : null;
+};
+
+/**
+ * The `title` where the pointer rests, or the keyboard. It is taken away meanwhile, or the browser would show it as well.
+ * A line that is cut off needs none to be told whole.
+ */
 export function useTitleTip(): { anchor: Element | null; text: string } {
 	const [tip, setTip] = useState<{ anchor: Element | null; text: string }>(NONE);
 	useEffect(() => {
 		let timer: ReturnType<typeof setTimeout> | undefined;
-		let taken: { anchor: HTMLElement; text: string } | null = null;
+		let taken: { anchor: HTMLElement; title: string } | null = null;
 		const leave = () => {
 			clearTimeout(timer);
-			if (taken && taken.anchor.title === "") taken.anchor.title = taken.text;
+			if (taken?.title && taken.anchor.title === "") taken.anchor.title = taken.title;
 			taken = null;
 			setTip(NONE);
 		};
 		const enter = ({ target }: Event) => {
 			if (!(target instanceof Element) || taken?.anchor.contains(target)) return;
 			if (taken) leave();
-			const anchor = target.closest<HTMLElement>("[title]");
-			if (!anchor?.title) return;
-			const found = { anchor, text: anchor.title };
-			taken = found;
-			anchor.title = "";
-			if (!isRead(anchor, found.text)) timer = setTimeout(() => setTip(found), TIP_DELAY_MS);
+			const anchor = target.closest<HTMLElement>("[title]") ?? findCutLine(target);
+			const text = anchor && (anchor.title || anchor.innerText);
+			if (!text) return;
+			taken = { anchor, title: anchor.title };
+			if (taken.title) anchor.title = "";
+			if (!isRead(anchor, text)) timer = setTimeout(() => setTip({ anchor, text }), TIP_DELAY_MS);
 		};
 		const reach = (event: FocusEvent) => {
 			if (event.target instanceof Element && event.target.matches("[title]:focus-visible")) enter(event);

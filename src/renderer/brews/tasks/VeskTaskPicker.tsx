@@ -75,11 +75,11 @@ export function VeskTaskPicker({ note }: { note: NoteItem }) {
 						<MenuItem
 							key={one.id}
 							icon={getVeskTaskIcon(one.icon)}
+							description={getActionDisplayDescription(one)}
 							isChecked={one.id === attachedId}
 							onSelect={() => attach(one.id)}
 						>
 							{getActionDisplayName(one)}
-							<small className="block truncate text-muted">{getActionDisplayDescription(one)}</small>
 						</MenuItem>
 					))}
 					<MenuLine />
