@@ -1,3 +1,4 @@
+import type { TFunction } from "i18next";
 import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import type { TranscriptionItem } from "#types/store.ts";
@@ -28,18 +29,19 @@ export function useRecordingTime(): (time: string | number) => string {
  * Rows of dictations say "openai" of every service and server that was asked with the user's own key, and "local" where
  * those of conversations name the engine.
  */
-const serviceOf = ({ provider }: TranscriptionItem): string =>
+const serviceOf = ({ provider }: TranscriptionItem, t: TFunction): string =>
 	provider
 		?.replace(/-reasoned$/, "")
 		.replace(/^openai$/, "")
-		.replace(/^(whisper|nvidia)$/, "local") ?? "";
+		.replace(/^(whisper|nvidia|local)$/, t("common.local")) ?? "";
 
 /** When it was made, how long it is and what has transcribed it, as far as that is known. */
 export function useRecordingFacts() {
+	const { t } = useTranslation();
 	const timeOf = useRecordingTime();
 	return (recording: TranscriptionItem) => ({
 		time: timeOf(beginningOf(recording)),
 		length: formatRecordingDuration(recording.audio_duration_ms),
-		engine: [serviceOf(recording), recording.model].filter(Boolean).join(" · "),
+		engine: [serviceOf(recording, t), recording.model].filter(Boolean).join(" · "),
 	});
 }
