@@ -52,13 +52,14 @@ export function ModelCard({ model, role, isSelected, onSelect, ...actions }: Mod
 		error,
 	} = model;
 	const isLocal = actions.onDownload !== undefined;
+	const isHere = !isLocal || model.isDownloaded;
 	const isTooLarge = fit === "exceeds" || fit === "noDisk";
 	return (
 		<Card
 			title={label}
 			isChosen={isSelected}
 			isSettled={isLocal && isSelected}
-			onChoose={isLocal && !model.isDownloaded ? undefined : () => onSelect(value)}
+			onChoose={isHere ? () => onSelect(value) : undefined}
 			className={isTooLarge && !model.isDownloaded ? "bg-transparent text-muted" : undefined}
 			before={
 				<>
@@ -80,7 +81,7 @@ export function ModelCard({ model, role, isSelected, onSelect, ...actions }: Mod
 			}
 			footer={
 				<>
-					{isSelected && <Badge tone="success">{t("common.active")}</Badge>}
+					{isSelected && isHere && <Badge tone="success">{t("common.active")}</Badge>}
 					{model.recommended && !isSelected && !isTooLarge && (
 						<Badge tone="primary">{t("common.recommended")}</Badge>
 					)}
