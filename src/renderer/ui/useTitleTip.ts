@@ -1,6 +1,8 @@
 import { useEffect, useState } from "react";
+import { shorten } from "#utils/lib/shorten.ts";
 
 export const TIP_DELAY_MS = 400;
+const MAX_CHARS = 300;
 const NONE = { anchor: null, text: "" };
 
 /** Whether the same words can be read there already. What covers a row has them beside itself. */
@@ -42,7 +44,8 @@ export function useTitleTip(): { anchor: Element | null; text: string } {
 			if (!text) return;
 			taken = { anchor, title: anchor.title };
 			if (taken.title) anchor.title = "";
-			if (!isRead(anchor, text)) timer = setTimeout(() => setTip({ anchor, text }), TIP_DELAY_MS);
+			if (!isRead(anchor, text))
+				timer = setTimeout(() => setTip({ anchor, text: shorten(text, MAX_CHARS) }), TIP_DELAY_MS);
 		};
 		const reach = (event: FocusEvent) => {
 			if (event.target instanceof Element && event.target.matches("[title]:focus-visible")) enter(event);
