@@ -5,6 +5,8 @@ const PROMPT_START = 80;
 /** Shorter words may grow or shrink by any measure: "uh five thirty" is "5:30". */
 const SHORT_CHARS = 80;
 const MOST_GROWTH = 3;
+/** Fewer words may become any others: a sign, a name, an abbreviation. */
+const FEWEST_WORDS = 4;
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
 export const wordsOf = (text: string): Set<string> =>
@@ -30,6 +32,14 @@ export function isTidyForm(
 	// One script of Chinese may be wanted for the other.
 	if (isWrittenWithoutBlanks(said) && isWrittenWithoutBlanks(answer)) return true;
 	const [known, words] = [wordsOf(said), [...wordsOf(answer)]];
-	const isFew = words.length < 4 && !isWrittenWithoutBlanks(answer);
-	return isFew || words.filter((word) => known.has(word)).length * 3 >= words.length;
+	if (words.length < FEWEST_WORDS && !isWrittenWithoutBlanks(answer))
+		return known.size < FEWEST_WORDS || isShortForm(said, answer);
+	return words.filter((word) => known.has(word)).length * 3 >= words.length;
+}
+
+/** Figures, addresses and what was spelled: "half past five" may be "5:30", but a question isn't "Yes." */
+function isShortForm(said: string, answer: string): boolean {
+	const letters = said.toLowerCase().replaceAll(" ", "");
+	const parts = answer.toLowerCase().match(/\p{L}+|\d/gu) ?? [];
+	return parts.some((part) => /\d/.test(part) || letters.includes(part));
 }
