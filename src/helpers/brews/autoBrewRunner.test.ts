@@ -317,6 +317,19 @@ test("what was said since a cancelled summary began gets its own", async () => {
 	expect(models.asked[1]?.text).toMatch(/Transcript\nAnd chairs\n\nNo lamps$/);
 });
 
+test("what is typed right after a summary brings no second one of the same dictation", async () => {
+	const [busy, id] = [save("Busy", "One"), save("Shopping", "Two")];
+	store.saveTranscription("Two", null, { noteId: id });
+	const first = runner.request(busy);
+	await runner.request(id);
+	runner.schedule(id, 300); // for words that the waiting summary reads as well
+	await first;
+	await expect.poll(() => store.getBrewsForNote(id)).toHaveLength(1);
+	edit(id, { content: "Typed" });
+	await wait(400);
+	expect(store.getBrewsForNote(id)).toHaveLength(1);
+});
+
 test("an id that is none is refused; nothing follows the end", async () => {
 	expect(await runner.request(Number.NaN)).toEqual({ success: false, error: "Invalid noteId" });
 	runner.schedule(save("Late", "Words"), 5);

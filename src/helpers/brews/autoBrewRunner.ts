@@ -73,10 +73,7 @@ export class AutoBrewRunner {
 	/** Without waiting for further changes. Answers once the summary is there, or waits for its turn. */
 	async request(noteId: number): Promise<AutoBrewRunResult> {
 		const id = Number(noteId);
-		if (!Number.isFinite(id)) return { success: false, error: "Invalid noteId" };
-		clearTimeout(this.timers.get(id));
-		this.timers.delete(id);
-		return this.run(id);
+		return Number.isFinite(id) ? this.run(id) : { success: false, error: "Invalid noteId" };
 	}
 
 	/** The last run was ended before their summary, or nobody could write it yet. */
@@ -130,6 +127,8 @@ export class AutoBrewRunner {
 		const stop = new AbortController();
 		const current = { noteId, stop, readIds: [] as number[] };
 		this.current = current;
+		clearTimeout(this.timers.get(noteId)); // the words that it would come for are read now
+		this.timers.delete(noteId);
 		try {
 			current.readIds = this._findUnread(noteId).map(({ id }) => id);
 			return await executeAutoBrew(noteId, this._workOn(noteId, stop.signal));
