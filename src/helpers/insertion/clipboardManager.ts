@@ -168,13 +168,18 @@ export class ClipboardManager {
 			await clipboard.fill();
 			const pasted = await this.platform.paste({
 				text,
+				target: options.target ?? null,
 				clipboard,
 				primary,
 				fromStreaming: options.fromStreaming === true,
 				allowClipboardFallback: options.allowClipboardFallback === true,
 			});
-			report({ method: pasted?.method ?? "copied only" });
 			const selections = [clipboard, primary];
+			if (pasted === "elsewhere") {
+				await this._giveBack(selections);
+				return "elsewhere";
+			}
+			report({ method: pasted?.method ?? "copied only" });
 			if (!pasted || !(await this._isTaken(selections, pasted))) {
 				await clipboard.leave();
 				return "copied";

@@ -139,8 +139,9 @@ test("a text that nobody takes stays on the clipboard, and holds up the next one
 	const startedAt = Date.now();
 	const [first, second] = [manager.pasteText("eins"), manager.pasteText("zwei")];
 	expect(await first).toBe("copied");
-	expect(Date.now() - startedAt).toBeLessThan(5000); // so long one waits that is alone
+	const firstEndedAt = Date.now();
 	expect(await second).toBe("copied");
+	expect(firstEndedAt - startedAt).toBeLessThan(Date.now() - firstEndedAt); // nobody waited for the second one
 	const { type } = OLD_CLIPBOARD[0]!;
 	expect(await user.clipboard.read()).toEqual([{ type, bytes: Buffer.from("zwei") }]);
 	await user.clipboard.write(OLD_CLIPBOARD);
@@ -154,7 +155,7 @@ test("what was copied from a program that is busy by now comes back all the same
 	await waitForFocus("source");
 	const manager = createManager();
 	manager.prepare();
-	await sleep(300); // somebody speaks
+	await shell.clipboard.read({ isAhead: true }); // somebody speaks meanwhile
 	source.kill("SIGSTOP");
 	const field = await openTextWindow();
 	await manager.pasteText("eins");
@@ -176,6 +177,19 @@ test("a text for one window goes into no other, and leaves the clipboard alone",
 	expect([other.read(), await user.clipboard.readText()]).toEqual(["", "alt"]);
 	expect(await manager.pasteText("zwei", { target: await manager.activeWindow() })).toBe("pasted");
 	await expect.poll(other.read).toBe("zwei");
+});
+
+test("a text that comes in the middle of Alt+Tab goes into neither window", async () => {
+	const first = await openTextWindow();
+	const target = await createManager().activeWindow();
+	await machine.run("xdotool", "keydown", "alt");
+	let other: typeof first | undefined;
+	const wait = async () => {
+		other ??= await openTextWindow();
+		await machine.run("xdotool", "keyup", "alt");
+	};
+	expect(await createManager({ wait }).pasteText("eins", { target })).toBe("elsewhere");
+	expect([first.read(), other?.read(), await user.clipboard.readText()]).toEqual(["", "", "alt"]);
 });
 
 test("what the user copies meanwhile stays, and so does a text that is meant to", async () => {

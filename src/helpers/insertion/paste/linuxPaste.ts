@@ -64,10 +64,12 @@ export class LinuxPaste implements PastePlatform {
 		this.ydotool = new Ydotool(needs);
 	}
 
-	async paste({ text, primary }: PasteRequest): Promise<Pasted> {
+	async paste({ text, target: wanted, primary }: PasteRequest): Promise<Pasted | "elsewhere"> {
 		const { isWayland, isKde } = this.needs.session;
-		await this._waitForModifiers();
-		const target = await this._fillPrimary(await detectLinuxTarget(this.needs), primary);
+		await this._waitForModifiers(); // Alt+Tab is over then, too
+		const found = await detectLinuxTarget(this.needs);
+		if (wanted && found.windowId && found.windowId !== wanted) return "elsewhere";
+		const target = await this._fillPrimary(found, primary);
 		const method = await this._climb(target, text);
 		return {
 			method,

@@ -3,6 +3,8 @@ import type { PasteToolsResult } from "#types/platform.ts";
 
 export interface PasteRequest {
 	text: string;
+	/** The window that the text is meant for, where it is known. Another one may come to the front at any moment. */
+	target: number | null;
 	/** Holds the text already. */
 	clipboard: BorrowedSelection;
 	/** The selection that some terminals paste from. Empty so far: filling it takes the user's selection away. */
@@ -25,8 +27,8 @@ export interface Pasted {
 
 /** Presses the paste keys in the focused application. */
 export interface PastePlatform {
-	/** Null when the text was only copied. Rejects with a message for the user. */
-	paste(request: PasteRequest): Promise<Pasted | null>;
+	/** Null when the text was only copied, "elsewhere" when another window is in front by now. Rejects with a message for the user. */
+	paste(request: PasteRequest): Promise<Pasted | "elsewhere" | null>;
 	checkPasteTools(): Promise<PasteToolsResult>;
 	/** Whether the system lets us press keys, where it makes a difference. */
 	checkAccessibilityPermissions?(silent: boolean): boolean;
