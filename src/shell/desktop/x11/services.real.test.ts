@@ -40,8 +40,8 @@ test("what is typed while a shortcut is still held down reaches the window in fr
 	const presses: number[] = [];
 	await desktop.shortcuts.register("F8", () => void presses.push(performance.now()));
 	const window = await openTextWindow(machine, "Typing on");
-	for (const word of ["one ", "two "]) {
-		await machine.run("xdotool", "keydown", "F8", "sleep", "0.05", "type", word);
+	for (const [word, heldFor] of Object.entries({ "one ": "0.05", "two ": "1" })) {
+		await machine.run("xdotool", "keydown", "F8", "sleep", heldFor, "type", word);
 		await machine.run("xdotool", "keyup", "F8", "sleep", "0.1");
 	}
 	await until(() => window.read() === "one two ", "all that was typed");

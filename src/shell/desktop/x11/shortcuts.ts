@@ -134,7 +134,11 @@ export class X11Shortcuts implements ShellShortcuts {
 			),
 		);
 		const refused = (await Promise.allSettled(grabs)).find((grab) => grab.status === "rejected");
-		if (!refused) return true;
+		if (!refused) {
+			// With its first repetition a held key would take the keyboard again, and all that is typed until it is let go.
+			if (modifiers === 0) connection.x.ChangeKeyboardControl({ key: keycode, autoRepeatMode: 0 });
+			return true;
+		}
 		this._release(shortcut);
 		if ((refused.reason as XError).error === XErrorCode.badAccess) return false;
 		throw refused.reason;
@@ -143,6 +147,7 @@ export class X11Shortcuts implements ShellShortcuts {
 	private _release({ keycode, modifiers }: Shortcut, locks = this.locks): void {
 		const { x, root } = this.connection;
 		for (const lock of locks) x.UngrabKey(root, keycode, modifiers | lock);
+		if (modifiers === 0) x.ChangeKeyboardControl({ key: keycode, autoRepeatMode: 2 });
 	}
 
 	private _onEvent(event: XEvent): void {

@@ -201,6 +201,8 @@ declare module "x11" {
 		UngrabKey(window: number, key: number, modifiers: number): void;
 		/** `time`: 0 for now. */
 		UngrabKeyboard(time: number): void;
+		/** `autoRepeatMode`: 0 for never, 2 for what is usual with the key. */
+		ChangeKeyboardControl(values: { key: number; autoRepeatMode: 0 | 2 }): void;
 
 		CreateColormap(id: number, window: number, visual: number, alloc: number): void;
 		FreeColormap(id: number): void;
