@@ -32,3 +32,12 @@ test.each([
 	const speech = useLocalWhisper ? whisperModel : cloudTranscriptionProvider;
 	expect(`${speech} ${textAgentProvider === "local" ? textAgentModel : textAgentProvider}`).toBe(inForce);
 });
+
+test("they do so also after quitting with the settings open", () => {
+	here();
+	const end = keepLocalEngines();
+	at("groq", "");
+	dispatchEvent(new Event("pagehide"));
+	expect(getSettings()).toMatchObject({ useLocalWhisper: true, textAgentProvider: "local" });
+	end();
+});

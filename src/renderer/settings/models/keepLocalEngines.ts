@@ -1,3 +1,4 @@
+import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
@@ -16,9 +17,14 @@ export function keepLocalEngines(): () => void {
 		if (isSttAssigned(settings)) stt = engines.stt;
 		if (isTextAgentAssigned(settings)) llm = engines.llm;
 	});
-	return () => {
-		stop();
+	const restore = () => {
 		if (stt.route === "onDevice" && !isSttAssigned(getSettings())) assignSpeech(stt);
 		if (llm.route === "onDevice" && !isTextAgentAssigned(getSettings())) assignTextAgent(llm);
+	};
+	const stopWatching = onPageLeft(restore); // whoever quits meanwhile doesn't come back to it
+	return () => {
+		stopWatching();
+		stop();
+		restore();
 	};
 }
