@@ -34,11 +34,15 @@ test("the list follows added, changed and moved notes", async () => {
 	tell("added", note(4));
 	tell("added", note(5, 2));
 	expect(ids()).toEqual([4, 3, 2]);
-	tell("updated", note(9));
 	tell("updated", note(3, 2));
 	expect(ids()).toEqual([4, 2]);
 	tell("added", note(3)); // restored
 	expect(ids()).toEqual([4, 3, 2]);
+	tell("updated", { ...note(2), updated_at: "2026-01-08 10:00:00" });
+	tell("updated", note(9)); // an old one that was searched for
+	tell("updated", { ...note(7), deleted_at: "2026-01-07 10:00:00" });
+	tell("updated", note(1));
+	expect(ids()).toEqual([9, 4, 2]);
 });
 
 test("only the latest of two loads counts", async () => {

@@ -81,12 +81,16 @@ export function createNotesStore(main: NotesBridge, followers: Partial<NoteFollo
 		const others = without(note.id);
 		const place = others.findIndex(({ updated_at }) => updated_at <= note.updated_at); // one that was restored is older
 		const notes = others.toSpliced(place < 0 ? others.length : place, 0, note);
-		setState({ notes: notes.slice(0, pageLimit) });
+		// Who is edited keeps its place, so that the last one needn't be the oldest
+		const oldest = notes.reduce((one, next) => (next.updated_at <= one.updated_at ? next : one));
+		setState({ notes: notes.length > pageLimit ? notes.filter((listed) => listed !== oldest) : notes });
 	}
 	function updateNoteInStore(note: ListedNote | null) {
-		if (!note) return;
+		if (!note || note.deleted_at) return;
 		if (isElsewhere(note)) return keepOnly(without(note.id));
-		setState({ notes: getState().notes.map((listed) => (listed.id === note.id ? note : listed)) });
+		const { notes } = getState();
+		if (!notes.some(({ id }) => id === note.id)) return addNote(note); // it was too old for the list until now
+		setState({ notes: notes.map((listed) => (listed.id === note.id ? note : listed)) });
 	}
 	/** What comes next in the list opens in place of the open one. */
 	function removeNotes(ids: readonly number[]) {

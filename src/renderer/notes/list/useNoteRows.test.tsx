@@ -57,7 +57,7 @@ test("what is searched for follows its notes and the workspace", async () => {
 		tellAdded(note(5, "Another"));
 		await vi.advanceTimersByTimeAsync(100);
 	});
-	expect(shown()).toEqual(["Plan A", "Plan B", "Plan C", "A planet"]);
+	expect(shown()).toEqual(["Plan A", "Plan B", "A planet"]);
 	await act(async () => {
 		await openWorkspace(1);
 		await vi.advanceTimersByTimeAsync(100);
