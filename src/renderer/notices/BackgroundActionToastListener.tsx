@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import { bridge } from "#renderer/app/bridge.ts";
+import type { BrewErrorEvent } from "#renderer/brews/brewQueue.ts";
 import {
 	applyAutoBrewStatus,
 	drainActionErrorEvents,
@@ -31,10 +32,12 @@ export function BackgroundActionToastListener() {
 	);
 	useEffect(() => {
 		if (failures === 0) return;
-		for (const failure of drainActionErrorEvents()) {
-			const notice = brewNotice({ status: "error", ...failure });
+		const tell = async (failure: BrewErrorEvent) => {
+			const note = await bridge.getNote(failure.noteId).catch(() => null); // it fails without a name, too
+			const notice = brewNotice({ status: "error", ...failure, noteTitle: note?.title });
 			if (notice) toast(notice);
-		}
+		};
+		for (const failure of drainActionErrorEvents()) void tell(failure);
 	}, [failures, toast]);
 	return null;
 }

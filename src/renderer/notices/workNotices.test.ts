@@ -48,7 +48,7 @@ test("a failed download goes by its name", () => {
 	expect(downloadNotice({ ...download, status: "downloading" })).toBeNull();
 });
 
-test("a failed summary says why", () => {
+test("a failed summary says why, and of which note", () => {
 	const tooLarge = { errorCode: "brew_too_large", errorParams: { required: 7, max: 5 } } as const;
 	expect(brewNotice({ status: "error", ...tooLarge })?.description).toContain("(7 passes needed, limit 5)");
 	const advice = "It spent the whole reply on reasoning. Turn off thinking for this model in Settings.";
@@ -57,5 +57,6 @@ test("a failed summary says why", () => {
 		"failed: The provider rejected",
 	);
 	expect(brewNotice({ status: "error", message: "" })?.title).toBe("Summary failed");
+	expect(brewNotice({ status: "error", noteTitle: "Shopping" })?.title).toBe("Summary failed · Shopping");
 	expect(brewNotice({ status: "success" })).toBeNull();
 });

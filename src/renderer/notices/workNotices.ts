@@ -5,8 +5,10 @@ import type { AutoBrewStatus } from "#types/brews.ts";
 import type { DownloadJob } from "#types/downloads.ts";
 import type { TranscriptionJob } from "#types/store.ts";
 import { describeDownloadError } from "#utils/catalogue/describeDownloadError.ts";
+import { shorten } from "#utils/lib/shorten.ts";
 
 const READ_MS = 8000;
+const MAX_TITLE_CHARS = 60;
 const recordings = "notes.recordings";
 /** Why a note kept its old transcript; other reasons share one text. */
 const UNCHANGED = ["no_matching_segments", "multi_speaker_range", "no_old_text"] as const;
@@ -73,12 +75,13 @@ export function downloadNotice(job: Pick<DownloadJob, "kind" | "modelId" | "stat
 }
 
 export function brewNotice(
-	brew: Pick<AutoBrewStatus, "status" | "message" | "errorCode" | "errorParams">,
+	brew: Pick<AutoBrewStatus, "status" | "message" | "errorCode" | "errorParams" | "noteTitle">,
 ): ToastOptions | null {
-	const { status, message, errorCode, errorParams } = brew;
+	const { status, message, errorCode, errorParams, noteTitle } = brew;
 	if (status !== "error") return null;
 	const text = errorCode && BREW_ERRORS[errorCode];
-	const title = i18n.t("modelErrors.context.summary");
+	const whose = shorten(noteTitle ?? "", MAX_TITLE_CHARS);
+	const title = [i18n.t("modelErrors.context.summary"), whose].filter(Boolean).join(" · ");
 	const failed = { title, variant: "destructive", duration: READ_MS } as const;
 	if (!text && message) {
 		return (
