@@ -43,7 +43,9 @@ export const notesHandlers = (hub: NotesNeeds) => {
 		const result = store.updateNote(id, updates);
 		const { success, note, cascaded = [] } = result;
 		if (!success || !note) return result;
-		noteChanges.changed(note);
+		const former = updates.content === undefined ? [] : store.followBrewChips(id);
+		for (const changed of former) noteChanges.changed(changed);
+		noteChanges.changed((former.length > 0 && store.getNote(id)) || note);
 		for (const subnote of cascaded) noteChanges.moved(subnote);
 		if (updates.participants) hub.labelOneOnOne(note);
 		const isRecording = hub.activeRecordingNoteIds.has(note.id);

@@ -95,6 +95,19 @@ test("a deleted brew is no longer the note's summary, and leaves no chip", () =>
 	expect(store.getNote(id)?.enhanced_content).toBeNull();
 });
 
+test("a summary goes where its chip was moved to, but not where that was copied to", () => {
+	const { store } = openTestStore();
+	const [from, to] = ["From", "To"].map((title) => store.saveNote(title, "").note.id) as [number, number];
+	store.createBrew(from, 1, "Task", "Text");
+	const chip = "[brew:1|Task|now]";
+	for (const id of [from, to]) store.updateNote(id, { content: chip, enhanced_content: "Text" });
+	expect(store.followBrewChips(to)).toEqual([]);
+	store.updateNote(from, { content: "Cut" });
+	expect(store.followBrewChips(to)).toMatchObject([{ id: from, content: "Cut", enhanced_content: null }]);
+	expect([from, to].map((id) => store.getBrewsForNote(id).length)).toEqual([0, 1]);
+	expect(store.getNote(to)?.content).toBe(chip);
+});
+
 test("a note's loops are shown first and then repaired, once", () => {
 	const { store, query } = openTestStore();
 	const { id } = store.saveNote("Note", "").note;

@@ -6,6 +6,8 @@ import type { NoteBrew, NoteItem } from "#types/store.ts";
 import type { BrewCreateResult, NoteRepairPreview, NoteRepairResult } from "#types/storeResults.ts";
 import {
 	appendBrewChipMarkdown,
+	contentHasBrewChip,
+	findBrewChipsInContent,
 	stripForgedBrewChips,
 	withoutBrewChips,
 } from "#utils/brews/brewChipMarkdown.ts";
@@ -68,6 +70,23 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 				enhanced_at_content_hash: left?.source_content_hash ?? null,
 			}),
 		});
+	};
+
+	/** Of one note, to another; their chips go with them. */
+	const move = (moved: readonly NoteBrew[], targetId: number): boolean => {
+		const newest = moved.toSorted((one, other) => other.id - one.id)[0];
+		const [source, target] = [notes.getNote(newest?.note_id ?? 0), notes.getNote(targetId)];
+		if (!newest || !source || !target) return false;
+		for (const { id } of moved) ctx.sql("UPDATE note_brews SET note_id = ? WHERE id = ?").run(targetId, id);
+		const chips = moved.toSorted((one, other) => one.id - other.id);
+		const content = chips.reduce(
+			(text, { id: brewId, action_name, created_at: createdAt }) =>
+				appendBrewChipMarkdown(text, { brewId, title: action_name ?? "", createdAt }),
+			target.content,
+		);
+		notes.updateNote(targetId, { content, enhanced_content: target.enhanced_content || newest.content });
+		forget(source, moved);
+		return true;
 	};
 
 	const planRepair = (noteId: number) => {
@@ -172,26 +191,26 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 			}),
 		),
 
-		/** Summaries of one recording go with it, and their chips with them. Answers whether there were any. */
+		/** Summaries of one recording go with it. Answers whether there were any. */
 		moveBrews: (recordingId: number, sourceId: number, targetId: number): boolean => {
-			const moved = ctx
-				.sql<NoteBrew>(
-					"UPDATE note_brews SET note_id = ? WHERE source_transcription_id = ? AND note_id = ? RETURNING *",
-				)
-				.all(targetId, recordingId, sourceId);
-			const [source, target] = [notes.getNote(sourceId), notes.getNote(targetId)];
-			const newest = moved.toSorted((one, other) => other.id - one.id)[0];
-			if (!newest || !source || !target) return false;
-			const chips = moved.toSorted((one, other) => one.id - other.id);
-			const content = chips.reduce(
-				(text, { id: brewId, action_name, created_at: createdAt }) =>
-					appendBrewChipMarkdown(text, { brewId, title: action_name ?? "", createdAt }),
-				target.content,
+			const where = "source_transcription_id = ? AND note_id = ?";
+			return move(
+				ctx.sql<NoteBrew>(`SELECT * FROM note_brews WHERE ${where}`).all(recordingId, sourceId),
+				targetId,
 			);
-			notes.updateNote(targetId, { content, enhanced_content: target.enhanced_content || newest.content });
-			forget(source, moved);
-			return true;
 		},
+		/** A chip that was cut out of one note and pasted into another takes its summary along. Answers the notes that have lost one. */
+		followBrewChips: ctx.attempt("Error moving brews with their chips", "notes", (noteId: number) =>
+			ctx.transaction(() => {
+				const left = findBrewChipsInContent(notes.getNote(noteId)?.content).flatMap(({ brewId }) => {
+					const brew = ctx.sql<NoteBrew>("SELECT * FROM note_brews WHERE id = ?").get(brewId);
+					const owner = brew && brew.note_id !== noteId && notes.getNote(brew.note_id);
+					const isCut = owner && (owner.deleted_at !== null || !contentHasBrewChip(owner.content, brewId));
+					return isCut && move([brew], noteId) ? owner.id : [];
+				});
+				return [...new Set(left)].flatMap((id) => notes.getNote(id) ?? []);
+			}),
+		),
 
 		previewNoteRepetitionRepair: ctx.attemptOr(
 			"Failed to preview note repair",
