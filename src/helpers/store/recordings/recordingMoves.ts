@@ -73,7 +73,8 @@ export const recordingMovesStore = (
 			if (recording.note_id === targetId) return refuse("already_in_note");
 			const target = notes.getNote(targetId);
 			if (!target || target.deleted_at) return refuse("note_not_found");
-			if (jobs.getActiveTranscriptionJobForTranscription(id)) return refuse("job_active");
+			const isBeingHeard = recording.status === "processing"; // its words go to the note that it is in
+			if (isBeingHeard || jobs.getActiveTranscriptionJobForTranscription(id)) return refuse("job_active");
 
 			const source = recording.note_id === null ? null : notes.getNote(recording.note_id);
 			const text = recording.text.trim();

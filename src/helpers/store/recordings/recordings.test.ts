@@ -144,7 +144,9 @@ test("a recording takes its words, its speakers and its jobs to another note", (
 	store.setSpeakerMapping(source, "speaker_0", "Ada");
 	store.setSpeakerMapping(source, "speaker_1", "Bob");
 	const job = store.createTranscriptionJob({ transcriptionId: id, noteId: source });
-	expect(store.moveTranscriptionToNote(id, target)).toMatchObject({ reason: "job_active" });
+	const spoken = store.saveTranscription("", null, { noteId: source, status: "processing" });
+	for (const busy of [id, spoken.id])
+		expect(store.moveTranscriptionToNote(busy, target)).toMatchObject({ reason: "job_active" });
 	store.cancelQueuedTranscriptionJob(job.id);
 
 	expect(store.moveTranscriptionToNote(id, target)).toMatchObject({
