@@ -37,20 +37,26 @@ test("on X11 a press counts once in front of any program, and a key that another
 		message: 'Could not register "F10". It may be in use by another application. Try: F8, F9, Pause',
 		suggestions: ["F8", "F9", "Pause"],
 	});
-	await machine.run("xdotool", "keydown", "F9", "sleep", "1", "keyup", "F9"); // the keyboard repeats it
-	await until(() => presses > 0);
-	await machine.run("xdotool", "key", "F9");
-	await until(() => presses > 1);
+	/** All of it has been heard: the answer comes behind it. */
+	const press = async (...keys: string[]) => {
+		await machine.run("xdotool", ...keys);
+		await ours.input.heldModifiers();
+	};
+	/** A moment after the key was let go. */
+	const pressOnce = async (key: string) => {
+		const before = presses;
+		await until(() => press("key", key).then(() => presses > before), key);
+	};
+	await press("keydown", "F9", "sleep", "1", "keyup", "F9"); // the keyboard repeats it
+	expect(presses).toBe(1);
+	await pressOnce("F9");
 	expect(presses).toBe(2);
 
 	await machine.run("xdotool", "keydown", "F7"); // as it still is when it has just been recorded
 	await manager.updateHotkey("F7", dictate);
-	await machine.run("xdotool", "sleep", "1", "keyup", "F7");
+	await press("sleep", "1", "keyup", "F7");
 	expect(presses).toBe(2);
-	await until(async () => {
-		await machine.run("xdotool", "key", "F7");
-		return presses > 2;
-	});
+	await pressOnce("F7");
 	await ours.close();
 	await other.close();
 });

@@ -37,10 +37,13 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 	const listen = (name: string) => audio.listen(name, (pcm) => tracks[name]?.push(pcm), lost);
 	const heard = (name: string) => Buffer.concat(tracks[name] ?? []);
 	const isLoud = (pcm: Buffer) => pcm.some((byte, index) => index % 2 === 1 && byte > 10 && byte < 128);
+	/** The helper needs a moment for an output that is new. */
 	const expectBeep = async (...output: string[]) => {
 		const from = heard("second").length;
-		await desktop.run("paplay", ...output, beep);
-		await until(() => isLoud(heard("second").subarray(from)), "a beep");
+		await until(async () => {
+			await desktop.run("paplay", ...output, beep);
+			return isLoud(heard("second").subarray(from));
+		}, "a beep");
 	};
 
 	expect(await Promise.all([listen("first"), listen("second")])).toEqual([{ armed: true }, { armed: true }]);

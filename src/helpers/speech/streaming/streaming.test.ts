@@ -100,12 +100,13 @@ describe.each<Dialect>(["openai-realtime", "assemblyai-realtime", "deepgram-real
 		const session = await vi.waitUntil(() => stand.sessions[0]);
 		vi.advanceTimersByTime(10_000);
 		await new Promise((resolve) => session.socket.once("ping", resolve));
-		await new Promise((resolve) => setTimeout(resolve, 50)); // its answer
+		session.final(1, "Buy two"); // behind its answer
+		await vi.waitUntil(() => told.length === 1);
 		session.socket.pause();
 		vi.advanceTimersByTime(10_000);
-		expect(told).toEqual([]);
+		expect(told).toEqual(["Buy two"]);
 		vi.advanceTimersByTime(10_000);
-		expect(told).toEqual(["! Connection lost (no answer)"]);
+		expect(told).toEqual(["Buy two", "! Connection lost (no answer)"]);
 		vi.useRealTimers();
 	});
 

@@ -50,13 +50,15 @@ const useLocal = (textAgentModel: string) =>
 	useSettingsStore.setState({ textAgentMode: "local", textAgentProvider: "local", textAgentModel });
 
 const question = (content: string): Message => ({ id: content, role: "user", content, isStreaming: false });
+/** On the screen. */
+let messages: Message[];
 /** Asks on a screen of its own. */
 async function askNotes(
 	text: string,
 	more: Partial<ChatTurn> = {},
 	confirm: (call: PendingToolConfirm) => Promise<boolean> = async () => true,
 ) {
-	let messages = [...(more.history ?? []), question(text)];
+	messages = [...(more.history ?? []), question(text)];
 	const confirmed = vi.fn<typeof confirm>(confirm);
 	const scope: ChatScope = { kind: "all" };
 	const { signal } = new AbortController();
@@ -386,8 +388,8 @@ test("a stop ends the request and keeps what was written", async () => {
 	const controller = new AbortController();
 	answer = () => ({ text: ["Once upon"], hangs: true });
 	const asking = askNotes("Tell", { signal: controller.signal });
-	await vi.waitFor(() => expect(models.asked).toHaveLength(1));
-	setTimeout(() => controller.abort(), 100);
+	await vi.waitFor(() => expect(messages.at(-1)?.content).toBe("Once upon"));
+	controller.abort();
 	expect(await asking).toMatchObject({ content: "Once upon", extras: { stopped: true } });
 	await vi.waitFor(() => expect(models.asked[0]?.hasBeenLeft).toBe(true));
 });
