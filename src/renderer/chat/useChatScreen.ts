@@ -119,12 +119,14 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 
 	/** What another window has changed, as long as it isn't read: what is being loaded or answered comes first. */
 	const changedId = useRef<number | null>(null);
+	const isAnswering = useEffectEvent(() => agent.agentState !== "idle");
 	const readAgain = useEffectEvent(async () => {
 		const id = changedId.current;
 		if (id === null || id !== conversationId || agent.agentState !== "idle") return;
 		changedId.current = null;
 		const { outcome } = await stored.loadConversation(id);
-		if (outcome === "outdated") changedId.current ??= id; // another question was asked meanwhile
+		// Another question was asked meanwhile, whose answer may be missing on the screen
+		if (outcome === "outdated" || isAnswering()) changedId.current ??= id;
 	});
 	useEffect(() => void readAgain(), [agent.agentState, conversationId]);
 

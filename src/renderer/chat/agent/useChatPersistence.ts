@@ -41,11 +41,12 @@ export function useChatPersistence() {
 		/** Answers null when it couldn't be created, or something else was opened meanwhile. */
 		async function createConversation(title: string, noteId: number | null): Promise<number | null> {
 			const { count } = opened.current;
+			setIsLoading(true); // a second question would make another one
 			const created = bridge.createAgentConversation(title, noteId);
 			const conversation = await created.catch(report("A conversation could not be created"));
-			if (!conversation || count !== opened.current.count) return null;
-			open(conversation.id);
-			return conversation.id;
+			if (count !== opened.current.count) return null;
+			open(conversation?.id ?? null);
+			return conversation?.id ?? null;
 		}
 
 		async function loadConversation(id: number): Promise<ChatLoad> {

@@ -132,6 +132,15 @@ test.each([
 	expect(stream.cancelled).toContain(stream.id);
 });
 
+test("a question whose chat is made while the screen is left gets an answer", async () => {
+	const { chat } = await openChat();
+	const conversationId = store.createAgentConversation("Late").id;
+	unmount();
+	const question = { conversationId, question: "Late", history: [asked("Late")], attachments: [] };
+	await chat.agent.sendToAI(question);
+	expect(stored(conversationId)).toEqual([["Stopped.", expect.objectContaining({ stopped: true })]]);
+});
+
 test("what was opened last is open; what can't be read leaves the former one", async () => {
 	const screen = await openChat();
 	const [first = 0, second = 0] = ["First", "Second"].map((title) => {

@@ -22,8 +22,9 @@ export function useNotesAgent(options: NotesAgentOptions) {
 	const [agentState, setAgentState] = useState<AgentState>("idle");
 	const [pendingConfirm, setPendingConfirm] = useState<PendingToolConfirm | null>(null);
 
-	const { ask, cancelStream, answerConfirm } = useMemo(() => {
+	const { ask, cancelStream, answerConfirm, follow } = useMemo(() => {
 		let running: { controller: AbortController; ended: Promise<void> } | null = null;
+		let isLeft = false;
 		let answer: ((isAllowed: boolean) => void) | null = null;
 
 		const answerConfirm = (isAllowed: boolean) => {
@@ -45,6 +46,7 @@ export function useNotesAgent(options: NotesAgentOptions) {
 		const ask = async (question: Question, { scope, setMessages, onStreamComplete }: NotesAgentOptions) => {
 			await cancelStream();
 			const controller = new AbortController();
+			if (isLeft) controller.abort(); // nobody would see what the agent asks
 			const answerQuestion = async () => {
 				const turn = { ...question, scope, signal: controller.signal };
 				const { content, toolCalls, extras } = await runChatTurn(turn, {
@@ -60,17 +62,20 @@ export function useNotesAgent(options: NotesAgentOptions) {
 			running = { controller, ended: answerQuestion() };
 			await running.ended;
 		};
-		return { ask, cancelStream, answerConfirm };
+		/** The screen, until it is left. */
+		const follow = () => {
+			isLeft = false;
+			const stop = onPageLeft(() => void cancelStream()); // which unmounts nothing
+			return () => {
+				stop();
+				isLeft = true;
+				void cancelStream();
+			};
+		};
+		return { ask, cancelStream, answerConfirm, follow };
 	}, []);
 
-	useEffect(() => {
-		const leave = () => void cancelStream();
-		const stop = onPageLeft(leave); // which unmounts nothing
-		return () => {
-			stop();
-			leave();
-		};
-	}, [cancelStream]);
+	useEffect(follow, [follow]);
 	const sendToAI = (question: Question) => ask(question, options);
 	return { agentState, pendingConfirm, sendToAI, cancelStream, answerConfirm };
 }
