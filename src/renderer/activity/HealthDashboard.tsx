@@ -12,6 +12,7 @@ import {
 } from "lucide-react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
+import { serviceOf } from "#renderer/notes/recordings/useRecordingFacts.ts";
 import { useRelativeAge } from "#renderer/notes/relativeAge.ts";
 import { Button, LinkButton } from "#renderer/ui/Button.tsx";
 import { classes } from "#renderer/ui/classes.ts";
@@ -170,7 +171,7 @@ function ModelUsage({ stats }: { stats: DashboardStats | null }) {
 										<span className="block truncate" title={model}>
 											{model}
 										</span>
-										<span className="muted small">{provider}</span>
+										<span className="muted small">{serviceOf({ provider }, t)}</span>
 									</td>
 									<td className="text-end">{count(uses)}</td>
 									<td className="text-end whitespace-nowrap">{formatDurationShort(totalDurationMs)}</td>

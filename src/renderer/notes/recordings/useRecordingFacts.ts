@@ -29,7 +29,7 @@ export function useRecordingTime(): (time: string | number) => string {
  * Rows of dictations say "openai" of every service and server that was asked with the user's own key, and "local" where
  * those of conversations name the engine.
  */
-const serviceOf = ({ provider }: TranscriptionItem, t: TFunction): string =>
+export const serviceOf = ({ provider }: Pick<TranscriptionItem, "provider">, t: TFunction): string =>
 	provider
 		?.replace(/-reasoned$/, "")
 		.replace(/^openai$/, "")
