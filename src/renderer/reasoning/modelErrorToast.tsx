@@ -50,6 +50,7 @@ export function buildModelErrorMessage(error: ModelErrorInput, { withDetail = tr
 	const { kind, canFixInSetup, detail } = guidance;
 	const parts = [i18n.t(`modelErrors.${kind}`)];
 	if (canFixInSetup) parts.push(i18n.t("modelErrors.whereToFix"));
-	if (withDetail && detail) parts.push(i18n.t("modelErrors.providerSaid", { detail }));
+	const isProvider = !kind.startsWith("localEngine");
+	if (withDetail && detail && isProvider) parts.push(i18n.t("modelErrors.providerSaid", { detail }));
 	return joinSentences(...parts);
 }
