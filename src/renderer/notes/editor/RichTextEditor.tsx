@@ -3,6 +3,7 @@ import "./editor.css";
 import { type Editor, EditorContent, useEditor } from "@tiptap/react";
 import { BubbleMenu } from "@tiptap/react/menus";
 import {
+	type CSSProperties,
 	type MouseEvent,
 	type ReactNode,
 	type Ref,
@@ -94,6 +95,8 @@ export function RichTextEditor(props: RichTextEditorProps) {
 			<div
 				role="presentation"
 				className={classes("min-h-full", disabled && "pointer-events-none")}
+				// The editor keeps its own from the beginning, also when another language is chosen
+				style={{ "--placeholder": JSON.stringify(placeholder ?? "") } as CSSProperties}
 				onMouseDown={writeOn}
 			>
 				<EditorContent editor={editor} />
