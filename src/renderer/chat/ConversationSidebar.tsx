@@ -127,6 +127,7 @@ export function ConversationSidebar(props: ConversationSidebarProps) {
 						keyOf={keyOf}
 						rowHeight={ROW_PX}
 						current={place}
+						firstStop={Math.max(1, place)} // below the first day
 						className="list"
 					>
 						{(row, _index, isStop) =>

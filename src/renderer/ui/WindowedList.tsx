@@ -19,6 +19,8 @@ interface WindowedListProps<T> {
 	/** How near that is, in pixels. */
 	nearEnd?: number;
 	startsAtEnd?: boolean;
+	/** The row that is a stop at first, where the first one has no buttons. */
+	firstStop?: number;
 	/**
 	 * One row is a stop for the Tab key, the one that had the focus last: the buttons of all others need the tab index -1.
 	 * The arrow keys go from row to row.
@@ -33,7 +35,7 @@ export function WindowedList<T>(props: WindowedListProps<T>) {
 	const { label, items, keyOf, rowHeight, current, currentTop, children, end, className } = props;
 	const { followsEnd, nearEnd = NEAR_END_PX, startsAtEnd } = props;
 	const box = useRef<HTMLDivElement>(null);
-	const [lastStop, setStop] = useState(0);
+	const [lastStop, setStop] = useState(props.firstStop ?? 0);
 	const stop = Math.min(lastStop, items.length - 1);
 	// oxlint-disable-next-line react/incompatible-library -- no compiler memoizes our components
 	const rows = useVirtualizer({
