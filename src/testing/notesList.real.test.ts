@@ -39,6 +39,11 @@ const choose = async (entry: string, key = "Return") => {
 };
 const focusRow = (title: string) =>
 	panel(`document.querySelector('.side .item-cover[aria-label="${title}"]').focus()`);
+const placeOf = (selector: string) =>
+	panel<string[]>(`(() => {
+		const { x, y } = document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect();
+		return [x + screenX + 9, y + screenY + 9].map((place) => String(Math.round(place)));
+	})()`);
 async function makeNote(title: string): Promise<void> {
 	await press("ctrl+n");
 	await until(() => panel("document.querySelector('.note-title')?.textContent === 'Untitled Note'"));
@@ -118,10 +123,7 @@ test("what is typed at once after Ctrl+N, a double click or a search belongs to 
 	const typeOn = (words: string) => ["type", "--delay", "20", "--", words];
 	await app.desktop.run("xdotool", "key", "ctrl+n", ...typeOn("Milk\n- eggs"));
 	await until(async () => (await contents())[0] === "Milk\n\n- eggs");
-	const button = await panel<string[]>(`(() => {
-		const { x, y } = document.querySelector(".side-tools .btn").getBoundingClientRect();
-		return [x + screenX + 9, y + screenY + 9].map((place) => String(Math.round(place)));
-	})()`);
+	const button = await placeOf(".side-tools .btn");
 	const count = (await contents()).length;
 	await app.desktop.run("xdotool", "mousemove", ...button, "click", "--repeat", "2", "1", ...typeOn("Once"));
 	await until(async () => (await contents())[0] === "Once");
@@ -133,6 +135,23 @@ test("what is typed at once after Ctrl+N, a double click or a search belongs to 
 	await until(() => panel("document.querySelectorAll('[role=dialog] [role=option]').length === 1"));
 	await app.desktop.run("xdotool", "key", "Escape", ...typeOn("s"));
 	await until(async () => (await contents())[0] === "Milk\n\n- eggs\n\nham and zebras");
+});
+
+test("after a click on a note in the list letters go on in its text, and arrows through the list", async () => {
+	const [, id] = await app.main(({ made: { databaseManager: store, noteChanges } }) =>
+		["Below", "Clicked"].map((title) => {
+			const { note } = store.saveNote(title, "Frogs");
+			noteChanges.added(note);
+			return note.id;
+		}),
+	);
+	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Clicked"]') !== null`));
+	const click = ["mousemove", ...(await placeOf('.side .item-cover[aria-label="Clicked"]')), "click", "1"];
+	await app.desktop.run("xdotool", ...click, "key", "Down");
+	await isFocused('[aria-label="Below"]');
+	await app.desktop.run("xdotool", ...click, "type", "--delay", "20", ", toads");
+	const content = () => app.main(({ made }, noteId) => made.databaseManager.getNote(noteId)?.content, id);
+	await until(async () => (await content()) === "Frogs, toads");
 });
 
 test("what was only said in a note is found as well, and leads to its recordings", async () => {
@@ -161,7 +180,7 @@ test("the list follows what other windows do to notes", async () => {
 	await until(() => panel("document.querySelector('.note-title').textContent === 'Renamed'"));
 	await elsewhere(`appBridge.deleteNote(${id})`);
 	await until(() => panel("document.querySelector('.note-title')?.textContent !== 'Renamed'"));
-	expect(await panel(`document.querySelector('.side .item-cover[aria-label="Renamed"]')`)).toBeNull();
+	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Renamed"]') === null`));
 });
 
 test("whoever writes in a note that another program deletes goes on in a new one, with all words", async () => {

@@ -1,10 +1,15 @@
 import type { Editor } from "@tiptap/react";
-import { afterComposing, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
+import { afterComposing, focusBeforeKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 
 /** Gives the focus to the end of a text, and types there what was typed while it opened. */
 export function typeKeptKeys(editor: Editor): void {
 	afterComposing(() => {
 		const isSeen = editor.view.dom.offsetParent !== null; // the page may show its recordings
+		const row = focusBeforeKeys()?.closest<HTMLElement>(".side .item-cover");
+		if (!isSeen && row) {
+			takeKeptKeys();
+			return row.focus(); // the arrows go on from there
+		}
 		editor.commands.focus("end");
 		editor.view.focus(); // the command waits for the next frame, and loses a letter
 		const text = takeKeptKeys();

@@ -39,6 +39,10 @@ export function takeKeptKeys(): string {
 export const focusBeforeKeys = (): HTMLElement | null =>
 	field && focusedBefore instanceof HTMLElement ? focusedBefore : null;
 
+/** Of a key that is pressed where nothing can be written. A blank presses a button. */
+export const isLetter = (event: Pick<KeyboardEvent, "key" | "ctrlKey" | "altKey" | "metaKey">): boolean =>
+	event.key.length === 1 && event.key !== " " && !event.ctrlKey && !event.altKey && !event.metaKey;
+
 /** Not in the middle of a word that an input method is still making. */
 export function afterComposing(run: () => void): void {
 	if (field && isComposing) field.addEventListener("compositionend", () => setTimeout(run), { once: true });

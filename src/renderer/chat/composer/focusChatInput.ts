@@ -1,3 +1,4 @@
+import { isLetter } from "#renderer/ui/keptKeys.ts";
 import { latinKey } from "#utils/hotkeys/latinKey.ts";
 
 /** A window has one field for questions. */
@@ -12,9 +13,8 @@ const OPEN_DIALOG = ".layer-dialog[data-open]";
  * has just taken the keyboard. A blank presses a button.
  */
 export function passWordsToChat(event: KeyboardEvent): void {
-	const { target, key, ctrlKey, altKey, metaKey } = event;
-	const isPaste = (ctrlKey || metaKey) && latinKey(event) === "v";
-	const isLetter = key.length === 1 && key !== " " && !ctrlKey && !altKey && !metaKey;
-	if (!isLetter && !isPaste) return;
-	if ((target as Element).matches(WITHOUT_LETTERS) && !document.querySelector(OPEN_DIALOG)) focusChatInput();
+	const isPaste = (event.ctrlKey || event.metaKey) && latinKey(event) === "v";
+	if (!isLetter(event) && !isPaste) return;
+	if ((event.target as Element).matches(WITHOUT_LETTERS) && !document.querySelector(OPEN_DIALOG))
+		focusChatInput();
 }
