@@ -492,6 +492,17 @@ test("recognised words wait for room as well, and nothing more is said of them",
 	expect(toasts).toMatchObject([{ title: "Your dictation can’t be stored" }]);
 });
 
+test("whoever switches keeping off keeps nothing of what waits for room either", async () => {
+	const finalizeTranscription = async () => Promise.reject(new Error("database or disk is full"));
+	const opened = open({ finalizeTranscription });
+	await dictate(opened);
+	await opened.hear("Words");
+	expect(opened.rows).toMatchObject([{ status: "processing" }]);
+	useSettingsStore.setState({ dataRetentionEnabled: false });
+	await vi.advanceTimersByTimeAsync(10_000);
+	expect(opened.rows).toEqual([]);
+});
+
 test("what a crash has interrupted can be tried again, also later, and its words are offered", async () => {
 	const transcription = { text: "Half a sentence" } as TranscriptionItem;
 	const { toasts } = open({

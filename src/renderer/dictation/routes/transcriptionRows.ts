@@ -92,6 +92,10 @@ export class TranscriptionRows {
 			await write();
 			row = await capture.row;
 		}
+		if (!isStored()) {
+			await this.discard(capture); // nothing is kept any more
+			return null;
+		}
 		if (!row?.hasAudio) capture.spoken?.discard(); // a part of it may have found room
 		return row?.hasAudio && status === "failed" ? row.id : null;
 	}
