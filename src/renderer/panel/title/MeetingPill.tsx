@@ -119,7 +119,12 @@ function Recording({ title, goBack, isStarting }: PartProps & { isStarting: bool
 				<span dir="auto" className="truncate">
 					{title}
 				</span>
-				{back && <span className="px-2.75 text-sm font-semibold whitespace-nowrap text-muted">{back}</span>}
+				{back && (
+					// In a narrow window it would cover the other buttons of the title bar
+					<span className="px-2.75 text-sm font-semibold whitespace-nowrap text-muted max-md:hidden">
+						{back}
+					</span>
+				)}
 			</button>
 			<Tooltip content={t("notes.editor.stop")}>
 				<button
