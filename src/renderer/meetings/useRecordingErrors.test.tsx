@@ -45,11 +45,16 @@ test("of two troubles each is told until it is over, and in the overlay only unt
 	await set({ troubles: [others] });
 	const title = "The computer’s sound is no longer recorded";
 	expect([told(), inOverlay]).toMatchObject([[title], { title }]);
-	await act(async () => void dispatchEvent(new Event("focus")));
+	const readHere = () => act(async () => void dispatchEvent(new Event("focus")));
+	await readHere();
 	expect([told(), inOverlay]).toEqual([[title], null]);
 	await set({ troubles: [], isRecording: false }); // it still says why words are missing
 	expect(told()).toEqual([title]);
 	await set({ isRecording: true });
 	expect(told()).toEqual([]);
+	await set({ error: captureError("notes.capture.interrupted") }); // stands for some seconds only
+	expect(inOverlay).not.toBeNull();
+	await readHere();
+	expect([told().length, inOverlay]).toEqual([1, null]);
 	await act(async () => root.unmount());
 });

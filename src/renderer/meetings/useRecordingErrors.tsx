@@ -49,9 +49,8 @@ export function useRecordingErrors(): void {
 	}, [troubles, isRecording, dismiss]);
 	useEffect(() => {
 		const readHere = () => {
-			const told = [...lasting.current.values()].filter(({ there }) => there);
-			for (const notice of told) notice.there = null;
-			if (told.length > 0) bridge.tellRecordingTrouble(null);
+			for (const notice of lasting.current.values()) notice.there = null;
+			bridge.tellRecordingTrouble(null);
 		};
 		addEventListener("focus", readHere);
 		return () => removeEventListener("focus", readHere);
