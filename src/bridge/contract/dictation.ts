@@ -20,8 +20,11 @@ interface PasteOptions {
 	/** What `capturePasteTarget` has answered: the text goes into no other window. */
 	target?: number | null;
 }
-/** "copied": nobody took the text, and the clipboard has it. "elsewhere": another window is in front, and it is nowhere. */
-export type PasteOutcome = "pasted" | "copied" | "elsewhere";
+/**
+ * "copied": nobody took the text, and the clipboard has it. "missed": the user has copied something else since, and it is
+ * nowhere, as it is "elsewhere", while another window is in front.
+ */
+export type PasteOutcome = "pasted" | "copied" | "missed" | "elsewhere";
 
 /** From the press of the hotkey to the text in its place, and what is learned from its corrections. */
 export const dictation = domain({
