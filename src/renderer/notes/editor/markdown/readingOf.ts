@@ -48,7 +48,7 @@ function inlineOutline(block: Node): string {
 			words += letter;
 		}
 	}
-	return words.trim().replace(/[ \t]*\n[ \t]*/g, "\n");
+	return words.trim().replace(/[ \t]+\n/g, "\n");
 }
 const nameOf = ({ type, attrs }: Mark): string =>
 	type.name === "link" ? `link ${sameAddress(attrs.href)} ${attrs.title ?? ""}` : type.name;
