@@ -1,5 +1,7 @@
 import { Fragment, type Node, type Slice } from "@tiptap/pm/model";
+import type { Transaction } from "@tiptap/pm/state";
 import { findDifferences } from "#utils/lib/findDifferences.ts";
+import { withoutMarks } from "./markdown/looseMarks.ts";
 
 /** A stretch of the old document, and what stands there in the new one. */
 export interface Change {
@@ -45,6 +47,21 @@ export function documentChanges(before: Node, after: Node): Change[] {
 	};
 	compareChildren(before, after, 0, 0);
 	return changes;
+}
+
+/** Letters that only get other formats stay the same ones: whoever typed them can still undo that. */
+export function applyChange(tr: Transaction, { from, to, slice }: Change): void {
+	const { content } = slice;
+	const old = tr.doc.slice(from, to).content;
+	const lettersIn = (part: Fragment) => Fragment.from(part.content.map((child) => withoutMarks(child, /./)));
+	if (!content.firstChild?.isInline || !lettersIn(content).eq(lettersIn(old))) {
+		tr.replace(from, to, slice);
+		return;
+	}
+	tr.removeMark(from, to);
+	content.forEach(({ marks, nodeSize }, offset) => {
+		for (const mark of marks) tr.addMark(from + offset, from + offset + nodeSize, mark);
+	});
 }
 
 /** How a list is spelled may differ: an item that others add changes it. */

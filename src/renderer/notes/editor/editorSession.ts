@@ -4,7 +4,7 @@ import type { Node } from "@tiptap/pm/model";
 import { EditorState, Selection, type Transaction } from "@tiptap/pm/state";
 import { logger } from "#renderer/app/logger.ts";
 import { planEditorSync } from "#utils/notes/planEditorSync.ts";
-import { type Change, documentChanges } from "./documentChanges.ts";
+import { applyChange, type Change, documentChanges } from "./documentChanges.ts";
 import { NoteText } from "./markdown/noteText.ts";
 import { keepEdits, resumeEdits } from "./undoMemory.ts";
 
@@ -119,7 +119,7 @@ export class EditorSession {
 			const shift = typed
 				.filter(({ to }) => to <= change.from)
 				.reduce((sum, other) => sum + growth(other), 0);
-			tr.replace(change.from + shift, change.to + shift, change.slice);
+			applyChange(tr, { from: change.from + shift, to: change.to + shift, slice: change.slice });
 		}
 		this.known = next;
 		this.markdown = markdown;

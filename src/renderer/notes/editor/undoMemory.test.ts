@@ -69,3 +69,13 @@ test("a list that the last editor made can be taken back, where the caret was; o
 	});
 	expect(withItem).toBe("* __one__\n* two\n* \n\nlast words");
 });
+
+test("a letter typed after a look at another text stays where it was typed, also below a line that ends with a blank", () => {
+	const text = edit("f", "", ({ commands }) => commands.insertContent("one <br>two"));
+	expect(edit("f", text, ({ commands }) => commands.insertContentAt(6, "("))).toBe("one \n(two");
+});
+
+test("words whose format couldn't be written can be taken back after a look at another text", () => {
+	const text = edit("g", "", ({ commands }) => commands.insertContent("<b><i><s>so</s></i></b>on"));
+	expect(edit("g", text, ({ commands }) => commands.undo())).toBe("");
+});

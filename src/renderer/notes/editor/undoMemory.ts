@@ -2,7 +2,7 @@ import { closeHistory, history, redo, redoDepth, undo, undoDepth } from "@tiptap
 import { Fragment, type Node } from "@tiptap/pm/model";
 import { EditorState, Selection, type Transaction } from "@tiptap/pm/state";
 import { Step } from "@tiptap/pm/transform";
-import { documentChanges } from "./documentChanges.ts";
+import { applyChange, documentChanges } from "./documentChanges.ts";
 import { isEmptyLine, readingOf } from "./markdown/readingOf.ts";
 
 // What can be undone outlives its editor: people clear a text by mistake, and look at another note before they see it.
@@ -50,7 +50,7 @@ export function resumeEdits(key: string, doc: Node): EditorState {
 		return state;
 	}
 	const { tr } = state;
-	for (const { from, to, slice } of changes.reverse()) tr.replace(from, to, slice);
+	for (const change of changes.reverse()) applyChange(tr, change);
 	apply(closeHistory(tr.setMeta("addToHistory", false)));
 	if (documentChanges(state.doc, doc).length > 0) return fresh;
 	state.doc = doc; // how a text is spelled is found by its nodes
