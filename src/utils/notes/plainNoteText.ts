@@ -19,7 +19,7 @@ export function plainNoteText(markdown: string | null | undefined): string {
 		const [from, to] = map;
 		if (type === "inline") {
 			const first = lines[from] ?? "";
-			const start = first.indexOf(content.split("\n", 1)[0]!.trimStart());
+			const start = first.indexOf(content.split("\n", 1)[0]!);
 			const begins = first.slice(0, Math.max(0, start)).replace(/(?:^\s*)?(?:>|#+) ?/g, "");
 			lines[from] = begins + box + wordsOf(token);
 			box = "";

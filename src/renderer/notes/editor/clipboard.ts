@@ -55,6 +55,7 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 			return line.textBetween(0, line.content.size, "", "\n");
 		return new NoteText(schema, { isPlain: true })
 			.write(asDocument(schema, line ? line.content.content : content.content))
+			.replace(/^\u00a0/gm, " ")
 			.trimEnd();
 	},
 };

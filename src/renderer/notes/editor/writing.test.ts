@@ -389,11 +389,21 @@ test.each(["![](plan.png)", "![plan](plan.png)", "![][1]", "[](https://x.org/a)"
 	},
 );
 
+test("the blanks before a text's first word stay, also when it is copied", () => {
+	const { type, press, read } = openEditor("");
+	type("    two");
+	press("Enter");
+	type("  one");
+	const { editor } = openEditor(read());
+	expect(editor.state.doc.toString()).toBe('doc(paragraph("    two"), paragraph("  one"))');
+	expect(editor.view.serializeForClipboard(editor.state.doc.slice(0)).text).toBe("    two\n\n  one");
+});
+
 test("typed in front of a line, a sign is for this line", () => {
 	const { editor, type, read } = openEditor("Plan\n  first\nthen");
 	editor.commands.setTextSelection(1);
 	type("# ");
-	expect(read()).toBe("# Plan\n\nfirst\nthen");
+	expect(read()).toBe("# Plan\n\n\u00a0 first\nthen");
 });
 
 test("marked lines become one block of code", () => {

@@ -163,21 +163,18 @@ function ownRule<Rule>(rules: Rules<Rule>, name: string): Rule | undefined {
 }
 
 /**
- * Markdown leaves out the blanks around a text. But who has stopped after one goes on behind it, and wide ones before the
- * first word are meant, as in Japanese.
+ * Markdown leaves out the blanks around a text. But who has stopped after one goes on behind it, and those before the first
+ * word are stored with a wide one in front, which other programs wouldn't take for a blank.
  */
 export function registerOuterBlanksRule(md: MarkdownIt): void {
 	md.core.ruler.push("outer_blanks", (state) => {
 		const lines = state.src.split("\n");
-		const textOf = (blanks: string) => Object.assign(new state.Token("text", "", 0), { content: blanks });
-		for (const { type, map, children, content } of state.tokens) {
+		for (const { type, map, children } of state.tokens) {
 			if (type !== "inline" || !map || !children?.some((child) => child.content.trim())) continue;
 			const last = /\S([^\S\n]+)$/.exec(lines[map[1] - 1] ?? "")?.[1];
-			if (last) children.push(textOf(last));
-			const line = (lines[map[0]] ?? "").trimEnd();
-			const start = line.length - (content.split("\n", 1)[0] ?? "").trimEnd().length;
-			const first = /[^\S \t]\s*$/.exec(line.slice(0, start))?.[0];
-			if (first) children.unshift(textOf(first));
+			if (last) children.push(Object.assign(new state.Token("text", "", 0), { content: last }));
+			const [first] = children;
+			if (first?.type === "text") first.content = first.content.replace(/^\u00a0/, " ");
 		}
 	});
 }

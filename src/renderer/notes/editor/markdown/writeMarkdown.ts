@@ -55,7 +55,9 @@ class Writing extends State {
 		const escaped = escapeSigns(text, this.escapes);
 		if (!this.start) return escaped;
 		const line = escaped.replace(/^[ \t]+/, "");
-		const indent = this.start === "line" ? escaped.slice(0, escaped.length - line.length) : "";
+		const blanks = escaped.slice(0, escaped.length - line.length);
+		// Markdown leaves out the first blanks of a text, and makes code of more than three, but not behind this one.
+		const indent = this.start === "line" ? blanks : /^ /.test(blanks) ? blanks.replace(" ", "\u00a0") : "";
 		return indent + (this.escapes.atStart ? escapeLineStart(line) : line);
 	}
 }
