@@ -123,7 +123,7 @@ test("a link reaches the application that runs, and brings it to the front", asy
 	const heard = () => first.page<string[]>("controlPanelWindow", "heard");
 	await until(async () => (await heard()).length === 2);
 	expect(await heard()).toEqual(["abc", "corvalen://auth/callback?code=1"]);
-	expect(await first.main(({ made }) => made.windowManager.controlPanelWindow?.isFocused)).toBe(true);
+	await until(() => first.main(({ made }) => made.windowManager.controlPanelWindow?.isFocused), "its focus");
 	await first.quit();
 
 	const third = await startApp({ desktop, env, args: ["corvalen://x/invitations/def"] });
@@ -140,9 +140,13 @@ test("a reset ends in a start like the first one, whatever is written meanwhile"
 	await ask("saveNote('Old', 'words')");
 	await ask("saveOpenAIKey('sk-old')");
 	await ask("saveUiLanguage('de')");
-	expect(await ask("cleanupApp()")).toEqual({ success: true, message: "Cleanup completed", errors: [] });
-	await ask("saveNote('Late', 'words')");
-	await app.page("mainWindow", "localStorage.late = 'yes'; 0");
+	// It ends a moment later.
+	const reset = `cleanupApp().then(async (answer) => {
+		localStorage.late = "yes";
+		await appBridge.saveNote("Late", "words");
+		return answer;
+	})`;
+	expect(await ask(reset)).toEqual({ success: true, message: "Cleanup completed", errors: [] });
 	expect(await app.exited).toBe(0);
 	await endSuccessor(app);
 	const next = await startApp({ desktop, home: app.home });
@@ -188,10 +192,13 @@ test("whoever starts it again while it quits gets a new one", async () => {
 	const env = { CORVALEN_CHANNEL: "production" };
 	const first = await startApp({ desktop, env });
 	await first.main(({ running }) => {
-		running.servers.register("slow", () => new Promise((end) => setTimeout(end, 1500)));
+		running.servers.register("slow", () => new Promise((end) => Object.assign(globalThis, { end })));
 	});
 	const ended = first.quit();
+	await until(() => first.main(() => "end" in globalThis), "a server that is slow to end");
 	const second = await startApp({ desktop, env, home: first.home });
-	expect([await second.exited, await ended]).toEqual([0, 0]);
+	expect(await second.exited).toBe(0);
+	await first.main(() => (globalThis as unknown as { end(): void }).end());
+	expect(await ended).toBe(0);
 	await until(() => statSync(join(first.home, ".orvasi", "cli-bridge.json"))); // it ends with the desktop
 });

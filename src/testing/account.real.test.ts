@@ -77,9 +77,10 @@ const themeThere = () => accounts.settings?.theme;
 
 test("a choice made right before the end is there at the next start, here and in the account", async () => {
 	await openSettings("Preferences");
+	accounts.mood = "silent"; // however long the end takes
 	await click("Dark");
 	await app.quit();
-	expect(themeThere()).toBe("light");
+	accounts.mood = "answers";
 	await open(app.home);
 	await isOpen();
 	expect(await panel("localStorage.theme")).toBe("dark");

@@ -61,7 +61,7 @@ const look = async (view: "Notes" | "Chat") => {
 };
 const frame = () => panel("new Promise((next) => requestAnimationFrame(() => setTimeout(next, 0, null)))");
 /** What has just appeared takes no answer yet. */
-const moment = () => new Promise((next) => setTimeout(next, 600));
+const moment = () => frame().then(() => new Promise((next) => setTimeout(next, 600)));
 const hasEnded = () =>
 	until(
 		() => panel("document.querySelector('.composer [aria-label=Send]') !== null"),

@@ -148,6 +148,7 @@ test("by keyboard: a preset is used once its models are here, and one's own is d
 		"the way to it",
 	);
 	expect(await chosen()).toEqual(["base", "gpt-5-mini"]);
+	await until(() => server.requests.length > 0, "its download");
 	finishFirst();
 	await until(async () => String(await chosen()) === "large,gemma-3-12b-it-q4_k_m", "both models in use");
 	await openList();

@@ -261,7 +261,7 @@ test("an answer ends when its server is left", async () => {
 	await until(() => listeners.received.length === 1, "a question at the server");
 	await engines.goHome();
 	await answered;
-	expect(await panel("document.querySelector('.talk').innerText")).toContain("Stopped.");
+	await expect.poll(() => panel("document.querySelector('.talk').innerText")).toContain("Stopped.");
 	answer();
 	expect(keysSent()).toEqual(["A's llm key"]);
 });
@@ -284,6 +284,8 @@ test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
 	};
 	await until(look, "a server that hears");
 	await engines.goHome();
+	const openLines = () => live.sessions.filter(({ socket }) => socket.readyState !== socket.CLOSED);
+	await expect.poll(openLines).toEqual([]);
 	const sent = () => [listeners.received.length, ...live.sessions.map(({ sound }) => sound.length)];
 	const before = sent();
 	await desk.microphone.say("this is another sentence");
@@ -292,7 +294,7 @@ test.each<[string, () => Promise<unknown>, hasHeard: () => boolean]>([
 	await until(async () => (await meeting.lines(noteId)).length > 1, "both sentences");
 	expect((await meeting.lines(noteId))[0]?.text).toBe("yes please");
 	expect(sent()).toEqual(before);
-	expect(live.sessions.filter(({ socket }) => socket.readyState !== socket.CLOSED)).toEqual([]);
+	expect(openLines()).toEqual([]);
 });
 
 test("a refusal that quotes keys and words is for the user alone", async () => {

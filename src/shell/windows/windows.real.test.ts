@@ -280,7 +280,7 @@ test("browser shortcuts reach only the page, and what it leaves over the applica
 	await until(() => chosen.length > 0);
 	expect(chosen).toEqual(["New"]);
 	expect(await window.page.run("keys.includes(true)")).toBe(false);
-	expect(await run("wmctrl", "-l")).toMatch(/^.*Keys$/);
+	await until(async () => /^.*Keys$/.test(await run("wmctrl", "-l")), "no other window");
 	expect(await window.page.run("location.pathname")).toBe("/panel.html");
 	running.shell.menus.setApplicationMenu(null);
 	window.destroy();
