@@ -76,6 +76,11 @@ test("a letter typed after a look at another text stays where it was typed, also
 });
 
 test("words whose format couldn't be written can be taken back after a look at another text", () => {
-	const text = edit("g", "", ({ commands }) => commands.insertContent("<b><i><s>so</s></i></b>on"));
-	expect(edit("g", text, ({ commands }) => commands.undo())).toBe("");
+	const text = edit("g", "", (editor) => {
+		editor.commands.splitBlock();
+		editor.commands.insertContent("milk");
+		editor.commands.toggleTaskList();
+		editor.commands.insertContent("<i>.</i>");
+	});
+	expect(edit("g", text, ({ commands }) => commands.undo())).toBe("- [ ] milk");
 });

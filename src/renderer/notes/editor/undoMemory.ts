@@ -44,24 +44,23 @@ export function resumeEdits(key: string, doc: Node): EditorState {
 		apply(closeHistory(tr));
 	}
 	for (let more = undoDepth(state) - undoDepth(last); more > 0; more--) undo(state, apply);
-	const changes = documentChanges(state.doc, doc);
-	if (changes.length > 0 && readingOf(state.doc) === readingOf(doc)) {
-		state.doc = withEmptyLines(doc, state.doc);
-		return state;
-	}
+	const wanted = withEmptyLines(doc, state.doc);
+	const isSame = readingOf(wanted) === readingOf(state.doc);
 	const { tr } = state;
-	for (const change of changes.reverse()) applyChange(tr, change);
+	if (!isSame) for (const change of documentChanges(state.doc, wanted).reverse()) applyChange(tr, change);
 	apply(closeHistory(tr.setMeta("addToHistory", false)));
-	if (documentChanges(state.doc, doc).length > 0) return fresh;
-	state.doc = doc; // how a text is spelled is found by its nodes
+	if (!isSame && documentChanges(state.doc, wanted).length > 0) return fresh;
+	state.doc = wanted; // how a text is spelled is found by its nodes
 	return state;
 }
 /** Markdown has none at its ends, but an edit may have taken words from there, which need their place to come back. */
 function withEmptyLines(doc: Node, before: Node): Node {
 	const blocks = doc.children.filter((node) => !isEmptyLine(node));
+	if (blocks.length !== before.children.filter((node) => !isEmptyLine(node)).length) return doc;
+	const isSame = readingOf(doc) === readingOf(before);
 	const children = before.children.map((node) => {
 		const same = isEmptyLine(node) ? undefined : blocks.shift();
-		return same?.eq(node) ? same : node;
+		return same && (!isSame || same.eq(node)) ? same : node;
 	});
 	return doc.copy(Fragment.from(children));
 }
