@@ -1,5 +1,5 @@
 import { mkdirSync, renameSync, writeFileSync } from "node:fs";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { type BuildOptions, build, type Rollup } from "vite";
 
 const scripts = new Map<string, Promise<string>>();
@@ -13,14 +13,18 @@ export function buildPageScript(file: string): Promise<string> {
 
 /** A program of ours that Node can run: packages stay outside, so that it must lie in the project's folder. */
 export async function buildNodeScript(file: string): Promise<string> {
-	const folder = join(process.cwd(), "dist", "testing");
-	const path = join(folder, basename(file).replace(/\.ts$/, ".js"));
+	const path = join(process.cwd(), "dist", "testing", basename(file).replace(/\.ts$/, ".js"));
 	const code = await bundle(file, { ssr: join(process.cwd(), file), target: "node20" });
-	mkdirSync(folder, { recursive: true });
-	const part = `${path}.${process.pid}`;
-	writeFileSync(part, code);
-	renameSync(part, path); // another worker may start it just now
+	replaceFile(path, code);
 	return path;
+}
+
+/** In one go: an application of another worker may be reading it just now. */
+export function replaceFile(path: string, content: string | Uint8Array): void {
+	mkdirSync(dirname(path), { recursive: true });
+	const part = `${path}.${process.pid}`;
+	writeFileSync(part, content);
+	renameSync(part, path);
 }
 
 async function bundle(file: string, options: BuildOptions = {}): Promise<string> {

@@ -119,7 +119,7 @@ test("a question that the agent can't answer stays on its row, and is asked agai
 	const notice = await until(async () => (await readToasts())?.includes("agent") && readToasts());
 	for (const text of ["The agent could not answer", SENTENCE, "Copy", "Retry"])
 		expect(notice).toContain(text);
-	expect(await lastRow()).toMatchObject({ status: "failed", raw_text: SENTENCE, has_audio: 1 });
+	await expect.poll(lastRow).toMatchObject({ status: "failed", raw_text: SENTENCE, has_audio: 1 });
 
 	say("New chairs, please.");
 	await desk.app.page(

@@ -11,6 +11,17 @@ beforeAll(async () => {
 const bounds = async () => (await app.main(({ made }) => made.windowManager.mainWindow?.bounds))!;
 const shows = (selector: string) => () =>
 	app.page<boolean>("mainWindow", `document.querySelector("${selector}") !== null`);
+/** Its button appears above the microphone, and goes when the pointer is on neither. */
+const pressMenu = async (point: (up: number) => Promise<unknown>) => {
+	await until(async () => {
+		await point(32);
+		await until(shows(".side-button"));
+		await point(80);
+		await until(async () => !(await shows(".side-button:not(:hover)")()));
+		return shows(".side-button")();
+	}, "the pointer on the menu's button");
+	await app.desktop.run("xdotool", "click", "1");
+};
 
 test("the overlay grows and shrinks, and its corner stays where it is to the pixel", async () => {
 	await until(shows(".mic"));
@@ -34,8 +45,7 @@ test("the overlay grows and shrinks, and its corner stays where it is to the pix
 	await hasGrownTo(340, 96);
 	await sleep(200); // a pointer that rests is still there when the window has grown under it
 	expect(await shows(".tip")()).toBe(true);
-	await point(80);
-	await app.desktop.run("xdotool", "click", "1");
+	await pressMenu(point);
 	await until(shows(".overlay-menu"));
 	await hasGrownTo(340, 300);
 	await until(() => app.page("mainWindow", "document.activeElement.matches('[data-dictation-search]')"));
@@ -49,11 +59,7 @@ test("the overlay's menu goes when somebody works elsewhere", async () => {
 	const { x, y, width, height } = await bounds();
 	const point = (up: number) =>
 		app.desktop.run("xdotool", "mousemove", String(x + width - 32), String(y + height - up));
-	await point(32);
-	await until(shows(".mic[data-state=hover]"));
-	await sleep(200); // its button comes then
-	await point(80);
-	await app.desktop.run("xdotool", "click", "1");
+	await pressMenu(point);
 	await until(() => app.page("mainWindow", "document.activeElement.matches('[data-dictation-search]')"));
 	await until(() => app.page("mainWindow", "document.hasFocus()"));
 	await app.desktop.run("xdotool", "mousemove", "300", "300", "click", "1");

@@ -87,9 +87,12 @@ test("a note chosen in the status bar stays the target of dictation", async () =
 	await click("Other");
 	await click("Dictation → Other");
 	await click("Choose a note…");
+	await until(() => panel("document.querySelector('.note-picker [data-row]') !== null"), "notes to choose");
 	await click("Target");
+	/** Where the keyboard rests, a tip has the title. */
 	const target = () =>
-		panel("[...document.querySelectorAll('.statusbar > button')].map(({ title }) => title)[1]");
+		panel(`document.activeElement.blur(),
+			[...document.querySelectorAll(".statusbar > button")].map(({ title }) => title)[1]`);
 	await until(async () => (await target()) === "Dictation → Target · Pinned");
 	await click("Other");
 	expect(await target()).toBe("Dictation → Target · Pinned");

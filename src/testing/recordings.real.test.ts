@@ -21,9 +21,9 @@ const focus = (selector: string) =>
 const lines = () =>
 	panel<string[]>("[...document.querySelectorAll('[role=dialog] .said')].map((line) => line.innerText)");
 
-/** What a browser's recorder makes of two seconds, as a recording of the note. */
+/** What a browser's recorder makes of two seconds or more, as a recording of the note. Answers its number and length. */
 const record = (noteId: number, text: string) =>
-	panel<number>(`(async () => {
+	panel<[id: number, seconds: number]>(`(async () => {
 		const context = new AudioContext();
 		const tone = context.createOscillator();
 		const target = context.createMediaStreamDestination();
@@ -33,12 +33,14 @@ const record = (noteId: number, text: string) =>
 		const parts = [];
 		recorder.ondataavailable = ({ data }) => parts.push(data);
 		recorder.start(500);
+		const startedAt = performance.now();
 		await new Promise((next) => setTimeout(next, 2500));
+		const durationMs = Math.round(performance.now() - startedAt);
 		await new Promise((next) => { recorder.onstop = next; recorder.stop(); });
 		await context.close();
 		const { id } = await appBridge.saveTranscription(${JSON.stringify(text)}, null, { noteId: ${noteId} });
-		await appBridge.saveTranscriptionAudio(id, new Uint8Array(await new Blob(parts).arrayBuffer()), { durationMs: 2500 });
-		return id;
+		await appBridge.saveTranscriptionAudio(id, new Uint8Array(await new Blob(parts).arrayBuffer()), { durationMs });
+		return [id, durationMs / 1000];
 	})()`);
 
 test("a recording is heard, read and named by keyboard while others write; it goes when another window deletes it", async () => {
@@ -48,7 +50,7 @@ test("a recording is heard, read and named by keyboard while others write; it go
 		made.windowManager.controlPanelWindow?.focus();
 		return note.id;
 	});
-	const recordingId = await record(noteId, "The plasterer comes on Tuesday.");
+	const [recordingId, seconds] = await record(noteId, "The plasterer comes on Tuesday.");
 	const dictate = (words: string) =>
 		app.page("mainWindow", `appBridge.appendDictationToNote(${noteId}, ${JSON.stringify(words)})`);
 	await dictate("The plasterer comes on Tuesday.");
@@ -67,7 +69,7 @@ test("a recording is heard, read and named by keyboard while others write; it go
 	await press("space");
 	const sound = "document.querySelector('[role=dialog] audio')";
 	await until(() => panel(`${sound}.currentTime > 0.2`));
-	expect(await panel(`${sound}.duration`)).toBeCloseTo(2.4, 0);
+	expect(await panel(`${sound}.duration`)).toBeCloseTo(seconds, 0);
 	await focus('[role=dialog] [aria-label="Seek in recording"]');
 	await press("End");
 	await until(() => panel(`${sound}.ended`));
@@ -100,7 +102,7 @@ test("a recording is heard, read and named by keyboard while others write; it go
 	expect(await lines()).toHaveLength(1);
 	await app.page("mainWindow", `appBridge.deleteTranscriptions([${recordingId}])`);
 	await until(() => panel("document.querySelector('[role=dialog]') === null"));
-	expect(await panel("document.querySelectorAll('.recording').length")).toBe(1);
+	await until(() => panel("document.querySelectorAll('.recording').length === 1"), "the other recording");
 	await until(
 		() => panel("document.activeElement.matches('.recording .item-cover')"),
 		"the keyboard at what is left",

@@ -90,7 +90,8 @@ test("a cancelled dictation reaches no window and leaves nothing", async () => {
 	final(1, "not wanted");
 	await desk.app.desktop.run("xdotool", "key", "shift+Escape");
 	await until(() => socket.readyState === socket.CLOSED);
-	expect([desk.text.read(), await recordings()]).toEqual([text, rows]);
+	await expect.poll(recordings).toEqual(rows);
+	expect(desk.text.read()).toBe(text);
 });
 
 test("a press by mistake leaves neither row nor sound", async () => {

@@ -30,8 +30,11 @@ const has = (name: string) =>
 	until(() => gallery.page(`document.querySelector('button[aria-label="${name}"]') !== null`), name);
 const says = (text: string) =>
 	until(() => gallery.page(`document.body.innerText.includes(${JSON.stringify(text)})`), text);
+/** The button shows first that a model is here. */
 const isChosen = (name: string) =>
-	gallery.page(`document.querySelector('.item-cover[aria-label="${name}"]')?.ariaPressed ?? null`);
+	expect.poll(() =>
+		gallery.page(`document.querySelector('.item-cover[aria-label="${name}"]')?.ariaPressed ?? null`),
+	);
 
 /** The first two language models come from a loopback address, as long as the test lasts. */
 async function offerModels(address: string, sizeBytes: number, sha256: string) {
@@ -88,16 +91,17 @@ test("two windows fetch a model each: both are seen, one is stopped, and nothing
 	server.replies = [{ body, etag: '"1"' }];
 	await press(`Download ${own.name}`);
 	await has(`Delete ${own.name}`);
-	expect([await isChosen(own.name), await isChosen(other.name)]).toEqual(["true", "false"]);
+	await isChosen(own.name).toBe("true");
+	await isChosen(other.name).toBe("false");
 	expect(server.requests.at(-1)?.range).toBeDefined();
-	expect(await gallery.page("document.activeElement.ariaLabel")).toBe(`Delete ${own.name}`);
+	await expect.poll(() => gallery.page("document.activeElement.ariaLabel")).toBe(`Delete ${own.name}`);
 
 	await press(`Delete ${own.name}`);
 	await until(() =>
 		gallery.page("document.querySelector('[role=alertdialog] .btn-danger').click() === undefined"),
 	);
 	await has(`Download ${own.name}`);
-	expect(await isChosen(own.name)).toBeNull();
+	await isChosen(own.name).toBeNull();
 });
 
 test("a speech model that comes packed is seen to be installed, and can be stopped then too", async () => {
@@ -131,6 +135,6 @@ test("a speech model that comes packed is seen to be installed, and can be stopp
 	await has(`Download ${info.name}`);
 	await press(`Download ${info.name}`);
 	await has(`Delete ${info.name}`);
-	expect(await isChosen(info.name)).toBe("true");
+	await isChosen(info.name).toBe("true");
 	await app.page("controlPanelWindow", `appBridge.deleteParakeetModel("${id}")`);
 });
