@@ -20,11 +20,12 @@ export class BorrowedSelection {
 		if (options.isReturned && !this.copied) this.saved = await clipboard.read(selection);
 		this.copied = await clipboard.writeText(this.text, selection, options.page, options.isReturned);
 	}
-	/** The text stays, for the user to paste it and for histories to keep. */
-	async leave(): Promise<void> {
+	/** The text stays, for the user to paste it and for histories to keep. False where they have copied something since. */
+	async leave(): Promise<boolean> {
 		const { clipboard, selection, options } = this;
-		if (options.isReturned && (await this.copied?.isStillThere()))
-			await clipboard.writeText(this.text, selection, options.page);
+		if (!(await this.copied?.isStillThere())) return false;
+		if (options.isReturned) await clipboard.writeText(this.text, selection, options.page);
+		return true;
 	}
 
 	/** Resolves once that window's program has taken the text; never, while there is none to take. */

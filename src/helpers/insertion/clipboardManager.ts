@@ -180,10 +180,8 @@ export class ClipboardManager {
 				return "elsewhere";
 			}
 			report({ method: pasted?.method ?? "copied only" });
-			if (!pasted || !(await this._isTaken(selections, pasted))) {
-				await clipboard.leave();
-				return "copied";
-			}
+			if (!pasted || !(await this._isTaken(selections, pasted)))
+				return (await clipboard.leave()) ? "copied" : "missed";
 			this.last = { text, window };
 			this.caret.begin();
 			await this._giveBack(selections);

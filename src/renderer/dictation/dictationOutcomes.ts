@@ -109,6 +109,7 @@ async function paste({ text, source }: DictationResult, capture: Capture, audio:
 	const pasteMs = Math.round(performance.now() - startedAt);
 	logger.info("Paste timing", { pasteMs, outcome, source, textLength: text.length }, "streaming");
 	if (outcome === "copied") return "dictation.copied";
+	if (outcome === "missed") return "transcriptionPreview.ready";
 	return outcome === "elsewhere" ? "dictation.elsewhere" : null;
 }
 

@@ -27,6 +27,8 @@ const KDE_RESTORE_DELAY_MS = 600;
 /** With the hotkey still down, "Ctrl+V" would reach the application as another key. */
 const MODIFIERS_LIMIT_MS = 1000;
 const MODIFIERS_POLL_MS = 15;
+/** When Alt is let go after Alt+Tab, the next window comes to the front a moment later. */
+const SWITCH_MS = 100;
 const MODE_FLAGS: Record<PasteKeys, string[]> = {
 	"shift+Insert": ["--shift-insert"],
 	"ctrl+shift+v": ["--terminal"],
@@ -110,10 +112,11 @@ export class LinuxPaste implements PastePlatform {
 	private async _waitForModifiers(): Promise<void> {
 		const { shell, wait } = this.needs;
 		if (!shell.input.isAvailable()) return;
-		for (let waited = 0; waited < MODIFIERS_LIMIT_MS; waited += MODIFIERS_POLL_MS) {
-			if ((await shell.input.heldModifiers()).length === 0) return;
+		const areHeld = async () => (await shell.input.heldModifiers()).length > 0;
+		if (!(await areHeld())) return;
+		for (let waited = 0; waited < MODIFIERS_LIMIT_MS && (await areHeld()); waited += MODIFIERS_POLL_MS)
 			await wait(MODIFIERS_POLL_MS);
-		}
+		await wait(SWITCH_MS);
 	}
 
 	private async _findTools(): Promise<{ usable: UsableTools; daemon: NodeJS.ProcessEnv | null }> {
