@@ -55,7 +55,7 @@ export function BrewChipView({ node, deleteNode }: NodeViewProps) {
 				{createdAt && <time>{formatTime(createdAt, i18n.language)}</time>}
 			</button>
 			{playback === "unavailable" && (
-				<span className="muted small" role="status">
+				<span className="muted small px-1.5" role="status">
 					{playLabel}
 				</span>
 			)}
