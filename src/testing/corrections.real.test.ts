@@ -37,6 +37,6 @@ test("a word that is put right where it was pasted enters the dictionary, and le
 	expect(await ofOverlay()).toContain("turmeric");
 	await app.page("mainWindow", `${toast}.querySelector("button").click()`);
 	await until(() => app.page("mainWindow", `!${toast}`), "its end");
-	expect([await dictionary(), await ofOverlay()]).toEqual([before, before]);
+	await expect.poll(async () => [await dictionary(), await ofOverlay()]).toEqual([before, before]);
 	close();
 });

@@ -28,6 +28,8 @@ async function openNote(app: TestApp, content: string): Promise<number> {
 	await press("ctrl+End");
 	return id;
 }
+const isTyped = (app: TestApp, text: string) =>
+	until(() => panel(app, `document.querySelector('.ProseMirror').textContent === "${text}"`), text);
 const stored = (app: TestApp, id: number) =>
 	app.main(({ made }, noteId) => made.databaseManager.getNote(noteId)?.content, id);
 
@@ -60,6 +62,7 @@ test("what was typed a moment before a reload, a crash and a quit is there after
 	const app = await startApp({ desktop: shared.desktop });
 	const id = await openNote(app, "First");
 	await type(" second");
+	await isTyped(app, "First second");
 	await panel(app, "window.isOld = true, void setTimeout(() => location.reload())");
 	await until(async () => (await stored(app, id)) === "First second");
 	await until(() => panel(app, "!window.isOld && document.querySelector('.ProseMirror') !== null"));
@@ -75,6 +78,7 @@ test("what was typed a moment before a reload, a crash and a quit is there after
 	const last = await openNote(next, "Third");
 	const file = await next.main(({ made }) => made.databaseManager.db?.name);
 	await type(" time");
+	await isTyped(next, "Third time");
 	await next.quit();
 	expect(openTestStore({ file }).store.getNote(last)?.content).toBe("Third time");
 });

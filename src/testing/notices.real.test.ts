@@ -24,6 +24,6 @@ test("the notice of a new version leads to the guide in the control panel", asyn
 	await app.desktop.run("xdotool", "mousemove", ...point, "click", "1");
 	const title = "document.querySelector('[role=dialog] h2')?.textContent";
 	expect(await until(() => app.page("controlPanelWindow", title))).toBe("Update Corvalen");
-	expect(await app.main(({ made }) => made.windowManager.updateNotificationWindow)).toBeNull();
+	await until(() => app.main(({ made }) => made.windowManager.updateNotificationWindow === null), "its end");
 	await app.page("controlPanelWindow", "document.querySelector('[role=dialog] footer .btn').click()");
 });

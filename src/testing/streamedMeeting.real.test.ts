@@ -40,13 +40,16 @@ test("words of a conversation are read while they are spoken, and the last ones 
 	mine.lastWords = ["Ten."];
 	await meeting.pressBar();
 	await meeting.shows("Record into this note");
-	const lines = await meeting.lines(noteId);
-	expect(lines.map(({ source, text }) => `${source}: ${text}`).toSorted()).toEqual([
-		"mic: Ten.",
-		"mic: We need to buy new chairs.",
-		"system: How many people will come?",
-		"system: Thank you.",
-	]);
+	const lines = async () =>
+		(await meeting.lines(noteId)).map(({ source, text }) => `${source}: ${text}`).toSorted();
+	await expect
+		.poll(lines)
+		.toEqual([
+			"mic: Ten.",
+			"mic: We need to buy new chairs.",
+			"system: How many people will come?",
+			"system: Thank you.",
+		]);
 });
 
 test("an engine on this computer writes along, too", async () => {
@@ -60,5 +63,5 @@ test("an engine on this computer writes along, too", async () => {
 	await desk.microphone.say("this is another sentence");
 	await meeting.pressBar();
 	await meeting.shows("Record into this note");
-	expect((await meeting.lines(noteId)).length).toBeGreaterThan(before.length);
+	await until(async () => (await meeting.lines(noteId)).length > before.length, "the second sentence");
 });

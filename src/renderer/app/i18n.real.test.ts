@@ -68,9 +68,8 @@ test("a language chosen in one window is spoken everywhere at once, and after th
 	await until(() => click("[role=combobox]", "Interface language"));
 	await until(() => click("[role=option]", "Deutsch"));
 	await expect.poll(readTexts).toEqual(german);
-	expect(await app.page("controlPanelWindow", "document.querySelector('[role=dialog] h2').textContent")).toBe(
-		"Einstellungen",
-	);
+	const heading = "document.querySelector('[role=dialog] h2').textContent";
+	await expect.poll(() => app.page("controlPanelWindow", heading)).toBe("Einstellungen");
 
 	await app.quit();
 	app = await startApp({ desktop, home: app.home });

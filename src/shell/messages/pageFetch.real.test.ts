@@ -32,12 +32,18 @@ test("a server that knows nothing of origins streams its answer to a page", asyn
 		headers.push(request.headers);
 		for await (const piece of request) sent += String(piece);
 		response.writeHead(201, { "x-own": "yes" }).write("first");
-		setTimeout(() => response.end(" second"), 50);
+		await page.run("hasFirst");
+		response.end(" second");
 	};
 	const heard = await page.run(`(async () => {
+		let tell;
+		window.hasFirst = new Promise((resolve) => (tell = resolve));
 		const response = await fetch("${address}/v1", { method: "POST", body: "grüße", headers: { authorization: "Bearer k" } });
 		const pieces = [];
-		for await (const piece of response.body.pipeThrough(new TextDecoderStream())) pieces.push(piece);
+		for await (const piece of response.body.pipeThrough(new TextDecoderStream())) {
+			pieces.push(piece);
+			tell();
+		}
 		return [response.status, response.url, response.headers.get("x-own"), pieces];
 	})()`);
 	expect(heard).toEqual([201, `${address}/v1`, "yes", ["first", " second"]]);
@@ -49,16 +55,19 @@ test("giving up at once sends nothing; later it closes the connection, before th
 	let hasHead = false;
 	answer = (_request, response) => {
 		response.once("close", closed);
-		if (hasHead) response.write("begin");
-		else response.writeProcessing();
+		if (hasHead) return response.write("begin");
+		response.writeProcessing();
+		return page.run("controller.abort()");
 	};
-	const giveUp = (abort = "setTimeout(() => controller.abort(), 50)") =>
+	const giveUp = (abort = "") =>
 		page.run(`(async () => {
-			const controller = new AbortController();
+			window.controller = new AbortController();
 			const asked = fetch("${address}", { signal: controller.signal });
 			${abort};
 			try {
-				await (await asked).text();
+				const text = (await asked).text();
+				controller.abort();
+				await text;
 			} catch (error) {
 				return error.name;
 			}

@@ -15,8 +15,12 @@ test("a reset that leaves something says so; one that works ends in another star
 	const app = await startApp({ desktop });
 	const panel = <T>(expression: string) => app.page<T>("controlPanelWindow", expression);
 	const press = (name: string) => clickOn(panel, name);
+	/** The page looks out for it: it may have only a moment left. */
 	const says = (text: string) =>
-		until(() => panel(`document.body.textContent.includes(${JSON.stringify(text)})`), text);
+		panel(`new Promise((resolve) => {
+			const look = () => (document.body.textContent.includes("${text}") ? resolve(null) : setTimeout(look, 15));
+			look();
+		})`);
 	const reset = async () => {
 		await press("Reset");
 		await press("Delete Everything");
@@ -34,8 +38,9 @@ test("a reset that leaves something says so; one that works ends in another star
 	expect(await app.page("mainWindow", "isOld")).toBe(true);
 
 	rmdirSync(stuck);
+	const farewell = says("All done");
 	await reset();
-	await says("All done");
+	await farewell;
 	expect(await app.exited).toBe(0);
 	await endSuccessor(app);
 });
