@@ -119,14 +119,19 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 
 	/** What another window has changed, as long as it isn't read: what is being loaded or answered comes first. */
 	const changedId = useRef<number | null>(null);
+	const isReading = useRef(false);
 	const isAnswering = useEffectEvent(() => agent.agentState !== "idle");
 	const readAgain = useEffectEvent(async () => {
 		const id = changedId.current;
-		if (id === null || id !== conversationId || agent.agentState !== "idle") return;
+		if (id === null || id !== conversationId || id !== wanted.current) return;
+		if (isReading.current || isAnswering()) return;
 		changedId.current = null;
+		isReading.current = true;
 		const { outcome } = await stored.loadConversation(id);
+		isReading.current = false;
 		// Another question was asked meanwhile, whose answer may be missing on the screen
 		if (outcome === "outdated" || isAnswering()) changedId.current ??= id;
+		void readAgain();
 	});
 	useEffect(() => void readAgain(), [agent.agentState, conversationId]);
 

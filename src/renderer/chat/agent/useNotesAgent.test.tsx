@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { bridgeToStore } from "#testing/bridgeToStore.ts";
 import { openTestStore } from "#testing/openTestStore.ts";
 import { openTestWindow } from "#testing/openTestWindow.ts";
-import type { AgentStepEvent, AgentStreamChunk } from "#types/chat.ts";
+import type { AgentStepEvent, AgentStreamChunk, ConversationChange } from "#types/chat.ts";
 import type { Message } from "./chatMessage.ts";
 
 vi.mock("#config/productFeatures.ts", async (load) => ({
@@ -23,8 +23,13 @@ const say = (chunk: AgentStreamChunk) => listener({ streamId: stream.id, kind: "
 const end = () => listener({ streamId: stream.id, kind: "end" });
 
 const read = vi.fn<(id: number) => Promise<unknown>>(async (id) => store.getAgentConversation(id));
+let tellOfChange: (change: ConversationChange) => void = () => {};
 const members = {
 	...bridgeToStore(store),
+	onAgentConversationChanged: (listen: typeof tellOfChange) => {
+		tellOfChange = listen;
+		return () => {};
+	},
 	getAgentConversation: read,
 	notesAgentToolSchemas: async () => [],
 	notesAgentCallTool: async () => ({ ok: true, data: { results: [] } }),
@@ -44,6 +49,8 @@ useSettingsStore.setState({
 });
 const { useChatPersistence } = await import("./useChatPersistence.ts");
 const { useNotesAgent } = await import("./useNotesAgent.ts");
+const { useChatScreen } = await import("#renderer/chat/useChatScreen.ts");
+const { ToastProvider } = await import("#renderer/ui/toasts/ToastProvider.tsx");
 
 type Chat = ReturnType<typeof useChatPersistence> & { agent: ReturnType<typeof useNotesAgent> };
 let unmount = () => {};
@@ -168,4 +175,39 @@ test("what was opened last is open; what can't be read leaves the former one", a
 	isOpen(second, "Second");
 	expect((await load(999)).outcome).toBe("gone");
 	isOpen(null);
+});
+
+test("what another window adds is shown, also when a question was asked and answered while it was read", async () => {
+	const screen = {} as { chat: ReturnType<typeof useChatScreen> };
+	const Screen = () => {
+		screen.chat = useChatScreen({});
+		return null;
+	};
+	const root = createRoot(document.createElement("div"));
+	unmount = () => act(() => root.unmount());
+	await act(async () =>
+		root.render(
+			<ToastProvider isControlPanel recordError={() => {}}>
+				<Screen />
+			</ToastProvider>,
+		),
+	);
+	const { id } = store.createAgentConversation("Shared");
+	await act(async () => screen.chat.open(id));
+	store.addAgentMessage(id, "user", "From elsewhere");
+	let answer = () => {};
+	read.mockImplementationOnce(
+		() => new Promise((resolve) => (answer = () => resolve(store.getAgentConversation(id)))),
+	);
+	await act(async () => tellOfChange({ conversationId: id, change: "message" }));
+	stream.id = "";
+	await act(async () => {
+		void screen.chat.sendQuestion("Mine", null);
+		await vi.waitFor(() => expect(stream.id).not.toBe(""));
+		say({ type: "content", text: "Answer" });
+		end();
+	});
+	expect(screen.chat.isBusy).toBe(false);
+	await act(async () => answer());
+	expect(screen.chat.messages.map(({ content }) => content)).toEqual(["From elsewhere", "Mine", "Answer"]);
 });
