@@ -49,3 +49,21 @@ test("Alt alone opens the application menu, as part of a hotkey it doesn't", asy
 	await until(async () => (await active()) !== "Menu");
 	await app.main(({ shell }) => shell.shortcuts.unregister("Alt+F7"));
 });
+
+test("the application menu undoes what the note editor has made of a line", async () => {
+	const id = await app.main(({ made }) => {
+		const { note } = made.databaseManager.saveNote("Shopping", "milk");
+		made.windowManager.sendToControlPanel("navigate-to-note", { noteId: note.id, folderId: null });
+		return note.id;
+	});
+	const body = `document.querySelector('[aria-label="Note body"]')`;
+	await until(() => panel(`${body}?.textContent === "milk"`));
+	await panel(`${body}.focus()`);
+	await panel(`document.querySelector('[aria-label="Formatting"] [aria-label="Checklist"]').click()`);
+	await until(() => panel(`${body}.querySelector("li") !== null`));
+	await xdotool("key", "Alt_L");
+	await until(async () => (await xdotool("getactivewindow", "getwindowname").catch(() => "")) === "Menu");
+	await xdotool("key", "--delay", "60", "Down", "Right", "Return");
+	await until(() => panel(`${body}.querySelector("li") === null`));
+	await app.main(({ made }, noteId) => made.databaseManager.deleteNote(noteId), id);
+});

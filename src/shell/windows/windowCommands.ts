@@ -24,6 +24,14 @@ const DEV_TOOLS: NativeWindowOptions = {
 	focusable: true,
 };
 
+const MENU_KEY = process.platform === "darwin" ? 4 : 2;
+const Z = { key: "z", code: "KeyZ", windowsVirtualKeyCode: 90 };
+/** A page that keeps its own history, as the note editor does, hears of these keys. What it leaves to the browser, the command does. */
+const HISTORY_KEYS: Partial<Record<string, object>> = {
+	undo: { ...Z, modifiers: MENU_KEY },
+	redo: { ...Z, modifiers: MENU_KEY | 8 },
+};
+
 /** What the application menu does to windows through the browser. */
 export function createWindowCommands(browser: Browser, desktop: () => Desktop, log: Log): WindowCommands {
 	const zooms = new WeakMap<ShellWindow, number>();
@@ -49,7 +57,7 @@ export function createWindowCommands(browser: Browser, desktop: () => Desktop, l
 
 	return {
 		edit: (window, command) => {
-			const key = { type: "rawKeyDown", commands: [command] };
+			const key = { type: "rawKeyDown", commands: [command], ...HISTORY_KEYS[command] };
 			run("Editing", (window as Window).page.call("Input.dispatchKeyEvent", key));
 		},
 		zoom: (window, change) => {
