@@ -1,5 +1,4 @@
 import { type ChildProcess, execFile, spawn } from "node:child_process";
-import { randomInt } from "node:crypto";
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -24,6 +23,13 @@ export async function until<T>(check: () => T | Promise<T>, what = check.toStrin
 		await new Promise((next) => setTimeout(next, 15));
 	}
 }
+
+let screens = 0;
+/**
+ * Each process of tests has a hundred numbers of its own. None is used twice in a row: a screen that ends would take the
+ * new one's socket with it.
+ */
+const newScreenNumber = () => `:${1000 + (process.pid % 590) * 100 + (screens++ % 100)}`;
 
 /** A screen, a window manager, a session bus and a home folder for tests alone. */
 export interface TestDesktop {
@@ -76,8 +82,7 @@ export async function startDesktop({ hasCompositor = true } = {}): Promise<TestD
 
 	const address = `--address=${env.DBUS_SESSION_BUS_ADDRESS}`;
 	const bus = spawnHere("dbus-daemon", ["--session", "--nofork", "--print-address=3", address], true);
-	// A number that no other screen had a moment ago: one that ends would take the new one's socket with it.
-	const place = ["-displayfd", "3", process.env.CORVALEN_TEST_DISPLAY ?? `:${randomInt(1000, 60_000)}`];
+	const place = ["-displayfd", "3", process.env.CORVALEN_TEST_DISPLAY ?? newScreenNumber()];
 	// It would begin anew, and end who is just connecting, whenever its last visitor leaves.
 	const options = ["-noreset", "-nolisten", "tcp"];
 	const screen = spawnHere("Xvfb", [...place, "-screen", "0", "1600x1000x24", ...options], true);
