@@ -122,16 +122,16 @@ export function useChatScreen({ initialScope = null, handoff = null, onNewChat }
 	const isReading = useRef(false);
 	const isAnswering = useEffectEvent(() => agent.agentState !== "idle");
 	const readAgain = useEffectEvent(async () => {
-		const id = changedId.current;
-		if (id === null || id !== conversationId || id !== wanted.current) return;
-		if (isReading.current || isAnswering()) return;
-		changedId.current = null;
+		if (isReading.current || changedId.current !== conversationId) return;
 		isReading.current = true;
-		const { outcome } = await stored.loadConversation(id);
+		while (changedId.current !== null && changedId.current === wanted.current && !isAnswering()) {
+			const id = changedId.current;
+			changedId.current = null;
+			const { outcome } = await stored.loadConversation(id);
+			// Another question was asked meanwhile, whose answer may be missing on the screen
+			if (outcome === "outdated" || isAnswering()) changedId.current ??= id;
+		}
 		isReading.current = false;
-		// Another question was asked meanwhile, whose answer may be missing on the screen
-		if (outcome === "outdated" || isAnswering()) changedId.current ??= id;
-		void readAgain();
 	});
 	useEffect(() => void readAgain(), [agent.agentState, conversationId]);
 

@@ -211,6 +211,15 @@ test.each([
 	store.deleteNote(id);
 });
 
+test("a question that is left while its model is looked for ends at once", async () => {
+	useLocal("small");
+	members.getLocalModelContextWindow.mockReturnValueOnce(new Promise(() => {}));
+	const leaving = new AbortController();
+	const asked = askNotes("Hello?", { signal: leaving.signal });
+	leaving.abort();
+	expect(await asked).toMatchObject({ content: "Stopped.", extras: { stopped: true } });
+});
+
 test("changes wait for the user, stay within the chat, are asked for once and two at most", async () => {
 	const create = (title: string) => ({ name: "create_note", args: { title, content: "" } });
 	answer = (_, count) => (count === 1 ? { calls: ["A", "A", "B", "C"].map(create) } : {}); // says no more

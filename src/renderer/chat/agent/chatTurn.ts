@@ -132,11 +132,21 @@ function followLoop(
 const notesIn = (metadata: Record<string, unknown> | undefined) =>
 	(Array.isArray(metadata?.notes) ? metadata.notes : []) as NoteSource[];
 
-async function askAgent(
+/** Of a question that was stopped, or left, before anybody was asked. */
+const STOPPED: AgentLoopResult = {
+	messages: [],
+	text: "",
+	citations: [],
+	seenNoteIds: [],
+	stopReason: "cancelled",
+	steps: 0,
+};
+
+async function prepareAnswer(
 	turn: ChatTurn,
 	screen: TurnScreen,
 	{ answer, sources }: { answer: AnswerOnScreen; sources: TurnSources },
-): Promise<AgentLoopResult | { refusal: string }> {
+): Promise<{ ask: () => Promise<AgentLoopResult> } | { refusal: string }> {
 	const { question, history, scope: chatScope, signal } = turn;
 	const model = await resolveAgentModelRoute();
 	if (model.route === "unsupported") return { refusal: i18n.t(`chat.harness.unsupported.${model.reason}`) };
@@ -171,24 +181,24 @@ async function askAgent(
 		signal,
 		screen: answer,
 	});
-	const [context, step] = await Promise.all([untilAborted(reading, signal), createStep(model)]);
-	if (context) {
-		sources.addRead(context.notes);
-		sources.call = context.call;
-		messages.splice(-1, 1, { role: "user", content: context.question });
-	}
-	return runNotesAgentLoop({
-		system,
-		tools,
-		signal,
-		history: messages,
-		step,
-		contextTokens: model.contextTokens,
-		knownNoteIds: sources.known,
-		confirm: async ({ id, name, args }) =>
-			(await untilAborted(screen.confirm({ callId: id, name, args }), signal)) ?? false,
-		onEvent: (event) => followLoop(event, { answer, sources, bodiesRead, screen }),
-	});
+	const [context, step] = await Promise.all([reading, createStep(model)]);
+	sources.addRead(context.notes);
+	sources.call = context.call;
+	messages.splice(-1, 1, { role: "user", content: context.question });
+	const ask = () =>
+		runNotesAgentLoop({
+			system,
+			tools,
+			signal,
+			history: messages,
+			step,
+			contextTokens: model.contextTokens,
+			knownNoteIds: sources.known,
+			confirm: async ({ id, name, args }) =>
+				(await untilAborted(screen.confirm({ callId: id, name, args }), signal)) ?? false,
+			onEvent: (event) => followLoop(event, { answer, sources, bodiesRead, screen }),
+		});
+	return { ask };
 }
 
 /** Answers one question on the screen. Never fails: what went wrong is the answer. */
@@ -200,11 +210,13 @@ export async function runChatTurn(turn: ChatTurn, screen: TurnScreen): Promise<F
 	let text: string;
 	const { signal, stop } = untilReaderIsLeft(turn.signal);
 	try {
-		const ended = await askAgent({ ...turn, signal }, screen, { answer, sources });
-		if ("refusal" in ended) text = ended.refusal;
+		// A page that is left has no time to wait for the first step
+		const preparing = prepareAnswer({ ...turn, signal }, screen, { answer, sources });
+		const prepared = await untilAborted(preparing, signal);
+		if (prepared && "refusal" in prepared) text = prepared.refusal;
 		else {
-			result = ended;
-			text = answerOf(ended, hasChanged(answer.toolCalls));
+			result = prepared ? await prepared.ask() : STOPPED;
+			text = answerOf(result, hasChanged(answer.toolCalls));
 		}
 	} catch (error) {
 		logger.error("A question to the notes failed", { error: errorMessage(error) }, "agent");
