@@ -138,7 +138,7 @@ test("what is typed at once after Ctrl+N, a double click or a search belongs to 
 });
 
 test("after a click on a note in the list letters go on in its text, and arrows through the list", async () => {
-	const [, id] = await app.main(({ made: { databaseManager: store, noteChanges } }) =>
+	const [, id = 0] = await app.main(({ made: { databaseManager: store, noteChanges } }) =>
 		["Below", "Clicked"].map((title) => {
 			const { note } = store.saveNote(title, "Frogs");
 			noteChanges.added(note);
