@@ -57,7 +57,8 @@ class Writing extends State {
 		const line = escaped.replace(/^[ \t]+/, "");
 		const blanks = escaped.slice(0, escaped.length - line.length);
 		// Markdown leaves out the first blanks of a text, and makes code of more than three, but not behind this one.
-		const indent = this.start === "line" ? blanks : blanks.startsWith(" ") ? blanks.replace(" ", "\u00a0") : "";
+		const indent =
+			this.start === "line" ? blanks : blanks.startsWith(" ") ? blanks.replace(" ", "\u00a0") : "";
 		return indent + (this.escapes.atStart ? escapeLineStart(line) : line);
 	}
 }
