@@ -134,6 +134,25 @@ test("quitting in the middle leaves nothing half done, and the next start brings
 	await until(async () => (await read(id)).brews.length === 1, "summary");
 });
 
+test("one that was asked for is taken up by the next start, too", async () => {
+	await choose("custom", { textAgentCloudBaseUrl: models.url });
+	const id = await desk.app.main(({ made: { databaseManager, windowManager } }) => {
+		const { note } = databaseManager.saveNote("Typed", "We need chairs");
+		windowManager.sendToControlPanel("navigate-to-note", { noteId: note.id, folderId: null });
+		return note.id;
+	});
+	await until(() => panel("document.querySelector('.note-title')?.textContent === 'Typed'"), "the note");
+	says = () => new Promise(() => {});
+	models.asked.length = 0;
+	const brewNow =
+		"[...document.querySelectorAll('.capture button')].find((one) => one.textContent === 'Brew now')";
+	await until(() => panel(`${brewNow}?.click() === undefined && ${brewNow} !== undefined`), "the button");
+	await until(() => models.asked.length === 1, "question");
+	await desk.restart();
+	await prepare();
+	await until(async () => (await read(id)).brews.length === 1, "summary");
+});
+
 test("a summary that was just edited still reads so after the next one and a restart", async () => {
 	says = (asked) => (isTitle(asked) ? "New office chairs" : "- Buy chairs");
 	await choose("custom", { textAgentCloudBaseUrl: models.url });

@@ -230,5 +230,18 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		return errorEvents;
 	}
 	const isOwn = (key: string) => runs.has(key);
-	return { store, isOwn, runBackgroundAction, cancelAction, applyAutoBrewStatus, drainActionErrorEvents };
+	/** Summaries of whole notes that were asked for here, and aren't there yet. */
+	const listAsked = () =>
+		[...runs.values()].flatMap(({ noteId, transcriptionId, action }) =>
+			transcriptionId === undefined ? { noteId, actionId: action.id } : [],
+		);
+	return {
+		store,
+		isOwn,
+		listAsked,
+		runBackgroundAction,
+		cancelAction,
+		applyAutoBrewStatus,
+		drainActionErrorEvents,
+	};
 }

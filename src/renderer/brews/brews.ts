@@ -23,7 +23,8 @@ const queue = createBrewQueue({
 	changeNote: async (...change) => (await import("#renderer/notes/openNote.ts")).changeNote(...change),
 });
 export const useActionProcessingStore = queue.store;
-export const { runBackgroundAction, cancelAction, applyAutoBrewStatus, drainActionErrorEvents } = queue;
+export const { listAsked, runBackgroundAction, cancelAction, applyAutoBrewStatus, drainActionErrorEvents } =
+	queue;
 
 /** Whether this window makes it or the main process. */
 export function stopBrew({ key, noteId, transcriptionId }: ActiveBrew): undefined {

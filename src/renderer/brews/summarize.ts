@@ -1,11 +1,13 @@
 import { bridge } from "#renderer/app/bridge.ts";
+import { logger } from "#renderer/app/logger.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ActionItem, NoteItem } from "#types/store.ts";
 import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts";
 import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
+import { inBackground } from "#utils/lib/inBackground.ts";
 import { appendDictionarySuffix } from "#utils/reasoning/prompts.ts";
-import { runBackgroundAction } from "./brews.ts";
+import { listAsked, runBackgroundAction, useActionProcessingStore } from "./brews.ts";
 import { flushBrewEdits } from "./noteBrews.ts";
 import { getActionDisplayName } from "./tasks/veskTaskStore.ts";
 
@@ -71,3 +73,19 @@ export async function summarizeRecording(
 		...(await historyOf(noteId)),
 	});
 }
+
+const ASKED_KEY = "summaries.asked";
+/** Those that the end of the application, or of its window, has broken off. */
+async function takeUpAsked(): Promise<void> {
+	const asked = JSON.parse(localStorage.getItem(ASKED_KEY) ?? "[]") as ReturnType<typeof listAsked>;
+	useActionProcessingStore.subscribe(() => {
+		inBackground(logger, "Remembering summaries", async () =>
+			localStorage.setItem(ASKED_KEY, JSON.stringify(listAsked())),
+		);
+	});
+	for (const { noteId, actionId } of asked) {
+		const [note, action] = await Promise.all([bridge.getNote(noteId), bridge.getAction(actionId)]);
+		if (note && !note.deleted_at && action) await summarizeNote(note, action);
+	}
+}
+inBackground(logger, "Taking up summaries", takeUpAsked);
