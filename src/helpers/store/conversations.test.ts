@@ -28,6 +28,13 @@ test("a message moves its conversation to the top, archiving doesn't", () => {
 	expect(() => store.addAgentMessage(3, "robot" as never, "Hi")).toThrow("CHECK");
 });
 
+test("an answer that ends after its chat was deleted goes, too", () => {
+	const { store } = openChats(1);
+	store.deleteAgentConversation(1);
+	expect(store.addAgentMessage(1, "assistant", "Late")).toMatchObject({ content: "Late" });
+	expect(store.getAgentMessages(1)).toEqual([]);
+});
+
 test("a deleted conversation leaves every list, with its messages kept", () => {
 	const { store } = openChats(1);
 	store.addAgentMessage(1, "user", "Hello");

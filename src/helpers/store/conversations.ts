@@ -58,6 +58,12 @@ export const conversationsStore = (ctx: StoreContext) => {
 	);
 
 	const empty = change("Error emptying agent conversation", "title = ''");
+	/** Its row stays without a word: other computers have to hear of the deletion. */
+	const emptyDeleted = (id: number): void =>
+		ctx.transaction(() => {
+			ctx.sql("DELETE FROM agent_messages WHERE conversation_id = ?").run(id);
+			empty(id);
+		});
 
 	return {
 		createAgentConversation: ctx.attempt(
@@ -88,6 +94,7 @@ export const conversationsStore = (ctx: StoreContext) => {
 							RETURNING *`,
 						)
 						.get(conversationId, role, content, metadata && JSON.stringify(metadata));
+					if (find(conversationId)?.deleted_at) emptyDeleted(conversationId); // an answer that ends later
 					ctx
 						.sql("UPDATE agent_conversations SET updated_at = datetime('now') WHERE id = ?")
 						.run(conversationId);
@@ -184,11 +191,6 @@ export const conversationsStore = (ctx: StoreContext) => {
 			return { success: true as const };
 		},
 		deleteAgentConversation: (id: number) => ({ success: remove(id) > 0 }),
-		/** Its row stays without a word: other computers have to hear of the deletion. */
-		emptyDeletedConversation: (id: number): void =>
-			ctx.transaction(() => {
-				ctx.sql("DELETE FROM agent_messages WHERE conversation_id = ?").run(id);
-				empty(id);
-			}),
+		emptyDeletedConversation: emptyDeleted,
 	};
 };
