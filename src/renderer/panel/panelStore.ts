@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import { keepKeys } from "#renderer/ui/keptKeys.ts";
+import { afterKeptKeys, keepKeys } from "#renderer/ui/keptKeys.ts";
 import type { MeetingEvent, RecordingKind } from "#types/meetings.ts";
 import type { AppMenuAction } from "#types/notices.ts";
 import type { ControlPanelView } from "./views.ts";
@@ -41,6 +41,10 @@ const store = createStore<PanelState>(() => ({
 	viewRequest: null,
 }));
 export const usePanel = <T>(select: (state: PanelState) => T): T => useStore(store, select);
+const showSearch = () => {
+	keepKeys(); // its field comes a moment later
+	store.setState({ isSearchOpen: true });
+};
 export const panel = {
 	currentView: (): ControlPanelView => store.getState().view,
 	/** What was asked for doesn't stay hidden behind a dialog. */
@@ -52,8 +56,7 @@ export const panel = {
 	/** The view has gone, perhaps by a switch of the settings. */
 	leaveView: () => store.setState({ view: "personal-notes" }),
 	openSearch: () => {
-		if (!store.getState().isSearchOpen) keepKeys(); // its field comes a moment later
-		store.setState({ isSearchOpen: true });
+		if (!store.getState().isSearchOpen) afterKeptKeys(showSearch);
 	},
 	closeSearch: () => store.setState({ isSearchOpen: false }),
 	openSettings: (settingsSection?: string) => store.setState({ isSettingsOpen: true, settingsSection }),

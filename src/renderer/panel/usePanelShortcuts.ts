@@ -3,7 +3,7 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { getCachedCapabilities } from "#renderer/app/platform.ts";
 import { getActiveNoteIdValue } from "#renderer/notes/notesStore.ts";
-import { keepKeys } from "#renderer/ui/keptKeys.ts";
+import { afterKeptKeys, keepKeys } from "#renderer/ui/keptKeys.ts";
 import type { AppMenuAction } from "#types/notices.ts";
 import { latinKey } from "#utils/hotkeys/latinKey.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -13,14 +13,19 @@ import { showNoteList } from "./showNoteList.ts";
 /** Also keys of the application menu. The way through the main process takes longer than the next letter. */
 const KEYS: Partial<Record<string, AppMenuAction>> = { k: "search", ",": "open-settings", n: "new-note" };
 
+const askForNote = () => {
+	panel.show("personal-notes");
+	keepKeys(); // the view may have to be loaded first
+	panel.ask("new-note");
+};
 const act = (action: AppMenuAction) => {
 	if (action === "import-audio") return;
 	if (action === "open-settings") return panel.openSettings();
 	if (action === "search") return panel.openSearch();
+	if (action === "new-note") return afterKeptKeys(askForNote);
 	const isExport = action === "export-note" || action === "export-transcript";
 	if (isExport && getActiveNoteIdValue() === null) return; // there is nothing to export
 	panel.show("personal-notes");
-	if (action === "new-note") keepKeys(); // the view may have to be loaded first
 	if (action !== "new-folder") return panel.ask(action);
 	inBackground(logger, "Showing the workspaces", async () => {
 		await showNoteList(); // beside a note in a narrow window there is no room for them

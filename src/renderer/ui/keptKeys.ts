@@ -5,6 +5,8 @@ const LONGEST_MS = 10_000;
 let field: HTMLTextAreaElement | null = null;
 let isComposing = false;
 let focusedBefore: Element | null = null;
+/** What was asked for meanwhile, and how much had been typed by then. */
+let waiting: { typed: number; run: () => void }[] = [];
 
 /** From now on until the field or text that was asked for has the focus, what is typed is meant for that, not for the last one. */
 export function keepKeys(typedBefore = ""): void {
@@ -32,7 +34,20 @@ export function takeKeptKeys(): string {
 	const text = field?.value ?? "";
 	field?.remove();
 	field = null;
-	return text;
+	const [next, ...others] = waiting;
+	if (!next) return text;
+	waiting = others.map(({ typed, run }) => ({ typed: typed - next.typed, run }));
+	queueMicrotask(() => {
+		keepKeys(text.slice(next.typed)); // by now the others are written where they belong
+		next.run();
+	});
+	return text.slice(0, next.typed);
+}
+
+/** For what keeps them itself: letters that were typed for something that is still opening get there first. */
+export function afterKeptKeys(run: () => void): void {
+	if (!field) run();
+	else if (waiting.at(-1)?.run !== run) waiting.push({ typed: field.value.length, run }); // not for a key pressed twice
 }
 
 /** For a dialog that takes them: where the focus belongs when it closes. */
