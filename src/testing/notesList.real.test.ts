@@ -128,7 +128,9 @@ test("what is typed at once after Ctrl+N, a double click or a search belongs to 
 	await app.desktop.run("xdotool", "mousemove", ...button, "click", "--repeat", "2", "1", ...typeOn("Once"));
 	await until(async () => (await contents())[0] === "Once");
 	expect(await contents()).toHaveLength(count + 1);
-	await app.desktop.run("xdotool", "key", "ctrl+k", ...typeOn("milk\nham"));
+	const isFresh = ["key", "ctrl+n", "type", "--args", "1", "Fresh"]; // and still on its way when the next key is pressed
+	await app.desktop.run("xdotool", ...isFresh, "key", "ctrl+k", ...typeOn("milk\nham"));
+	await until(async () => (await contents()).includes("Fresh"));
 	await until(async () => (await contents())[0] === "Milk\n\n- eggs\n\nham");
 	await app.desktop.run("xdotool", ...typeOn(" and zebra"));
 	await app.desktop.run("xdotool", "key", "ctrl+k", ...typeOn("zebra"));
@@ -152,6 +154,13 @@ test("after a click on a note in the list letters go on in its text, and arrows 
 	await app.desktop.run("xdotool", ...click, "type", "--delay", "20", ", toads");
 	const content = () => app.main(({ made }, noteId) => made.databaseManager.getNote(noteId)?.content, id);
 	await until(async () => (await content()) === "Frogs, toads");
+
+	await app.desktop.run("xdotool", "mousemove", ...(await placeOf('[aria-label="Below"]')), "mousedown", "1");
+	await app.page("mainWindow", "appBridge.saveNote('Above', '')");
+	await panel("appBridge.getNotes()"); // and it has heard of the new one
+	await app.desktop.run("xdotool", "mouseup", "1");
+	await until(() => panel("document.querySelector('.note-title').textContent === 'Below'"));
+	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Above"]') !== null`));
 });
 
 test("what was only said in a note is found as well, and leads to its recordings", async () => {

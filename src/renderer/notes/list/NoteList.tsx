@@ -22,6 +22,7 @@ import { NoteListItem } from "./NoteListItem.tsx";
 import { NoteMenu } from "./NoteMenu.tsx";
 import { useNoteNesting } from "./useNoteNesting.ts";
 import { useNoteRows } from "./useNoteRows.ts";
+import { useSteadyRows } from "./useSteadyRows.ts";
 
 interface NoteListProps {
 	onCreate: () => void;
@@ -31,7 +32,8 @@ interface NoteListProps {
 export function NoteList({ onCreate, onRetry }: NoteListProps) {
 	const { t } = useTranslation();
 	const activeNoteId = useActiveNoteId();
-	const { rows, query, search, isSearching, hurry } = useNoteRows();
+	const { rows: latest, query, search, isSearching, hurry } = useNoteRows();
+	const { rows, hold } = useSteadyRows(latest);
 	const { foldedParents } = useListFolds();
 	const notes = useNotes();
 	const ageOf = useRelativeAge();
@@ -76,7 +78,7 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 			setActiveNoteId(activeNoteId, { isToBeWritten: true });
 	};
 	return (
-		<aside className="side" aria-label={t("notes.list.title")} onKeyDown={writeOn}>
+		<aside className="side" aria-label={t("notes.list.title")} onKeyDown={writeOn} onPointerDown={hold}>
 			<div className="side-tools">
 				<div className="flex gap-2 *:first:grow">
 					<Tooltip content={t("notes.sidebar.newNote")} shortcut={formatHotkeyLabel("CommandOrControl+N")}>
