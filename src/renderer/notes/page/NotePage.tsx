@@ -111,6 +111,7 @@ export function NotePage({ note, takesFocus }: NotePageProps) {
 	const write = () => {
 		turnTo("raw");
 		editor?.commands.focus();
+		editor?.view.focus(); // the command waits for the next frame, and the next letter would stand in the title
 	};
 
 	return (
