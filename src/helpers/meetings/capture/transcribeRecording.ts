@@ -45,7 +45,6 @@ import {
 	trackPath,
 } from "./sessionFiles.ts";
 import {
-	gapLine,
 	type RecordedTrack,
 	type SessionTranscript,
 	type SessionWork,
@@ -268,9 +267,13 @@ export class RecordingTranscription {
 				},
 				log: this.log,
 			});
-			const known = insertByTime(streamed?.lines ?? [], (session.lostAt ?? []).map(gapLine));
-			if (!isCancelled())
-				return { ...heard, segments: withoutEchoedLines(insertByTime(known, heard.segments)) };
+			if (!isCancelled()) {
+				const { chunkErrors, lost } = heard;
+				const known = insertByTime(streamed?.linesBeside(lost) ?? [], (session.lostAt ?? []).map(gapLine));
+				const lines = withoutEchoedLines(insertByTime(known, heard.segments));
+				const gaps = joinMissing(lost).map(({ source, from }) => gapLine({ source, timestamp: from }));
+				return { chunkErrors, segments: lines.length > 0 ? insertByTime(lines, gaps) : [] };
+			}
 			// Who keeps no recordings keeps none that was stopped either.
 			const isUnwanted = isDeleted() || session.transcriptionOptions.persistRecording === false;
 			if (isUnwanted) await this.needs.files.remove(session);
@@ -285,21 +288,23 @@ export class RecordingTranscription {
 	private findStreamed(session: StoredSession, heard?: StreamedTranscript) {
 		const { noteId, startedAt, isStreamed } = session;
 		if (!isStreamed || noteId === null) return null;
-		const lines =
+		const findLines = () =>
 			heard?.segments ?? this.needs.rows.findStreamed(noteId, spanOf(session), session.transcriptionId);
 		// After a crash nobody knows where the others' last line ended, nor what the user has said over their voices.
-		const last = lines.findLast(({ source }) => source === "system")?.timestamp ?? startedAt;
+		const last = findLines().findLast(({ source }) => source === "system")?.timestamp ?? startedAt;
 		const afterCrash: MissingWords[] = [
 			{ source: "mic", from: 0, to: Number.MAX_SAFE_INTEGER },
 			{ source: "system", from: last, to: Number.MAX_SAFE_INTEGER },
 		];
 		const missing = joinMissing(heard?.missing ?? session.missing ?? afterCrash);
-		const isMissing = ({ source, timestamp = 0 }: BatchSegment) =>
-			missing.some((part) => part.source === source && timestamp >= part.from && timestamp < part.to);
+		const isIn = (parts: readonly MissingWords[], { source, timestamp = 0 }: BatchSegment) =>
+			parts.some((part) => part.source === source && timestamp >= part.from && timestamp < part.to);
 		const byteAt = (time: number) =>
 			2 * Math.floor((Math.max(0, time - startedAt) * BYTES_PER_SECOND) / 2000);
 		return {
-			lines: lines.filter((line) => !isMissing(line)),
+			/** Also those that were to be heard again, where that has failed. */
+			linesBeside: (lost: readonly MissingWords[]) =>
+				findLines().filter((line) => !isGap(line) && (!isIn(missing, line) || isIn(lost, line))),
 			partsOf: (tracks: readonly RecordedTrack[]) =>
 				missing.flatMap(({ source, from, to }) =>
 					tracks
@@ -319,10 +324,9 @@ export class RecordingTranscription {
 		const { noteId, transcriptionId: id, transcriptionOptions } = session;
 		const hasWords = segments.length > 0;
 		const streamed = session.isStreamed ? spanOf(session) : undefined;
-		const isBetter = hasWords && !(streamed && chunkErrors.length > 0);
 		const isRowWanted = noteId !== null && transcriptionOptions.persistRecording !== false;
-		let note = isBetter && noteId !== null ? rows.addToNote(noteId, segments, id, streamed) : null;
-		const isPlaceless = isBetter && noteId !== null && !note && !isOffered;
+		let note = hasWords && noteId !== null ? rows.addToNote(noteId, segments, id, streamed) : null;
+		const isPlaceless = hasWords && noteId !== null && !note && !isOffered;
 		if (isPlaceless) {
 			session.noteId = rows.replaceNote(session, id); // one, however often its words find no room
 			note = rows.addToNote(session.noteId, segments, id);
@@ -336,6 +340,15 @@ export class RecordingTranscription {
 		return note;
 	}
 }
+
+/** Stands for words that nobody will ever read. */
+const gapLine = ({ source, timestamp }: Pick<BatchSegment, "source" | "timestamp">): BatchSegment => ({
+	text: i18nMain.t("transcript.gap.notTranscribed"),
+	source,
+	timestamp,
+	approximate: true,
+});
+const isGap = ({ text }: BatchSegment) => text === i18nMain.t("transcript.gap.notTranscribed");
 
 /** Each moment once: what is heard twice would stand there twice. */
 function joinMissing(missing: readonly MissingWords[]): MissingWords[] {

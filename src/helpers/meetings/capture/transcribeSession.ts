@@ -1,5 +1,4 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
-import { i18nMain } from "#helpers/app/i18nMain.ts";
 import { Outage } from "#helpers/speech/outage.ts";
 import type { ChunkAnswer } from "#helpers/speech/transcribeBatchChunk.ts";
 import type { BatchSegment } from "#types/meetings.ts";
@@ -9,6 +8,7 @@ import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { NO_SPEECH_CODE } from "#utils/speech/normalizeSttResult.ts";
 import { mergeBatchSegments, segmentsFromChunk } from "#utils/transcript/batchSegmentMerge.ts";
 import { cutPart, hearPart, type TrackPart } from "./sessionChunks.ts";
+import type { MissingWords } from "./sessionFiles.ts";
 
 const scope = "batch-recording";
 
@@ -38,6 +38,10 @@ export interface SessionTranscript {
 	segments: BatchSegment[];
 	chunkErrors: string[];
 }
+interface HeardTracks extends SessionTranscript {
+	/** What `chunkErrors` are about. */
+	lost: MissingWords[];
+}
 interface Chunk extends TrackPart {
 	index: number;
 }
@@ -46,7 +50,7 @@ interface Chunk extends TrackPart {
 export async function transcribeSession(
 	tracks: readonly RecordedTrack[],
 	work: SessionWork,
-): Promise<SessionTranscript> {
+): Promise<HeardTracks> {
 	const { chunkSeconds, maxChunkSeconds = chunkSeconds, onProgress, signal, log = debugLogger } = work;
 	const seconds = Math.max(1, Math.min(chunkSeconds, maxChunkSeconds || chunkSeconds));
 	const chunks: Chunk[] = [];
@@ -85,30 +89,10 @@ export async function transcribeSession(
 		failed.map(({ chunk }) => chunk),
 		true,
 	);
-	if (segments.length > 0)
-		segments.push(
-			...gapsOf(
-				lost.map(({ chunk }) => chunk),
-				work.startedAt,
-			),
-		);
+	const timeAt = (byte: number) => Math.round(work.startedAt + (byte / BYTES_PER_SECOND) * 1000);
 	return {
 		segments: mergeBatchSegments(segments),
 		chunkErrors: lost.map(({ chunk, reason }) => `${chunk.source} chunk ${chunk.index + 1}: ${reason}`),
+		lost: lost.map(({ chunk: { source, start, end } }) => ({ source, from: timeAt(start), to: timeAt(end) })),
 	};
 }
-
-/** Neighbours that are lost leave one line. */
-const gapsOf = (lost: readonly Chunk[], startedAt: number): BatchSegment[] =>
-	lost
-		.filter(({ source, start }) => !lost.some((other) => other.source === source && other.end === start))
-		.map(({ source, start }) =>
-			gapLine({ source, timestamp: Math.round(startedAt + (start / BYTES_PER_SECOND) * 1000) }),
-		);
-/** Stands for words that nobody will ever read. */
-export const gapLine = ({ source, timestamp }: Pick<BatchSegment, "source" | "timestamp">): BatchSegment => ({
-	text: i18nMain.t("transcript.gap.notTranscribed"),
-	source,
-	timestamp,
-	approximate: true,
-});

@@ -366,3 +366,22 @@ test("a service that is left hears no more, and the rest is recognised from the 
 	expect(heard()).toBe(before);
 	expect(recordings.activeNoteIds.size).toBe(0);
 });
+
+test("what can't be recognised at the end is marked beside what was heard, until it is tried again", async () => {
+	const { meetings, newNote, say, session, isOpen, leaveService, recognise, lines, rows, retranscription } =
+		await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	say("mic", 900);
+	(await session(0)).final(1, "How many people will come?");
+	await new Promise((resolve) => setTimeout(resolve, 1000)); // so long it has been said
+	leaveService();
+	say("mic", 900);
+	recognise.mockRejectedValue(new Error("No engine"));
+	await meetings.stop();
+	expect(lines(noteId)).toEqual(["?: How many people will come?", "you: [audio not transcribed]"]);
+
+	recognise.mockResolvedValue(heard("Ten."));
+	await retranscription.retry(rows(noteId)[0]!.id, { useLocalWhisper: true });
+	expect(lines(noteId)).toEqual(["?: How many people will come?", "you: Ten."]);
+});
