@@ -21,8 +21,8 @@ const SHORTEST_BYTES = BYTES_PER_SECOND / 4;
 const MAX_CLIP_BYTES = MAX_WHISPER_CHUNK_SECONDS * BYTES_PER_SECOND;
 /** Whoever speaks for so long without a pause is cut short. */
 const PATIENCE_BYTES = 10 * BYTES_PER_SECOND;
-/** A side that sends nothing for so long pauses. */
-const SILENT_MS = 500;
+/** A side that sends nothing for so long pauses. The microphone's sound may wait for the others'. */
+const SILENT_MS = 1000;
 /** What an engine that fails may still make up for. */
 const MAX_WAITING_BYTES = 60 * BYTES_PER_SECOND;
 
@@ -100,9 +100,8 @@ export class LocalEar implements SpeechEar {
 		);
 	}
 
-	hear(pcm: Uint8Array, source: CaptureSource, isMuted: boolean): void {
+	hear(pcm: Uint8Array, source: CaptureSource, isMuted: boolean, now = Date.now()): void {
 		if (isMuted) return; // silence takes its place
-		const now = Date.now();
 		const clips = this.waiting[source];
 		const last = clips.at(-1);
 		if (!last || now - last.startedAt > msOf(MAX_CLIP_BYTES)) {

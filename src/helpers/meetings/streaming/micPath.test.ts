@@ -57,3 +57,19 @@ test.each([
 		expect(heard.filter((sample) => sample < 0)).toHaveLength(cleaned);
 	},
 );
+
+test("a word isn't torn apart where the others begin to speak", () => {
+	vi.useFakeTimers({ toFake: ["Date"] });
+	const canceller = { isAvailable: () => false } as MeetingAecManager;
+	const heardAt: number[] = [];
+	const onSound = (_pcm: Uint8Array, _isMuted: boolean, at = Date.now()) => void heardAt.push(at);
+	const path = new MicPath({ canceller, detector: new MeetingEchoLeakDetector(), onSound, log: silentLog });
+	for (let piece = 1; piece <= 40; piece++) {
+		vi.advanceTimersByTime(50);
+		if (piece > 20) path.hearSystem(new Uint8Array(2400));
+		path.hear(new Uint8Array(2400));
+	}
+	vi.useRealTimers();
+	const pauses = heardAt.slice(1).map((time, index) => time - heardAt[index]!);
+	expect(new Set(pauses)).toEqual(new Set([50]));
+});

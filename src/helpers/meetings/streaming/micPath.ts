@@ -17,8 +17,8 @@ export type Canceller = Pick<
 interface MicPathNeeds {
 	canceller: Canceller;
 	detector: Pick<MeetingEchoLeakDetector, "analyzeMicChunk" | "hasReference">;
-	/** In its order, and as much as came. `isMuted`: there is nothing but an echo in it. */
-	onSound(pcm: Uint8Array, isMuted: boolean): void;
+	/** In its order, and as much as came. `isMuted`: there is nothing but an echo in it. `at`: when it came, if it had to wait. */
+	onSound(pcm: Uint8Array, isMuted: boolean, at?: number): void;
 	log?: Log;
 }
 
@@ -120,7 +120,7 @@ export class MicPath {
 		while (this.pending[0] && (force || this.pending[0].at <= dueAt)) {
 			const { pcm, at, isCancelled } = this.pending.shift()!;
 			const analysis = this.needs.detector.analyzeMicChunk(pcm, at);
-			if (!isCancelled) this.needs.onSound(pcm, analysis?.shouldMute ?? false);
+			if (!isCancelled) this.needs.onSound(pcm, analysis?.shouldMute ?? false, at);
 		}
 	}
 }

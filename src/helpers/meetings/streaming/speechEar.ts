@@ -26,8 +26,8 @@ export interface SpeechEar {
 	readonly missing: readonly MissingWords[];
 	/** How long the same words may take from the other side. */
 	readonly holdbackMs: number;
-	/** `isMuted`: there is nothing in it but an echo. */
-	hear(pcm: Uint8Array, source: CaptureSource, isMuted: boolean): void;
+	/** `isMuted`: there is nothing in it but an echo. `at`: when it came, if that wasn't now. */
+	hear(pcm: Uint8Array, source: CaptureSource, isMuted: boolean, at?: number): void;
 	/** Its last lines are told before this resolves. */
 	finish(): Promise<void>;
 	/** Nobody listens any more. */

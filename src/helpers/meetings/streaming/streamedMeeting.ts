@@ -59,8 +59,8 @@ export class StreamedMeeting implements RunningTranscript {
 		const tell = (event: MeetingSegmentEvent) => this.tell(event);
 		const { holdbackMs } = this.ear;
 		this.finals = new FinalSegments({ detector, startedAt, holdbackMs, tell, log });
-		const onSound = (pcm: Uint8Array, isMuted: boolean) => {
-			if (this.leftAt === null) this.ear.hear(pcm, "mic", isMuted);
+		const onSound = (pcm: Uint8Array, isMuted: boolean, at?: number) => {
+			if (this.leftAt === null) this.ear.hear(pcm, "mic", isMuted, at);
 		};
 		this.mic = new MicPath({ canceller, detector, onSound, log });
 	}
