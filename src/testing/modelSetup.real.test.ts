@@ -104,8 +104,15 @@ test("whoever goes on while a model is on its way has it once it is here", async
 	for (const name of ["On this device", "Next", "Download Small", "Next"]) await choose(name);
 	await shows("You're all set");
 	await choose("Finish");
+	await until(() => server.requests.length > 2, "its download");
 	finish();
 	await vi.waitFor(async () => expect(await choices()).toMatchObject({ whisperModel: "small" }));
+});
+
+test("whoever deletes the model in force goes on with another one, though nothing else is chosen", async () => {
+	await open({ role: "stt", source: "engine" });
+	for (const name of ["On this device", "Next", "Delete Small", "Delete"]) await choose(name);
+	await vi.waitFor(async () => expect(await choices()).toMatchObject({ whisperModel: "medium" }));
 });
 
 test("a server of one's own is in force from Next on, not before", async () => {

@@ -1,6 +1,9 @@
 import { type ReactNode, useEffect, useMemo, useRef } from "react";
 import { useTranslation } from "react-i18next";
 import { i18n } from "#renderer/app/i18n.ts";
+import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
+import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
+import { goOnWithAnother } from "#renderer/catalogue/localChoice.ts";
 import type { ModelType } from "#renderer/catalogue/requestModel.ts";
 import { useHardwareProfile } from "#renderer/catalogue/useHardwareProfile.ts";
 import { type InstalledModel, useInstalledModels } from "#renderer/catalogue/useInstalledModels.ts";
@@ -97,6 +100,17 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 			const before = selected.current;
 			return () => selected.current === before && onModelSelect(modelId);
 		});
+	/** It is gone at once, whatever becomes of the choice that is being made here. */
+	const remove = async (deleted: string) => {
+		if (!(await download.deleteModel(deleted, installed.read))) return;
+		if (modelType === "llm") {
+			const choose = (model: string) => assignTextAgent({ route: "onDevice", provider: "local", model });
+			return goOnWithAnother("text", deleted, installed.models, choose);
+		}
+		const localProvider = modelType === "parakeet" ? "nvidia" : "whisper";
+		const choose = (localModel: string) => assignSpeech({ route: "onDevice", localProvider, localModel });
+		goOnWithAnother("speech", deleted, installed.models, choose);
+	};
 	const running = download.downloadingModel;
 	return (
 		<>
@@ -115,7 +129,7 @@ export function LocalModelCards(props: LocalModelCardsProps) {
 				onModelSelect={onModelSelect}
 				colorScheme={props.colorScheme}
 				onDownload={fetchModel}
-				onDelete={(modelId) => void download.deleteModel(modelId, installed.read)}
+				onDelete={(modelId) => void remove(modelId)}
 				onCancelDownload={(modelId) => void download.cancelDownload(modelId)}
 				isCancelling={download.isCancelling}
 			/>

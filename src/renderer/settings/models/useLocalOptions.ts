@@ -1,15 +1,12 @@
 import { useTranslation } from "react-i18next";
+import { type EngineRole, goOnWithAnother, whenStillWanted } from "#renderer/catalogue/localChoice.ts";
 import type {
 	ModelProviderPanelProps,
 	PanelModelOption,
 } from "#renderer/catalogue/pickers/ModelProviderPanel.tsx";
-import { chooseUntilPreset, findWantedPreset } from "#renderer/catalogue/presetInstall.ts";
 import type { ModelType } from "#renderer/catalogue/requestModel.ts";
 import { useInstalledModels } from "#renderer/catalogue/useInstalledModels.ts";
 import { useModelDownload } from "#renderer/catalogue/useModelDownload.ts";
-import { selectTextReader } from "#renderer/settings/selectors.ts";
-import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { whoHears } from "#utils/speech/whoHears.ts";
 import { type CatalogueModel, describeModel } from "./providerOptions.ts";
 
 type LocalOptions = ReturnType<typeof useLocalOptions> & {
@@ -39,48 +36,20 @@ export function useLocalOptions(modelType: ModelType, models: readonly Catalogue
 	return { options, download, readInstalled: installed.read };
 }
 
-type Role = "speech" | "text";
-const inForce = (of: Role) => {
-	const settings = getSettings();
-	return of === "speech" ? whoHears(settings) : selectTextReader(settings);
-};
-
-/** Of each engine, the model that was asked for last, and what was in force then. */
-const wanted: Partial<Record<Role, { model: string; before: string }>> = {};
-const isStillWanted = (of: Role) => wanted[of]?.before === JSON.stringify(inForce(of));
-/** For a model that is on its way: it is chosen when it arrives, unless something else was chosen or asked for since. */
-function whenStillWanted(of: Role, model: string, choose: (id: string) => void) {
-	wanted[of] = { model, before: JSON.stringify(inForce(of)) };
-	const preset = findWantedPreset();
-	return () => {
-		if (wanted[of]?.model !== model || !isStillWanted(of)) return;
-		if (findWantedPreset() === preset) choose(model);
-		else chooseUntilPreset(() => choose(model)); // it was asked for later
-	};
-}
-/** What is chosen until then takes nothing from it. */
-function chooseMeanwhile(of: Role, choose: () => void) {
-	const asked = isStillWanted(of) ? wanted[of] : undefined;
-	chooseUntilPreset(choose);
-	if (asked) asked.before = JSON.stringify(inForce(of));
-}
-
 /** What the panel lists and does with the models of this computer. */
 export function localPanelProps(
-	of: Role,
+	of: EngineRole,
 	kinds: readonly [LocalOptions, ...LocalOptions[]],
 	choose: (id: string) => void,
 ) {
 	const find = (id: string) =>
 		kinds.find(({ options }) => options.some((model) => model.id === id)) ?? kinds[0];
-	/** Whoever deletes the model in force goes on with another one that is here. */
 	const remove = async (id: string) => {
 		const own = find(id);
 		const isDeleted = await own.download.deleteModel(id, own.readInstalled);
-		const another = [...kinds.filter((kind) => kind !== own && !kind.isUseless), own]
-			.flatMap(({ options }) => options)
-			.findLast((one) => one.isDownloaded && one.id !== id);
-		if (isDeleted && another && inForce(of).model === id) chooseMeanwhile(of, () => choose(another.id));
+		const usable = [...kinds.filter((kind) => kind !== own && !kind.isUseless), own];
+		const models = usable.flatMap(({ options }) => options);
+		if (isDeleted) goOnWithAnother(of, id, models, choose);
 	};
 	const busy = kinds.find(({ download }) => download.isDownloading)?.download;
 	return {
