@@ -16,7 +16,11 @@ const resumeBody: Merge = (base, local, incoming) => {
 function joinBodies(base: string, local: string, incoming: string): ReturnType<typeof mergeApart> {
 	const { content, reason } = mergePendingEdit({ base, local, incoming });
 	const isRewritten = reason === "not_append" || reason === "not_block";
-	return isRewritten ? mergeApart(base, local, incoming) : { text: content, isWhole: true };
+	if (!isRewritten) return { text: content, isWhole: true };
+	// Who writes above a text may have trimmed it: its last line has to be found again.
+	const lines = [base, local, incoming].map((text) => `${text.trimEnd()}\n`) as [string, string, string];
+	const { text, isWhole } = mergeApart(...lines);
+	return { text: text.trimEnd() + local.slice(local.trimEnd().length), isWhole };
 }
 
 /** How a text takes in what others have written: while it is being typed, and after a crash. */

@@ -105,6 +105,7 @@ test.each([
 	["a line of others between two", "one\ntwo\nthree", "1\ntwo\n3", "one\n2\nthree", "1\n2\n3"],
 	["others' changes of this line and another", "one\ntwo", "one and\ntwo", "other\n2", "one and\n2"],
 	["a block of others", "one", "one two", "one\n\nnew", "one two\n\nnew"],
+	["a title of others", "one ", "one two ", "New\n\none", "New\n\none two "],
 	["words of others at the same place", "one", "one two", "one new", "one two new"],
 	["the same words", "one", "one two", "one two", "one two"],
 	["the same line", "one", "one two", "other", "one two"],
