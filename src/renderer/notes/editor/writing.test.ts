@@ -514,6 +514,16 @@ test.each([
 	expect(read()).toContain("white");
 });
 
+test("what others write above leaves the line that somebody has just begun", () => {
+	const { session, find, press, type, read } = openEditor("milk");
+	find("milk");
+	press("Enter");
+	read();
+	session.take("White\n\nmilk");
+	type("eggs");
+	expect(read()).toBe("White\n\nmilk\n\neggs");
+});
+
 test("no letter takes a summary's place", () => {
 	const { editor, type, read } = openEditor(`${chip}\n`);
 	type("words");
