@@ -1,4 +1,5 @@
 import type { Command, RawCommands } from "@tiptap/core";
+import { Fragment, Slice } from "@tiptap/pm/model";
 import { AllSelection, TextSelection, type Transaction } from "@tiptap/pm/state";
 
 // A paragraph that was pasted may have several lines. What people mark, and make a list or a title of, are lines.
@@ -13,7 +14,24 @@ export function splitLines(tr: Transaction): void {
 	});
 	const first = breaks.findLast((pos) => pos < from) ?? from;
 	const last = breaks.find((pos) => pos >= to) ?? to;
-	for (const pos of breaks.reverse()) if (pos >= first && pos <= last) tr.split(pos + 1).delete(pos, pos + 1);
+	const ends = breaks.filter((pos) => pos >= first && pos <= last);
+	const { selection, doc } = tr;
+	// All lines of a text in one step: each step keeps a document, and thousands of them fill the memory.
+	for (let end = ends.length; end > 0; ) {
+		const $end = doc.resolve(ends[end - 1] ?? 0);
+		const start = ends.findIndex((pos) => pos >= $end.start());
+		const places = ends.slice(start, end);
+		const lines = [-1, ...places].map((pos, at) =>
+			$end.parent.copy(
+				pos < 0 || at === places.length ? Fragment.empty : doc.slice(pos + 1, places[at]).content,
+			),
+		);
+		tr.replace(places[0] ?? 0, $end.pos + 1, new Slice(Fragment.from(lines), 1, 1));
+		end = start;
+	}
+	const moved = (place: number) => place + ends.filter((pos) => pos < place).length;
+	if (selection instanceof TextSelection)
+		tr.setSelection(TextSelection.create(tr.doc, moved(selection.anchor), moved(selection.head)));
 }
 
 /** Marked paragraphs become lines of one, so that a block of code holds them together. */
