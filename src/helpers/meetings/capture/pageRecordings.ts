@@ -241,6 +241,7 @@ export class PageRecordings {
 		try {
 			await this.stopCapture(recording);
 			const streamed = await running?.finish(endedAt);
+			if (streamed && this.isEnding) return await new Promise<never>(() => {}); // its last words may be cut off
 			if (streamed?.isStored && streamed.missing.length === 0) {
 				await batchRecordings.discardSession(token);
 				return {

@@ -293,6 +293,25 @@ test("after a crash the note has what was said until then, and the next start th
 	expect(lines(noteId)).toEqual(["speaker_0: Hello.", "?: How many people will come?"]);
 });
 
+test("who quits while the last words are awaited finds them after the next start", async () => {
+	const { meetings, newNote, lines, say, session, isOpen, recordings, nextStart } = await startMeetings();
+	const noteId = newNote();
+	await isOpen({ ...own, noteId });
+	say("mic", 900);
+	stand!.faults.thinksMs = 5000;
+	const { messages } = await session(0);
+	void meetings.stop();
+	await vi.waitUntil(() => messages.includes("input_audio_buffer.commit"));
+	recordings.end();
+	await recordings.closeFiles();
+
+	const next = nextStart();
+	next.recognise.mockResolvedValue(heard("Ten."));
+	await next.kept.recover();
+	await vi.waitUntil(() => lines(noteId).length > 0);
+	expect(lines(noteId)).toEqual(["you: Ten."]);
+});
+
 test("a slow engine on this computer hears everything, and the next meeting keeps to its own words", async () => {
 	const { meetings, newNote, lines, say, isOpen, recognise, told } = await startMeetings();
 	const notes = [newNote(), newNote()] as const;
