@@ -205,7 +205,7 @@ export const brewsStore = (ctx: StoreContext, notes: Pick<NotesStore, "getNote" 
 				const left = findBrewChipsInContent(notes.getNote(noteId)?.content).flatMap(({ brewId }) => {
 					const brew = ctx.sql<NoteBrew>("SELECT * FROM note_brews WHERE id = ?").get(brewId);
 					const owner = brew && brew.note_id !== noteId && notes.getNote(brew.note_id);
-					const isCut = owner && (owner.deleted_at !== null || !contentHasBrewChip(owner.content, brewId));
+					const isCut = owner && !contentHasBrewChip(owner.content, brewId);
 					return isCut && move([brew], noteId) ? owner.id : [];
 				});
 				return [...new Set(left)].flatMap((id) => notes.getNote(id) ?? []);
