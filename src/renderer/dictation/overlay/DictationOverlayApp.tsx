@@ -2,6 +2,7 @@ import "./overlay.css";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
+import { takeUpPresetInstall } from "#renderer/catalogue/presetInstall.ts";
 import { ensureAgentNameInDictionary } from "#renderer/dictation/agentName.ts";
 import { shouldUseSpeakerDictation } from "#renderer/dictation/capture/speakerDictation.ts";
 import { tell } from "#renderer/dictation/tell.ts";
@@ -25,6 +26,8 @@ import { useWindowDrag } from "./useWindowDrag.ts";
 
 const AUTO_HIDE_MS = 500;
 const LEFT_MS = 250;
+/** The control panel goes on with a preset that was being installed, if it opens; else nobody would. */
+const PANEL_MS = 30_000;
 
 onSettingsReady("The agent's name in the dictionary", ensureAgentNameInDictionary);
 
@@ -50,6 +53,10 @@ export default function DictationOverlayApp() {
 	const isDiscardAsked = useCancelKey(dictation, cancelRecording);
 	useAutoHide(settings.floatingIconAutoHide, isBusy || toastCount > 0);
 	useShownNotices(toastCount);
+	useEffect(() => {
+		const timer = setTimeout(takeUpPresetInstall, PANEL_MS);
+		return () => clearTimeout(timer);
+	}, []);
 
 	useEffect(() => {
 		const press = ({ key, shiftKey }: KeyboardEvent) => {
