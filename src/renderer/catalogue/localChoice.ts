@@ -1,7 +1,7 @@
 import { selectTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { whoHears } from "#utils/speech/whoHears.ts";
-import { chooseUntilPreset, findWantedPreset } from "./presetInstall.ts";
+import { chooseUntilPreset, findWantedPreset, forgetPresetWith } from "./presetInstall.ts";
 
 export type EngineRole = "speech" | "text";
 const inForce = (of: EngineRole) => {
@@ -36,6 +36,7 @@ export function goOnWithAnother(
 	models: readonly { id: string; isDownloaded?: boolean }[],
 	choose: (id: string) => void,
 ): void {
+	forgetPresetWith(deleted);
 	const another = models.findLast(({ id, isDownloaded }) => isDownloaded && id !== deleted);
 	if (another && inForce(of).model === deleted) chooseMeanwhile(of, () => choose(another.id));
 }

@@ -89,6 +89,15 @@ export function chooseUntilPreset(choose: () => void): void {
 }
 /** For whoever chooses something else, even if it is what they have. */
 export const forgetWantedPreset = (): void => localStorage.removeItem(WANTED);
+const findComingPreset = (): ModelPreset | undefined => {
+	const wanted = findWantedPreset();
+	return listPresets(useLocalCatalogStore.getState().tiers).find(({ id }) => id === wanted);
+};
+/** For whoever deletes a model: without it the preset would come into force and work with nothing. */
+export function forgetPresetWith(model: string): void {
+	const preset = findComingPreset();
+	if (preset && stepsOf(preset).some(({ modelId }) => modelId === model)) forgetWantedPreset();
+}
 
 /** The speech model comes first: it is smaller, and with it one can dictate. */
 function stepsOf({ stt, llm }: ModelPreset): InstallStep[] {
@@ -109,8 +118,7 @@ function stepsOf({ stt, llm }: ModelPreset): InstallStep[] {
 /** What was being installed when the application ended goes on, unless another window is at it or other engines were chosen. */
 export const takeUpPresetInstall = (): void =>
 	inBackground(logger, "Going on with a preset", async () => {
-		const wanted = findWantedPreset();
-		const preset = listPresets(useLocalCatalogStore.getState().tiers).find(({ id }) => id === wanted);
+		const preset = findComingPreset();
 		if (!preset) return;
 		if (!areEnginesUntouched()) return forgetWantedPreset();
 		const { held = [] } = await navigator.locks.query();

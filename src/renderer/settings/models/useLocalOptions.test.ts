@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from "vitest";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
-import { installPreset } from "#renderer/catalogue/presetInstall.ts";
-import { captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
+import { findWantedPreset, installPreset } from "#renderer/catalogue/presetInstall.ts";
+import { captureCurrentPreset, saveUserPreset } from "#renderer/catalogue/presetSettings.ts";
 import { getTextReader } from "#renderer/settings/selectors.ts";
 import { localPanelProps } from "./useLocalOptions.ts";
 
@@ -94,4 +94,17 @@ test("a preset comes into force after all that was only chosen until it was here
 		return true;
 	});
 	expect(getTextReader().model).toBe("qwen");
+});
+
+test("a preset that has lost one of its models on the way doesn't come into force", async () => {
+	const { onDelete } = offerModels("gemma");
+	const { stt, llm } = captureCurrentPreset();
+	const preset = { id: "own", name: "Own", stt, llm: { ...llm, model: "llama" } };
+	saveUserPreset(preset);
+	await installPreset(preset, async () => {
+		onDelete("llama");
+		await vi.waitFor(() => expect(findWantedPreset()).toBeNull());
+		return true;
+	});
+	expect(getTextReader().model).toBe("gemma");
 });
