@@ -16,4 +16,7 @@ test.each([
 	const [first] = await cutPart({ source: "mic", path, start: 0, end: byteAt(12) }, 10);
 	expect(first!.end).toBeGreaterThanOrEqual(byteAt(earliest));
 	expect(first!.end).toBeLessThanOrEqual(byteAt(latest));
+
+	const [begun] = await cutPart({ source: "mic", path, start: byteAt(latest + 0.3), end: byteAt(12) }, 10);
+	expect(begun!.start).toBe(first!.end);
 });

@@ -16,6 +16,8 @@ export const MAX_WHISPER_CHUNK_SECONDS = 30;
 const SHORTEST_BYTES = BYTES_PER_SECOND / 4;
 /** So far back a pause is looked for, so that no word is cut in two. */
 const CUT_SEARCH_SECONDS = 3;
+/** So late a service may say that somebody speaks. */
+const LATE_SECONDS = 1;
 /** Before some consonants a word is silent, too, but never for so long. */
 const PAUSE_SECONDS = 0.2;
 
@@ -30,23 +32,27 @@ export interface TrackPart {
 /** Where in a track a moment is. */
 export const byteAt = (seconds: number): number => Math.floor((seconds * BYTES_PER_SECOND) / 2) * 2;
 
+/** What begins in the middle of its track does so in the pause before. */
 export async function cutPart({ start: from, end: to, ...track }: TrackPart, seconds: number) {
 	const length = byteAt(seconds);
-	const search = Math.min(CUT_SEARCH_SECONDS, seconds / 2);
+	const search = byteAt(Math.min(CUT_SEARCH_SECONDS, seconds / 2));
 	const parts: TrackPart[] = [];
-	for (let start = from; start < to; ) {
+	if (from >= to) return parts;
+	const before = { ...track, start: Math.max(0, from - byteAt(LATE_SECONDS)), end: from };
+	for (let start = from > 0 ? await findPause(before) : 0; start < to; ) {
 		let end = Math.min(to, start + length);
-		if (end < to) {
-			const searched = end - byteAt(search);
-			const sound = [await readPart({ ...track, start: searched, end })];
-			const quiet =
-				findQuietOffsetSeconds(sound, { frameSeconds: PAUSE_SECONDS }) ?? findQuietOffsetSeconds(sound);
-			if (quiet !== null) end = searched + Math.round((quiet * BYTES_PER_SECOND) / 2) * 2;
-		}
+		if (end < to) end = await findPause({ ...track, start: end - search, end });
 		parts.push({ ...track, start, end });
 		start = end;
 	}
 	return parts;
+}
+/** The last one, else the end. */
+async function findPause(part: Omit<TrackPart, "source">): Promise<number> {
+	const sound = [await readPart(part)];
+	const quiet =
+		findQuietOffsetSeconds(sound, { frameSeconds: PAUSE_SECONDS }) ?? findQuietOffsetSeconds(sound);
+	return quiet === null ? part.end : part.start + byteAt(quiet);
 }
 
 /** Where there is nothing to hear, the engine isn't asked. */
