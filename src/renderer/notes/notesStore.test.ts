@@ -73,6 +73,14 @@ test("a note deleted elsewhere closes, also when it is too old for the list", as
 	expect(localStorage.getItem("lastActiveNoteId")).toBeNull();
 });
 
+test("letters for a note that is deleted while it opens don't wait for the next one", async () => {
+	await notes.initializeNotes(null);
+	notes.setActiveNoteId(3, { isToBeWritten: true });
+	expect(document.querySelector("textarea")).not.toBeNull();
+	tell("deleted", { id: 3 });
+	expect(document.querySelector("textarea")).toBeNull();
+});
+
 test("older notes follow when a full list loses some, and open when nothing else is left", async () => {
 	await notes.initializeNotes(null, 3);
 	notes.setActiveNoteId(3);
