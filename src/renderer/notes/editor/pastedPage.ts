@@ -2,8 +2,10 @@ import { isAddress } from "#utils/notes/markdown/findAddresses.ts";
 
 /** From a web page, a letter or a spreadsheet: what the editor would leave out, in a form that it knows. */
 export function readPastedPage(html: string): string {
-	if (html.includes("data-pm-slice")) return html;
-	const page = new DOMParser().parseFromString(html, "text/html");
+	// The editor hears no break at their end, and words would run together.
+	const pasted = html.replace(/((?:<br[^>]*>)+)(<\/(?:mark|font|small|big|button)>)/gi, "$2$1");
+	if (pasted.includes("data-pm-slice")) return pasted;
+	const page = new DOMParser().parseFromString(pasted, "text/html");
 	for (const link of page.querySelectorAll("a"))
 		if (isAddress(link.textContent, link.href)) link.replaceWith(link.textContent);
 	for (const part of page.querySelectorAll<HTMLElement>(`:is(${WORDS}, summary, slot)[style*=display]`))
@@ -39,9 +41,10 @@ function withOuterBlanks(words: string): string {
 
 /** Pages make lines of anything, whose words would run together. */
 function readLine(part: HTMLElement): void {
-	if (!/^(?:block|flex|grid|list-item)$/.test(part.style.display) || part.closest("pre")) return;
+	const hasLineEnds = part.closest("pre")?.textContent.trim().includes("\n");
+	if (!/^(?:block|flex|grid|list-item)$/.test(part.style.display) || hasLineEnds) return;
 	const line = part.ownerDocument.createElement("div");
-	part.replaceWith(line);
+	part.replaceWith(line, part.closest("pre") ? "" : " "); // a title has no lines
 	line.append(part);
 }
 
@@ -59,6 +62,9 @@ function readTasks(list: HTMLUListElement): void {
 		item.dataset.type = "taskItem";
 		item.dataset.checked = String(isTicked(item));
 		(boxOf(item) ?? item.querySelector(":scope > img"))?.remove(); // or a picture of a box, which says "checked"
+		const words = item.ownerDocument.createElement("div"); // the editor reads only the first one in a task
+		words.append(...item.childNodes);
+		item.append(words);
 	}
 }
 
@@ -91,7 +97,7 @@ function readTable(table: HTMLTableElement): void {
 		});
 		return table.replaceWith(...parts);
 	}
-	for (const part of table.querySelectorAll("br, p, div")) part.replaceWith(" ", ...part.childNodes);
+	for (const part of table.querySelectorAll("br, p, div")) part.replaceWith(" ", ...part.childNodes, " ");
 	const lines = rows.map((cells) => [...cells.flatMap((cell) => ["| ", ...cell.childNodes, " "]), "|"]);
 	lines.splice(1, 0, [`|${"---|".repeat(rows[0]?.length ?? 1)}`]);
 	const text = page.createElement("p");

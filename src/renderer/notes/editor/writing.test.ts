@@ -265,6 +265,18 @@ test.each([
 	["a letter", "<div>Hi Ann,<br><br>See you.<br>Bob</div>", "Hi Ann,\n\nSee you.\nBob"],
 	["words on lines", "<b>Hi</b> Ann,<br> <br>\n<i>See</i> you.<br>Bob", "**Hi** Ann,\n\n*See* you.\nBob"],
 	["a deep title", "<h5>Plan</h5>", "### Plan"],
+	["a title of two lines", '<h2><span style="display: block">The</span>plan</h2>', "## The plan"],
+	["a line that ends with its font", "<font>Hi Ann,<br></font>see you", "Hi Ann,\nsee you"],
+	[
+		"a task with more below",
+		'<ul><li><input type="checkbox">milk<div>fresh</div></li></ul>',
+		"- [ ] milk\n\n  fresh",
+	],
+	[
+		"a cell of two lines",
+		"<table><tr><td><div>Ann</div>Lead</td><td>9</td></tr></table>",
+		"| Ann Lead | 9 |\n|---|---|",
+	],
 	["code", "<pre><code>a\n  b\n</code></pre>", "```\na\n  b\n```"],
 	["code in boxes", "<pre><div><div>a</div><div><br></div><div>  b</div></div></pre>", "```\na\n\n  b\n```"],
 	["words and the blank behind them", "<b>soft</b>\nwords ", "**soft** words "],
