@@ -17,4 +17,4 @@ export function cutFileName(name: string, maxBytes: number): string {
 const MAX_TITLE_BYTES = 200;
 /** A title without the characters that file systems refuse. */
 export const fileTitle = (title: string | null | undefined): string =>
-	cutFileName((title || "Untitled").replace(/[/\\?%*:|"<>]/g, "-"), MAX_TITLE_BYTES);
+	cutFileName((title || "Untitled").replace(/[/\\?%*:|"<>\0]/g, "-"), MAX_TITLE_BYTES);

@@ -41,6 +41,7 @@ test("a language that doesn't exist still gets a date", () => {
 });
 
 test.each([
+	["a\0b", "a-b"],
 	["a/b: c?", "a-b- c-"],
 	["会".repeat(95), "会".repeat(66)],
 	["👩‍👩‍👧".repeat(20), "👩‍👩‍👧".repeat(11)],
