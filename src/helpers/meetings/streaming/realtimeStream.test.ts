@@ -40,3 +40,36 @@ test.each([
 	expect(stream.missing.map(({ from, to }) => [from - 1_000_000, to - 1_000_000])).toEqual(missing);
 	stream.end();
 });
+
+test("after a line was broken, words stand where they were said", async () => {
+	vi.useFakeTimers({ toFake: ["Date"], now: 1_000_000 });
+	stand = await startStandInStreaming("deepgram-realtime");
+	const turns: [string, number][] = [];
+	const stream = new RealtimeStream({
+		service: { ...STREAMING_SERVICES["deepgram-realtime"], url: stand.url },
+		options: { getToken: () => "secret" },
+		onPartial() {},
+		onTurn: (_turn, text, startedAt) => turns.push([text, startedAt]),
+		onError() {},
+		log: silentLog,
+	});
+	await stream.ready;
+	stand.sessions[0]!.socket.terminate();
+	await vi.waitUntil(() => stream["socket"].isClosed);
+	const begunAt = Date.now();
+	for (let piece = 0; piece < 3; piece++) {
+		stream.hear(second(900));
+		vi.advanceTimersByTime(10_000);
+	}
+	const line = await vi.waitUntil(() => stand.sessions[1]);
+	const say = (transcript: string, start: number) =>
+		line.say({ type: "Results", is_final: true, start, channel: { alternatives: [{ transcript }] } });
+	say("Before.", 0.5);
+	say("Later.", 2.5);
+	await vi.waitUntil(() => turns.length === 2);
+	stream.end();
+	expect(turns).toEqual([
+		["Before.", begunAt - 500],
+		["Later.", begunAt + 19_500],
+	]);
+});

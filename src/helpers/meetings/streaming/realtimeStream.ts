@@ -47,6 +47,9 @@ export class RealtimeStream {
 	readonly missing: { from: number; to: number }[] = [];
 	private socket: SpeechSocket;
 	private unanswered: Piece[] = [];
+	/** What the line was sent: when it was said, and where it lies there. */
+	private sent: { at: number; startMs: number }[] = [];
+	private sentMs = 0;
 	/** Taken for noise, since the service has said nothing of it so far. */
 	private passedOver: Piece[] = [];
 	private readonly answered = new Set<string>();
@@ -73,9 +76,10 @@ export class RealtimeStream {
 		const at = Date.now();
 		const isQuiet = levelOf(pcm).rms < QUIET_RMS;
 		if (!isQuiet) this.spokeAt = at;
-		this.unanswered.push({ pcm, at, isQuiet });
+		const piece = { pcm, at, isQuiet };
+		this.unanswered.push(piece);
 		this.forgetOld(at);
-		if (!this.socket.isClosed) this.socket.sendAudio(pcm);
+		if (!this.socket.isClosed) this.send(piece);
 		else if (at >= this.opensAt) this.reopen();
 	}
 
@@ -93,13 +97,26 @@ export class RealtimeStream {
 		this.socket.close();
 	}
 
+	private send(piece: Piece): void {
+		this.sent.push({ at: piece.at - durationOf(piece), startMs: this.sentMs });
+		this.sentMs += durationOf(piece);
+		this.socket.sendAudio(piece.pcm);
+	}
+	private timeAt(ms = -1): number | undefined {
+		const piece = this.sent.findLast(({ startMs }) => startMs <= ms);
+		return piece && piece.at + ms - piece.startMs;
+	}
+
 	private open(warm?: SpeechSocket | null): SpeechSocket {
+		this.sent = [];
+		this.sentMs = 0;
 		const { service, options, log = debugLogger } = this.needs;
 		const socket = warm ?? new SpeechSocket(service, options);
 		const name = ++this.count;
 		socket.callbacks = {
 			onPartialTranscript: (text) => this.needs.onPartial(text),
-			onTurn: (turn, text, startedAt) => this.answer(`${name}:${turn}`, text, startedAt),
+			onTurn: (turn, text, startedAt, startMs) =>
+				this.answer(`${name}:${turn}`, text, startedAt, this.timeAt(startMs)),
 			onError: (error, isTurnLost) => {
 				log.warn(`${service.name}: ${error.message}`, undefined, "meeting");
 				if (!isTurnLost) return; // what isn't answered is sent again
@@ -118,18 +135,20 @@ export class RealtimeStream {
 		this.socket = this.open();
 		for (const piece of this.passedOver.splice(0)) this.lose(piece); // nobody may have heard it
 		this.resentUntil = Date.now();
-		for (const { pcm } of this.unanswered) this.socket.sendAudio(pcm);
+		for (const piece of this.unanswered) this.send(piece);
 	}
 
-	private answer(turn: string, text: string, startedAt: number): void {
+	/** `saidAt`: by its place in the sound, which may have been sent much later. */
+	private answer(turn: string, text: string, startedAt: number, saidAt?: number): void {
 		if (this.answered.has(turn)) return this.needs.onTurn(turn, text, startedAt);
 		this.answered.add(turn);
 		this.pauseMs = FIRST_PAUSE_MS; // a service may also take a line only to close it
 		this.passedOver = [];
+		if (saidAt !== undefined) this.unanswered = this.unanswered.filter(({ at }) => at > saidAt);
 		const first = this.unanswered.find(({ isQuiet }) => !isQuiet);
 		const isResent = first !== undefined && first.at < this.resentUntil;
 		this.unanswered.splice(0, this.findPause(isResent));
-		const start = isResent ? first.at : startedAt;
+		const start = saidAt ?? (isResent ? first.at : startedAt);
 		this.starts.push(start);
 		this.needs.onTurn(turn, text, start);
 	}
@@ -164,6 +183,7 @@ export class RealtimeStream {
 		return [...this.passedOver, ...this.unanswered].some(({ isQuiet }) => !isQuiet);
 	}
 	private forgetOld(now: number): void {
+		while (this.sent[0] && this.sent[0].at < now - MAX_HELD_MS) this.sent.shift();
 		const { isReady, isClosed } = this.socket;
 		const isHeard = isReady && !isClosed;
 		const since = now - (isHeard ? MAX_UNANSWERED_MS : MAX_HELD_MS);

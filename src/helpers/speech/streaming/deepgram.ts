@@ -67,7 +67,6 @@ export const deepgram: SpeechService = {
 	tokenMs: 270_000,
 	warm: { renewAfterMs: 240_000, isReopened: true },
 	open() {
-		const openedAt = Date.now();
 		let turn = 0;
 		return {
 			read(raw): SpeechNews {
@@ -79,8 +78,8 @@ export const deepgram: SpeechService = {
 						const { is_final, from_finalize, start, channel } = message;
 						const isFinal = Boolean(is_final || from_finalize);
 						const text = channel?.alternatives[0]?.transcript ?? "";
-						const startedAt = start === undefined ? undefined : openedAt + start * 1000;
-						return { words: { turn: isFinal ? turn++ : turn, text, isFinal, startedAt } };
+						const startMs = start === undefined ? undefined : start * 1000;
+						return { words: { turn: isFinal ? turn++ : turn, text, isFinal, startMs } };
 					}
 					case "Error":
 						return { error: message.description ?? "Deepgram error" };

@@ -17,6 +17,7 @@ const messageSchema = z.object({
 	item_id: text,
 	delta: text,
 	transcript: text,
+	audio_start_ms: z.number().optional().catch(undefined),
 	error: z.object({ message: text, code: text }).optional().catch(undefined),
 });
 
@@ -36,6 +37,7 @@ export const openAiRealtime: SpeechService = {
 		const isPreconfigured = mode !== "byok";
 		const findTurnEnd = endsNoTurns(modelOf(options)) ? createTurnEnds(SAMPLE_RATE) : () => null;
 		const startedAt = new Map<string, number | undefined>();
+		const startMs = new Map<string, number | undefined>();
 		/** The service commits a turn by itself after its speaker has stopped; any other one answers our own commit. */
 		const stopped = new Set<string>();
 		/** When the turns that we have committed were begun; null: nobody knows. */
@@ -46,9 +48,10 @@ export const openAiRealtime: SpeechService = {
 		};
 		return {
 			read(raw): SpeechNews {
-				const { type, item_id: turn = "", delta = "", transcript = "", error } = messageSchema.parse(raw);
+				const message = messageSchema.parse(raw);
+				const { type, item_id: turn = "", delta = "", transcript = "", error } = message;
 				const hear = (text: string, isFinal: boolean) => ({
-					words: { turn, text, isFinal, startedAt: startedAt.get(turn) },
+					words: { turn, text, isFinal, startedAt: startedAt.get(turn), startMs: startMs.get(turn) },
 				});
 				switch (type) {
 					case "session.created":
@@ -57,6 +60,7 @@ export const openAiRealtime: SpeechService = {
 						return { isReady: true };
 					case "input_audio_buffer.speech_started":
 						startedAt.set(turn, Date.now());
+						startMs.set(turn, message.audio_start_ms);
 						return {};
 					case "input_audio_buffer.speech_stopped":
 						stopped.add(turn);

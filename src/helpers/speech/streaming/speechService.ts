@@ -5,6 +5,16 @@ export type SessionOptions = Partial<StreamingSessionOptions>;
 /** Sound, or a message that is sent as JSON. */
 export type Frame = Uint8Array | object;
 
+interface HeardWords {
+	turn: TurnId;
+	text: string;
+	isFinal: boolean;
+	/** By the clock. */
+	startedAt?: number;
+	/** Where they begin in the sound that was sent, where the service says so. */
+	startMs?: number;
+}
+
 /** What a message of a service says. What it leaves out doesn't matter to anybody. */
 export interface SpeechNews {
 	sessionId?: string;
@@ -12,7 +22,7 @@ export interface SpeechNews {
 	isReady?: true;
 	/** What the service wants to hear now. */
 	reply?: object;
-	words?: { turn: TurnId; text: string; isFinal: boolean; startedAt?: number };
+	words?: HeardWords;
 	/** The session goes on. */
 	error?: string;
 	/** The service has said all that it will. */

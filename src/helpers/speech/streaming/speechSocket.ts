@@ -27,7 +27,7 @@ export interface SpeechCallbacks {
 	/** All that was said so far, and when the newest turn was begun. */
 	onFinalTranscript?: (text: string, startedAt: number) => void;
 	/** A turn that is over; again, when the service corrects it. */
-	onTurn?: (turn: TurnId, text: string, startedAt: number) => void;
+	onTurn?: (turn: TurnId, text: string, startedAt: number, startMs?: number) => void;
 	/** With a lost connection, too. `isTurnLost`: the service can't say what it has heard. */
 	onError?: (error: Error, isTurnLost?: boolean) => void;
 	/** The service has ended the session by itself. */
@@ -179,13 +179,14 @@ export class SpeechSocket {
 		if (news.end) this.end(news.end);
 		else if (this.isEnding && this.dialogue.isAnswered?.()) this.close();
 	}
-	private hear({ turn, text, isFinal, startedAt = Date.now() }: NonNullable<SpeechNews["words"]>): void {
+	private hear(words: NonNullable<SpeechNews["words"]>): void {
+		const { turn, text, isFinal, startedAt = Date.now(), startMs } = words;
 		this.hasAnswered = true;
 		const heard = this.heard.hear(turn, text, isFinal, startedAt);
 		if (!text.trim()) return;
 		if (!isFinal) return this.callbacks.onPartialTranscript?.(text);
 		const since = heard.startedAt ?? startedAt;
-		this.callbacks.onTurn?.(turn, text, since);
+		this.callbacks.onTurn?.(turn, text, since, startMs);
 		this.callbacks.onFinalTranscript?.(joinTexts(this.heard.finals), since);
 	}
 	private end({ audioDuration }: { audioDuration?: number }): void {
