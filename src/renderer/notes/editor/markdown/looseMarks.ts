@@ -52,10 +52,15 @@ export function withWholeWords(node: Node): Node {
 	return changeMarks(node, (letters, block) => {
 		for (const { from, to } of findAddresses(freeText(block))) {
 			const address = letters.filter(({ at }) => at >= from && at < to);
-			const marks = address[0]?.marks.filter((mark) => address.every((one) => mark.isInSet(one.marks)));
-			for (const one of address) one.marks = marks ?? [];
+			keepShared(address);
 		}
 	});
+}
+/** Leaves the marks that all of these letters have, and those that `isKept` names. */
+function keepShared(letters: Letter[], isKept = /^$/): void {
+	const shared = letters[0]?.marks.filter((mark) => letters.every((one) => mark.isInSet(one.marks))) ?? [];
+	for (const one of letters)
+		one.marks = one.marks.filter((mark) => mark.isInSet(shared) || isKept.test(mark.type.name));
 }
 
 const isWord = (letter: string | null | undefined) => /[\p{L}\p{N}]/u.test(letter ?? "");
@@ -109,4 +114,17 @@ export const withBareBlanks = (node: Node): Node =>
 	changeMarks(withTightMarks(node), (letters) => {
 		for (const one of letters)
 			if (!one.node.text?.trim()) one.marks = one.marks.filter(({ type }) => type.name === "link");
+	});
+
+/** Formats that overlap within a word, among other signs, are too much for Markdown: the word has them as a whole or not at all. */
+export const withMarkedWords = (node: Node): Node =>
+	changeMarks(withBareBlanks(node), (letters) => {
+		let word: Letter[] = [];
+		for (const one of [...letters, null]) {
+			if (one && !isBlank(one.letter)) word.push(one);
+			else {
+				keepShared(word, /^(?:code|link)$/);
+				word = [];
+			}
+		}
 	});

@@ -68,6 +68,17 @@ test("only equal signs at its end leave a highlight", () => {
 	expect(new NoteText(schema).write(doc)).toBe("==\\=\\=5==\\=\\=");
 });
 
+test("formats that overlap in one word leave the others theirs", () => {
+	const words = (text: string, ...marks: string[]) =>
+		schema.text(
+			text,
+			marks.map((name) => schema.mark(name)),
+		);
+	const content = [words("not ", "italic"), words("d", "bold", "italic"), words("*", "bold"), words(" ft*")];
+	const doc = schema.node("doc", null, schema.node("paragraph", null, content));
+	expect(new NoteText(schema).write(doc)).toBe("*not* **d\\*** ft\\*");
+});
+
 const WORDS = [
 	..."the plan,*.log,snake_case,x==1,~5,C:\\dir\\_x,&lt;,<b>no</b>,a|b,#tag,[1],!,**bold**,_soft_,==seen==,`a * b`,漢字。,👍".split(
 		",",

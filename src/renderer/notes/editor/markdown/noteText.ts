@@ -1,6 +1,12 @@
 import { Fragment, type Node, type Schema } from "@tiptap/pm/model";
 import { createReader, type ReadingContext } from "./createReader.ts";
-import { withBareBlanks, withoutMarks, withTightMarks, withWholeWords } from "./looseMarks.ts";
+import {
+	withBareBlanks,
+	withMarkedWords,
+	withoutMarks,
+	withTightMarks,
+	withWholeWords,
+} from "./looseMarks.ts";
 import { patchSpelling } from "./patchSpelling.ts";
 import { isEmptyLine, readingOf } from "./readingOf.ts";
 import { type Piece, splitBlocks, withoutLastLines } from "./splitBlocks.ts";
@@ -29,8 +35,9 @@ const CHANGES: readonly ((node: Node) => Node)[] = [
 	(node) => node,
 	withTightMarks,
 	withBareBlanks,
+	withMarkedWords,
 	...[/^highlight$/, /^italic$/, /^strike$/, /^bold$/, /^(?!code$|link$)/, /^(?!code$)/].map(
-		(names) => (node: Node) => withoutMarks(withBareBlanks(node), names),
+		(names) => (node: Node) => withoutMarks(withMarkedWords(node), names),
 	),
 ];
 const isList = (node: Node) => node.type.name.endsWith("List");
