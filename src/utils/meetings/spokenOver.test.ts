@@ -9,6 +9,12 @@ test.each([
 	["the whole, when a line tells a half", [line(5000, 6000)], [], [[4800, 7200]]],
 	["lines that begin there, to their end", [line(6500, 8000)], [], [[4800, 8000]]],
 	["a line that seemed to be an echo, too", [line(5000, 6900)], [line(900, 3100)], [[800, 3200]]],
+	[
+		"the same behind a line that was answered late",
+		[line(200, 2900), line(5000, 6900)],
+		[line(900, 3100)],
+		[[800, 3200]],
+	],
 ])("what is heard again: %s", (_case, lines, leftOut, expected) => {
 	const heard = new MicStretches();
 	const say = (from: number, to: number, isOverOthers: boolean) => {

@@ -40,9 +40,14 @@ export function findUntold(
 ): Span[] {
 	const isDoubtful = (stretch: Stretch) =>
 		stretch.isOverOthers || leftOut.some((line) => overlapOf(stretch, line) > 0);
+	/** Services answer late: a line is over where the next one begins. */
+	const told = lines.map(({ from, to }) => ({
+		from,
+		to: Math.min(to, ...leftOut.flatMap((next) => (next.from > from ? next.from : []))),
+	}));
 	const isUntold = (stretch: Stretch) =>
 		isDoubtful(stretch) &&
-		lines.reduce((rest, line) => rest - overlapOf(stretch, line), stretch.to - stretch.from) >= SHORTEST_MS;
+		told.reduce((rest, line) => rest - overlapOf(stretch, line), stretch.to - stretch.from) >= SHORTEST_MS;
 	return heard.filter(isUntold).map((stretch) => {
 		const span = { from: stretch.from - EDGE_MS, to: stretch.to + EDGE_MS };
 		for (const line of lines)
