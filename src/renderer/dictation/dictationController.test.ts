@@ -158,12 +158,18 @@ test("an accepted call goes into its own note, wherever dictations go", async ()
 	expect(useSettingsStore.getState().dictationTargetNoteId).toBe(NOTE);
 });
 
-test("no key for a sentence ends a call, and the next dictation doesn't wait for the call's words", async () => {
+/** Presses what the main process tells of. */
+function followKeys() {
 	const keys: Record<string, (noteId: number | null) => void> = {};
 	const follow = (name: string) => (hear: (noteId: never) => void) => {
 		keys[name] = hear as never;
 		return () => {};
 	};
+	return { keys, follow };
+}
+
+test("no key for a sentence ends a call, and the next dictation doesn't wait for the call's words", async () => {
+	const { keys, follow } = followKeys();
 	const opened = open({
 		onStartDictation: follow("hold"),
 		onStopDictation: follow("release"),
@@ -188,6 +194,18 @@ test("no key for a sentence ends a call, and the next dictation doesn't wait for
 		{ noteId: 12, text: "We agree" },
 		{ noteId: NOTE, text: "A sentence" },
 	]);
+});
+
+test("a dictation that a click began ends when the key to talk is let go: nobody is recorded unawares", async () => {
+	const { keys, follow } = followKeys();
+	const { dictation, state } = open({
+		onStartDictation: follow("hold"),
+		onStopDictation: follow("release"),
+	});
+	await dictation.startRecording();
+	for (const name of ["hold", "release"]) keys[name]!(null);
+	await settled();
+	expect([state().isProcessing, microphone.countOpen()]).toEqual([true, 0]);
 });
 
 test("a key released before the microphone is open leaves it closed", async () => {

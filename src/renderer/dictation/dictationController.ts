@@ -231,20 +231,17 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		} else stopRecording();
 	};
 
-	// The keys are meant for a single sentence: a conversation that runs goes on, and so does what they haven't begun.
-	let isHeldInVain = false;
+	// The keys are meant for a single sentence: a conversation that runs goes on.
 	const pressKey = () => {
 		if (audio.current?.isConversation && isBusyPhase(audio.current.phase)) isRefused();
 		else toggleListening();
 	};
 	const holdKey = (noteId: number | null) => {
 		if (noteId !== null) audio.current?.advance("overdue"); // a call doesn't wait for words that are on their way
-		isHeldInVain = isBusyPhase(audio.current?.phase);
 		start(noteId);
 	};
 	const releaseKey = () => {
-		if (!isHeldInVain && !audio.current?.isConversation) stopRecording();
-		isHeldInVain = false;
+		if (!audio.current?.isConversation) stopRecording();
 	};
 
 	return {
