@@ -20,7 +20,7 @@ import { BrewChip } from "./brewChip.ts";
 import { emphasisRule } from "./emphasis.ts";
 import { Highlight } from "./highlight.ts";
 import { joinLines, onLines, splitLines } from "./lines.ts";
-import { ReturnOverWords, Typing } from "./typing.ts";
+import { DeleteLineEnds, ReturnOverWords, Typing } from "./typing.ts";
 
 /** What keeps a text's spelling: a heading's depth below the third, a list's mark and its empty lines. */
 const Spelling = Extension.create({
@@ -132,6 +132,7 @@ export interface EditorKitOptions {
 }
 /** What a note's text can hold. */
 export const editorKit = ({ placeholder, hasBrewChips }: EditorKitOptions): AnyExtension[] => [
+	DeleteLineEnds, // before the kit: its keys for lists come first
 	Kit.configure({
 		heading: { levels: [1, 2, 3] },
 		bulletList: { keepMarks: true, HTMLAttributes: OWN_DIRECTION },

@@ -41,6 +41,20 @@ export const ReturnOverWords = Extension.create({
 	}),
 });
 
+/** Before a list whose first item holds another one, the kit marks all of it, and the next press deletes it. */
+export const DeleteLineEnds = Extension.create({
+	name: "deleteLineEnds",
+	addKeyboardShortcuts: () => ({
+		Delete: ({ editor }) =>
+			editor.commands.first(({ commands }) => [
+				() => commands.deleteSelection(),
+				() => commands.deleteCurrentNode(),
+				() => commands.joinForward(),
+				() => commands.joinTextblockForward(),
+			]),
+	}),
+});
+
 /**
  * Where something was put before an empty paragraph, Chromium goes on typing at the paragraph's old place, though it names
  * the new one. It has to be told again.

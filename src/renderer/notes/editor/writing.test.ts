@@ -183,6 +183,14 @@ test.each([
 	expect(read()).toBe(stored);
 });
 
+test("Delete at the end of a line above a list joins its first words, and no more", () => {
+	const { find, press, read } = openEditor("Next\n\n- milk\n  - fresh\n- eggs");
+	find("Next");
+	press("Delete");
+	press("Delete");
+	expect(read()).toBe("Nextmilk\n\n- - fresh\n- eggs");
+});
+
 test("Return over all of a note takes its place", () => {
 	const { editor, press, type, read } = openEditor("# Plan\n\n- milk");
 	editor.commands.selectAll();
