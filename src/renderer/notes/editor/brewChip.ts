@@ -16,7 +16,8 @@ const markNeighbour =
 		const { $from, empty } = selection;
 		const isAfter = side === "nodeAfter";
 		const { size } = $from.parent.content;
-		if (!empty || size === 0 || $from.parentOffset !== (isAfter ? size : 0)) return false;
+		if (!empty || size === 0 || $from.depth === 0 || $from.parentOffset !== (isAfter ? size : 0))
+			return false;
 		const edge = isAfter ? $from.after() : $from.before();
 		const chip = doc.resolve(edge)[side];
 		if (chip?.type.name !== "brewChip") return false;
