@@ -308,6 +308,7 @@ test.each([
 	["a call", "", "calls[name](event), see[it](a.md)", "calls[name\\](event), see[it](a.md)"],
 	["a picture by name", "", `See ![][1]\n\n${PICTURE}`, `See ![][1]\n\n${PICTURE}`],
 	["a command", "", "grep 'a\\|b\\.ts' \\\n  src/*", "grep 'a\\\\|b\\\\.ts' \\\\\n  src/*"],
+	["a page's source", "", "<b>5 &lt; 6</b>", "<b>5 \\&lt; 6</b>"],
 	["a day in a sentence", "on", " 12. March", "on 12. March"],
 	["days", "", "3. March\n17. April", "3. March\n\n17. April"],
 	["words into a format", "**Plan**", " B", "**Plan B**"],

@@ -21,6 +21,7 @@ export function createMarkdownReader({ hasChips = true, isPlain = false } = {}):
 	registerAddressRule(md);
 	registerHighlightRule(md);
 	if (isPlain) {
+		md.disable("entity"); // "&lt;" in the source of a page
 		registerPlainSignsRule(md);
 		registerPlainTitleRule(md);
 	}
