@@ -44,8 +44,8 @@ export function resumeEdits(key: string, doc: Node): EditorState {
 		apply(closeHistory(tr));
 	}
 	for (let more = undoDepth(state) - undoDepth(last); more > 0; more--) undo(state, apply);
-	const wanted = withEmptyLines(doc, state.doc);
-	const isSame = readingOf(wanted) === readingOf(state.doc);
+	const isSame = documentChanges(state.doc, doc).length === 0 || readingOf(state.doc) === readingOf(doc);
+	const wanted = withEmptyLines(doc, state.doc, isSame);
 	const { tr } = state;
 	if (!isSame) for (const change of documentChanges(state.doc, wanted).reverse()) applyChange(tr, change);
 	apply(closeHistory(tr.setMeta("addToHistory", false)));
@@ -54,10 +54,9 @@ export function resumeEdits(key: string, doc: Node): EditorState {
 	return state;
 }
 /** Markdown has none at its ends, but an edit may have taken words from there, which need their place to come back. */
-function withEmptyLines(doc: Node, before: Node): Node {
+function withEmptyLines(doc: Node, before: Node, isSame: boolean): Node {
 	const blocks = doc.children.filter((node) => !isEmptyLine(node));
 	if (blocks.length !== before.children.filter((node) => !isEmptyLine(node)).length) return doc;
-	const isSame = readingOf(doc) === readingOf(before);
 	const children = before.children.map((node) => {
 		const same = isEmptyLine(node) ? undefined : blocks.shift();
 		return same && (!isSame || same.eq(node)) ? same : node;
