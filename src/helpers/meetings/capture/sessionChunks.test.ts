@@ -17,6 +17,8 @@ test.each([
 	expect(first!.end).toBeGreaterThanOrEqual(byteAt(earliest));
 	expect(first!.end).toBeLessThanOrEqual(byteAt(latest));
 
-	const [begun] = await cutPart({ source: "mic", path, start: byteAt(latest + 0.3), end: byteAt(12) }, 10);
-	expect(begun!.start).toBe(first!.end);
+	for (const start of [first!.end, byteAt(latest + 0.3)]) {
+		const [begun] = await cutPart({ source: "mic", path, start, end: byteAt(12) }, 10);
+		expect(begun!.start).toBe(first!.end);
+	}
 });

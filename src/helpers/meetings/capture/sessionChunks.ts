@@ -18,6 +18,7 @@ const SHORTEST_BYTES = BYTES_PER_SECOND / 4;
 const CUT_SEARCH_SECONDS = 3;
 /** So late a service may say that somebody speaks. */
 const LATE_SECONDS = 1;
+const EDGE_SECONDS = 0.04;
 /** Before some consonants a word is silent, too, but never for so long. */
 const PAUSE_SECONDS = 0.2;
 
@@ -32,14 +33,16 @@ export interface TrackPart {
 /** Where in a track a moment is. */
 export const byteAt = (seconds: number): number => Math.floor((seconds * BYTES_PER_SECOND) / 2) * 2;
 
-/** What begins in the middle of its track does so in the pause before. */
+/** What would begin in the middle of a word does so in the pause before. */
 export async function cutPart({ start: from, end: to, ...track }: TrackPart, seconds: number) {
 	const length = byteAt(seconds);
 	const search = byteAt(Math.min(CUT_SEARCH_SECONDS, seconds / 2));
 	const parts: TrackPart[] = [];
 	if (from >= to) return parts;
-	const before = { ...track, start: Math.max(0, from - byteAt(LATE_SECONDS)), end: from };
-	for (let start = from > 0 ? await findPause(before) : 0; start < to; ) {
+	const before = (back: number) => ({ ...track, start: Math.max(0, from - byteAt(back)), end: from });
+	const isBetweenWords =
+		from === 0 || findQuietOffsetSeconds([await readPart(before(EDGE_SECONDS))]) !== null;
+	for (let start = isBetweenWords ? from : await findPause(before(LATE_SECONDS)); start < to; ) {
 		let end = Math.min(to, start + length);
 		if (end < to) end = await findPause({ ...track, start: end - search, end });
 		parts.push({ ...track, start, end });
