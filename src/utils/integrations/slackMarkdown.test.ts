@@ -9,6 +9,7 @@ test.each([
 	["**a** ==c== ~~d~~ ==**e** f==", "*a* *c* ~d~ *e f*"],
 	["**two\nlines**", "*two*\n*lines*"],
 	["re**import**ant, これは**重要**です", "re\u200b*import*\u200bant, これは\u200b*重要*\u200bです"],
+	["यह हिन्दी**शब्द**", "यह हिन्दी\u200b*शब्द*"],
 	["[the article](<https://a.b/Slack_(software)>)", "<https://a.b/Slack_(software)|the article>"],
 	["[**plan** b](https://a.b) [`x`](https://a.b)", "*<https://a.b|plan b>* <https://a.b|x>"],
 	["\\_\\_init\\_\\_ 2026\\. was \\<b>", "__init__ 2026. was &lt;b&gt;"],

@@ -102,7 +102,7 @@ function writeRuns(runs: Run[]): string {
 		const kept = open.filter((sign, at) => sign === signs[at]);
 		const closing = open.slice(kept.length).reverse().join("");
 		const opening = signs.slice(kept.length).join("");
-		if (opening && !closing && /[\p{L}\p{N}]$/u.test(text)) text += UNSEEN;
+		if (opening && !closing && /[\p{L}\p{M}\p{N}]$/u.test(text)) text += UNSEEN;
 		text += closing;
 		if (closing && !opening && /^[\p{L}\p{N}]/u.test(words)) text += UNSEEN;
 		text += opening + words;

@@ -63,7 +63,7 @@ function keepShared(letters: Letter[], isKept = /^$/): void {
 		one.marks = one.marks.filter((mark) => mark.isInSet(shared) || isKept.test(mark.type.name));
 }
 
-const isWord = (letter: string | null | undefined) => /[\p{L}\p{N}]/u.test(letter ?? "");
+const isWord = (letter: string | null | undefined) => /[\p{L}\p{M}\p{N}]/u.test(letter ?? "");
 const hasCode = ({ marks }: Letter) => marks.some(({ type }) => type.name === "code");
 /** Code has its ticks around it. */
 const isSign = (one: Letter) => /[\p{P}\p{S}]/u.test(one.letter ?? "") || hasCode(one);
