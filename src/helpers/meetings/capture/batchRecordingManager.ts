@@ -72,12 +72,10 @@ export class BatchRecordingManager {
 		return { success: true, token, sessionDir: stored.folder, micPath, systemPath, startedAt };
 	}
 
-	/** Before its note gets the first lines of it. */
-	markStreamed(token: string): void {
+	/** What a next start has to know. */
+	note(token: string, about: Pick<SessionRecord, "isStreamed" | "endedAt">): void {
 		const session = this.sessions.get(token);
-		if (!session) return;
-		session.stored.isStreamed = true;
-		this.files.write(session.stored);
+		if (session) this.files.write(Object.assign(session.stored, about));
 	}
 
 	writeChunk(token: string, source: CaptureSource, sound: Uint8Array): Result<object> {

@@ -66,7 +66,7 @@ export class KeptSessions {
 	}
 	private async takeUp(session: StoredSession): Promise<void> {
 		const { databaseManager: store, batchRecordings, recordingTranscription, retranscription } = this.needs;
-		const { transcriptionId: known, startedAt, noteId } = session;
+		const { transcriptionId: known, startedAt, endedAt, noteId } = session;
 		const row = known === undefined ? null : store.getTranscriptionById(known);
 		const isExpired = startedAt < Date.now() - clampAudioRetentionDays(store.audioRetentionDays) * DAY_MS;
 		const isOver = known !== undefined && (!row || row.deleted_at !== null || isExpired);
@@ -75,7 +75,7 @@ export class KeptSessions {
 		await recordingTranscription.register(session);
 		const { transcriptionId = null, transcriptionOptions } = session;
 		if (transcriptionId === null) return; // the store can't take it now
-		if (known === undefined) this.needs.runningRecordings.interrupt(); // nobody has stopped it
+		if (known === undefined && endedAt === undefined) this.needs.runningRecordings.interrupt(); // nobody has stopped it
 		retranscription.queue.enqueue({
 			transcriptionId,
 			noteId,

@@ -310,6 +310,7 @@ test("who quits while the last words are awaited finds them after the next start
 	await next.kept.recover();
 	await vi.waitUntil(() => lines(noteId).length > 0);
 	expect(lines(noteId)).toEqual(["you: Ten."]);
+	expect(next.interrupt).not.toHaveBeenCalled();
 });
 
 test("a slow engine on this computer hears everything, and the next meeting keeps to its own words", async () => {
