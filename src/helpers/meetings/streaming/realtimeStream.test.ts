@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { STREAMING_SERVICES } from "#helpers/speech/streaming/dictationStreams.ts";
 import { silentLog } from "#testing/silentLog.ts";
-import { startStandInStreaming } from "#testing/standInStreaming.ts";
+import { type HeardSession, startStandInStreaming } from "#testing/standInStreaming.ts";
 import { second } from "#testing/startRecordings.ts";
+import { BYTES_PER_SECOND } from "#utils/meetings/missingSilence.ts";
 import { RealtimeStream } from "./realtimeStream.ts";
 
 let stand: Awaited<ReturnType<typeof startStandInStreaming>>;
@@ -41,20 +42,28 @@ test.each([
 	stream.end();
 });
 
-test("after a line was broken, words stand where they were said", async () => {
+test("words stand where they were said, also after a line was broken", async () => {
 	vi.useFakeTimers({ toFake: ["Date"], now: 1_000_000 });
 	stand = await startStandInStreaming("deepgram-realtime");
 	const turns: [string, number][] = [];
 	const stream = new RealtimeStream({
 		service: { ...STREAMING_SERVICES["deepgram-realtime"], url: stand.url },
-		options: { getToken: () => "secret" },
+		options: { getToken: () => "secret", sampleRate: 24_000 },
 		onPartial() {},
 		onTurn: (_turn, text, startedAt) => turns.push([text, startedAt]),
 		onError() {},
 		log: silentLog,
 	});
 	await stream.ready;
-	stand.sessions[0]!.socket.terminate();
+	const say = (line: HeardSession, transcript: string, start: number) =>
+		line.say({ type: "Results", is_final: true, start, channel: { alternatives: [{ transcript }] } });
+	const first = stand.sessions[0]!;
+	const idleBytes = await vi.waitUntil(() => first.sound.length); // keeps it open
+	const firstAt = Date.now();
+	stream.hear(second(900));
+	say(first, "First.", idleBytes / BYTES_PER_SECOND + 0.5);
+	await vi.waitUntil(() => turns.length === 1);
+	first.socket.terminate();
 	await vi.waitUntil(() => stream["socket"].isClosed);
 	const begunAt = Date.now();
 	for (let piece = 0; piece < 3; piece++) {
@@ -62,13 +71,12 @@ test("after a line was broken, words stand where they were said", async () => {
 		vi.advanceTimersByTime(10_000);
 	}
 	const line = await vi.waitUntil(() => stand.sessions[1]);
-	const say = (transcript: string, start: number) =>
-		line.say({ type: "Results", is_final: true, start, channel: { alternatives: [{ transcript }] } });
-	say("Before.", 0.5);
-	say("Later.", 2.5);
-	await vi.waitUntil(() => turns.length === 2);
+	say(line, "Before.", 0.5);
+	say(line, "Later.", 2.5);
+	await vi.waitUntil(() => turns.length === 3);
 	stream.end();
 	expect(turns).toEqual([
+		["First.", firstAt - 500],
 		["Before.", begunAt - 500],
 		["Later.", begunAt + 19_500],
 	]);

@@ -3,6 +3,7 @@ import { PROVIDERS } from "#config/providers.ts";
 import type { SessionOptions, SpeechNews, SpeechService } from "./speechService.ts";
 
 const SAMPLE_RATE = 16_000;
+const SILENCE = new Uint8Array(3200);
 /** Languages that the newer model knows. "multi" stands for several at once. */
 const NOVA3_LANGUAGES: readonly string[] =
 	"ar be bn bs bg ca hr cs da nl en et fi fr de el he hi hu id it ja kn ko lv lt mk ms mr no fa pl pt ro ru sr sk sl es sv tl ta te tr uk ur vi multi".split(
@@ -62,12 +63,13 @@ export const deepgram: SpeechService = {
 	isReadyWhenOpen: true,
 	connectMs: 30_000,
 	endMs: 5000,
-	keepAlive: { everyMs: 3000, frame: new Uint8Array(3200) }, // only sound keeps a session open that has heard none
 	answersWithinMs: 2500,
 	tokenMs: 270_000,
 	warm: { renewAfterMs: 240_000, isReopened: true },
-	open() {
+	open({ sampleRate = SAMPLE_RATE }) {
 		let turn = 0;
+		/** Of what keeps it open before the first sound: the service counts that, too. */
+		let silentMs = 0;
 		return {
 			read(raw): SpeechNews {
 				const message = messageSchema.parse(raw);
@@ -78,7 +80,7 @@ export const deepgram: SpeechService = {
 						const { is_final, from_finalize, start, channel } = message;
 						const isFinal = Boolean(is_final || from_finalize);
 						const text = channel?.alternatives[0]?.transcript ?? "";
-						const startMs = start === undefined ? undefined : start * 1000;
+						const startMs = start === undefined ? undefined : start * 1000 - silentMs;
 						return { words: { turn: isFinal ? turn++ : turn, text, isFinal, startMs } };
 					}
 					case "Error":
@@ -88,6 +90,14 @@ export const deepgram: SpeechService = {
 				}
 			},
 			sound: (pcm) => [pcm],
+			// Only sound keeps a session open that has heard none.
+			keepAlive: {
+				everyMs: 3000,
+				frame: () => {
+					silentMs += (SILENCE.length / 2 / sampleRate) * 1000;
+					return SILENCE;
+				},
+			},
 			endTurn: () => [{ type: "Finalize" }],
 			end: () => [{ type: "CloseStream" }],
 		};

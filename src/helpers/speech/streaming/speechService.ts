@@ -34,6 +34,8 @@ export interface Dialogue {
 	read(message: unknown): SpeechNews;
 	/** 16-bit samples, mono. What is too little for a frame waits for more. */
 	sound(pcm: Uint8Array): Frame[];
+	/** Until the first sound, where a ping won't do. */
+	keepAlive?: { everyMs: number; frame(): Frame };
 	/** Has the service close the turn that is being said. */
 	endTurn?(): Frame[];
 	end(): Frame[];
@@ -54,8 +56,6 @@ export interface SpeechService {
 	connectMs: number;
 	/** How long its last words may take. */
 	endMs: number;
-	/** Until the first sound of a session, where a ping won't do. */
-	keepAlive?: { everyMs: number; frame: Frame };
 	/** It always answers sound within this time: who doesn't is dead. */
 	answersWithinMs?: number;
 	/** For how long a token opens sessions; missing: each opens one. */

@@ -135,9 +135,9 @@ export class SpeechSocket {
 		this.isReady = true;
 		clearTimeout(this.limit);
 		this.watchLine();
-		const { keepAlive } = this.service;
+		const { keepAlive } = this.dialogue;
 		if (keepAlive && this.audioBytesSent === 0) {
-			const show = () => this.write(keepAlive.frame);
+			const show = () => this.write(keepAlive.frame());
 			show();
 			this.keepAlive = setInterval(show, keepAlive.everyMs);
 		}
