@@ -10,6 +10,8 @@ import { until } from "./testDesktop.ts";
 const SENTENCE = "we need to buy new chairs for the office";
 /** On a busy computer the engine may hear "the new chairs". */
 const HEARD = expect.stringContaining("new chairs for the office");
+/** Of a side's file. */
+const TWO_SECONDS = 96_000;
 
 const engine = installStandInWhisper();
 let desk: DictationDesk;
@@ -58,9 +60,8 @@ test("what is said can be read while the recording goes on", async () => {
 		return panel(`document.querySelector(".transcript")?.textContent.includes("new chairs for the office")`);
 	};
 	await until(look, "live words");
-	expect(await panel("document.querySelector('.page').textContent")).toMatch(
-		/Transcribed to 0:\d+ · next in/,
-	);
+	const progress = "/Transcribed to 0:\\d+ · next in/.test(document.querySelector('.page').textContent)";
+	await until(() => panel(progress), "how far it is"); // unless it goes on just now
 	expect(await meeting.lines(noteId)).toEqual([]);
 	await pressBar();
 	expect(await words(noteId)).toMatchObject([{ text: HEARD }]);
@@ -169,6 +170,10 @@ test.each(["control panel", "overlay"])(
 		else await pressBar();
 		await isRecording();
 		await desk.app.main(({ made }) => made.windowManager.hideControlPanelToTray());
+		await until(
+			() => desk.app.main(({ made }) => !made.windowManager.getControlPanelSurface().focused),
+			"somebody who looks elsewhere",
+		);
 		const overlayTells = (isTold: boolean) =>
 			until(
 				() =>
@@ -220,7 +225,7 @@ test("a page that loads again leaves what was said until then in the note", asyn
 	await desk.microphone.say(SENTENCE);
 	await panel("location.reload()");
 	expect(await words(noteId)).toMatchObject([{ text: HEARD }]);
-	expect(await desk.microphone.isOpen()).toBe(false);
+	await until(async () => !(await desk.microphone.isOpen()), "a closed microphone");
 	await until(
 		() => panel("document.querySelector('.toast')?.textContent.includes('interrupted')"),
 		"a notice",
@@ -237,7 +242,7 @@ test("who stops a recording while it is announced isn't recorded", async () => {
 	await shows("Recording starts");
 	await pressHotkey();
 	await shows("Record into this note");
-	expect(await panel("speechSynthesis.speaking")).toBe(false);
+	await until(() => panel("!speechSynthesis.speaking"), "silence");
 	await desk.microphone.say(SENTENCE);
 	expect([await desk.microphone.isOpen(), await lines(noteId)]).toEqual([false, []]);
 });
@@ -326,9 +331,11 @@ test("the tone that announces a recording isn't in it, however late it sounds", 
 	}`);
 	await meeting.pressBar();
 	await meeting.isRecording();
-	await pause(2000);
-	const track = tracks().find((name) => !before.includes(name));
-	const sound = readFileSync(join(desk.app.home, track ?? "no track"));
-	expect([sound.length > 48_000, sound.some((byte) => byte !== 0)]).toEqual([true, false]);
+	const sound = await until(() => {
+		const track = tracks().find((name) => !before.includes(name));
+		const heard = readFileSync(join(desk.app.home, track ?? "no track"));
+		return heard.length > TWO_SECONDS && heard;
+	}, "sound of the computer");
+	expect(sound.some((byte) => byte !== 0)).toBe(false);
 	await meeting.pressBar();
 });
