@@ -16,6 +16,7 @@ test.each([
 	["a refusal", CHAIRS, "I'm sorry, but I can't help with that.", false],
 	["an answer", "what is the capital of france", "Paris has been the seat of government since 987.", false],
 	["a short answer", "what is the capital of france", "Paris.", false],
+	["one whose letters were said", "what else do we need to know", "No.", false],
 	["nothing", CHAIRS, "...", false],
 	["a letter", CHAIRS, `${CHAIRS} `.repeat(4), false],
 	["a beginning", LONG, "We need to buy new chairs", false],
