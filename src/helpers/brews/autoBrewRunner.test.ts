@@ -330,6 +330,18 @@ test("what is typed right after a summary brings no second one of the same dicta
 	expect(store.getBrewsForNote(id)).toHaveLength(1);
 });
 
+test("a waiting summary that is cancelled doesn't come later, for the dictation before it", async () => {
+	const [busy, id] = [save("Busy", "One"), save("Shopping", "Two")];
+	store.saveTranscription("Two", null, { noteId: id });
+	runner.schedule(id, 50);
+	const first = runner.request(busy);
+	await runner.request(id);
+	runner.cancelBrew(id);
+	await first;
+	await wait(150);
+	expect(store.getBrewsForNote(id)).toEqual([]);
+});
+
 test("an id that is none is refused; nothing follows the end", async () => {
 	expect(await runner.request(Number.NaN)).toEqual({ success: false, error: "Invalid noteId" });
 	runner.schedule(save("Late", "Words"), 5);

@@ -63,7 +63,7 @@ export class AutoBrewRunner {
 	}
 	/** The last call counts: a burst of changes ends in one summary. */
 	schedule(noteId: number, delayMs = DICTATION_DELAY_MS): void {
-		clearTimeout(this.timers.get(noteId));
+		this._unschedule(noteId);
 		const run = () => {
 			this.timers.delete(noteId);
 			inBackground(debugLogger, "Auto brew run", this.run(noteId));
@@ -93,6 +93,7 @@ export class AutoBrewRunner {
 			if (this._findUnread(noteId).every((recording) => recording.is_summarised)) this.changed.delete(noteId);
 		} else if (this.queue.includes(noteId)) {
 			this.queue.splice(this.queue.indexOf(noteId), 1);
+			this._unschedule(noteId);
 			this._tell({ noteId, status: "idle" });
 			store.markSummarised(this._findUnread(noteId).map(({ id }) => id));
 		}
@@ -106,6 +107,10 @@ export class AutoBrewRunner {
 		this.current?.stop.abort();
 	}
 
+	private _unschedule(noteId: number): void {
+		clearTimeout(this.timers.get(noteId));
+		this.timers.delete(noteId);
+	}
 	private _findUnread(noteId: number) {
 		return findUnsummarised(this.needs.databaseManager.getRecordingTimes(noteId));
 	}
@@ -127,8 +132,7 @@ export class AutoBrewRunner {
 		const stop = new AbortController();
 		const current = { noteId, stop, readIds: [] as number[] };
 		this.current = current;
-		clearTimeout(this.timers.get(noteId)); // the words that it would come for are read now
-		this.timers.delete(noteId);
+		this._unschedule(noteId); // the words that it would come for are read now
 		try {
 			current.readIds = this._findUnread(noteId).map(({ id }) => id);
 			return await executeAutoBrew(noteId, this._workOn(noteId, stop.signal));
