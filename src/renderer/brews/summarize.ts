@@ -1,5 +1,6 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
+import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import type { ActionItem, NoteItem } from "#types/store.ts";
 import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
@@ -78,11 +79,12 @@ const ASKED_KEY = "summaries.asked";
 /** Those that the end of the application, or of its window, has broken off. */
 async function takeUpAsked(): Promise<void> {
 	const asked = JSON.parse(localStorage.getItem(ASKED_KEY) ?? "[]") as ReturnType<typeof listAsked>;
-	useActionProcessingStore.subscribe(() => {
+	const stop = useActionProcessingStore.subscribe(() => {
 		inBackground(logger, "Remembering summaries", async () =>
 			localStorage.setItem(ASKED_KEY, JSON.stringify(listAsked())),
 		);
 	});
+	onPageLeft(stop); // what fails now is only broken off
 	for (const { noteId, actionId } of asked) {
 		const [note, action] = await Promise.all([bridge.getNote(noteId), bridge.getAction(actionId)]);
 		if (note && !note.deleted_at && action) await summarizeNote(note, action);
