@@ -89,7 +89,7 @@ test("who writes on while a summary is made loses no letter, and it is made once
 	answer("- Tiles");
 	await type("ut, too.");
 	await until(async () => (await read(id)).brews.length === 1, "summary");
-	await until(async () => (await read(id)).content?.includes("grout, too."), "letters");
+	await until(async () => /grout, too\.\n\n\[brew:/.test((await read(id)).content ?? ""), "letters and chip");
 	const note = await read(id);
 	expect(note).toMatchObject({ title: "A title", enhanced_content: "- Tiles", brews: ["- Tiles"] });
 	expect(note.content).toMatch(/^Tiles are ordered\. And grout, too\.\n\n\[brew:\d+\|[^\]]+\]\n*$/);
