@@ -22,6 +22,7 @@ afterEach(async () => {
 	await act(async () => root.unmount());
 	document.body.replaceChildren();
 	vi.useRealTimers();
+	vi.restoreAllMocks();
 });
 
 /** A view in a new window, with the given members of the bridge and settings. */
@@ -176,6 +177,17 @@ test.each<[string, object, string[], string]>([
 	);
 	expect(names).toEqual(["Select recording", ...expected]);
 	expect(card.textContent).toContain(words);
+});
+
+test.each([
+	["pasted", "Text pasted at the cursor"],
+	["copied", "Text copied to your clipboard"],
+	["missed", "Couldn't paste"],
+])("words that are pasted again are told to be where they are: %s", async (outcome, told) => {
+	vi.spyOn(document, "hasFocus").mockReturnValue(false); // another window has it
+	await drawHistory([row(1)], { pasteText: async () => outcome });
+	await press("Paste again");
+	await vi.waitUntil(() => text().includes(told));
 });
 
 test("the live stream rests four seconds after the last result, and not during the next words", async () => {

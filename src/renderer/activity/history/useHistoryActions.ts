@@ -61,12 +61,12 @@ export function useHistoryActions() {
 		copyToClipboard: async (text: string) =>
 			tell(await settle(bridge.writeClipboard(text)), "copied", "couldNotCopy"),
 		pasteTranscription: async (text: string) => {
-			const paste = async () => {
-				await stepAside();
-				await bridge.pasteText(text);
-				return { success: true };
-			};
-			tell(await settle(paste()), "pasted", "couldNotPaste");
+			const paste = () => bridge.pasteText(text);
+			const outcome = await stepAside()
+				.then(paste)
+				.catch(() => null);
+			const done = outcome === "copied" ? outcome : "pasted";
+			tell({ success: outcome === done }, done, "couldNotPaste");
 		},
 		deleteTranscription: (id: number) =>
 			dialogs.showConfirmDialog({
