@@ -31,6 +31,8 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 	const { windowManager, databaseManager, runningRecordings } = hub;
 	/** Whose recording the notice tells of. */
 	let announced: ShellPage | null = null;
+	/** Whose trouble the overlay tells of. */
+	let troubled: ReturnType<typeof recorderOf> | null = null;
 
 	const recorderOf = (page: ShellPage) =>
 		page === windowManager.mainWindow?.page ? "overlay" : "controlPanel";
@@ -67,7 +69,9 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 		tellRecordingTrouble: fromPage((page, trouble) => {
 			const { visible, minimized, focused } = windowManager.getControlPanelSurface(); // a hidden page takes itself for seen
 			const isReadThere = trouble?.hasButton ? visible && !minimized : focused;
-			if (trouble && isReadThere && page === windowManager.controlPanelWindow?.page) return;
+			const by = recorderOf(page);
+			if (trouble ? isReadThere && by === "controlPanel" : by !== troubled) return;
+			troubled = trouble && by;
 			sendEvent(windowManager.mainWindow?.page, "recording-trouble", trouble);
 		}),
 		notifyRecordingStarted: fromPage((page, { noteId = null, systemAudioActive, isConversation = false }) => {
