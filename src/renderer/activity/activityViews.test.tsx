@@ -187,7 +187,7 @@ test.each([
 	vi.spyOn(document, "hasFocus").mockReturnValue(false); // another window has it
 	await drawHistory([row(1)], { pasteText: async () => outcome });
 	await press("Paste again");
-	await vi.waitUntil(() => text().includes(told));
+	await expect.poll(text).toContain(told);
 });
 
 test("the live stream rests four seconds after the last result, and not during the next words", async () => {

@@ -39,9 +39,9 @@ export function isTidyForm(
 
 /** Figures, addresses and what was spelled: "half past five" may be "5:30", but a question isn't "Yes." */
 function isShortForm(said: string, answer: string): boolean {
-	const parts = answer.toLowerCase().match(/[\p{L}\p{M}]+|\d/gu) ?? [];
+	const parts = answer.match(/[\p{L}\p{M}]+|\d/gu) ?? [];
 	/** As a word, or spelled. */
 	const isSaid = (part: string) =>
-		new RegExp(`(?<![\\p{L}\\p{M}])${[...part].join(" ?")}(?![\\p{L}\\p{M}])`, "u").test(said.toLowerCase());
+		new RegExp(`(?<![\\p{L}\\p{M}])${Array.from(part).join(" ?")}(?![\\p{L}\\p{M}])`, "iu").test(said);
 	return parts.some((part) => /\d/.test(part) || isSaid(part));
 }

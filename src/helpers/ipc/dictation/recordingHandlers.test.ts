@@ -108,9 +108,9 @@ test("a dictation's end leaves the notice of a note's recording, which goes with
 test("the trouble of a call stays in the overlay that records it, whoever turns to the control panel", async () => {
 	const { handlers, overlay, panel } = await openDesk();
 	const trouble = { title: "The microphone is gone", duration: 0 };
-	handlers.tellRecordingTrouble.fromPage(overlay, trouble);
-	handlers.tellRecordingTrouble.fromPage(panel, null);
+	void handlers.tellRecordingTrouble.fromPage(overlay, trouble);
+	void handlers.tellRecordingTrouble.fromPage(panel, null);
 	expect(overlay.sentOn("recording-trouble")).toEqual([trouble]);
-	handlers.tellRecordingTrouble.fromPage(overlay, null);
+	void handlers.tellRecordingTrouble.fromPage(overlay, null);
 	expect(overlay.sentOn("recording-trouble")).toEqual([trouble, null]);
 });
