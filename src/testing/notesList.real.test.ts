@@ -163,6 +163,41 @@ test("after a click on a note in the list letters go on in its text, and arrows 
 	await until(() => panel(`document.querySelector('.side .item-cover[aria-label="Above"]') !== null`));
 });
 
+test("a list that is pasted at once after Ctrl+N, or after a click on a note, stays a list", async () => {
+	const list = "Frogs\n\n- toads\n- newts";
+	const [, id = 0] = await app.main(
+		({ made: { databaseManager: store, noteChanges } }, content) =>
+			["Copied", "Empty"].map((title) => {
+				const { note } = store.saveNote(title, title === "Copied" ? content : "");
+				noteChanges.added(note);
+				return note.id;
+			}),
+		list,
+	);
+	const clickOn = async (title: string) => {
+		await until(() => panel(`document.querySelector('.side .item-cover[aria-label="${title}"]') !== null`));
+		return ["mousemove", ...(await placeOf(`.side .item-cover[aria-label="${title}"]`)), "click", "1"];
+	};
+	await app.desktop.run("xdotool", ...(await clickOn("Copied")));
+	await until(() => panel("document.querySelector('.ProseMirror li + li')?.textContent === 'newts'"));
+	await panel("document.querySelector('.ProseMirror').focus()");
+	await press("ctrl+a", "ctrl+c");
+	const count = await app.main(({ made }) => made.databaseManager.getNotes().length);
+	await app.desktop.run("xdotool", "key", "--delay", "0", "ctrl+n", "ctrl+v");
+	await until(() =>
+		app.main(
+			({ made }, { count, list }) => {
+				const notes = made.databaseManager.getNotes();
+				return notes.length === count + 1 && notes[0]?.content === list;
+			},
+			{ count, list },
+		),
+	);
+	await app.desktop.run("xdotool", ...(await clickOn("Empty")), "key", "ctrl+v");
+	const content = () => app.main(({ made }, noteId) => made.databaseManager.getNote(noteId)?.content, id);
+	await until(async () => (await content()) === list);
+});
+
 test("what was only said in a note is found as well, and leads to its recordings", async () => {
 	await app.main(({ made: { databaseManager: store } }) => {
 		const { id } = store.saveNote("Pond", "").note;

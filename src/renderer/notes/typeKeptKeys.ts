@@ -1,5 +1,5 @@
 import type { Editor } from "@tiptap/react";
-import { afterComposing, focusBeforeKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
+import { afterComposing, focusBeforeKeys, takeKeptInput, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 
 /** Gives the focus to the end of a text, and types there what was typed while it opened. */
 export function typeKeptKeys(editor: Editor): void {
@@ -12,8 +12,12 @@ export function typeKeptKeys(editor: Editor): void {
 		}
 		editor.commands.focus("end");
 		editor.view.focus(); // the command waits for the next frame, and loses a letter
-		const text = takeKeptKeys();
-		if (isSeen) for (const letter of text) typeLetter(editor, letter);
+		const input = takeKeptInput();
+		if (!isSeen) return;
+		for (const part of input)
+			if (typeof part === "string") typeLetter(editor, part);
+			else
+				editor.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData: part, cancelable: true }));
 	});
 }
 

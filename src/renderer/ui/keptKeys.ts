@@ -1,3 +1,5 @@
+import { latinKey } from "#utils/hotkeys/latinKey.ts";
+
 /** Whoever waits longer than this has noticed, and the keys go on working elsewhere. */
 const LONGEST_MS = 10_000;
 
@@ -7,14 +9,27 @@ let isComposing = false;
 let focusedBefore: Element | null = null;
 /** What was asked for meanwhile, and how much had been typed by then. */
 let waiting: { typed: number; run: () => void }[] = [];
+/** What was pasted. A sign that nobody types stands for each of them in the field, so that Backspace takes it whole. */
+const pasted = new Map<string, DataTransfer>();
+const FIRST_SIGN = 0xe000;
 
 /** From now on until the field or text that was asked for has the focus, what is typed is meant for that, not for the last one. */
 export function keepKeys(typedBefore = ""): void {
 	if (field) return;
+	if (!typedBefore) pasted.clear();
 	focusedBefore = document.activeElement;
 	const kept = document.createElement("textarea");
 	kept.value = typedBefore;
 	kept.className = "visually-hidden top-0"; // below the window's content it would make the page scroll
+	kept.addEventListener("paste", (event) => {
+		event.preventDefault();
+		const copy = new DataTransfer(); // what the event has can't be read later
+		for (const type of event.clipboardData?.types ?? [])
+			if (type !== "Files") copy.setData(type, event.clipboardData?.getData(type) ?? "");
+		const sign = String.fromCharCode(FIRST_SIGN + pasted.size);
+		pasted.set(sign, copy);
+		kept.setRangeText(sign, kept.selectionStart, kept.selectionEnd, "end");
+	});
 	kept.addEventListener("compositionstart", () => (isComposing = true));
 	kept.addEventListener("compositionend", () => (isComposing = false));
 	// A dialog that closes gives the focus back to where it came from, a second click takes it. A dialog that stays keeps it.
@@ -30,7 +45,16 @@ export function keepKeys(typedBefore = ""): void {
 }
 
 /** For whoever has the focus now. Enter is a line break. */
-export function takeKeptKeys(): string {
+export const takeKeptKeys = (): string =>
+	takeKeptInput()
+		.map((part) => (typeof part === "string" ? part : part.getData("text/plain")))
+		.join("");
+
+/** The same for a text to which a paste is more than its words: letter by letter. */
+export const takeKeptInput = (): (string | DataTransfer)[] =>
+	[...takeSigns()].map((sign) => pasted.get(sign) ?? sign);
+
+function takeSigns(): string {
 	const text = field?.value ?? "";
 	field?.remove();
 	field = null;
@@ -55,8 +79,12 @@ export const focusBeforeKeys = (): HTMLElement | null =>
 	field && focusedBefore instanceof HTMLElement ? focusedBefore : null;
 
 /** Of a key that is pressed where nothing can be written. A blank presses a button. */
-export const isLetter = (event: Pick<KeyboardEvent, "key" | "ctrlKey" | "altKey" | "metaKey">): boolean =>
-	event.key.length === 1 && event.key !== " " && !event.ctrlKey && !event.altKey && !event.metaKey;
+export function bringsWords(
+	event: Pick<KeyboardEvent, "key" | "code" | "ctrlKey" | "altKey" | "metaKey">,
+): boolean {
+	if (event.ctrlKey || event.metaKey) return latinKey(event) === "v" && !event.altKey;
+	return event.key.length === 1 && event.key !== " " && !event.altKey;
+}
 
 /** Not in the middle of a word that an input method is still making. */
 export function afterComposing(run: () => void): void {

@@ -1,5 +1,4 @@
-import { isLetter } from "#renderer/ui/keptKeys.ts";
-import { latinKey } from "#utils/hotkeys/latinKey.ts";
+import { bringsWords } from "#renderer/ui/keptKeys.ts";
 
 /** A window has one field for questions. */
 export const findChatInput = () => document.querySelector<HTMLInputElement>("input[data-chat-input]");
@@ -13,8 +12,7 @@ const OPEN_DIALOG = ".layer-dialog[data-open]";
  * has just taken the keyboard. A blank presses a button.
  */
 export function passWordsToChat(event: KeyboardEvent): void {
-	const isPaste = (event.ctrlKey || event.metaKey) && latinKey(event) === "v";
-	if (!isLetter(event) && !isPaste) return;
+	if (!bringsWords(event)) return;
 	if ((event.target as Element).matches(WITHOUT_LETTERS) && !document.querySelector(OPEN_DIALOG))
 		focusChatInput();
 }

@@ -10,7 +10,7 @@ import { panel } from "#renderer/panel/panelStore.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { SearchField } from "#renderer/ui/Field.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
-import { isLetter } from "#renderer/ui/keptKeys.ts";
+import { bringsWords } from "#renderer/ui/keptKeys.ts";
 import { List, useListSearch } from "#renderer/ui/List.tsx";
 import { anchorAt, type MenuAnchor, RowMenu } from "#renderer/ui/Menu.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
@@ -72,9 +72,9 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 		event.preventDefault();
 		openMenu(row.note, anchorAt(event));
 	};
-	/** Letters that follow a click on a note are for its text; all other keys walk through the list. */
+	/** Letters and a paste that follow a click on a note are for its text; all other keys walk through the list. */
 	const writeOn = (event: KeyboardEvent) => {
-		if (isLetter(event) && (event.target as Element).matches(".item-cover[aria-current]"))
+		if (bringsWords(event) && (event.target as Element).matches(".item-cover[aria-current]"))
 			setActiveNoteId(activeNoteId, { isToBeWritten: true });
 	};
 	return (
