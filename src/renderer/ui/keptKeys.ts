@@ -52,7 +52,7 @@ export const takeKeptKeys = (): string =>
 
 /** The same for a text to which a paste is more than its words: letter by letter. */
 export const takeKeptInput = (): (string | DataTransfer)[] =>
-	[...takeSigns()].map((sign) => pasted.get(sign) ?? sign);
+	Array.from(takeSigns(), (sign) => pasted.get(sign) ?? sign);
 
 function takeSigns(): string {
 	const text = field?.value ?? "";
