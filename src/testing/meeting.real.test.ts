@@ -169,11 +169,10 @@ test.each(["control panel", "overlay"])(
 			await desk.app.main(({ made }, id) => made.windowManager.sendStartDictation({ noteId: id }), noteId);
 		else await pressBar();
 		await isRecording();
+		const isInFront = () => desk.app.main(({ made }) => made.windowManager.getControlPanelSurface().focused);
+		await until(isInFront, "the control panel"); // hidden on its way there, it would come back
 		await desk.app.main(({ made }) => made.windowManager.hideControlPanelToTray());
-		await until(
-			() => desk.app.main(({ made }) => !made.windowManager.getControlPanelSurface().focused),
-			"somebody who looks elsewhere",
-		);
+		await until(async () => !(await isInFront()), "somebody who looks elsewhere");
 		const overlayTells = (isTold: boolean) =>
 			until(
 				() =>

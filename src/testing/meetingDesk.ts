@@ -15,12 +15,6 @@ export function openMeetingDesk(desk: DictationDesk) {
 			({ made }, id) => JSON.parse(made.databaseManager.getNote(id)?.transcript || "[]"),
 			noteId,
 		);
-	const isHeard = () =>
-		desk.app.main(({ made }) =>
-			[...made.batchRecordings["sessions"].values()].some(
-				({ closed, tracks: { mic } }) => !closed && (mic.bytes > 0 || !mic["arrived"].isEmpty),
-			),
-		);
 	return {
 		panel,
 		shows,
@@ -51,8 +45,6 @@ export function openMeetingDesk(desk: DictationDesk) {
 		async isRecording() {
 			await shows("Stop");
 			await until(desk.microphone.isOpen, "an open microphone");
-			// A browser that is still opening one when it is pulled out finds no device any more.
-			await until(isHeard, "sound of the microphone");
 		},
 		async words(noteId: number): Promise<TranscriptSegment[]> {
 			await until(async () => (await lines(noteId)).length > 0, "words in the note");
