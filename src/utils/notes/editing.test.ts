@@ -106,6 +106,13 @@ test.each([
 	["others' changes of this line and another", "one\ntwo", "one and\ntwo", "other\n2", "one and\n2"],
 	["a block of others", "one", "one two", "one\n\nnew", "one two\n\nnew"],
 	["a title of others", "one ", "one two ", "New\n\none", "New\n\none two "],
+	[
+		"a title written by who doesn't know this line yet",
+		"one\n\ntw",
+		"one\n\ntwo",
+		"New\n\none",
+		"New\n\none\n\ntwo",
+	],
 	["words of others at the same place", "one", "one two", "one new", "one two new"],
 	["the same words", "one", "one two", "one two", "one two"],
 	["the same line", "one", "one two", "other", "one two"],

@@ -26,7 +26,8 @@ function findChanges(base: string, text: string): Change[] {
 		const start = starts[from] ?? 0;
 		return { ...change, from: start + change.from, to: start + change.to };
 	};
-	return findDifferences(olds, nows, (old, now) => old === now)
+	// Empty lines are alike everywhere: a line of words would be given up to pair them.
+	return findDifferences(olds, nows, (old, now) => old === now && old !== "\n")
 		.flatMap(({ from, to, newFrom, newTo }) =>
 			to - from === newTo - newFrom
 				? olds
