@@ -68,6 +68,8 @@ test.each([
 	});
 	expect(button("Next").disabled).toBe(true);
 	await press("Grant Access");
+	const title = name === "NotAllowedError" ? "Microphone Permission Required" : "Microphone Unavailable";
+	expect(document.querySelector("[role=alertdialog], [role=dialog]")?.textContent).toContain(title);
 	await press("OK");
 	expect(button("Next").disabled).toBe(name === "NotAllowedError");
 	expect(place.textContent).toContain(message);

@@ -87,8 +87,12 @@ export function usePermissions(showAlertDialog: ShowAlertDialog) {
 			setMicPermissionGranted(true);
 		} catch (error) {
 			logger.error("Microphone permission denied:", error);
-			setIsMicUnusable(!isRefusal(error));
-			refuse("microphonePermissionRequired", describeMicError(error, t, platform));
+			const isRefused = isRefusal(error);
+			setIsMicUnusable(!isRefused);
+			refuse(
+				isRefused ? "microphonePermissionRequired" : "microphoneUnavailable",
+				describeMicError(error, t, platform),
+			);
 		}
 	};
 
