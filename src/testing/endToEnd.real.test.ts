@@ -123,6 +123,15 @@ test("words that are dictated into our own window don't stick to typed ones", as
 	const content = () => app.main(({ made }, id) => made.databaseManager.getNote(id)?.content, noteId);
 	await until(async () => (await content())?.includes(SENTENCE), "the words in the note");
 	expect(await content()).toBe(`Hello: ${SENTENCE}`);
+
+	// Nor do they go into a note that is opened while they are recognised
+	await app.main(({ made }) => made.clipboardManager.prepare());
+	await panel("document.hasFocus()"); // the page was asked
+	await openNote("Opened since");
+	const outcome = await app.main(async ({ made: { clipboardManager } }) =>
+		clipboardManager.pasteText("late", { target: await clipboardManager.activeWindow() }),
+	);
+	expect(outcome).toBe("missed");
 	await returnToText();
 });
 

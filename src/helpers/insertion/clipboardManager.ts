@@ -66,6 +66,8 @@ export class ClipboardManager {
 	private waiting = 0;
 	private last = { text: "", window: null as number | null };
 	private readonly caret: CaretWatch;
+	/** Of our own window, when the last dictation ended there. */
+	private noteInFront: Promise<unknown> = Promise.resolve();
 
 	constructor(needs: ClipboardNeeds) {
 		const { shell, app, env = process.env, log = debugLogger, wait = sleep } = needs;
@@ -114,6 +116,7 @@ export class ClipboardManager {
 	 */
 	prepare(): void {
 		this.excuseLastPress();
+		this.noteInFront = this._askOwnWindow("window.openNoteId?.()");
 		inBackground(this.log, "Reading the clipboard ahead", () => this.clipboard.read("clipboard", true));
 	}
 
@@ -152,6 +155,7 @@ export class ClipboardManager {
 		const startedAt = performance.now();
 		const window = await this.activeWindow();
 		if (options.target && options.target !== window) return "elsewhere";
+		if (options.target && (await this._hasOtherNote())) return "missed";
 		const text = partTexts(await this._textBefore(window), said);
 		const borrowing = { isReturned: options.restoreClipboard !== false, page: options.senderPage };
 		const clipboard = new BorrowedSelection(this.clipboard, "clipboard", text, borrowing);
@@ -195,11 +199,23 @@ export class ClipboardManager {
 
 	/** As far as anybody knows: our own windows tell, and elsewhere the last text may still be there. */
 	private async _textBefore(window: number | null): Promise<string> {
-		const own = this.shell.windows.all().find(({ isFocused }) => isFocused);
-		if (!own) return this.last.window === window && this.caret.isUnmoved() ? this.last.text : "";
-		const asked = own.page.run("window.textBeforeCaret?.()").catch(() => "");
-		const before = await Promise.race([asked, this.wait(PAGE_LIMIT_MS)]);
+		if (!this._ownWindow) return this.last.window === window && this.caret.isUnmoved() ? this.last.text : "";
+		const before = await this._askOwnWindow("window.textBeforeCaret?.()");
 		return typeof before === "string" ? before : "";
+	}
+	/** Words that were spoken into one note go into no other that was opened since. */
+	private async _hasOtherNote(): Promise<boolean> {
+		const noteId = await this.noteInFront;
+		if (typeof noteId !== "number") return false;
+		const now = await this._askOwnWindow("window.openNoteId?.()");
+		return typeof now === "number" && now !== noteId;
+	}
+	private get _ownWindow() {
+		return this.shell.windows.all().find(({ isFocused }) => isFocused);
+	}
+	private async _askOwnWindow(question: string): Promise<unknown> {
+		const asked = this._ownWindow?.page.run(question).catch(() => {});
+		return asked && Promise.race([asked, this.wait(PAGE_LIMIT_MS)]);
 	}
 
 	/** Null where the system doesn't tell: all windows then count as one. */

@@ -45,6 +45,8 @@ import { workspaces } from "./workspaces/workspaceStore.ts";
 
 const DOUBLE_CLICK_MS = 500;
 
+window.openNoteId = getActiveNoteIdValue;
+
 const loadNotes = () =>
 	inBackground(logger, "Loading the notes", async () => {
 		const isAsked = getActiveNoteIdValue() !== null; // if that note is gone, another one would pass for it
