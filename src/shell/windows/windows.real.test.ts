@@ -122,6 +122,20 @@ test("whoever is below a window that closes hears the keys", async () => {
 	below.destroy();
 });
 
+test("a window that is minimised while a notice goes doesn't come back", async () => {
+	const panel = await open();
+	panel.show();
+	const notice = await open({ focusable: false });
+	notice.showWithoutFocus();
+	await until(() => panel.isFocused);
+	notice.destroy();
+	panel.minimize();
+	await until(() => panel.isMinimized);
+	await new Promise((next) => setTimeout(next, 500));
+	expect(panel.isMinimized).toBe(true);
+	panel.destroy();
+});
+
 test("a transparent window shows what is below it, takes clicks and never the focus", async () => {
 	const panel = await open({ title: "Below" });
 	panel.show();

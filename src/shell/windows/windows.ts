@@ -110,8 +110,9 @@ export class Windows implements ShellWindows {
 			onClosed: (closed) => {
 				this.open.delete(closed);
 				this.dialogs.delete(closed);
-				// Whoever got the keyboard from a window that was just closing sometimes hears no key.
-				for (const window of this.open) window.hearKeys();
+				// Whoever got the keyboard from a window that was just closing sometimes hears no key. Notices never had it:
+				// they go while somebody hides the window in front, which would come back.
+				if (closed.isFocusable) for (const window of this.open) window.hearKeys();
 				if (!isDialog && this.all().length === 0) this.parts.onAllClosed();
 			},
 			rememberFocus: () => inBackground(log, "Remembering the focus", () => this.rememberFocus()),
