@@ -151,7 +151,9 @@ test("after a click on a note in the list letters go on in its text, and arrows 
 	const click = ["mousemove", ...(await placeOf('.side .item-cover[aria-label="Clicked"]')), "click", "1"];
 	await app.desktop.run("xdotool", ...click, "key", "Down");
 	await isFocused('[aria-label="Below"]');
-	await app.desktop.run("xdotool", ...click, "type", "--delay", "20", ", toads");
+	await app.desktop.run("xdotool", ...click);
+	await until(() => panel("textBeforeCaret() === 'Frogs'")); // dictated words don't stick to it
+	await app.desktop.run("xdotool", "type", "--delay", "20", ", toads");
 	const content = () => app.main(({ made }, noteId) => made.databaseManager.getNote(noteId)?.content, id);
 	await until(async () => (await content()) === "Frogs, toads");
 
