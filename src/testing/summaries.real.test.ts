@@ -134,10 +134,12 @@ test("quitting in the middle leaves nothing half done, and the next start brings
 	await until(async () => (await read(id)).brews.length === 1, "summary");
 });
 
-test("one that was asked for is taken up by the next start, too", async () => {
+test("those that were asked for are taken up by the next start, too, also of a single recording", async () => {
 	await choose("custom", { textAgentCloudBaseUrl: models.url });
 	const id = await desk.app.main(({ made: { databaseManager, windowManager } }) => {
 		const { note } = databaseManager.saveNote("Typed", "We need chairs");
+		databaseManager.updateNote(note.id, { auto_generate_brews: 0 });
+		databaseManager.saveTranscription("And a table", null, { noteId: note.id });
 		windowManager.sendToControlPanel("navigate-to-note", { noteId: note.id, folderId: null });
 		return note.id;
 	});
@@ -148,9 +150,16 @@ test("one that was asked for is taken up by the next start, too", async () => {
 		"[...document.querySelectorAll('.capture button')].find((one) => one.textContent === 'Brew now')";
 	await until(() => panel(`${brewNow}?.click() === undefined && ${brewNow} !== undefined`), "the button");
 	await until(() => models.asked.length === 1, "question");
+	await panel("document.querySelector('.page [data-value=recordings]').click()");
+	await until(() => panel("document.querySelector('.recording .split button')?.click() === undefined"));
+	await until(
+		() => panel("document.querySelector('.recording').textContent.includes('Queued')"),
+		"the recording's turn",
+	);
 	await desk.restart();
 	await prepare();
-	await until(async () => (await read(id)).brews.length === 1, "summary");
+	await until(async () => (await read(id)).brews.length === 2, "summaries");
+	expect(models.asked.some(({ text }) => text.includes("## Recording Transcript\nAnd a table"))).toBe(true);
 });
 
 test("a summary that was just edited still reads so after the next one and a restart", async () => {

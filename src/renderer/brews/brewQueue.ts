@@ -230,11 +230,13 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		return errorEvents;
 	}
 	const isOwn = (key: string) => runs.has(key);
-	/** Summaries of whole notes that were asked for here, and aren't there yet. */
+	/** Summaries that were asked for here, and aren't there yet. */
 	const listAsked = () =>
-		[...runs.values()].flatMap(({ noteId, transcriptionId, action }) =>
-			transcriptionId === undefined ? { noteId, actionId: action.id } : [],
-		);
+		Array.from(runs.values(), ({ noteId, transcriptionId, action }) => ({
+			noteId,
+			transcriptionId,
+			actionId: action.id,
+		}));
 	return {
 		store,
 		isOwn,

@@ -2,12 +2,15 @@ import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
 import { onPageLeft } from "#renderer/app/onPageLeft.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import type { ActionItem, NoteItem } from "#types/store.ts";
+import type { ActionItem, NoteItem, TranscriptionItem } from "#types/store.ts";
+import type { TranscriptSegment } from "#types/transcript.ts";
 import { stripBrewChipsFromContent } from "#utils/brews/brewChipMarkdown.ts";
 import { buildTranscriptBlock } from "#utils/brews/input/buildTranscriptBlock.ts";
 import { makeNoteSourceHash } from "#utils/brews/noteSourceHash.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { appendDictionarySuffix } from "#utils/reasoning/prompts.ts";
+import { withRecordingIds } from "#utils/transcript/noteTranscript.ts";
+import { existingSegmentsFromNoteTranscript } from "#utils/transcript/storedTranscript.ts";
 import { listAsked, runBackgroundAction, useActionProcessingStore } from "./brews.ts";
 import { flushBrewEdits } from "./noteBrews.ts";
 import { getActionDisplayName } from "./tasks/veskTaskStore.ts";
@@ -24,6 +27,19 @@ export function readNote({ content, transcript }: Pick<NoteItem, "content" | "tr
 	const { transcriptBlock, isMeetingNote } = buildTranscriptBlock(transcript);
 	return { rawContent: stripBrewChipsFromContent(content), transcriptBlock, isMeetingNote };
 }
+
+/** What a summary of one recording reads, from the lines of its note. */
+export const readRecording = (
+	{ id, text }: Pick<TranscriptionItem, "id" | "text">,
+	lines: readonly TranscriptSegment[],
+): string =>
+	lines
+		.filter(({ transcriptionId }) => transcriptionId === id)
+		.map(
+			({ speakerName, source, text }) => `${speakerName || (source === "system" ? "Them" : "You")}: ${text}`,
+		)
+		.join("\n")
+		.trim() || text.trim();
 
 /** Without it the summary reads less. */
 async function historyOf(noteId: number) {
@@ -85,9 +101,16 @@ async function takeUpAsked(): Promise<void> {
 		);
 	});
 	onPageLeft(stop); // what fails now is only broken off
-	for (const { noteId, actionId } of asked) {
+	for (const { noteId, transcriptionId, actionId } of asked) {
 		const [note, action] = await Promise.all([bridge.getNote(noteId), bridge.getAction(actionId)]);
-		if (note && !note.deleted_at && action) await summarizeNote(note, action);
+		if (!note || note.deleted_at || !action) continue;
+		if (transcriptionId === undefined) await summarizeNote(note, action);
+		else {
+			const recordings = await bridge.getTranscriptionsForNote(noteId);
+			const recording = recordings.find(({ id }) => id === transcriptionId);
+			const lines = withRecordingIds(existingSegmentsFromNoteTranscript(note.transcript), recordings);
+			if (recording) await summarizeRecording(note, recording.id, action, readRecording(recording, lines));
+		}
 	}
 }
 inBackground(logger, "Taking up summaries", takeUpAsked);

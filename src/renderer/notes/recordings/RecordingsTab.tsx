@@ -3,7 +3,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { logger } from "#renderer/app/logger.ts";
 import { BrewRecordingsButton, RecordingBrewButton } from "#renderer/brews/BrewRecordingsButton.tsx";
-import { summarizeRecording } from "#renderer/brews/summarize.ts";
+import { readRecording, summarizeRecording } from "#renderer/brews/summarize.ts";
 import { useNoteLines } from "#renderer/notes/transcript/useNoteLines.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { FloatingBar } from "#renderer/ui/FloatingBar.tsx";
@@ -88,15 +88,7 @@ function Recordings({ note, recordings }: RecordingsProps) {
 		observer.observe(end);
 		return () => observer.disconnect();
 	}, []);
-	const saidIn = (recording: TranscriptionItem): string =>
-		lines.lines
-			.filter(({ transcriptionId }) => transcriptionId === recording.id)
-			.map(
-				({ speakerName, source, text }) =>
-					`${speakerName || (source === "system" ? "Them" : "You")}: ${text}`,
-			)
-			.join("\n")
-			.trim() || recording.text.trim();
+	const saidIn = (recording: TranscriptionItem) => readRecording(recording, lines.lines);
 	const hasSpeakers = (id: number): boolean =>
 		new Set(lines.lines.flatMap((line) => (line.transcriptionId === id ? speakerOf(line) : []))).size > 1;
 	const brew = (recording: TranscriptionItem, action: ActionItem) =>
