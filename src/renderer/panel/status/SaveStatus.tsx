@@ -1,6 +1,7 @@
 import { CircleAlert } from "lucide-react";
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
+import { bridge } from "#renderer/app/bridge.ts";
 import { useNoteSaveStatus } from "#renderer/notes/noteSaveStatusStore.ts";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
@@ -12,12 +13,16 @@ export function SaveStatus() {
 	const { saving, savedAt, failed } = useNoteSaveStatus();
 	useEffect(() => {
 		if (!failed) return;
-		toast({
-			title: t("notes.editor.saveFailed"),
-			description: t("notes.editor.saveFailedBody"),
-			variant: "destructive",
-			duration: 8000,
-		});
+		const tell = async () => {
+			const disk = await bridge.getFullDisk().catch(() => null);
+			toast({
+				title: t("notes.editor.saveFailed"),
+				description: disk ? t("notes.editor.saveFailedDiskFull", { disk }) : t("notes.editor.saveFailedBody"),
+				variant: "destructive",
+				duration: 8000,
+			});
+		};
+		void tell();
 	}, [failed, toast, t]);
 	return (
 		<span role="status" className="ms-auto flex items-center gap-1.5 px-2 whitespace-nowrap">
