@@ -26,7 +26,8 @@ export function SetupConfirmStep(footer: StepFooter) {
 			{...footer}
 		>
 			<Card title={t("studio.engine.stt")} before={<Icon of={Mic} />}>
-				<p className="break-words">{speech.model || speech.provider}</p>
+				<p className="break-words">{speech.model || NONE}</p>
+				<p className="text-sm text-muted">{placeOf(speech, t)}</p>
 			</Card>
 			<Card title={t("studio.engine.llm")} before={<Icon of={MessageSquareText} />}>
 				<p className="break-words">
