@@ -112,11 +112,15 @@ export class EngineProcess {
 	async waitForReady(cancelled: AbortSignal): Promise<void> {
 		const { title, startLimitMs, isAnswering } = this.program;
 		let deadline = performance.now() + startLimitMs;
+		let wasTaken = false;
 		while (performance.now() < deadline) {
 			const owner = await findPortOwner(this.port, this.child.pid);
 			const state = owner === "process" && (await isAnswering(this.port));
 			cancelled.throwIfAborted();
-			if (owner === "others") throw new PortTaken(`${title} found port ${this.port} taken`);
+			// Whoever looks for a free port holds it for a moment.
+			if (owner === "others" && (wasTaken || this.end))
+				throw new PortTaken(`${title} found port ${this.port} taken`);
+			wasTaken = owner === "others";
 			if (this.end) throw await this._explainEnd(this.end);
 			if (state === true) return;
 			if (state === "loading") deadline = performance.now() + startLimitMs;
@@ -133,7 +137,9 @@ export class EngineProcess {
 			explainEnd?.({ code, signal, output: this.errors }) ??
 			`${title} process died during startup${details && `: ${details}`}`;
 		// Whoever had the port may have left it by now.
-		return /\bbind\b/i.test(this.errors) ? new PortTaken(message) : new EngineEnded(message, code, isEarly);
+		return /\bbind\b|address already in use/i.test(this.errors)
+			? new PortTaken(message)
+			: new EngineEnded(message, code, isEarly);
 	}
 
 	/** Never fails. Who hasn't ended after the limit is killed. */
