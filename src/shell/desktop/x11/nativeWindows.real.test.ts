@@ -78,7 +78,8 @@ test("a window keeps the application's icon when its page brings one", async () 
 	const asNumbers = ["-notype", "-f", "_NET_WM_ICON", "32c"];
 	const xprop = (...args: string[]) => machine.run("xprop", "-id", String(window.id), ...asNumbers, ...args);
 	const icon = () => xprop(" = $0+\n", "_NET_WM_ICON");
-	const ours = await until(async () => (await icon()).length > 128 * 128 && icon());
+	// The window manager gives a smaller one to whoever has none
+	const ours = await until(async () => (await icon()).split(",").length > 128 * 128 && icon());
 	await xprop("-set", "_NET_WM_ICON", "1, 1, 0");
 	await until(async () => (await icon()) === ours, "our icon");
 	window.hide();
