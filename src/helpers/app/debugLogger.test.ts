@@ -1,4 +1,4 @@
-import { openSync, readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
@@ -48,6 +48,9 @@ test("the file opens once the data folder is known and stays open when the level
 	logger.info("still written", null);
 	expect(text()).toMatch(/still written null\n$/);
 	expect(text()).not.toContain("hidden");
+	rmSync(join(host.dataPath, "logs"), { recursive: true });
+	logger.info("after the folder was emptied");
+	expect(text()).toContain("emptied");
 });
 
 test("errors are written with name, message and their own fields, whatever they are mixed with", () => {
@@ -62,7 +65,7 @@ test("a full disk ends the log file, says so once and goes on", () => {
 	const { logger, host, printed } = startLogger({ argv: ["--log-level=debug"] });
 	logger.attachShell(host);
 	logger.ensureFileLogging();
-	Object.assign(logger, { file: { path: "/dev/full", descriptor: openSync("/dev/full", "a") } });
+	Object.assign(logger, { path: "/dev/full" });
 	logger.info("one");
 	logger.info("two");
 	expect(printed.filter(([text]) => String(text).includes("can't be written"))).toHaveLength(1);

@@ -1,5 +1,5 @@
-import { closeSync, mkdirSync, openSync, writeSync } from "node:fs";
-import { join } from "node:path";
+import { appendFileSync, mkdirSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { withoutRefusals } from "#shell/messages/serverReplies.ts";
 import type { ShellApp } from "#types/shell.ts";
 import {
@@ -25,7 +25,7 @@ export class DebugLogger implements Log {
 	private host: LogHost | null = null;
 	/** A file is wanted, but the data folder isn't known yet. */
 	private isFilePending: boolean;
-	private file: { path: string; descriptor: number } | null = null;
+	private path: string | null = null;
 
 	constructor(
 		private readonly argv: readonly string[] = process.argv,
@@ -82,7 +82,7 @@ export class DebugLogger implements Log {
 		return LOG_LEVELS[parseLogLevel(level) ?? "info"] >= LOG_LEVELS[this.level];
 	}
 	getLogPath(): string | null {
-		return this.file?.path ?? null;
+		return this.path;
 	}
 
 	resolveLogLevel(): LogLevel {
@@ -100,19 +100,11 @@ export class DebugLogger implements Log {
 	}
 
 	ensureFileLogging(): void {
-		if (!this.isFilePending || this.file || !this.host?.isReady()) return;
+		if (!this.isFilePending || this.path || !this.host?.isReady()) return;
 		this.isFilePending = false;
 		const { dataPath, appPath, resourcesPath, shellVersion } = this.host;
-		try {
-			const folder = join(dataPath, "logs");
-			mkdirSync(folder, { recursive: true });
-			const path = join(folder, `debug-${this.now().toISOString().replaceAll(/[:.]/g, "-")}.log`);
-			this.file = { path, descriptor: openSync(path, "a", 0o600) };
-		} catch (error) {
-			this.output.error("Failed to initialize debug logging:", error);
-			return;
-		}
-		this.debug("Debug logging enabled", { logFile: this.file.path });
+		this.path = join(dataPath, "logs", `debug-${this.now().toISOString().replaceAll(/[:.]/g, "-")}.log`);
+		this.debug("Debug logging enabled", { logFile: this.path });
 		this.info("System Info", {
 			platform: process.platform,
 			nodeVersion: process.version,
@@ -160,14 +152,17 @@ export class DebugLogger implements Log {
 		return Object.assign({ name, message }, code && { code }, stack && { stack }, value);
 	}
 
-	/** Written at once: the lines that matter most are the last ones before a crash. */
+	/**
+	 * Written at once: the lines that matter most are the last ones before a crash. By name, since people empty the folder
+	 * before they try again what went wrong.
+	 */
 	private append(line: string): void {
-		if (!this.file) return;
+		if (!this.path) return;
 		try {
-			writeSync(this.file.descriptor, line);
+			mkdirSync(dirname(this.path), { recursive: true });
+			appendFileSync(this.path, line, { mode: 0o600 });
 		} catch (error) {
-			closeSync(this.file.descriptor);
-			this.file = null;
+			this.path = null;
 			this.output.error("The log file can't be written any more:", error);
 		}
 	}
