@@ -358,7 +358,9 @@ test("when the clock is set back, what follows is heard at the end and stands be
 	const noteId = newNote();
 	await isOpen({ ...own, noteId });
 	say("mic", 900);
-	(await session(0)).final(1, "How many people will come?");
+	const line = await session(0);
+	line.say({ type: "input_audio_buffer.speech_started", item_id: "item-1", audio_start_ms: 0 });
+	line.final(1, "How many people will come?");
 	await vi.waitUntil(() => told.length === 1);
 	await new Promise((resolve) => setTimeout(resolve, 1000)); // so long it has been said
 	const { now } = Date;
