@@ -8,10 +8,18 @@ import { findUnsummarised } from "#utils/brews/input/resolveAutoBrewScope.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { NoteChanges } from "./noteChanges.ts";
 
+/** Between two pieces the windows get their answers. */
+const TIDY_PAUSE_MS = 20;
+
 interface DeletedNotesNeeds {
 	databaseManager: Pick<
 		DatabaseManager,
-		"emptyDeletedNotes" | "getNote" | "getRecordingTimes" | "restoreNote" | "showRecordingsOfDeletedNotes"
+		| "emptyDeletedNotes"
+		| "forgetFormerWords"
+		| "getNote"
+		| "getRecordingTimes"
+		| "restoreNote"
+		| "showRecordingsOfDeletedNotes"
 	>;
 	noteChanges: Pick<NoteChanges, "added" | "moved" | "brew" | "deleteNote">;
 	recordingChanges: Pick<RecordingChanges, "deleteTranscriptions">;
@@ -24,6 +32,7 @@ interface DeletedNotesNeeds {
 export class DeletedNotes {
 	/** As they were, with the sub-notes that took their place. */
 	private readonly restorable = new Map<number, { note: NoteItem; childIds: number[] }>();
+	private tidying: NodeJS.Timeout | undefined;
 
 	constructor(private readonly hub: DeletedNotesNeeds) {
 		// After a crash nobody offers anything any more.
@@ -59,6 +68,12 @@ export class DeletedNotes {
 	private empty(noteId?: number): void {
 		const ids = this.hub.databaseManager.showRecordingsOfDeletedNotes(noteId);
 		if (ids.length > 0) this.hub.recordingChanges.deleteTranscriptions(ids);
-		this.hub.databaseManager.emptyDeletedNotes(noteId);
+		if (this.hub.databaseManager.emptyDeletedNotes(noteId)) this.tidyIndex();
+	}
+	private tidyIndex(): void {
+		clearTimeout(this.tidying);
+		this.tidying = setTimeout(() => {
+			if (this.hub.databaseManager.forgetFormerWords()) this.tidyIndex();
+		}, TIDY_PAUSE_MS).unref();
 	}
 }

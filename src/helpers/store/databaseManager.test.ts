@@ -64,13 +64,15 @@ test("what is deleted can't be read in the file any more", () => {
 	const { id } = store.saveTranscription("the heir gets nothing");
 	const { note } = store.saveNote("Will", "the house goes to Ada");
 	store.db?.pragma("wal_checkpoint(TRUNCATE)");
-	const isIn = () => ["the heir gets", "the house goes"].map((text) => readFileSync(file).includes(text));
-	expect(isIn()).toEqual([true, true]);
+	const texts = ["the heir gets", "the house goes", "house"]; // the index has each word
+	const isIn = () => texts.map((text) => readFileSync(file).includes(text));
+	expect(isIn()).toEqual([true, true, true]);
 	store.deleteTranscription(id);
 	store.deleteNote(note.id);
 	store.emptyDeletedNotes(note.id);
+	while (store.forgetFormerWords());
 	store.db?.close();
-	expect(isIn()).toEqual([false, false]);
+	expect(isIn()).toEqual([false, false, false]);
 });
 
 test("a closed store refuses, or answers nothing where a caller can't be refused", () => {

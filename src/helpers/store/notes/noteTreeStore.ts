@@ -84,7 +84,10 @@ export const noteTreeStore = (
 				}),
 		),
 
-		/** Of this deleted note, or of all, only a row without a word stays: other computers have to hear of the deletion. */
+		/**
+		 * Of this deleted note, or of all, only a row without a word stays: other computers have to hear of the deletion.
+		 * Answers whether there were any words.
+		 */
 		emptyDeletedNotes: ctx.attempt("Error emptying deleted notes", "notes", (noteId: number | null = null) =>
 			ctx.transaction(() => {
 				const deleted = "SELECT id FROM notes WHERE deleted_at > '' AND id = coalesce(?, id)";
@@ -97,12 +100,13 @@ export const noteTreeStore = (
 				];
 				for (const table of ["note_brews", "speaker_mappings"])
 					ctx.sql(`DELETE FROM ${table} WHERE note_id IN (${deleted})`).run(noteId);
-				ctx
+				const { changes } = ctx
 					.sql(
 						`UPDATE notes SET title = '', content = '', ${optional.map((column) => `${column} = NULL`).join(", ")}
 						WHERE id IN (${deleted}) AND concat(title, content, ${optional.join(", ")}) <> ''`,
 					)
 					.run(noteId);
+				return changes > 0;
 			}),
 		),
 

@@ -21,6 +21,8 @@ export type SearchStore = ReturnType<typeof searchStore>;
 const TOO_MANY_TO_RANK = 2000;
 /** People paste whole pages into a search, and other programs send them: that would hold up all windows. */
 const MAX_QUERY_CHARS = 1000;
+/** Of the index; a few milliseconds. */
+const PAGES_AT_ONCE = 16;
 /** What the index has. */
 const TEXT = "n.title || char(10) || ifnull(n.content, '') || char(10) || ifnull(n.enhanced_content, '')";
 /** The index takes their sentences for words, and misses "GPU" in the middle of one. */
@@ -136,6 +138,22 @@ export const searchStore = (ctx: StoreContext) => {
 		searchNotes: ctx.attempt("Error searching notes", "database", searchBy<NoteItem>("n.*")),
 		/** The same for lists. */
 		searchListedNotes: ctx.attempt("Error searching notes", "database", searchBy<ListedNote>(LISTED_COLUMNS)),
+
+		/**
+		 * The index only marks words of former texts as gone, and drops them when it is written anew: a piece at a time, since
+		 * all of it would hold up the windows. Answers whether there is more.
+		 */
+		forgetFormerWords: ctx.attemptOr(
+			"Error tidying the search index",
+			"database",
+			() => false,
+			() => {
+				const count = () => ctx.sql<{ n: number }>("SELECT total_changes() AS n").get()?.n ?? 0;
+				const before = count();
+				ctx.sql("INSERT INTO notes_fts (notes_fts, rank) VALUES ('merge', ?)").run(-PAGES_AT_ONCE);
+				return count() - before > 1; // the request itself is one
+			},
+		),
 
 		/** Ids from four sources for the notes agent, which ranks them itself. */
 		searchNotesForAgent: ctx.attempt("Error in agent note search", "database", (search: AgentSearch) => {
