@@ -23,7 +23,7 @@ process.stdin.on("data", (data) => {
 	}
 });`;
 
-function record(program: string, systemLevel: number) {
+function record(program: string, systemLevel: number, patienceMs?: number) {
 	const folder = temporaryFolder();
 	const file = (name: string, content: string | Uint8Array) => {
 		writeFileSync(join(folder, name), content, { mode: 0o700 });
@@ -42,10 +42,7 @@ function record(program: string, systemLevel: number) {
 	return {
 		tracks,
 		clean: () =>
-			createWithoutEcho({ findProgram: () => path || null, patienceMs: 2000, log: silentLog })(
-				{ folder },
-				tracks,
-			),
+			createWithoutEcho({ findProgram: () => path || null, patienceMs, log: silentLog })({ folder }, tracks),
 	};
 }
 
@@ -61,9 +58,9 @@ test.each([
 	["there is no program", "", 3000],
 	["nothing was played", PROGRAM, 0],
 	["the program fails", `#!${process.execPath}\nprocess.exit(1)`, 3000],
-	["the program hangs", "#!/bin/sh\nexec sleep 600", 3000],
+	["the program hangs", "#!/bin/sh\nexec sleep 600", 3000, 500],
 	["the program can't run", "#!/nowhere", 3000],
-])("the recording stays as it is when %s", async (_case, program, level) => {
-	const { tracks, clean } = record(program, level);
+])("the recording stays as it is when %s", async (_case, program, level, patienceMs) => {
+	const { tracks, clean } = record(program, level, patienceMs);
 	expect(await clean()).toEqual(tracks);
 });
