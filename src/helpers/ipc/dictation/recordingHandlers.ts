@@ -11,6 +11,7 @@ import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { AppNotifier } from "#helpers/windows/notices/appNotifier.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import type { WindowManager } from "#helpers/windows/windowManager.ts";
+import type { RecordingTrouble } from "#types/meetings.ts";
 import type { ShellPage } from "#types/shell.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { planConsentNotice } from "#utils/meetings/planConsentNotice.ts";
@@ -36,6 +37,11 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 
 	const recorderOf = (page: ShellPage) =>
 		page === windowManager.mainWindow?.page ? "overlay" : "controlPanel";
+	/** The control panel has a notice of its own. While a part of that can be pressed, nothing may lie over it. */
+	const isReadThere = (page: ShellPage, { hasButton }: RecordingTrouble) => {
+		const { visible, minimized, focused } = windowManager.getControlPanelSurface(); // a hidden page takes itself for seen
+		return recorderOf(page) === "controlPanel" && (hasButton ? visible && !minimized : focused);
+	};
 	const stopped = (page: ShellPage) => {
 		const ended = runningRecordings.end(page);
 		const by = ended?.by ?? recorderOf(page);
@@ -67,10 +73,9 @@ export const recordingHandlers = (hub: RecordingNeeds) => {
 		stopRunningRecording: (id) => runningRecordings.stop(id),
 		takeInterruptedRecording: () => runningRecordings.takeInterrupted(),
 		tellRecordingTrouble: fromPage((page, trouble) => {
-			const { visible, minimized, focused } = windowManager.getControlPanelSurface(); // a hidden page takes itself for seen
-			const isReadThere = trouble?.hasButton ? visible && !minimized : focused;
 			const by = recorderOf(page);
-			if (trouble ? isReadThere && by === "controlPanel" : by !== troubled) return;
+			const isNews = trouble ? !isReadThere(page, trouble) : by === troubled;
+			if (!isNews) return;
 			troubled = trouble && by;
 			sendEvent(windowManager.mainWindow?.page, "recording-trouble", trouble);
 		}),

@@ -72,8 +72,8 @@ export class BatchRecordingManager {
 		return { success: true, token, sessionDir: stored.folder, micPath, systemPath, startedAt };
 	}
 
-	/** What a next start has to know. */
-	note(token: string, about: Pick<SessionRecord, "isStreamed" | "endedAt">): void {
+	/** What the next start has to know. */
+	remember(token: string, about: Pick<SessionRecord, "isStreamed" | "endedAt">): void {
 		const session = this.sessions.get(token);
 		if (session) this.files.write(Object.assign(session.stored, about));
 	}

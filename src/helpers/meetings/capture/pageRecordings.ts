@@ -146,7 +146,7 @@ export class PageRecordings {
 	transcribeRunning(token: string, running: RunningTranscript): boolean {
 		const recording = this.recordings.get(token);
 		if (!recording || recording.transcribed) return false;
-		this.needs.batchRecordings.note(token, { isStreamed: true }); // before its note gets the first lines of it
+		this.needs.batchRecordings.remember(token, { isStreamed: true }); // before its note gets the first lines of it
 		recording.running = running;
 		return true;
 	}
@@ -241,7 +241,9 @@ export class PageRecordings {
 		try {
 			await this.stopCapture(recording);
 			if (running)
-				attempt(this.log, "Failed to note a recording's end", () => batchRecordings.note(token, { endedAt }));
+				attempt(this.log, "Failed to remember a recording's end", () =>
+					batchRecordings.remember(token, { endedAt }),
+				);
 			const streamed = await running?.finish(endedAt);
 			if (streamed && this.isEnding) return await new Promise<never>(() => {}); // its last words may be cut off
 			if (streamed?.isStored && streamed.missing.length === 0) {
