@@ -53,6 +53,7 @@ export default function DictationOverlayApp() {
 	const isDiscardAsked = useCancelKey(dictation, cancelRecording);
 	useAutoHide(settings.floatingIconAutoHide, isBusy || toastCount > 0);
 	useShownNotices(toastCount);
+	useMenuEnd(isMenuOpen, closeMenu);
 	useEffect(() => {
 		const timer = setTimeout(takeUpPresetInstall, PANEL_MS);
 		return () => clearTimeout(timer);
@@ -76,21 +77,6 @@ export default function DictationOverlayApp() {
 			window.removeEventListener("pointerdown", pressOutside);
 		};
 	}, [isMenuOpen, isBusy, closeMenu, cancelProcessing]);
-
-	useEffect(() => {
-		if (!isMenuOpen) return;
-		// A click into another window isn't heard here, but takes the keyboard. The overlay may lose it for a moment by itself.
-		let timer: ReturnType<typeof setTimeout> | undefined;
-		const leave = () => {
-			clearTimeout(timer);
-			timer = setTimeout(() => !document.hasFocus() && closeMenu(), LEFT_MS);
-		};
-		window.addEventListener("blur", leave);
-		return () => {
-			window.removeEventListener("blur", leave);
-			clearTimeout(timer);
-		};
-	}, [isMenuOpen, closeMenu]);
 
 	const state = resolveMicState(dictation, overlay.isHovered);
 	const micTip = describeMic({
@@ -136,6 +122,23 @@ export default function DictationOverlayApp() {
 			/>
 		</div>
 	);
+}
+
+/** A click into another window isn't heard here, but takes the keyboard. The overlay may lose it for a moment by itself. */
+function useMenuEnd(isMenuOpen: boolean, closeMenu: () => void): void {
+	useEffect(() => {
+		if (!isMenuOpen) return;
+		let timer: ReturnType<typeof setTimeout> | undefined;
+		const leave = () => {
+			clearTimeout(timer);
+			timer = setTimeout(() => !document.hasFocus() && closeMenu(), LEFT_MS);
+		};
+		window.addEventListener("blur", leave);
+		return () => {
+			window.removeEventListener("blur", leave);
+			clearTimeout(timer);
+		};
+	}, [isMenuOpen, closeMenu]);
 }
 
 /** An overlay that hides itself waits until there is nothing to see. */
