@@ -34,7 +34,7 @@ export const isPresetInstalling = (): boolean => usePresetInstall.getState().sta
 const WANTED = "presetBeingInstalled";
 /** The engines that it is to replace. */
 const REPLACED = "enginesBeforePreset";
-/** Held by every window that installs one, and given back when it goes, however it does. */
+/** Held by every window that installs one, until no other would go on with it, and given back when it goes, however it does. */
 const LOCK = "preset-install";
 /** An application that quits gives up its downloads first. Whoever has stopped one is still here after that. */
 const PARTING_MS = 5000;
@@ -43,7 +43,10 @@ let latest = 0;
 /** Somebody who has chosen other engines by its end keeps them, and finds the models installed. */
 export function installPreset(preset: ModelPreset, install = installModels): Promise<void> {
 	const ended = run(preset, install);
-	void navigator.locks?.request(LOCK, { mode: "shared" }, () => ended);
+	void navigator.locks?.request(LOCK, { mode: "shared" }, async () => {
+		await ended;
+		await new Promise((resolve) => setTimeout(resolve, PARTING_MS));
+	});
 	return ended;
 }
 async function run(preset: ModelPreset, install: typeof installModels): Promise<void> {

@@ -96,6 +96,19 @@ test("a preset comes into force after all that was only chosen until it was here
 	expect(getTextReader().model).toBe("qwen");
 });
 
+test("a model that was asked for after a preset is used, also if the preset is here first", async () => {
+	const { arrivals, onDownload } = offerModels("gemma");
+	const { stt, llm } = captureCurrentPreset();
+	const preset = { id: "own", name: "Own", stt, llm: { ...llm, model: "llama" } };
+	await installPreset(preset, async () => {
+		onDownload("qwen");
+		return true;
+	});
+	expect(getTextReader().model).toBe("llama");
+	for (const arrive of arrivals) arrive();
+	expect(getTextReader().model).toBe("qwen");
+});
+
 test("a preset that has lost one of its models on the way doesn't come into force", async () => {
 	const { onDelete } = offerModels("gemma");
 	const { stt, llm } = captureCurrentPreset();
