@@ -14,6 +14,7 @@ import { MicLevelMeter } from "#renderer/panel/status/MicLevelMeter.ts";
 import { StatusBar } from "#renderer/panel/status/StatusBar.tsx";
 import { MeetingPill } from "#renderer/panel/title/MeetingPill.tsx";
 import { TitleBar } from "#renderer/panel/title/TitleBar.tsx";
+import { restoreLocalEngines } from "#renderer/settings/models/keepLocalEngines.ts";
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
@@ -65,6 +66,7 @@ function ControlPanel() {
 		if (!isAdmitted) panel.leaveView();
 	}, [isAdmitted]);
 	useEffect(() => listenForRequests(bridge), []);
+	useEffect(restoreLocalEngines, []);
 	useEffect(takeUpPresetInstall, []);
 	usePanelShortcuts({ isLocked });
 	// What was asked for meanwhile doesn't pop up when the lock ends.

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { assignSpeech } from "#renderer/catalogue/assignSpeech.ts";
 import { assignTextAgent } from "#renderer/catalogue/assignTextAgent.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
-import { keepLocalEngines } from "./keepLocalEngines.ts";
+import { keepLocalEngines, restoreLocalEngines } from "./keepLocalEngines.ts";
 
 const here = () => {
 	assignSpeech({ route: "onDevice", localProvider: "whisper", localModel: "small" });
@@ -33,11 +33,14 @@ test.each([
 	expect(`${speech} ${textAgentProvider === "local" ? textAgentModel : textAgentProvider}`).toBe(inForce);
 });
 
-test("they do so also after quitting with the settings open", () => {
+test.each([
+	["quitting", () => dispatchEvent(new Event("pagehide"))],
+	["a crash", restoreLocalEngines],
+])("they do so also after %s with the settings open", (_case, leave) => {
 	here();
 	const end = keepLocalEngines();
 	at("groq", "");
-	dispatchEvent(new Event("pagehide"));
+	leave();
 	expect(getSettings()).toMatchObject({ useLocalWhisper: true, textAgentProvider: "local" });
 	end();
 });

@@ -5,26 +5,35 @@ import { captureCurrentPreset } from "#renderer/catalogue/presetSettings.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { isSttAssigned } from "#utils/catalogue/isSttAssigned.ts";
 import { isTextAgentAssigned } from "#utils/catalogue/isTextAgentAssigned.ts";
+import type { ModelPresetConfig } from "#utils/catalogue/presets/modelPresets.ts";
+
+const KEPT = "enginesBehindSettings";
 
 /**
  * A provider's tab is chosen at once, also by whoever only looks at its models and has no key. The models of this computer
  * that worked until then do so again afterwards; nobody is sent back to a service that they have left.
  */
 export function keepLocalEngines(): () => void {
-	let { stt, llm } = captureCurrentPreset();
-	const stop = useSettingsStore.subscribe((settings) => {
-		const engines = captureCurrentPreset(settings);
-		if (isSttAssigned(settings)) stt = engines.stt;
-		if (isTextAgentAssigned(settings)) llm = engines.llm;
-	});
-	const restore = () => {
-		if (stt.route === "onDevice" && !isSttAssigned(getSettings())) assignSpeech(stt);
-		if (llm.route === "onDevice" && !isTextAgentAssigned(getSettings())) assignTextAgent(llm);
+	const kept = captureCurrentPreset();
+	const keep = (settings = getSettings()) => {
+		const { stt, llm } = captureCurrentPreset(settings);
+		if (isSttAssigned(settings)) kept.stt = stt;
+		if (isTextAgentAssigned(settings)) kept.llm = llm;
+		localStorage.setItem(KEPT, JSON.stringify(kept));
 	};
-	const stopWatching = onPageLeft(restore); // whoever quits meanwhile doesn't come back to it
+	keep();
+	const stop = useSettingsStore.subscribe((settings) => keep(settings));
+	const stopWatching = onPageLeft(restoreLocalEngines); // whoever quits meanwhile doesn't come back to it
 	return () => {
 		stopWatching();
 		stop();
-		restore();
+		restoreLocalEngines();
 	};
+}
+/** A start does it after a crash, which has left no time for it. */
+export function restoreLocalEngines(): void {
+	const { stt, llm } = JSON.parse(localStorage.getItem(KEPT) ?? "{}") as Partial<ModelPresetConfig>;
+	if (stt?.route === "onDevice" && !isSttAssigned(getSettings())) assignSpeech(stt);
+	if (llm?.route === "onDevice" && !isTextAgentAssigned(getSettings())) assignTextAgent(llm);
+	localStorage.removeItem(KEPT);
 }
