@@ -275,7 +275,10 @@ test("a recording that is over can't begin, and the live call stays with the one
 	expect(liveNotes).toEqual([noteId, null]);
 });
 
-test("after a crash the note has what was said until then, and the next start the rest", async () => {
+test.each([
+	["hears the rest", heard("How many people will come?"), ["?: How many people will come?"]],
+	["can't hear it either", null, ["speaker_0: How many", "?: [audio not transcribed]"]],
+])("after a crash the note has what was said, and the next start %s", async (_case, rest, told) => {
 	const { newNote, lines, say, session, isOpen, nextStart } = await startMeetings();
 	const noteId = newNote();
 	await isOpen({ ...own, noteId });
@@ -287,10 +290,9 @@ test("after a crash the note has what was said until then, and the next start th
 	expect(lines(noteId)).toEqual(["speaker_0: Hello.", "speaker_0: How many"]);
 
 	const next = nextStart();
-	next.recognise.mockResolvedValue(heard("How many people will come?"));
+	next.recognise.mockImplementation(async () => rest ?? Promise.reject(new Error("No engine")));
 	await next.kept.recover();
-	await vi.waitUntil(() => lines(noteId)[1]?.includes("people"));
-	expect(lines(noteId)).toEqual(["speaker_0: Hello.", "?: How many people will come?"]);
+	await vi.waitFor(() => expect(lines(noteId)).toEqual(["speaker_0: Hello.", ...told]));
 });
 
 test("who quits while the last words are awaited finds them after the next start", async () => {
