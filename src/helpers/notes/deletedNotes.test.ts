@@ -100,3 +100,25 @@ test("a deleted note's words and recordings go when it can't come back, but for 
 	expect(deleted).toEqual([said, failed, kept]);
 	expect(shown()).toEqual([running]);
 });
+
+test("of a deleted note only what holds no words stays", () => {
+	const { store, query, start } = open();
+	const { id: noteId } = store.saveNote("", "").note;
+	const texts = query<{ name: string; type: string }>("PRAGMA table_info(notes)")
+		.filter(({ name, type }) => type === "TEXT" && name !== "deleted_at")
+		.map(({ name }) => name);
+	query(`UPDATE notes SET ${texts.map((name) => `${name} = 'said'`).join(", ")} WHERE id = ?`, noteId);
+	const notes = start();
+	notes.delete(noteId);
+	notes.forget(noteId);
+	const [row = {}] = query("SELECT * FROM notes WHERE id = ?", noteId);
+	expect(texts.filter((name) => row[name] === "said")).toEqual([
+		"note_type",
+		"enhanced_at_content_hash",
+		"cloud_id",
+		"last_brewed_transcription_at",
+		"speaker_review_state",
+		"calendar_event_id",
+		"client_note_id",
+	]);
+});
