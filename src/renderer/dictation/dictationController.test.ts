@@ -357,6 +357,7 @@ test.each<[string, object, Partial<AppBridge>, string[]]>([
 		[],
 	],
 	["taken by nobody", {}, { pasteText: async () => "copied" }, ["Your words are on the clipboard"]],
+	["into no place and no clipboard", {}, { pasteText: async () => "missed" }, ["Ready"]],
 	[
 		"while another window is in front",
 		{},

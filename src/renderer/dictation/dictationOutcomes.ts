@@ -1,4 +1,5 @@
 import type { AppBridge } from "#bridge/appBridge.ts";
+import type { PasteOutcome } from "#bridge/contract/dictation.ts";
 import { i18n } from "#renderer/app/i18n.ts";
 import { logger } from "#renderer/app/logger.ts";
 import type { AudioManager } from "#renderer/dictation/capture/audioManager.ts";
@@ -91,6 +92,14 @@ async function offerForNote(
 	tell("The note picker could not be shown", bridge.showDictationNotePicker(text, row?.id));
 }
 
+/** Why the words aren't in their window. */
+const REASONS = {
+	pasted: null,
+	copied: "dictation.copied",
+	missed: "transcriptionPreview.ready",
+	elsewhere: "dictation.elsewhere",
+} as const satisfies Record<PasteOutcome, string | null>;
+
 /** Answers the text that says why the words aren't in their window, unless their owner has heard of it. */
 async function paste({ text, source }: DictationResult, capture: Capture, audio: AudioManager) {
 	// Nobody expects a paste any more that comes minutes late.
@@ -108,9 +117,7 @@ async function paste({ text, source }: DictationResult, capture: Capture, audio:
 	});
 	const pasteMs = Math.round(performance.now() - startedAt);
 	logger.info("Paste timing", { pasteMs, outcome, source, textLength: text.length }, "streaming");
-	if (outcome === "copied") return "dictation.copied";
-	if (outcome === "missed") return "transcriptionPreview.ready";
-	return outcome === "elsewhere" ? "dictation.elsewhere" : null;
+	return outcome && REASONS[outcome];
 }
 
 /** One notice at most. The cut counts more: words may be missing. */
