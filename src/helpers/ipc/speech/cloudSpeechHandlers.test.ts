@@ -102,6 +102,9 @@ test("a long file is read in pieces, and its window sees how far it is", async (
 	expect(answer).toEqual({ success: true, text: "Hi. Hi." });
 	const steps = page.sent.map(([, progress]) => Object.values(progress as object).join(" "));
 	expect(steps).toEqual(["splitting 0 0", "transcribing 2 0", "transcribing 2 1", "transcribing 2 2"]);
+	const webm = [0x1a, 0x45, 0xdf, 0xa3];
+	const ofTwoMicrophones = new Uint8Array([...webm, ...webm]); // a service may read the first only
+	expect(await handlers.cloudTranscribe(ofTwoMicrophones, {})).toMatchObject({ text: "Hi. Hi." });
 });
 
 const settings = { cloudTranscriptionProvider: "groq", preferredLanguage: "de-AT" };

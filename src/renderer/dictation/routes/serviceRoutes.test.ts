@@ -77,20 +77,23 @@ test.each<[string, Partial<SettingsValues>, object]>([
 	expect(asked).not.toHaveBeenCalled();
 });
 
-test("the main process sends a long recording in pieces, and says whether all of them were heard", async () => {
+const WEBM = new Uint8Array([0x1a, 0x45, 0xdf, 0xa3]);
+test.each([
+	["long", new Blob([new Uint8Array(30 * 1024 * 1024)])],
+	["of two microphones", new Blob([WEBM, WEBM])],
+])("the main process sends what is %s, and says whether all of it was heard", async (_case, audible) => {
 	const transcribeAudioFileByok = vi.fn<AppBridge["transcribeAudioFileByok"]>(async () => ({
 		success: true,
 		text: "one [audio not transcribed] three",
 		incomplete: true,
 	}));
 	const { audio, asked } = listen({ ...groq, customDictionary: ["Zed"] }, { transcribeAudioFileByok });
-	const long = new Blob([new Uint8Array(30 * 1024 * 1024)]);
-	expect(await audio.processWithOpenAIAPI(long)).toMatchObject({
+	expect(await audio.processWithOpenAIAPI(audible)).toMatchObject({
 		text: "one [audio not transcribed] three",
 		lossReason: "Parts of the recording could not be recognised.",
 	});
 	const [sent, settings, prompt] = transcribeAudioFileByok.mock.calls[0]!;
-	expect([sent.length, settings.cloudTranscriptionProvider, prompt]).toEqual([long.size, "groq", "Zed"]);
+	expect([sent.length, settings.cloudTranscriptionProvider, prompt]).toEqual([audible.size, "groq", "Zed"]);
 	expect(asked).not.toHaveBeenCalled();
 });
 
