@@ -1,9 +1,10 @@
-import { existsSync, readdirSync, utimesSync } from "node:fs";
+import { cpSync, existsSync, readdirSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { SpeechAnswer } from "#helpers/speech/recognise.ts";
 import type { FakePage } from "#testing/fakeShell.ts";
 import { heard, local, startRecordings } from "#testing/startRecordings.ts";
+import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { SessionTrack } from "./sessionTrack.ts";
 
 const settled = (check: () => unknown) => vi.waitFor(() => expect(check()).toBeTruthy());
@@ -297,6 +298,22 @@ test("after a crash or a quit the next start transcribes what there is, with the
 	await settled(() => !left().some((name) => name.endsWith(".pcm")));
 	await next.kept.recover();
 	expect(next.rows(spoken)).toHaveLength(1);
+});
+
+test("a conversation that a crash has cut off is found in a home that was copied to another computer", async () => {
+	const app = startRecordings();
+	const noteId = app.newNote();
+	app.say(app.open(noteId).token, "mic", 900);
+	app.recordings.end();
+	await app.recordings.closeFiles();
+	const copy = join(temporaryFolder(), "copy");
+	cpSync(app.dataPath, copy, { recursive: true });
+
+	const next = startRecordings(app, copy);
+	next.recognise.mockResolvedValue(heard("Hello"));
+	await next.kept.recover();
+	await settled(() => next.lines(noteId).length === 1);
+	expect(next.lines(noteId)).toEqual(["you: Hello"]);
 });
 
 test("a conversation that waits after a crash is heard by whoever is chosen until its turn comes", async () => {

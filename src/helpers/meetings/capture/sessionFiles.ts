@@ -10,7 +10,7 @@ import {
 } from "node:fs";
 import { rm } from "node:fs/promises";
 import { hostname } from "node:os";
-import { join } from "node:path";
+import { join, sep } from "node:path";
 import type { BatchTranscriptionOptions, RecordingKind } from "#types/meetings.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 
@@ -57,10 +57,10 @@ export const cleanedPath = ({ folder }: Pick<StoredSession, "folder">): string =
 
 /** One folder for each recording: `<root>/<note>/<time>`. It goes when its words and its sound are safe elsewhere. */
 export class SessionFiles {
-	/** The folder above may be shared with other computers and with other builds of this application. */
+	/** The note files' folder may be shared with other computers and with other builds of this application. */
 	private readonly owner: string;
 
-	constructor(dataPath: string) {
+	constructor(private readonly dataPath: string) {
 		this.owner = `${hostname()}:${dataPath}`;
 	}
 
@@ -98,7 +98,9 @@ export class SessionFiles {
 	private read(folder: string): StoredSession | null {
 		try {
 			const { owner, ...record } = JSON.parse(readFileSync(join(folder, RECORD), "utf8"));
-			return owner === this.owner && Number.isFinite(record.startedAt) ? { ...record, folder } : null;
+			// Our own folder stays ours when it is copied, or the computer gets another name.
+			const isOurs = owner === this.owner || folder.startsWith(this.dataPath + sep);
+			return isOurs && Number.isFinite(record.startedAt) ? { ...record, folder } : null;
 		} catch {
 			return null; // somebody else's folder
 		}
