@@ -144,6 +144,11 @@ test("a text that nobody takes stays on the clipboard, and holds up the next one
 	expect(firstEndedAt - startedAt).toBeLessThan(Date.now() - firstEndedAt); // nobody waited for the second one
 	const { type } = OLD_CLIPBOARD[0]!;
 	expect(await user.clipboard.read()).toEqual([{ type, bytes: Buffer.from("zwei") }]);
+	const third = manager.pasteText("drei");
+	await until(async () => (await user.clipboard.readText()) === "drei");
+	await user.clipboard.writeText("neu");
+	expect(await third).toBe("missed");
+	expect(await user.clipboard.readText()).toBe("neu");
 	await user.clipboard.write(OLD_CLIPBOARD);
 	deaf.kill();
 });
