@@ -74,10 +74,29 @@ test("words stand where they were said, also after a line was broken", async () 
 	say(line, "Before.", 0.5);
 	say(line, "Later.", 2.5);
 	await vi.waitUntil(() => turns.length === 3);
-	stream.end();
 	expect(turns).toEqual([
 		["First.", firstAt - 500],
 		["Before.", begunAt - 500],
 		["Later.", begunAt + 19_500],
 	]);
+
+	// Nor are they said twice after the next break, though the service took what came before them for noise
+	const endLine = async (at: number) => {
+		stand.sessions[at]!.socket.terminate();
+		await vi.waitUntil(() => stream["socket"].isClosed);
+	};
+	await endLine(1);
+	for (const level of [900, 0, 900, 0]) {
+		stream.hear(second(level));
+		vi.advanceTimersByTime(1000);
+	}
+	say(await vi.waitUntil(() => stand.sessions[2]), "Last.", 2.5);
+	await vi.waitUntil(() => turns.length === 4);
+	await endLine(2);
+	vi.advanceTimersByTime(1000);
+	stream.hear(second(0));
+	const last = await vi.waitUntil(() => stand.sessions[3]);
+	await vi.waitUntil(() => last.sound.length > BYTES_PER_SECOND);
+	expect(last.sound.some((byte) => byte !== 0)).toBe(false);
+	stream.end();
 });
