@@ -6,7 +6,7 @@ import type { NoteItem } from "#types/store.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { joinStops } from "#utils/lib/joinStops.ts";
 
-/** The title of a note, as it is now; null without a note, or once it is deleted. */
+/** The title of a note, as it is now: empty until it is read, null without a note, or once it is deleted. */
 export function useNoteTitle(noteId: number | null): string | null {
 	const { t } = useTranslation();
 	const [known, setKnown] = useState<{ id: number; title: string | null } | null>(null);
@@ -29,7 +29,7 @@ export function useNoteTitle(noteId: number | null): string | null {
 			stop();
 		};
 	}, [noteId]);
-	const title = known?.id === noteId ? known.title : "";
-	if (noteId === null || title === null) return null;
-	return title || t("dictationNotePicker.untitled");
+	if (noteId === null) return null;
+	if (known?.id !== noteId) return "";
+	return known.title === null ? null : known.title || t("dictationNotePicker.untitled");
 }

@@ -36,6 +36,7 @@ import {
 	setActiveNoteId,
 	useActiveNoteId,
 	useIsToBeWritten,
+	useNotesState,
 } from "./notesStore.ts";
 import { useOpenNote } from "./openNote.ts";
 import { NotePage } from "./page/NotePage.tsx";
@@ -63,6 +64,7 @@ export default function NotesView() {
 	const { toast } = useToast();
 	const activeNoteId = useActiveNoteId();
 	const note = useOpenNote();
+	const hasNothingOpen = useNotesState() !== "loading" && activeNoteId === null; // the last note opens with the list
 	const waiting = useSpeechReadiness();
 	const isPasted = useSettingsStore((settings) => settings.dictationDestination === "paste");
 	const { hotkey } = useHotkey();
@@ -110,7 +112,7 @@ export default function NotesView() {
 			)}
 			<main className="sheet flex flex-col">
 				<GpuBanner />
-				{activeNoteId === null ? (
+				{hasNothingOpen ? (
 					<EmptyState
 						className="h-full"
 						title={t("notes.empty.noNoteOpenTitle")}

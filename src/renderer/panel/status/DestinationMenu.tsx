@@ -20,7 +20,7 @@ export function DestinationMenu() {
 		.find(({ id }) => id === targetId)
 		?.title.trim();
 	const fetched = useNoteTitle(listed ? null : targetId);
-	const note = listed || fetched || t("statusBar.destinationNoNote");
+	const note = listed || (fetched ?? t("statusBar.destinationNoNote"));
 	const [isOpen, setIsOpen] = useState(false);
 	const [isPicking, setIsPicking] = useState(false);
 	const toggle = (next: boolean) => {
