@@ -30,11 +30,11 @@ function newestLines(
 
 /** How long a call has been running and how much of it stands in the transcript, in seconds. */
 function progressOf(meta: LiveCallMeta, now: number) {
-	if (meta.sessionId === null) return { duration: 0, through: 0, pending: 0, startedAt: now };
-	const { startedAt, endedAt, mode, transcribedThroughSeconds, active } = meta;
+	if (meta.sessionId === null) return { duration: 0, through: 0, pending: 0, earlier: 0, startedAt: now };
+	const { startedAt, endedAt, mode, transcribedThroughSeconds, backfillSeconds: earlier, active } = meta;
 	const duration = Math.max(0, ((endedAt ?? now) - startedAt) / 1000);
 	const through = mode === "stream" ? duration : Math.min(duration, transcribedThroughSeconds || 0);
-	return { duration, through, pending: active ? duration - through : 0, startedAt };
+	return { duration, through, pending: active ? duration - through : 0, earlier, startedAt };
 }
 
 /** A call as a model reads it: how far it is, and its newest part. */
@@ -44,7 +44,7 @@ export function buildLiveCallContext(call: CallText & { title: string; now: numb
 	omittedSeconds: number;
 } {
 	const { meta, segments, title, maxChars, now, canReadMore } = call;
-	const { duration, through, pending, startedAt } = progressOf(meta, now);
+	const { duration, through, pending, earlier, startedAt } = progressOf(meta, now);
 	const isStream = meta.sessionId !== null && meta.mode === "stream";
 	const header = [
 		meta.active
@@ -52,6 +52,8 @@ export function buildLiveCallContext(call: CallText & { title: string; now: numb
 			: `CALL, now ended after ${formatClock(duration)}.`,
 		isStream ? "Transcribed in real time." : `Transcribed through ${formatClock(through)}.`,
 		...(!isStream && pending >= 1 ? [`The last ${formatClock(pending)} is not transcribed yet.`] : []),
+		// Newest words come first: who asks late in a call would hear that nobody has spoken of it.
+		...(earlier >= 1 ? [`Of what was said before, ${formatClock(earlier)} is not transcribed yet.`] : []),
 		'Speakers: "You" is the user; "Them" is everyone else on the call.',
 	].join(" ");
 

@@ -106,6 +106,8 @@ test("a live call says how far it is, and keeps its newest part", () => {
 	expect(short).toMatchObject({ shownFromSeconds: 30, omittedSeconds: 30 });
 	expect(short.text).toContain("(The call from 0:00 to 0:30 did not fit here. Read it with read_live_call");
 	expect(buildLiveCallContext({ ...call, segments: [], maxChars: 1000 }).text).toContain("(Nothing has been");
+	const asked = { ...call, meta: { ...meta, backfillSeconds: 50 }, maxChars: 1000 };
+	expect(buildLiveCallContext(asked).text).toContain("before, 0:50 is not transcribed yet.");
 
 	const range = { meta, segments, fromSeconds: 0, toSeconds: 30 };
 	expect(readLiveCallRange({ ...range, maxChars: 100 }).text).toBe(lines.slice(0, 2).join("\n"));
