@@ -119,5 +119,5 @@ test("a preset that has lost one of its models on the way doesn't come into forc
 		await vi.waitFor(() => expect(findWantedPreset()).toBeNull());
 		return true;
 	});
-	expect(getTextReader().model).toBe("gemma");
+	expect([findWantedPreset(), getTextReader().model]).toEqual([null, "gemma"]); // an install that fails is wanted for a while
 });
