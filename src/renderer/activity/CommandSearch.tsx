@@ -97,6 +97,8 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 			},
 		}));
 	const isSaidAwaited = found?.length === 0 && said.isBehind;
+	const isListComing = !(found ?? latest) || (found?.length === 0 && said.isSearching);
+	const advice = query.trim() ? undefined : t("commandSearch.emptyState");
 	return (
 		<CommandList
 			isOpen
@@ -118,13 +120,7 @@ export function CommandSearch({ onClose, onNoteSelect }: CommandSearchProps) {
 					? [...groups, { title: t("commandSearch.sections.transcripts"), icon: AudioLines, items: spoken }]
 					: groups
 			}
-			message={
-				!(found ?? latest) || (found?.length === 0 && said.isSearching)
-					? ""
-					: query.trim()
-						? undefined
-						: t("commandSearch.emptyState")
-			}
+			message={isListComing ? "" : advice}
 			footer={<SearchKeys />}
 		/>
 	);
@@ -159,6 +155,7 @@ export function ConversationSearch({ onClose, onConversationSelect }: Conversati
 		end: ageOf(conversation.updated_at),
 		onChoose: () => onConversationSelect(conversation.id),
 	}));
+	const advice = query.trim() ? undefined : t("chat.noConversations");
 	return (
 		<CommandList
 			isOpen
@@ -170,7 +167,7 @@ export function ConversationSearch({ onClose, onConversationSelect }: Conversati
 			isBehind={isBehind}
 			onHurry={hurry}
 			groups={items.length > 0 ? [{ title: t("sidebar.chat"), items }] : []}
-			message={!(found ?? latest) ? "" : query.trim() ? undefined : t("chat.noConversations")}
+			message={(found ?? latest) ? advice : ""}
 			footer={<SearchKeys />}
 		/>
 	);

@@ -14,7 +14,7 @@ const once = (marker: string, step: (storage: Storage) => void) => (storage: Sto
 	storage.setItem(marker, "1");
 };
 
-/** Meetings used to follow dictation; now they have settings of their own, which start from the same values. */
+/** For some versions meetings had settings of their own, which began with those of dictation. Later steps read and remove them. */
 const MEETING_COPIES: Record<string, readonly string[]> = {
 	meetingFollowsTranscription: [
 		"useLocalWhisper",
