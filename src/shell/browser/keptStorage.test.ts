@@ -13,7 +13,9 @@ test("a storage that the browser has emptied doesn't replace the copy of the set
 	const folder = join(profile, "Default", "Local Storage", "leveldb");
 	mkdirSync(folder, { recursive: true });
 	let localStorage: object = { isWholeStorage: "true", theme: "dark" };
-	const ask = vi.fn(async (script: string): Promise<unknown> => runInNewContext(script, { localStorage }));
+	const ask = vi.fn<(script: string) => Promise<unknown>>(async (script) =>
+		runInNewContext(script, { localStorage }),
+	);
 	keepStorage(profile, ask);
 	const hasSettings = () => expect(readFileSync(copyOf(profile), "utf8")).toContain("dark");
 	const later = (check: () => void) =>
