@@ -49,31 +49,13 @@ export async function startRecorder(
 		recorder.start(RECORDER_TIMESLICE_MS);
 		startSpeechGate(capture, stream);
 
-		// A sound server gives the place of one that is gone to another source, at worst to what the computer plays.
-		const lose = () => {
+		const [track] = stream.getAudioTracks();
+		watchMicrophone(capture, recorder, track, () => {
 			if (capture.isReleased || recorder.state === "inactive") return;
 			isLost = true;
 			recorder.stop();
-		};
-		const [track] = stream.getAudioTracks();
-		track?.addEventListener("ended", lose);
-		// The browser never lets go of an opened track, which would keep the sound in memory.
-		capture.hold(() => track?.removeEventListener("ended", lose));
-		const look = async () => (await hasMicrophone()) || lose();
-		capture.hold(onDeviceChange(look));
-		// Wireless ones go without a word.
-		recorder.addEventListener("dataavailable", () =>
-			inBackground(logger, "Looking for the microphone", look),
-		);
-
-		const { deviceId = "", sampleRate, channelCount } = track?.getSettings() ?? {};
-		const details = {
-			label: track?.label,
-			deviceId: `${deviceId.slice(0, 20)}...`,
-			sampleRate,
-			channelCount,
-		};
-		logger.info("Recording started with microphone", details, "audio");
+		});
+		logMicrophone(track);
 	};
 	/** Behind what was said so far: decoders read one such recording after the other. */
 	const goOn = async () => {
@@ -94,4 +76,26 @@ export async function startRecorder(
 	record(stream);
 	capture.startedAt = performance.now();
 	return stream;
+}
+
+/** A sound server gives the place of one that is gone to another source, at worst to what the computer plays. */
+function watchMicrophone(
+	capture: Capture,
+	recorder: MediaRecorder,
+	track: MediaStreamTrack | undefined,
+	onLost: () => void,
+): void {
+	track?.addEventListener("ended", onLost);
+	// The browser never lets go of an opened track, which would keep the sound in memory.
+	capture.hold(() => track?.removeEventListener("ended", onLost));
+	const look = async () => (await hasMicrophone()) || onLost();
+	capture.hold(onDeviceChange(look));
+	// Wireless ones go without a word.
+	recorder.addEventListener("dataavailable", () => inBackground(logger, "Looking for the microphone", look));
+}
+
+function logMicrophone(track: MediaStreamTrack | undefined): void {
+	const { deviceId = "", sampleRate, channelCount } = track?.getSettings() ?? {};
+	const details = { label: track?.label, deviceId: `${deviceId.slice(0, 20)}...`, sampleRate, channelCount };
+	logger.info("Recording started with microphone", details, "audio");
 }
