@@ -11,6 +11,7 @@ let pushes: () => { success: true; updatedAt: string } | { success: false; error
 vi.mock("./authProvider.ts", () => ({
 	getSession: async () => ({ access_token: "token" }),
 	isAccountGone: async () => isGone,
+	signOutAccount: async () => {},
 }));
 vi.mock("./startWindowsAnew.ts", () => ({ startWindowsAnew: () => {} }));
 
@@ -191,4 +192,19 @@ test("the next person gets nothing of the former one's, who finds everything aga
 	expect(again.getSettings()).toMatchObject({ ...all, noteFilesPath: "/home/ada" });
 	expect(localStorage.getItem("languageModelSkipped")).toBe("true");
 	expect(pushed.at(-1)).toMatchObject(all);
+});
+
+test("whoever signs out leaves a storage that is whole, or its copy would bring their settings back", async () => {
+	await open();
+	Object.assign(localStorage, {
+		isWholeStorage: "true",
+		noteFilesPath: "/home/ada",
+		"summaries.asked": "[1]",
+	});
+	const { leaveAccount } = await import("./leaveAccount.ts");
+	await leaveAccount();
+	const stored = ["isWholeStorage", "noteFilesPath", "summaries.asked"].map((key) =>
+		localStorage.getItem(key),
+	);
+	expect(stored).toEqual(["true", null, null]);
 });
