@@ -7,6 +7,7 @@ import {
 	readFileSync,
 	statSync,
 	symlinkSync,
+	truncateSync,
 	writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
@@ -137,6 +138,14 @@ test.each(["12-plan.md", "12-plan-transcript.md"])("the user's own %s is set asi
 	const aside = files().filter((file) => file.endsWith(".bak"));
 	expect([files().length, aside.length]).toEqual([3, 1]);
 	expect(readFileSync(join(base, aside[0] ?? ""), "utf8")).toBe("the user's own");
+});
+
+test("what a power failure has left empty is written again, and nothing set aside", () => {
+	write();
+	truncateSync(join(base, "Work/12-plan.md"));
+	write();
+	expect(files()).toEqual(["Work/12-plan.md"]);
+	expect(readFileSync(join(base, "Work/12-plan.md"), "utf8")).toContain("title: Plan");
 });
 
 test("a directory of nothing but notes is renamed as it is", () => {

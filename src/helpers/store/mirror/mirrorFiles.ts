@@ -74,7 +74,8 @@ export class MirrorFiles {
 		const part = `${file}.${randomUUID()}.part`;
 		try {
 			// By chance there is another file of that very name.
-			if (existsSync(file) && !isWrittenByMirror(file, note)) renameSync(file, `${file}.${Date.now()}.bak`);
+			if (existsSync(file) && !isEmpty(file) && !isWrittenByMirror(file, note))
+				renameSync(file, `${file}.${Date.now()}.bak`);
 			writeFileSync(part, text, { flag: "wx" });
 			renameSync(part, file);
 		} finally {
@@ -120,6 +121,11 @@ function statOf(path: string): Stats | null {
 	} catch {
 		return null; // gone, or it leads nowhere
 	}
+}
+/** All that a power failure leaves of a file that was just written. */
+function isEmpty(path: string): boolean {
+	const stats = statOf(path);
+	return stats !== null && stats.isFile() && stats.size === 0;
 }
 const changedMs = (path: string): number => statOf(path)?.mtimeMs ?? 0;
 
