@@ -27,6 +27,7 @@ const OLD_CLIPBOARD: ClipboardFormat[] = [
 	{ type: "text/plain;charset=utf-8", bytes: Buffer.from("alt") },
 	{ type: "text/html", bytes: Buffer.from("<b>alt</b>") },
 	{ type: "image/png", bytes: Buffer.from([0x89, 0x50, 0x4e, 0x47, 0, 255]) },
+	{ type: "x-kde-passwordManagerHint", bytes: Buffer.from("secret") },
 ];
 
 let machine: TestDesktop;

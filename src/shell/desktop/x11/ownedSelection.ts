@@ -23,8 +23,8 @@ export class OwnedSelection implements ClipboardOwnership {
 	private readonly fetchers = new Set<number>();
 	/** Programs that ask for it now: a clipboard manager among them isn't known at once. */
 	private readonly askers = new Set<number>();
-	/** Those that asked again what there is, and will fetch it once more: the first time was only a look. */
-	private readonly lookers = new Set<number>();
+	/** Those whose fetch is a paste. A browser's first one is only a look: it asks again what there is, and fetches it once more. */
+	private readonly pasters = new Set<number>();
 	private readonly waiting = new Set<() => void>();
 	private readonly transfers = new Map<string, { type: number; rest: Buffer }>();
 	private stopListening: Remover | null = null;
@@ -83,13 +83,16 @@ export class OwnedSelection implements ClipboardOwnership {
 		answerRequest(connection, request, isDone ? property : 0);
 		const program = this._programOf(requestor);
 		const isContent = this.targets.has(target) || isMultiple;
-		if (isContent) this.askers.add(program);
-		else if (
+		if (isContent) {
+			this.askers.add(program);
+			// Browsers look under that name. Others ask what there is after a paste, too, for their menus.
+			if (target !== connection.atom("UTF8_STRING")) this.pasters.add(program);
+		} else if (
 			target === connection.atom("TARGETS") &&
 			this.askers.has(program) &&
-			!this.lookers.has(program)
+			!this.pasters.has(program)
 		) {
-			this.lookers.add(program);
+			this.pasters.add(program);
 			this.askers.delete(program);
 			this.fetchers.delete(program);
 		}

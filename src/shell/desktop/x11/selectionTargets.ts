@@ -1,6 +1,8 @@
 import type { ClipboardFormat } from "#types/shell.ts";
 
 export const TEXT_TYPE = "text/plain;charset=utf-8";
+/** Beside a password, it keeps clipboard histories away. */
+const SECRET_HINT = "x-kde-passwordManagerHint";
 const TEXT_TARGETS = ["UTF8_STRING", TEXT_TYPE, "text/plain", "TEXT", "STRING"];
 
 /** The names under which other programs ask for what we hold. */
@@ -19,7 +21,7 @@ export function wantedTargets(offered: string[]): { target: string; type: string
 	const text =
 		["UTF8_STRING", TEXT_TYPE].find((name) => offered.includes(name)) ??
 		offered.find((name) => name === "STRING" || isText(name));
-	const others = offered.filter((name) => name.includes("/") && !isText(name));
+	const others = offered.filter((name) => (name.includes("/") && !isText(name)) || name === SECRET_HINT);
 	return [
 		...(text ? [{ target: text, type: TEXT_TYPE }] : []),
 		...others.map((target) => ({ target, type: target })),

@@ -88,6 +88,16 @@ test("what we write is fetched by others in each of its forms, until somebody el
 	expect(await clipboard.readText()).toBe("from elsewhere");
 });
 
+test.each([
+	["a browser has only looked", "UTF8_STRING", false],
+	["a text field has it", "text/plain;charset=utf-8", true],
+])("who fetches a text and asks again what there is: %s", async (_case, name, isTaken) => {
+	const written = await desktop.clipboard.writeText("said");
+	const fetching = `foreach type {${name} TARGETS} {catch {selection get -selection CLIPBOARD -type $type}}; exit`;
+	await machine.run("sh", "-c", `echo '${fetching}' | wish`);
+	expect(await written.fetched(200)).toBe(isTaken);
+});
+
 test("another program's content is read within the limits, large content too", async () => {
 	const { clipboard } = desktop;
 	const file = join(machine.env.HOME, "picture");
