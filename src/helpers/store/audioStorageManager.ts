@@ -11,6 +11,7 @@ import {
 import { copyFile } from "node:fs/promises";
 import { uptime } from "node:os";
 import { extname, join } from "node:path";
+import { secureFile } from "#helpers/app/configuration/secureFile.ts";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import type { Log } from "#utils/lib/log.ts";
@@ -217,6 +218,7 @@ export class AudioStorageManager {
 		const path = join(this.folder, name);
 		const isSaved = this.orNull(failure, { id }, () => {
 			write(path);
+			secureFile(path);
 			return true;
 		});
 		if (!isSaved) return { success: false };

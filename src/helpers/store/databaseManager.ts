@@ -1,5 +1,6 @@
-import { close, fdatasync, open, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import BetterSqlite, { type Database } from "better-sqlite3";
+import { secureFile } from "#helpers/app/configuration/secureFile.ts";
 import { type NoteTreeStore, noteTreeStore } from "#helpers/store/notes/noteTreeStore.ts";
 import type { Flag } from "#types/store.ts";
 import { attempt } from "#utils/lib/attempt.ts";
@@ -141,17 +142,12 @@ export class DatabaseManager implements MirroredPreferences {
 		this.options.onDamage?.();
 	}
 
-	/**
-	 * The system takes half a minute or more to write new rows to the disk, and an empty battery is a crash, too. Nobody waits
-	 * for it, as the database's own setting would have it.
-	 */
+	/** The database's own setting would have everybody wait for the disk. */
 	private secure(): void {
 		if (this.securing) return;
 		this.securing = setTimeout(() => {
 			this.securing = undefined;
-			open(`${this.options.file}-wal`, "r+", (error, file) => {
-				if (!error) fdatasync(file, () => close(file, () => {}));
-			});
+			secureFile(`${this.options.file}-wal`);
 		}, SECURE_MS).unref();
 	}
 

@@ -11,6 +11,7 @@ import {
 import { rm } from "node:fs/promises";
 import { hostname } from "node:os";
 import { join, sep } from "node:path";
+import { secureFile } from "#helpers/app/configuration/secureFile.ts";
 import type { BatchTranscriptionOptions, RecordingKind } from "#types/meetings.ts";
 import type { CaptureSource } from "#types/transcript.ts";
 
@@ -79,6 +80,7 @@ export class SessionFiles {
 		const path = join(folder, RECORD);
 		writeFileSync(`${path}.part`, JSON.stringify({ owner: this.owner, ...record }), { mode: 0o600 });
 		renameSync(`${path}.part`, path);
+		secureFile(path); // the sound is nobody's without it
 	}
 
 	/** Without its record it is no session any more, however far this comes. Hours of sound take the disk a while. */
