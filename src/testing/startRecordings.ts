@@ -104,7 +104,8 @@ export function startRecordings(
 			({ speaker = "?", text }) => `${speaker}: ${text}`,
 		);
 	const rows = (noteId: number) => store.getTranscriptionsForNote(noteId);
-	const nextStart = () => startRecordings({ store } as ReturnType<typeof openTestStore>, dataPath);
+	const nextStart = (folder = dataPath) =>
+		startRecordings({ store } as ReturnType<typeof openTestStore>, folder);
 	return {
 		store,
 		recognise,

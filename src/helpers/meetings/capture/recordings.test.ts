@@ -309,7 +309,7 @@ test("a conversation that a crash has cut off is found in a home that was copied
 	const copy = join(temporaryFolder(), "copy");
 	cpSync(app.dataPath, copy, { recursive: true });
 
-	const next = startRecordings(app, copy);
+	const next = app.nextStart(copy);
 	next.recognise.mockResolvedValue(heard("Hello"));
 	await next.kept.recover();
 	await settled(() => next.lines(noteId).length === 1);
