@@ -6,11 +6,13 @@ type Merge = (base: string, local: string, incoming: string) => string;
 const mergeBody: Merge = (base, local, incoming) => joinBodies(base, local, incoming).text;
 /** After a crash nobody sees what is replaced, so that the words from before it stand below. */
 const resumeBody: Merge = (base, local, incoming) => {
-	const isStored = local.length > base.length && incoming.startsWith(local.trimEnd());
-	if (isStored) return incoming; // and others have written below
+	const { from, added } = findChange(base, local);
+	const words = added.trim();
+	// Their copy reaches the disk later than the store, which may hold them as they went on, were corrected and got others below.
+	const stored = local.slice(from, findChange(local, incoming).from).trim();
+	if (words && stored.length * 2 >= words.length) return incoming;
 	const { text, isWhole } = joinBodies(base, local, incoming);
 	if (isWhole) return text;
-	const words = findChange(base, local).added.trim();
 	return incoming.includes(words) ? incoming : `${incoming.trimEnd()}\n\n${words}`;
 };
 function joinBodies(base: string, local: string, incoming: string): ReturnType<typeof mergeApart> {

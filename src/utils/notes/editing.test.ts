@@ -129,6 +129,7 @@ test.each([
 	["with another block", "one\n\nnew", "one two\n\nnew"],
 	["rewritten", "other", "other\n\ntwo"],
 	["stored, with more below", "one two\n\nthree", "one two\n\nthree"],
+	["stored later than their copy", "one twelve", "one twelve"],
 ])("after a crash the words come back into a note that is %s", (_case, stored, now) => {
 	const typed = new EditedText("one", BODY);
 	typed.now = "one two";
