@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Done, XEvent } from "x11";
 import type { ClipboardFormat, ClipboardOwnership, Remover } from "#types/shell.ts";
 import { type AtomName, EventMask, type XConnection } from "./connection.ts";
@@ -7,6 +8,8 @@ export type SelectionRequest = Extract<XEvent, { name: "SelectionRequest" }>;
 /** More than this goes over in pieces, one each time the other program has taken the last. */
 const PIECE_BYTES = 200_000;
 const DELETED = 1;
+/** A page that has fetched a text looks again whether it is still there, on a busy computer a moment later, and drops it if not. */
+const PAGE_MS = 600;
 
 /** Says where the content has been put; 0 refuses. */
 export function answerRequest(connection: XConnection, request: SelectionRequest, property: number): void {
@@ -21,10 +24,10 @@ export class OwnedSelection implements ClipboardOwnership {
 	isHeld = true;
 	/** Programs that have fetched it, as the server numbers them. */
 	private readonly fetchers = new Set<number>();
-	/** Programs that ask for it now: a clipboard manager among them isn't known at once. */
-	private readonly askers = new Set<number>();
-	/** Those whose fetch is a paste. A browser's first one is only a look: it asks again what there is, and fetches it once more. */
-	private readonly pasters = new Set<number>();
+	/** Programs that ask for it now, and by which name: a clipboard manager among them isn't known at once. */
+	private readonly askers = new Map<number, number>();
+	/** Their first fetch was only a look: they asked again what there is, and will fetch it once more for the page. */
+	private readonly browsers = new Set<number>();
 	private readonly waiting = new Set<() => void>();
 	private readonly transfers = new Map<string, { type: number; rest: Buffer }>();
 	private stopListening: Remover | null = null;
@@ -83,16 +86,14 @@ export class OwnedSelection implements ClipboardOwnership {
 		answerRequest(connection, request, isDone ? property : 0);
 		const program = this._programOf(requestor);
 		const isContent = this.targets.has(target) || isMultiple;
-		if (isContent) {
-			this.askers.add(program);
-			// Browsers look under that name. Others ask what there is after a paste, too, for their menus.
-			if (target !== connection.atom("UTF8_STRING")) this.pasters.add(program);
-		} else if (
+		if (isContent) this.askers.set(program, target);
+		else if (
 			target === connection.atom("TARGETS") &&
-			this.askers.has(program) &&
-			!this.pasters.has(program)
+			// By other names text fields have it, whose programs ask again for their menus.
+			this.askers.get(program) === connection.atom("UTF8_STRING") &&
+			!this.browsers.has(program)
 		) {
-			this.pasters.add(program);
+			this.browsers.add(program);
 			this.askers.delete(program);
 			this.fetchers.delete(program);
 		}
@@ -170,6 +171,7 @@ export class OwnedSelection implements ClipboardOwnership {
 		const manager = await this._ownerOf("CLIPBOARD_MANAGER");
 		const program = this._programOf(requestor);
 		if (!this.askers.has(program) || (manager !== 0 && this._programOf(manager) === program)) return;
+		if (this.browsers.has(program)) await sleep(PAGE_MS, null, { ref: false });
 		this.fetchers.add(program);
 		for (const check of this.waiting) check();
 	}

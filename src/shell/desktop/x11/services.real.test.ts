@@ -89,13 +89,16 @@ test("what we write is fetched by others in each of its forms, until somebody el
 });
 
 test.each([
-	["a browser has only looked", "UTF8_STRING", false],
-	["a text field has it", "text/plain;charset=utf-8", true],
-])("who fetches a text and asks again what there is: %s", async (_case, name, isTaken) => {
+	["a text field has it", "text/plain;charset=utf-8 TARGETS", 0],
+	["a browser has only looked", "UTF8_STRING TARGETS", null],
+	["its page has it a moment later", "UTF8_STRING TARGETS UTF8_STRING", 600],
+])("who fetches a text and asks what there is: %s", async (_case, names, afterMs) => {
 	const written = await desktop.clipboard.writeText("said");
-	const fetching = `foreach type {${name} TARGETS} {catch {selection get -selection CLIPBOARD -type $type}}; exit`;
+	const startedAt = performance.now();
+	const fetching = `foreach type {${names}} {catch {selection get -selection CLIPBOARD -type $type}}; exit`;
 	await machine.run("sh", "-c", `echo '${fetching}' | wish`);
-	expect(await written.fetched(200)).toBe(isTaken);
+	expect(await written.fetched(1000)).toBe(afterMs !== null);
+	expect(performance.now() - startedAt).toBeGreaterThan(afterMs ?? 1000);
 });
 
 test("another program's content is read within the limits, large content too", async () => {
