@@ -1,6 +1,6 @@
 import "./chat.css";
 import { Captions, MessageCircle, PictureInPicture2 } from "lucide-react";
-import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { bridge } from "#renderer/app/bridge.ts";
 import { logger } from "#renderer/app/logger.ts";
@@ -9,6 +9,7 @@ import { Button } from "#renderer/ui/Button.tsx";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { IconButton } from "#renderer/ui/IconButton.tsx";
+import { onDemand } from "#renderer/ui/onDemand.tsx";
 import { EmptyState } from "#renderer/ui/Places.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import type { ChatAttachment } from "#types/chat.ts";
@@ -32,9 +33,10 @@ import { type ChatAsked, useChatScreen } from "./useChatScreen.ts";
 import { useIsOpenElsewhere, usePopoutReports } from "./usePopoutSync.ts";
 import { WriteConfirmPrompt } from "./WriteConfirmPrompt.tsx";
 
-const CommandSearch = lazy(() =>
-	import("#renderer/activity/CommandSearch.tsx").then((module) => ({ default: module.ConversationSearch })),
-);
+const CommandSearch = onDemand(async () => {
+	const { ConversationSearch } = await import("#renderer/activity/CommandSearch.tsx");
+	return { default: ConversationSearch };
+});
 
 interface ChatViewProps extends ChatAsked {
 	/** Else the main window opens notes. */
@@ -242,9 +244,7 @@ export function ChatView(props: ChatViewProps) {
 			</main>
 			<ConfirmDialog {...dialogs.confirmDialog} onClose={dialogs.hideConfirmDialog} />
 			{isSearchOpen && (
-				<Suspense>
-					<CommandSearch onClose={() => setIsSearchOpen(false)} onConversationSelect={chat.open} />
-				</Suspense>
+				<CommandSearch onClose={() => setIsSearchOpen(false)} onConversationSelect={chat.open} />
 			)}
 		</>
 	);

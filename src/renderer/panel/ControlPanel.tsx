@@ -1,5 +1,5 @@
 import "./frame.css";
-import { lazy, Suspense, useEffect, useLayoutEffect } from "react";
+import { Suspense, useEffect, useLayoutEffect } from "react";
 import { useCloudMigration } from "#renderer/account/cloudMigration.ts";
 import { HistoryListener } from "#renderer/activity/HistoryListener.tsx";
 import { bridge } from "#renderer/app/bridge.ts";
@@ -18,6 +18,7 @@ import { restoreLocalEngines } from "#renderer/settings/models/keepLocalEngines.
 import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { classes } from "#renderer/ui/classes.ts";
 import { ConfirmDialog } from "#renderer/ui/Dialog.tsx";
+import { onDemand } from "#renderer/ui/onDemand.tsx";
 import { Tooltips } from "#renderer/ui/Tooltip.tsx";
 import { useDialogs } from "#renderer/ui/useDialogs.ts";
 import { ForcedUpdateGate } from "#renderer/updates/ForcedUpdateGate.tsx";
@@ -34,10 +35,11 @@ import { useIsNarrowWindow } from "./useIsNarrowWindow.ts";
 import { usePanelShortcuts } from "./usePanelShortcuts.ts";
 import { isViewAdmitted, VIEWS, type ViewConditions } from "./views.ts";
 
-const CommandSearch = lazy(() =>
-	import("#renderer/activity/CommandSearch.tsx").then((module) => ({ default: module.CommandSearch })),
-);
-const SettingsModal = lazy(() => import("#renderer/settings/SettingsModal.tsx"));
+const CommandSearch = onDemand(async () => {
+	const { CommandSearch } = await import("#renderer/activity/CommandSearch.tsx");
+	return { default: CommandSearch };
+});
+const SettingsModal = onDemand(() => import("#renderer/settings/SettingsModal.tsx"));
 
 export default function ControlPanelWindow() {
 	return (
@@ -105,15 +107,9 @@ function ControlPanel() {
 			<PostMigrationDialog />
 			<ManualUpdateDialog open={guide.dialogOpen} onOpenChange={guide.setDialogOpen} plan={guide.plan} />
 			<ForcedUpdateGate />
-			{isSearchOpen && !isLocked && (
-				<Suspense>
-					<CommandSearch onClose={panel.closeSearch} onNoteSelect={openFound} />
-				</Suspense>
-			)}
+			{isSearchOpen && !isLocked && <CommandSearch onClose={panel.leaveSearch} onNoteSelect={openFound} />}
 			{isSettingsOpen && !isLocked && (
-				<Suspense>
-					<SettingsModal initialSection={settingsSection} onClose={panel.closeSettings} />
-				</Suspense>
+				<SettingsModal initialSection={settingsSection} onClose={panel.closeSettings} />
 			)}
 		</div>
 	);

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
-import { afterKeptKeys, keepKeys } from "#renderer/ui/keptKeys.ts";
+import { afterKeptKeys, dropKeptKeys, keepKeys } from "#renderer/ui/keptKeys.ts";
 import type { MeetingEvent, RecordingKind } from "#types/meetings.ts";
 import type { AppMenuAction } from "#types/notices.ts";
 import type { ControlPanelView } from "./views.ts";
@@ -42,7 +42,7 @@ const store = createStore<PanelState>(() => ({
 }));
 export const usePanel = <T>(select: (state: PanelState) => T): T => useStore(store, select);
 const showSearch = () => {
-	keepKeys(); // its field comes a moment later
+	keepKeys("", panel.leaveSearch); // its field comes a moment later
 	store.setState({ isSearchOpen: true });
 };
 export const panel = {
@@ -59,6 +59,11 @@ export const panel = {
 		if (!store.getState().isSearchOpen) afterKeptKeys(showSearch);
 	},
 	closeSearch: () => store.setState({ isSearchOpen: false }),
+	/** By somebody who wants nothing of it, perhaps before its field has come. */
+	leaveSearch: () => {
+		panel.closeSearch();
+		dropKeptKeys();
+	},
 	openSettings: (settingsSection?: string) => store.setState({ isSettingsOpen: true, settingsSection }),
 	closeSettings: () => store.setState({ isSettingsOpen: false, settingsSection: undefined }),
 	requestRecording: (recordingRequest: RecordingRequest | null) => store.setState({ recordingRequest }),

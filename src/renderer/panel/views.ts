@@ -1,5 +1,6 @@
 import { CalendarDays, type LucideIcon, MessageCircle, NotebookText, Plug } from "lucide-react";
-import { type ComponentType, lazy } from "react";
+import { type ComponentType, createElement, lazy } from "react";
+import { onDemand } from "#renderer/ui/onDemand.tsx";
 
 export type ControlPanelView =
 	| "personal-notes"
@@ -29,6 +30,8 @@ interface View {
 /** Complete, but not offered yet. */
 const never = () => false;
 
+const later = (load: () => Promise<{ default: ComponentType }>) =>
+	onDemand(load, createElement("main", { className: "sheet" }));
 /** The first view comes along with the panel, behind the splash. */
 const notes = import("#renderer/notes/NotesView.tsx");
 
@@ -40,29 +43,29 @@ export const VIEWS: Record<ControlPanelView, View> = {
 	},
 	chat: {
 		rail: { label: "chat", icon: MessageCircle },
-		screen: lazy(() => import("#renderer/chat/PanelChat.tsx")),
+		screen: later(() => import("#renderer/chat/PanelChat.tsx")),
 		hasList: true,
 	},
 	calendar: {
 		rail: { label: "calendar", icon: CalendarDays },
-		screen: lazy(() => import("#renderer/activity/CalendarView.tsx")),
+		screen: later(() => import("#renderer/activity/CalendarView.tsx")),
 		isAdmitted: ({ hasCalendar }) => hasCalendar,
 	},
 	integrations: {
 		rail: { label: "integrations", icon: Plug },
-		screen: lazy(() => import("#renderer/integrations/IntegrationsView.tsx")),
+		screen: later(() => import("#renderer/integrations/IntegrationsView.tsx")),
 	},
 	dashboard: {
-		screen: lazy(() => import("#renderer/activity/HealthView.tsx")),
+		screen: later(() => import("#renderer/activity/HealthView.tsx")),
 		isAdmitted: ({ isAdvanced }) => isAdvanced,
 	},
 	transcriptions: {
-		screen: lazy(() => import("#renderer/activity/history/HistoryView.tsx")),
+		screen: later(() => import("#renderer/activity/history/HistoryView.tsx")),
 		isAdmitted: never,
 	},
-	upload: { screen: lazy(() => import("#renderer/activity/upload/UploadView.tsx")), isAdmitted: never },
-	meetings: { screen: lazy(() => import("#renderer/activity/MeetingsView.tsx")), isAdmitted: never },
-	dictionary: { screen: lazy(() => import("#renderer/activity/DictionaryView.tsx")), isAdmitted: never },
+	upload: { screen: later(() => import("#renderer/activity/upload/UploadView.tsx")), isAdmitted: never },
+	meetings: { screen: later(() => import("#renderer/activity/MeetingsView.tsx")), isAdmitted: never },
+	dictionary: { screen: later(() => import("#renderer/activity/DictionaryView.tsx")), isAdmitted: never },
 };
 export const RAIL = Object.entries(VIEWS).flatMap(([view, { rail }]) =>
 	rail ? [{ view: view as ControlPanelView, ...rail }] : [],

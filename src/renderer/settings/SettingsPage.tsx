@@ -1,11 +1,12 @@
-import { lazy, Suspense, useState } from "react";
+import { useState } from "react";
 import type { ModelSubTab, SettingsNavSection } from "#config/settingsSections.ts";
 import { AlertDialog, ConfirmDialog } from "#renderer/ui/Dialog.tsx";
+import { onDemand } from "#renderer/ui/onDemand.tsx";
 import { SECTIONS } from "./sectionTable.ts";
 import { SettingsPageContext, useSettingsPageState } from "./settingsPageState.ts";
 import { UpdateAlerts } from "./UpdateAlerts.ts";
 
-const ModelSelectionSection = lazy(() => import("./models/ModelSelectionSection.tsx"));
+const ModelSelectionSection = onDemand(() => import("./models/ModelSelectionSection.tsx"));
 
 /** The section that is shown. */
 export const CONTENT_ID = "settings-content";
@@ -32,9 +33,7 @@ export function SettingsPage(props: SettingsPageProps) {
 			{/* Stays once it was opened: its tabs, lists and half-typed keys are found again */}
 			{hasChosenModels && (
 				<div {...content} {...(!isChoosingModels && { id: undefined, hidden: true })}>
-					<Suspense>
-						<ModelSelectionSection tab={modelSubTab} onTabChange={onModelSubTabChange} />
-					</Suspense>
+					<ModelSelectionSection tab={modelSubTab} onTabChange={onModelSubTabChange} />
 				</div>
 			)}
 			{Section && (

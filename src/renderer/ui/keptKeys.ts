@@ -13,8 +13,11 @@ let waiting: { typed: number; run: () => void }[] = [];
 const pasted = new Map<string, DataTransfer>();
 const FIRST_SIGN = 0xe000;
 
-/** From now on until the field or text that was asked for has the focus, what is typed is meant for that, not for the last one. */
-export function keepKeys(typedBefore = ""): void {
+/**
+ * From now on until the field or text that was asked for has the focus, what is typed is meant for that, not for the last
+ * one. `onEscape` takes back what was asked for, if that can be.
+ */
+export function keepKeys(typedBefore = "", onEscape?: () => void): void {
 	if (field) return;
 	if (!typedBefore) pasted.clear();
 	focusedBefore = document.activeElement;
@@ -30,6 +33,10 @@ export function keepKeys(typedBefore = ""): void {
 		pasted.set(sign, copy);
 		kept.setRangeText(sign, kept.selectionStart, kept.selectionEnd, "end");
 	});
+	kept.addEventListener(
+		"keydown",
+		({ key, isComposing: isInWord }) => key === "Escape" && !isInWord && onEscape?.(),
+	);
 	kept.addEventListener("compositionstart", () => (isComposing = true));
 	kept.addEventListener("compositionend", () => (isComposing = false));
 	// A dialog that closes gives the focus back to where it came from, a second click takes it. A dialog that stays keeps it.
@@ -53,6 +60,14 @@ export const takeKeptKeys = (): string =>
 /** The same for a text to which a paste is more than its words: letter by letter. */
 export const takeKeptInput = (): (string | DataTransfer)[] =>
 	Array.from(takeSigns(), (sign) => pasted.get(sign) ?? sign);
+
+/** Nobody wants any more what they were kept for. */
+export function dropKeptKeys(): void {
+	if (!field) return;
+	const before = focusedBefore;
+	takeSigns();
+	if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+}
 
 function takeSigns(): string {
 	const text = field?.value ?? "";
