@@ -234,6 +234,20 @@ test("keys of the hotkey that are still down don't change the paste keys", async
 	await expect.poll(field.read).toBe("eins");
 });
 
+test("while another key stays down, none is pressed: it would be a shortcut", async () => {
+	await openTextWindow();
+	const pressed: string[] = [];
+	const run = async (program: string) => {
+		pressed.push(program);
+		return { code: 0, stdout: "", stderr: "" };
+	};
+	await machine.run("xdotool", "keydown", "shift");
+	expect(await createManager({ run, wait: async () => {} }).pasteText("eins")).toBe("copied");
+	await machine.run("xdotool", "keyup", "shift");
+	expect([pressed, await user.clipboard.readText()]).toEqual([[], "eins"]);
+	await user.clipboard.write(OLD_CLIPBOARD);
+});
+
 test("a terminal gets keys of its own", async () => {
 	await openTerminal();
 	const made = newFile();

@@ -26,6 +26,11 @@ const RESTORE_DELAY_MS = 200;
 const KDE_RESTORE_DELAY_MS = 600;
 /** With the hotkey still down, "Ctrl+V" would reach the application as another key. */
 const MODIFIERS_LIMIT_MS = 1000;
+const MODIFIERS_PRESSED: Record<PasteKeys, string[]> = {
+	"shift+Insert": ["Shift"],
+	"ctrl+shift+v": ["Control", "Shift"],
+	"ctrl+v": ["Control"],
+};
 const MODIFIERS_POLL_MS = 15;
 /** When Alt is let go after Alt+Tab, the next window comes to the front a moment later. */
 const SWITCH_MS = 100;
@@ -66,11 +71,13 @@ export class LinuxPaste implements PastePlatform {
 		this.ydotool = new Ydotool(needs);
 	}
 
-	async paste({ text, target: wanted, primary }: PasteRequest): Promise<Pasted | "elsewhere"> {
+	async paste({ text, target: wanted, primary }: PasteRequest): Promise<Pasted | "elsewhere" | null> {
 		const { isWayland, isKde } = this.needs.session;
-		await this._waitForModifiers(); // Alt+Tab is over then, too
+		const held = await this._waitForModifiers(); // Alt+Tab is over then, too
 		const found = await detectLinuxTarget(this.needs);
 		if (wanted && found.windowId && found.windowId !== wanted) return "elsewhere";
+		const isOther = held.some((name) => !MODIFIERS_PRESSED[found.pasteKeys].includes(name));
+		if (isOther && !isWayland) return null; // under Wayland, X11 doesn't hear when a key is let go elsewhere
 		const target = await this._fillPrimary(found, primary);
 		const method = await this._climb(target, text);
 		return {
@@ -109,14 +116,18 @@ export class LinuxPaste implements PastePlatform {
 		this.needs.helper.find();
 	}
 
-	private async _waitForModifiers(): Promise<void> {
+	/** Answers those that are still held. */
+	private async _waitForModifiers(): Promise<string[]> {
 		const { shell, wait } = this.needs;
-		if (!shell.input.isAvailable()) return;
-		const areHeld = async () => (await shell.input.heldModifiers()).length > 0;
-		if (!(await areHeld())) return;
-		for (let waited = 0; waited < MODIFIERS_LIMIT_MS && (await areHeld()); waited += MODIFIERS_POLL_MS)
+		if (!shell.input.isAvailable()) return [];
+		let held = await shell.input.heldModifiers();
+		if (held.length === 0) return [];
+		for (let waited = 0; waited < MODIFIERS_LIMIT_MS && held.length > 0; waited += MODIFIERS_POLL_MS) {
 			await wait(MODIFIERS_POLL_MS);
+			held = await shell.input.heldModifiers();
+		}
 		await wait(SWITCH_MS);
+		return held;
 	}
 
 	private async _findTools(): Promise<{ usable: UsableTools; daemon: NodeJS.ProcessEnv | null }> {
