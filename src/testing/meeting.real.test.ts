@@ -148,6 +148,30 @@ test("a meeting that is marked for it is recorded by itself, though the window i
 	});
 });
 
+test("another microphone that is chosen while a recording runs is heard from then on", async () => {
+	const { openNote, pressBar, isRecording, shows, panel } = meeting;
+	const { run } = desk.app.desktop;
+	const device = [
+		"master=room.monitor",
+		"source_name=headset",
+		"source_properties=device.description=Headset",
+	];
+	const headset = await run("pactl", "load-module", "module-remap-source", ...device);
+	await openNote("Headset");
+	await pressBar();
+	await isRecording();
+	const find = `navigator.mediaDevices.enumerateDevices()
+		.then((all) => all.find(({ label }) => label.includes("Headset"))?.deviceId)`;
+	const selectedMicDeviceId = await until(() => panel<string>(find), "the headset");
+	await desk.choose({ preferBuiltInMic: false, selectedMicDeviceId });
+	const isHeard = async () => /\theadset\t.*RUNNING/.test(await run("pactl", "list", "short", "sources"));
+	await until(isHeard, "a recording of the headset");
+	await pressBar();
+	await shows("Record into this note");
+	await desk.choose({ preferBuiltInMic: true, selectedMicDeviceId: "" });
+	await run("pactl", "unload-module", headset);
+});
+
 test("a recording goes on when the sound server has begun anew", async () => {
 	const { openNote, pressBar, isRecording, words } = meeting;
 	const noteId = await openNote("New server");
@@ -258,6 +282,26 @@ test("a note that is deleted and brought back shows that it is still recorded", 
 		made.windowManager.sendToControlPanel("navigate-to-note", { noteId, folderId: null });
 	}, noteId);
 	await shows("Stop");
+	await pressBar();
+	await shows("Record into this note");
+});
+
+test("a note that is renamed and moved while it is recorded is found by its new name, in its new place", async () => {
+	const { openNote, pressBar, isRecording, shows, panel } = meeting;
+	const noteId = await openNote("Untitled");
+	await pressBar();
+	await isRecording();
+	await panel(`appBridge.createFolder("Board").then(({ folder }) =>
+		appBridge.updateNote(${noteId}, { title: "Quarterly review", folder_id: folder.id }))`);
+	await panel("document.querySelector('.rail button[aria-label=Chat]').click()");
+	const goBack = `[...document.querySelectorAll(".meeting-pill button")].find((one) => one.textContent.includes("Quarterly review"))`;
+	await until(() =>
+		panel(`${goBack}?.click() === undefined && document.querySelector(".meeting-pill") === null`),
+	);
+	await until(
+		() => panel("document.querySelector('.titlebar').textContent.includes('Board')"),
+		"its workspace",
+	);
 	await pressBar();
 	await shows("Record into this note");
 });

@@ -9,6 +9,7 @@ import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import { getSettings } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage } from "#renderer/settings/sync.ts";
 import type { RunningRecording } from "#types/meetings.ts";
+import type { NoteItem } from "#types/store.ts";
 import { INTERRUPTED_CODE, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
@@ -69,8 +70,19 @@ export class MeetingRecorder {
 		return joinStops([
 			() => this.leave(),
 			useRunningRecordings.subscribe(follow),
+			this.main.onNoteUpdated((note) => this.followNote(note)),
 			this.main.onRecordingInterrupted(tellInterrupted),
 		]);
+	}
+	/** It may be renamed or moved while it is recorded. */
+	private followNote({ id, title: noteTitle, folder_id: folderId }: NoteItem): void {
+		const recorded = this.latest?.recording.note;
+		const shown = this.call?.state;
+		if (recorded?.noteId === id) Object.assign(recorded, { noteTitle, folderId });
+		else if (shown?.recordingNoteId === id)
+			Object.assign(shown, { recordingNoteTitle: noteTitle, recordingFolderId: folderId });
+		else return;
+		this.show();
 	}
 	/** A sign-out or a first run takes the place of all that could stop it. */
 	private leave(): void {
