@@ -7,7 +7,12 @@ import {
 	openCaptureNode,
 } from "#renderer/dictation/capture/captureNode.ts";
 import { Holder } from "#renderer/dictation/capture/holder.ts";
-import { hasMicrophone, type Microphone, onDeviceChange } from "#renderer/dictation/capture/microphone.ts";
+import {
+	hasMicrophone,
+	type Microphone,
+	onDeviceChange,
+	onMicrophoneChosen,
+} from "#renderer/dictation/capture/microphone.ts";
 import type { SettingsValues } from "#renderer/settings/settingsState.ts";
 import type { MeetingStreamingOptions, OneOnOneAttendee, RecordingKind } from "#types/meetings.ts";
 import type { CaptureSource } from "#types/transcript.ts";
@@ -91,6 +96,7 @@ export class SessionCapture {
 		const computer = options.isDictation ? undefined : this.hearComputer(token);
 		const follow = () => this.followMicrophone(token);
 		this.owner.hold(onDeviceChange(follow));
+		this.owner.hold(onMicrophoneChosen(() => this.followMicrophone(token, { isOtherWanted: true })));
 		// Wireless ones come and go without a word.
 		const timer = setInterval(inBackground, LOOK_MS, logger, "Looking for the microphone", follow);
 		this.owner.hold(() => clearInterval(timer));
@@ -180,7 +186,7 @@ export class SessionCapture {
 			(await context).createMediaStreamSource(stream).connect(this.analyser);
 			const [track] = stream.getAudioTracks();
 			logger.info("Mic capture started for meeting transcription", { label: track?.label }, "meeting");
-			const onEnded = () => this.followMicrophone(token, { hasEnded: true });
+			const onEnded = () => this.followMicrophone(token, { isOtherWanted: true });
 			track?.addEventListener("ended", () => inBackground(logger, "Another microphone", onEnded));
 		} catch (error) {
 			input.release();
@@ -191,11 +197,11 @@ export class SessionCapture {
 	 * Microphones come and go, and the track goes on with what there is. One that is gone may still seem to be open: a
 	 * sound server gives its place to another source, at worst to what the computer plays.
 	 */
-	private async followMicrophone(token: string, { hasEnded = false } = {}): Promise<void> {
+	private async followMicrophone(token: string, { isOtherWanted = false } = {}): Promise<void> {
 		const isThere = await hasMicrophone();
 		const { input } = this;
 		const wasOpen = input?.isReleased === false;
-		if (!hasEnded && wasOpen === isThere) return;
+		if (!isOtherWanted && wasOpen === isThere) return;
 		input?.release();
 		if (this.owner.isReleased) return;
 		try {

@@ -1,4 +1,5 @@
 import { logger } from "#renderer/app/logger.ts";
+import { useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import type { MicrophoneChoice } from "#types/settings.ts";
 import { isBuiltInMicrophone } from "#utils/dictation/builtInMicrophone.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -71,3 +72,11 @@ export function onDeviceChange(act: () => unknown): () => void {
 	mediaDevices.addEventListener("devicechange", run);
 	return () => mediaDevices.removeEventListener("devicechange", run);
 }
+/** When the user chooses another one, until the answer is called. */
+export const onMicrophoneChosen = (act: () => unknown): (() => void) =>
+	useSettingsStore.subscribe((now, before) => {
+		const isSame =
+			now.preferBuiltInMic === before.preferBuiltInMic &&
+			now.selectedMicDeviceId === before.selectedMicDeviceId;
+		if (!isSame) inBackground(logger, "Following the choice of a microphone", act);
+	});
