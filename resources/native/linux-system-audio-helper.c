@@ -7,6 +7,8 @@
 // what is missing is filled with silence. It is the sound of the default output, whichever that is by then, and of all
 // others that programs play to: in a call that is often a headset which is nobody's default.
 #include <errno.h>
+#include <fcntl.h>
+#include <limits.h>
 #include <pulse/pulseaudio.h>
 #include <pulse/rtclock.h>
 #include <signal.h>
@@ -59,22 +61,26 @@ static void fail(const char *code)
 	end(is_probe ? 0 : 1);
 }
 
+// Whoever reads may be busy for a while. What waits here keeps its place; the server would leave some of it out.
 static void write_mix(uint64_t until)
 {
-	if (until <= written)
-		return;
-	size_t bytes = until - written;
-	for (size_t at = 0; at < bytes;) {
-		ssize_t done = write(STDOUT_FILENO, (char *)mix + at, bytes - at);
+	size_t bytes = until > written ? until - written : 0, at = 0;
+	while (at < bytes) {
+		size_t piece = bytes - at < PIPE_BUF ? bytes - at : PIPE_BUF; // goes as a whole, or not at all
+		ssize_t done = write(STDOUT_FILENO, (char *)mix + at, piece);
 		if (done < 0 && errno == EINTR)
 			continue;
+		if (done < 0 && errno == EAGAIN)
+			break;
 		if (done < 0)
 			return end(0);
 		at += (size_t)done;
 	}
-	memmove(mix, (char *)mix + bytes, mix_size - bytes);
-	memset((char *)mix + mix_size - bytes, 0, bytes);
-	written += bytes;
+	if (at == 0)
+		return;
+	memmove(mix, (char *)mix + at, mix_size - at);
+	memset((char *)mix + mix_size - at, 0, at);
+	written += at;
 }
 
 // As far as all have come that sound; who pauses holds up nobody.
@@ -170,6 +176,7 @@ static void begin(void)
 	if (begun)
 		return;
 	begun = pa_rtclock_now();
+	fcntl(STDOUT_FILENO, F_SETFL, O_NONBLOCK);
 	fputs("{\"type\":\"start\"}\n", stderr);
 	look_for_programs();
 }
@@ -305,6 +312,7 @@ static void on_turn(pa_mainloop_api *api, pa_time_event *event, const struct tim
 		is_missing |= missing(from) > 0;
 	if (begun && is_missing)
 		ask();
+	write_ready();
 	pa_context_rttime_restart(server, event, pa_rtclock_now() + TURN_USEC);
 }
 
@@ -323,6 +331,7 @@ static void on_context(pa_context *context, void *data)
 
 static void on_signal(pa_mainloop_api *api, pa_signal_event *event, int number, void *data)
 {
+	fcntl(STDOUT_FILENO, F_SETFL, 0); // the rest is waited for
 	for (output *from = outputs; from; from = from->next)
 		forward(from);
 	for (output *from = outputs; from; from = from->next)

@@ -17,6 +17,11 @@ test.each([
 		"0000" + "1111" + "00000000000" + "1111",
 	],
 	["a page that was busy", [100, 200, 900, 900, 900, 900, 900, 900, 900, 1000], "1111111111"],
+	[
+		"a page that hands over a minute piece by piece",
+		[100, ...Array.from({ length: 605 }, (_, piece) => 60_000 + piece), 60_700, 60_800],
+		"1".repeat(608),
+	],
 ])("each place in a track is a moment: %s", async (_case, arrivals, expected) => {
 	const path = join(temporaryFolder(), "mic.pcm");
 	const track = new SessionTrack(path);
