@@ -60,7 +60,7 @@ test.each([
 	["the program fails", `#!${process.execPath}\nprocess.exit(1)`, 3000],
 	["the program hangs", "#!/bin/sh\nexec sleep 600", 3000, 500],
 	["the program can't run", "#!/nowhere", 3000],
-])("the recording stays as it is when %s", async (_case, program, level, patienceMs) => {
+])("the recording stays as it is when %s", async (_case, program, level, patienceMs?) => {
 	const { tracks, clean } = record(program, level, patienceMs);
 	expect(await clean()).toEqual(tracks);
 });
