@@ -346,8 +346,7 @@ test("a note is attached by its name, and an input method keeps its Enter", asyn
 	answer = () => ({ text: ["Sage"] });
 	await type("see @til");
 	await until(() => panel("document.querySelector('[role=option]') !== null"), "a note with such a word");
-	await type("t");
-	await press("Return"); // it belongs to "tilt", which no note has
+	await type("t\n"); // Enter belongs to "tilt", which no note has: it comes before anybody knows that
 	await until(() => panel("document.querySelector('[role=option]') === null"), "no note");
 	expect(await panel("document.activeElement.value")).toBe("see @tilt");
 	await press("ctrl+a");
