@@ -41,7 +41,7 @@ export function Tooltips({ children }: { children: ReactNode }) {
 	return (
 		<Base.Provider delay={TIP_DELAY_MS}>
 			{children}
-			<Base.Root open={text !== ""}>
+			<Base.Root open={text !== ""} disableHoverablePopup>
 				<Tip side="top" anchor={anchor}>
 					{text}
 				</Tip>
