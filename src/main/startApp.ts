@@ -143,7 +143,10 @@ async function openWindows({ shell, made, links }: Start, compositor: Promise<vo
 }
 
 function followCalendar({ shell, made }: Start): void {
-	shell.app.on("window-focus", () => made.googleCalendarManager.syncOnFocus());
+	shell.app.on("window-focus", () => {
+		followTimeZone(); // travellers often set it when the computer has long been awake
+		made.googleCalendarManager.syncOnFocus();
+	});
 	shell.app.on("resume", () => {
 		followTimeZone();
 		made.googleCalendarManager.onWakeFromSleep();
