@@ -94,7 +94,11 @@ export const ACTIVITY_SCENES: Scene[] = [
 	{
 		name: "calendar-menu",
 		...calendar,
-		act: `${calendar.act}.then(() => document.querySelector(".event:nth-child(2) .btn").click())`,
+		act: `${calendar.act}.then(async () => {
+			const menu = () => document.querySelector(".event:nth-child(2) .btn");
+			while (!menu()) await new Promise((next) => setTimeout(next, 50));
+			menu().click();
+		})`,
 		resized: { width: 1024, height: 640 },
 	},
 	{ name: "health", ...health },
