@@ -111,8 +111,8 @@ export class ClipboardManager {
 	}
 
 	/**
-	 * Somebody begins to speak, or has ended: what they had copied is fetched meanwhile. Large pictures and spreadsheets take seconds, and
-	 * what isn't here when the text comes is lost.
+	 * Somebody begins to speak, or has ended: what they had copied is fetched meanwhile. Large pictures and spreadsheets
+	 * take seconds, and what isn't here when the text comes is lost.
 	 */
 	prepare(): void {
 		this.excuseLastPress();
