@@ -2,6 +2,7 @@ import { useTranslation } from "react-i18next";
 import { AttachmentChip } from "#renderer/chat/messages/AttachmentChip.tsx";
 import type { ChatAttachment } from "#types/chat.ts";
 import { attachmentKey } from "#utils/chat/attachments.ts";
+import { focusChatInput } from "./focusChatInput.ts";
 
 interface AttachmentChipRowProps {
 	attachments: readonly ChatAttachment[];
@@ -13,7 +14,10 @@ export function AttachmentChipRow({ attachments, onChange, disabled }: Attachmen
 	const { t } = useTranslation();
 	const shown = attachments.filter(({ part }) => part !== "live");
 	if (shown.length === 0) return null;
-	const remove = (removed: ChatAttachment) => onChange(attachments.filter((other) => other !== removed));
+	const remove = (removed: ChatAttachment) => {
+		onChange(attachments.filter((other) => other !== removed));
+		focusChatInput(); // the button goes
+	};
 	return (
 		<div className="attached">
 			{shown.map((attachment) => (

@@ -4,6 +4,7 @@ import { FileText, Folder, type LucideIcon, Radio, X } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import type { ChatScope } from "#types/chat.ts";
+import { focusChatInput } from "./focusChatInput.ts";
 
 interface ScopeChipsProps {
 	scope: ChatScope;
@@ -64,7 +65,10 @@ function ScopeChip({ icon, label, title, removeLabel, onRemove, disabled }: Scop
 				aria-label={removeLabel}
 				title={removeLabel}
 				disabled={disabled}
-				onClick={onRemove}
+				onClick={() => {
+					onRemove();
+					focusChatInput(); // the button goes
+				}}
 			>
 				<Icon of={X} size="sm" />
 			</button>
