@@ -81,3 +81,19 @@ test("secrets that an earlier version stored are given to the main process befor
 	expect(bridge.saveGroqKey).toHaveBeenCalledWith("old");
 	expect(Object.keys(storedTexts()).filter((key) => key.endsWith("ApiKey"))).toEqual(["mistralApiKey"]);
 });
+
+test("a key whose server an earlier version has dropped from the configuration is held to it again", async () => {
+	localStorage.speechKeyTypedFor = "http://nas/v1";
+	localStorage.textAgentKeyTypedFor = "http://nas/v1";
+	const getters = Object.keys(contract.keys).filter((name) => name.startsWith("get"));
+	const bridge = {
+		...Object.fromEntries(getters.map((name) => [name, async () => ""])),
+		getCustomTranscriptionKey: async () => "dropped",
+		getTextAgentCustomKey: async () => "kept",
+		getServerKey: async (role: string) => (role === "speech" ? "dropped" : ""),
+		saveServerKey: vi.fn<AppBridge["saveServerKey"]>(async () => ({ success: true })),
+	};
+	const { initializeSettings } = await openTestWindow(bridge);
+	await initializeSettings();
+	expect(bridge.saveServerKey.mock.calls).toEqual([["speech", "dropped", "http://nas/v1"]]);
+});
