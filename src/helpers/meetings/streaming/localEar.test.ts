@@ -6,8 +6,8 @@ import { LocalEar } from "./localEar.ts";
 
 afterEach(() => vi.useRealTimers());
 
-/** The seconds that each answer of the engine spans, when somebody speaks in these. */
-async function spansOf(speech: readonly (readonly [number, number])[], seconds: number) {
+/** The seconds that each answer of the engine spans, when somebody speaks in these. What comes while it hangs is heard after that. */
+async function spansOf(speech: readonly (readonly [number, number])[], seconds: number, hangs = [0, 0]) {
 	vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"], now: 0 });
 	const spans: number[][] = [];
 	const ear = new LocalEar({
@@ -20,9 +20,11 @@ async function spansOf(speech: readonly (readonly [number, number])[], seconds: 
 		onLine: ({ startedAt, endedAt = 0 }) => spans.push([startedAt / 1000, endedAt / 1000]),
 		log: silentLog,
 	});
+	const [hangsFrom = 0, hangsTo = 0] = hangs.map((second) => second * 10);
 	for (let tenth = 0; tenth < seconds * 10; tenth++) {
 		const isSpeaking = speech.some(([from, to]) => tenth >= from * 10 && tenth < to * 10);
-		vi.advanceTimersByTime(100);
+		if (tenth === hangsFrom) vi.setSystemTime(Date.now() + (hangsTo - hangsFrom) * 100);
+		if (tenth < hangsFrom || tenth >= hangsTo) vi.advanceTimersByTime(100);
 		const noise = (_: unknown, index: number) => (index % 2 ? 1 : -1) * (isSpeaking ? 3000 : 80);
 		ear.hear(bytesOf(Int16Array.from({ length: 2400 }, noise)), "system", false);
 		await ear["running"];
@@ -48,4 +50,13 @@ test("who never pauses is heard after 15 seconds at the latest", async () => {
 	const spans = await spansOf([[0, 32]], 32);
 	expect(Math.max(...spans.map(([from = 0, to = 0]) => to - from))).toBeLessThanOrEqual(15);
 	expect([spans[0]?.[0], spans.at(-1)?.[1]]).toEqual([0, 32]);
+});
+
+test("what was held back, and what follows it, has the time at which it was said", async () => {
+	const speech = [
+		[0, 3],
+		[40, 43],
+	] as const;
+	const spans = await spansOf(speech, 46, [6, 36]);
+	expect(spans.at(-1)?.[1]).toBe(46);
 });

@@ -40,7 +40,7 @@ class Clip {
 	bytes = 0;
 
 	constructor(
-		readonly startedAt: number,
+		public startedAt: number,
 		readonly pieces: Uint8Array[],
 	) {
 		for (const { length } of pieces) this.bytes += length;
@@ -50,6 +50,7 @@ class Clip {
 	}
 	add(pcm: Uint8Array, at: number): void {
 		if (this.arrived.add(pcm, at - this.startedAt, this.bytes)) this.settle();
+		this.startedAt = Math.min(this.startedAt, at - msOf(this.bytes)); // its beginning may have waited
 	}
 	/** Nothing more comes that belongs before it. */
 	settle(): void {
