@@ -9,6 +9,7 @@ import { useNow } from "#renderer/ui/useNow.ts";
 import type { LiveCallMeta } from "#types/liveCall.ts";
 import type { NoteItem } from "#types/store.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
+import { beginningOf, type RecordedSound } from "#utils/transcript/elapsed.ts";
 import { parseParticipants } from "#utils/transcript/participants.ts";
 import { EditableTranscript } from "./EditableTranscript.tsx";
 import { SpeakerPill } from "./SpeakerPill.tsx";
@@ -26,12 +27,12 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 	const lines = useNoteLines(note);
 	const call = useNoteLiveTranscript(note.id);
 	const words = useLiveWords(note.id);
-	const live = call?.meta.mode === "interval" ? unstored(call, lines.lines) : words;
+	const recordings = useNoteRecordings(note.id) ?? undefined;
+	const live = call?.meta.mode === "interval" ? unstored(call, lines.lines, recordings) : words;
 	const startedAt = useMeetingRecordingStore((state) => state.startedAt);
 	const isRecording = useMeetingRecordingStore(
 		(state) => state.isRecording && state.recordingNoteId === note.id,
 	);
-	const recordings = useNoteRecordings(note.id) ?? undefined;
 	const hasOlderLines = (lines.lines[0]?.timestamp ?? startedAt) < startedAt;
 	const { participants } = note;
 	const attendees = useMemo(
@@ -63,9 +64,19 @@ export function TranscriptTab({ note }: TranscriptTabProps) {
 	);
 }
 
-/** At the end of a recording the note has all of it, a moment before the call is over. */
-function unstored({ meta, segments }: LiveCall, stored: readonly TranscriptSegment[]) {
-	const isStored = stored.some(({ timestamp = 0 }) => timestamp >= meta.startedAt);
+/** At the end of a recording the note has all of it, a moment before the call is over. What was dictated meanwhile says nothing. */
+function unstored(
+	{ meta, segments }: LiveCall,
+	stored: readonly TranscriptSegment[],
+	recordings: readonly RecordedSound[] = [],
+) {
+	const dictated = recordings
+		.filter((sound) => beginningOf(sound) > meta.startedAt + 1000)
+		.map(({ id }) => id);
+	const isStored = stored.some(
+		({ timestamp = 0, transcriptionId = 0 }) =>
+			timestamp >= meta.startedAt && !dictated.includes(transcriptionId),
+	);
 	return meta.status === "finishing" && isStored ? [] : segments;
 }
 
