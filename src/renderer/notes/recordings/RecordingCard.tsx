@@ -97,7 +97,9 @@ export function RecordingCard(props: RecordingCardProps) {
 				</p>
 			)}
 			<footer>
-				<RecordingPlayer recording={recording} className="min-w-36 grow" />
+				{(!isPending || recording.has_audio === 1) && ( // an hour's sound takes a moment to be stored
+					<RecordingPlayer recording={recording} className="min-w-36 grow" />
+				)}
 				<JobButton recording={recording} job={job} hasSpeakers={hasSpeakers} />
 				{!isPending && brewButton}
 				{!isPending && !job && (
