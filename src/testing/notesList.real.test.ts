@@ -139,7 +139,7 @@ test("what is typed at once after Ctrl+N, a double click or a search belongs to 
 	await until(async () => (await contents())[0] === "Milk\n\n- eggs\n\nham and zebras");
 });
 
-test("after a click on a note in the list letters go on in its text, and arrows through the list", async () => {
+test("after a click on a note in the list, or Enter in its search, letters go on in its text, and arrows through the list", async () => {
 	const [, id = 0] = await app.main(({ made: { databaseManager: store, noteChanges } }) =>
 		["Below", "Clicked"].map((title) => {
 			const { note } = store.saveNote(title, "Frogs");
@@ -153,9 +153,14 @@ test("after a click on a note in the list letters go on in its text, and arrows 
 	await isFocused('[aria-label="Below"]');
 	await app.desktop.run("xdotool", ...click);
 	await until(() => panel("textBeforeCaret() === 'Frogs'")); // dictated words don't stick to it
-	await app.desktop.run("xdotool", "type", "--delay", "20", ", toads");
+	await app.desktop.run("xdotool", "type", "--delay", "20", " and toads");
 	const content = () => app.main(({ made }, noteId) => made.databaseManager.getNote(noteId)?.content, id);
-	await until(async () => (await content()) === "Frogs, toads");
+	await until(async () => (await content()) === "Frogs and toads");
+	await panel("document.querySelector('.side input').focus()");
+	await app.desktop.run("xdotool", "type", "--delay", "20", "and toads\n, newts");
+	await until(async () => (await content()) === "Frogs and toads, newts");
+	await panel("document.querySelector('.side input').focus()");
+	await press("ctrl+a", "BackSpace");
 
 	await app.desktop.run("xdotool", "mousemove", ...(await placeOf('[aria-label="Below"]')), "mousedown", "1");
 	await app.page("mainWindow", "appBridge.saveNote('Above', '')");

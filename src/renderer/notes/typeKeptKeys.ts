@@ -1,3 +1,4 @@
+import { Selection } from "@tiptap/pm/state";
 import type { Editor } from "@tiptap/react";
 import { afterComposing, focusBeforeKeys, takeKeptInput, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 
@@ -10,8 +11,9 @@ export function typeKeptKeys(editor: Editor): void {
 			takeKeptKeys();
 			return row.focus(); // the arrows go on from there
 		}
-		editor.commands.focus("end");
-		editor.view.focus(); // the command waits for the next frame, and loses a letter
+		// Not by the command "focus": it waits for the next frame, by which the keyboard may have gone elsewhere
+		editor.view.focus();
+		editor.view.dispatch(editor.state.tr.setSelection(Selection.atEnd(editor.state.doc)).scrollIntoView());
 		const input = takeKeptInput();
 		if (!isSeen) return;
 		for (const part of input)

@@ -42,16 +42,19 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 	const searchField = useRef<HTMLInputElement>(null);
 	const { list, onKeyDown } = useListSearch();
 	const isAwaited = useRef(false);
-	const pressInSearch = (event: KeyboardEvent) => {
-		isAwaited.current = event.key === "Enter" && isSearching && rows.length === 0;
-		if (isAwaited.current) hurry();
-		else onKeyDown(event);
-	};
 	const firstId = rows[0]?.note.id;
+	const pressInSearch = (event: KeyboardEvent) => {
+		isAwaited.current = false;
+		if (event.key !== "Enter" || event.nativeEvent.isComposing) return onKeyDown(event);
+		event.preventDefault(); // what is typed next is for the note
+		isAwaited.current = isSearching && firstId === undefined;
+		if (isAwaited.current) hurry();
+		else if (firstId !== undefined) setActiveNoteId(firstId, { isToBeWritten: true });
+	};
 	useEffect(() => {
 		if (isSearching || !isAwaited.current) return;
 		isAwaited.current = false;
-		if (firstId !== undefined) setActiveNoteId(firstId);
+		if (firstId !== undefined) setActiveNoteId(firstId, { isToBeWritten: true });
 	}, [isSearching, firstId]);
 	const titles = new Map([...notes, ...rows.map(({ note }) => note)].map(({ id, title }) => [id, title]));
 	const dragOf = useRowDrag<number>({
@@ -72,13 +75,21 @@ export function NoteList({ onCreate, onRetry }: NoteListProps) {
 		event.preventDefault();
 		openMenu(row.note, anchorAt(event));
 	};
+	const isClicked = useRef(false);
 	/** Letters and a paste that follow a click on a note are for its text; all other keys walk through the list. */
 	const writeOn = (event: KeyboardEvent) => {
-		if (bringsWords(event) && (event.target as Element).matches(".item-cover[aria-current]"))
+		const isBlank = event.key === " " && isClicked.current; // else it opens a note
+		if ((isBlank || bringsWords(event)) && (event.target as Element).matches(".item-cover[aria-current]"))
 			setActiveNoteId(activeNoteId, { isToBeWritten: true });
 	};
 	return (
-		<aside className="side" aria-label={t("notes.list.title")} onKeyDown={writeOn} onPointerDown={hold}>
+		<aside
+			className="side"
+			aria-label={t("notes.list.title")}
+			onKeyDown={writeOn}
+			onPointerDown={hold}
+			onClick={({ detail }) => void (isClicked.current = detail > 0)} // a key makes clicks, too
+		>
 			<div className="side-tools">
 				<div className="flex gap-2 *:first:grow">
 					<Tooltip content={t("notes.sidebar.newNote")} shortcut={formatHotkeyLabel("CommandOrControl+N")}>
