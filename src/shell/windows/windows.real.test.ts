@@ -13,13 +13,15 @@ const PANEL = `<!doctype html><title>Panel</title><body style="margin:0;backgrou
 	<a href="https://elsewhere.example/new" target="_blank" style="position:absolute;left:20px;top:140px">new</a>
 	<a href="mailto:a@b.example" style="position:absolute;left:20px;top:180px">mail</a>`;
 
+const LOCKED = `<!doctype html><script>navigator.locks.request("open", () => new Promise(() => {}))</script>`;
+
 const BLUE = "0000FF";
 const GREEN = "008000";
 
 let running: TestShell;
 const told: unknown[] = [];
 beforeAll(async () => {
-	running = await startShell({ pages: { "pill.html": PILL, "panel.html": PANEL } });
+	running = await startShell({ pages: { "pill.html": PILL, "panel.html": PANEL, "index.html": LOCKED } });
 	running.shell.messages.on("test-tell", (_page, value) => void told.push(value));
 });
 afterAll(() => running.end());
@@ -134,6 +136,20 @@ test("a window that is minimised while a notice goes doesn't come back", async (
 	await new Promise((next) => setTimeout(next, 500));
 	expect(panel.isMinimized).toBe(true);
 	panel.destroy();
+});
+
+test("a window that goes while its page comes takes that along", async () => {
+	const other = await open();
+	for (let times = 0; times < 10; times++) {
+		const window = running.shell.windows.create({ width: 300, height: 100 });
+		const loading = window.page.load("https://app.invalid:443/").catch(() => {});
+		// The browser leaves out the port as soon as it is there.
+		while (window.page.url.includes(":443")) await new Promise((next) => setImmediate(next));
+		window.destroy();
+		await loading;
+	}
+	await until(() => other.page.run("navigator.locks.query().then(({ held }) => held.length === 0)"));
+	other.destroy();
 });
 
 test("a transparent window shows what is below it, takes clicks and never the focus", async () => {

@@ -21,6 +21,8 @@ const WINDOW_LIMIT_MS = 60_000;
 /** In one browser, before another one takes its place. */
 const MOST_TRIES = 3;
 const RETRY_PAUSE_MS = 200;
+/** A page that was told to close has gone by then. */
+const CLOSED_AFTER_MS = 1000;
 
 export interface WindowsParts {
 	browser: Browser;
@@ -102,7 +104,7 @@ export class Windows implements ShellWindows {
 			followPointer: (listener) => this.parts.desktop().followPointer(listener),
 			className: this.parts.className(),
 			open: (target, native) => this.openSurface(target, native),
-			closeTarget: (targetId) => this.closeTarget(targetId),
+			closeTarget: (targetId) => void this.closeTarget(targetId),
 			setZoom: (windowId, factor) => browser.setZoom(windowId, factor),
 			onFocus: (focused) => {
 				if (!isDialog) this.parts.onFocus(focused);
@@ -212,15 +214,18 @@ export class Windows implements ShellWindows {
 			return { opened, surface };
 		} catch (error) {
 			painted?.destroy();
-			this.closeTarget(opened.targetId);
+			void this.closeTarget(opened.targetId);
 			throw error;
 		} finally {
 			for (const remove of removers) remove();
 		}
 	}
 
-	private closeTarget(targetId: string): void {
-		void this.parts.browser.call("Target.closeTarget", { targetId }).catch(() => {}); // closed already
+	/** A browser that is just changing the page's document agrees, and forgets it: the page would stay, unseen, for ever. */
+	private async closeTarget(targetId: string): Promise<void> {
+		const { browser } = this.parts;
+		const close = () => browser.call("Target.closeTarget", { targetId }).catch(() => null); // closed by now
+		while (await close()) await pause(CLOSED_AFTER_MS, undefined, { ref: false });
 	}
 
 	/** The window manager's close button and the page's own questions arrive the same way. */
