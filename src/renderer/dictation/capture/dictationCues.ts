@@ -10,20 +10,27 @@ const MAX_GAIN = 0.2;
 /** An exponential fall never reaches zero. */
 const MIN_GAIN = 0.0001;
 
+/** By then the browser has let go of the output device, but would go on computing silence for as long as the window lives. */
+const REST_AFTER_MS = 30_000;
+
 /** One for the life of the window: a new one for each cue would come too late to be heard. */
 let held: AudioContext | undefined;
+let rest: ReturnType<typeof setTimeout> | undefined;
 
-async function resumeContextIfNeeded(): Promise<AudioContext | null> {
+async function resumeContext(): Promise<AudioContext | null> {
 	if (typeof AudioContext === "undefined") return null;
 	if (!held || held.state === "closed") held = new AudioContext();
-	if (held.state === "suspended") await held.resume();
-	return held.state === "running" ? held : null;
+	const context = held;
+	clearTimeout(rest);
+	rest = setTimeout(() => void context.suspend().catch(() => {}), REST_AFTER_MS);
+	await context.resume(); // also one that is just going to rest
+	return context.state === "running" ? context : null;
 }
 
 async function play(notes: readonly number[]): Promise<void> {
 	try {
 		if (!getSettings().audioCuesEnabled) return;
-		const context = await resumeContextIfNeeded();
+		const context = await resumeContext();
 		if (!context) return;
 		const base = context.currentTime + NOTE.leadIn;
 		const played = notes.map((frequency, index) => {
