@@ -26,7 +26,8 @@ function findSoundProcesses(profile: string): number[] {
  */
 export class BrowserSound {
 	private timer: NodeJS.Timeout | undefined;
-	private hadSound = false;
+	/** The sound server may also come up after the browser, which doesn't find it then either. */
+	private hadSound = true;
 
 	constructor(
 		private readonly dataPath: string,

@@ -18,7 +18,7 @@ export function startMicDeviceSync(): void {
 }
 
 const LOOK_AGAIN_MS = 3000;
-let hadSound = false;
+let hadSound = true; // the sound server may come up later
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** A microphone alone can be unplugged; without anything that plays, the sound server is gone. Cameras don't need it. */
