@@ -21,8 +21,8 @@ interface PasteOptions {
 	target?: number | null;
 }
 /**
- * "copied": nobody took the text, and the clipboard has it. "missed": the user has copied something else since, and it is
- * nowhere, as it is "elsewhere", while another window is in front.
+ * "copied": nobody took the text, and the clipboard has it. "missed": the user has copied something else or opened another
+ * note since, and it is nowhere, as it is "elsewhere", while another window is in front.
  */
 export type PasteOutcome = "pasted" | "copied" | "missed" | "elsewhere";
 
