@@ -24,8 +24,8 @@ import { WindowsPaste } from "./paste/windowsPaste.ts";
 
 /** An application that is busy for longer has lost the text; the user's clipboard must not stay away for ever. */
 const FETCH_LIMIT_MS = 5000;
-/** While the next text is waiting. */
-const SHORT_FETCH_LIMIT_MS = 1000;
+/** While the next text is waiting. What a page has fetched is only known to have arrived a good half second later. */
+const SHORT_FETCH_LIMIT_MS = 1600;
 const FETCH_POLL_MS = 200;
 /** A page that is busy for longer doesn't hold the words back. */
 const PAGE_LIMIT_MS = 500;

@@ -154,6 +154,23 @@ test("a text that nobody takes stays on the clipboard, and holds up the next one
 	deaf.kill();
 });
 
+test("a busy page has taken its text, though the next one is waiting", async () => {
+	const script = newFile();
+	writeFileSync(
+		script,
+		`focus -force .
+		proc fetch {type} { catch { selection get -selection CLIPBOARD -type $type } }
+		bind . <Control-v> { fetch UTF8_STRING; fetch TARGETS; after 600 { fetch UTF8_STRING } }`,
+	);
+	const page = machine.start("wish", script, "-name", "page");
+	await waitForFocus("page");
+	const manager = createManager();
+	const texts = ["eins", "zwei"].map((text) => manager.pasteText(text));
+	expect(await Promise.all(texts)).toEqual(["pasted", "pasted"]);
+	expect(await user.clipboard.readText()).toBe("alt");
+	page.kill();
+});
+
 test("what was copied from a program that is busy by now comes back all the same", async () => {
 	const script = newFile();
 	writeFileSync(script, "clipboard clear; clipboard append wichtig; focus -force .");
