@@ -4,13 +4,15 @@ import { mergePendingEdit, mergePendingTitle } from "./mergePendingEdit.ts";
 type Merge = (base: string, local: string, incoming: string) => string;
 /** Where both sides changed the same words, the typing wins. */
 const mergeBody: Merge = (base, local, incoming) => joinBodies(base, local, incoming).text;
+/** Two new items of a list have their bullets and boxes in common, and nothing else. */
+const lettersOf = (text: string) => text.replace(/[\s\p{P}\p{S}]/gu, "");
 /** After a crash nobody sees what is replaced, so that the words from before it stand below. */
 const resumeBody: Merge = (base, local, incoming) => {
 	const { from, added } = findChange(base, local);
 	const words = added.trim();
 	// Their copy reaches the disk later than the store, which may hold them as they went on, were corrected and got others below.
-	const stored = local.slice(from, findChange(local, incoming).from).trim();
-	if (words && stored.length * 2 >= words.length) return incoming;
+	const stored = lettersOf(local.slice(from, findChange(local, incoming).from));
+	if (stored && stored.length * 2 >= lettersOf(words).length) return incoming;
 	const { text, isWhole } = joinBodies(base, local, incoming);
 	if (isWhole) return text;
 	return incoming.includes(words) ? incoming : `${incoming.trimEnd()}\n\n${words}`;

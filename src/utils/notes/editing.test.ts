@@ -137,3 +137,11 @@ test.each([
 	next.resume(typed.unsaved);
 	expect(next.now).toBe(now);
 });
+
+test("after a crash an item of a list stands beside the one that others wrote in its place", () => {
+	const typed = new EditedText("List", BODY);
+	typed.now = "List\n- [ ] milk";
+	const next = new EditedText("List\n- [ ] eggs", BODY);
+	next.resume(typed.unsaved);
+	expect(next.now).toMatch(/eggs[^]*milk|milk[^]*eggs/);
+});
