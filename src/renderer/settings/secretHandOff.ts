@@ -147,13 +147,15 @@ const FORGOTTEN = "unknown";
 /** Gets only keys that aren't held to any server. */
 const ANYBODY = "https://anybody.invalid";
 
-/** Earlier versions didn't write down which server a key is for: it is the one that was in force. */
+/** Earlier versions don't write down which server a key is for, and drop what is written: it is the one that was in force. */
 export async function nameServersOfKeys(secrets: SecretValues): Promise<void> {
 	for (const [key, { role, serverRow, addresses }] of Object.entries(SERVER_KEYS)) {
-		if (localStorage.getItem(serverRow) === null) {
+		const known = localStorage.getItem(serverRow);
+		if (known !== null && !(await bridge.getServerKey(role, ANYBODY))) continue;
+		if (known === null || known === FORGOTTEN) {
 			const rows = [...addresses, `${role}KeyServer`].map((row) => localStorage.getItem(row) ?? "");
 			localStorage.setItem(serverRow, rows.find(hasOwnAddress) ?? FORGOTTEN);
-		} else if (!(await bridge.getServerKey(role, ANYBODY))) continue; // else an earlier version has run since, and dropped it
+		}
 		const value = secrets[key as SecretKey];
 		if (value) await isTakenOver(key as SecretKey, value);
 	}
