@@ -211,7 +211,7 @@ test("whoever speaks on after the chosen microphone was pulled out is heard by t
 	await until(microphone.isOpen, "the other microphone");
 	await microphone.say("the weather is very nice today");
 	const isBoth = (heard: string) => heard.trim().split(/\s+/).length > 11; // of fifteen words; a busy computer garbles some
-	const preview = `(${isBoth})(document.body.textContent)`;
+	const preview = `(${String(isBoth)})(document.body.textContent)`;
 	await until(() => app.page("transcriptionPreviewWindow", preview), "the preview of the last words");
 	await desk.pressHotkey();
 	await until(() => text.read() !== before, "the words");
