@@ -57,6 +57,7 @@ test("a panel shows icon and menu, also one that starts later or again, and afte
 		id: "corvalen",
 		title: "Corvalen",
 	});
+	const untilAvailable = (isThere: boolean) => vi.waitFor(() => expect(factory.isAvailable()).toBe(isThere));
 	const tray = await factory.create(image("red"));
 	const clicked: string[] = [];
 	const click = (name: string) => () => void clicked.push(name);
@@ -71,7 +72,7 @@ test("a panel shows icon and menu, also one that starts later or again, and afte
 
 	const panel = desktop.start("xfce4-panel", "--disable-wm-check");
 	await untilPixel(ICON, "ff0000");
-	expect(factory.isAvailable()).toBe(true);
+	await untilAvailable(true);
 	tray.setImage(image("lime"));
 	await untilPixel(ICON, "00ff00");
 
@@ -83,13 +84,13 @@ test("a panel shows icon and menu, also one that starts later or again, and afte
 	await vi.waitFor(() => expect(clicked).toEqual(["icon", "today"]));
 
 	panel.kill();
-	await vi.waitFor(() => expect(factory.isAvailable()).toBe(false));
+	await untilAvailable(false);
 	firstBus.kill();
 	await once(firstBus, "exit");
 	startBus();
 	desktop.start("xfce4-panel", "--disable-wm-check");
 	await untilPixel(ICON, "00ff00");
-	expect(factory.isAvailable()).toBe(true);
+	await untilAvailable(true);
 
 	tray.destroy();
 	await vi.waitFor(() => expect(pixel(ICON)).not.toBe("00ff00"));
