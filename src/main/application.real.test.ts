@@ -45,6 +45,8 @@ test("opens its window, serves tools, and leaves nothing behind when it quits", 
 	await app.main(() => void (process.env.PANEL_START_POSITION = "center")); // set, and not written yet
 	const typed = "addEventListener('pagehide', () => appBridge.saveOpenAIKey('sk-last')); 0";
 	await app.page("controlPanelWindow", typed);
+	const beBusy = "setTimeout(() => { const end = Date.now() + 3000; while (Date.now() < end); }); 0";
+	await app.page("controlPanelWindow", beBusy);
 	expect(await app.quit()).toBe(0);
 	expect(await ask().catch(() => null)).not.toMatchObject({ ok: true }); // another application may have the port now
 	expect(() => statSync(bridgeFile)).toThrow("ENOENT");

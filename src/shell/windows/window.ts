@@ -20,7 +20,7 @@ import { RESIZABLE_EVENT } from "#utils/ipc/wire.ts";
 import { PointerFeed } from "./pointerFeed.ts";
 
 const MOVE_END_MS = 150;
-const CLOSE_LIMIT_MS = 2000;
+const CLOSE_LIMIT_MS = 5000;
 const MAXIMIZE_LIMIT_MS = 500;
 
 export interface OpenedSurface {
@@ -255,8 +255,14 @@ export class Window implements ShellWindow {
 		// The page may still save something. Its end destroys the window.
 		const timer = setTimeout(() => this.destroy(), CLOSE_LIMIT_MS);
 		this.once("closed", () => clearTimeout(timer));
-		void this.page.call("Page.close").catch(() => this.destroy());
+		void this.endPage().catch(() => this.destroy());
 		return true;
+	}
+
+	/** The browser ends a busy page unheard, long before our limit. */
+	private async endPage(): Promise<void> {
+		await this.page.call("Runtime.evaluate", { expression: "0" });
+		await this.page.call("Page.close");
 	}
 
 	destroy(): void {
