@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useEffect, useState } from "react";
+import { type ComponentType, type ReactNode, useEffect, useRef, useState } from "react";
 
 /**
  * A component in a module of its own, fetched when it is first drawn. React's `lazy` would do, but keeps what has come
@@ -11,8 +11,9 @@ export function onDemand<P extends object>(
 	let Loaded: ComponentType<P> | undefined;
 	return function OnDemand(props: P) {
 		const [{ error }, setOutcome] = useState<{ error?: unknown }>({});
+		const isThere = useRef(Loaded !== undefined); // another one may bring it before the effect
 		useEffect(() => {
-			if (Loaded) return;
+			if (isThere.current) return;
 			load().then(
 				(module) => {
 					Loaded = module.default;
