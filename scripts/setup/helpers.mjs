@@ -8,7 +8,11 @@ import { findProgram, root } from "./tools.mjs";
 
 const VOICE_DETECTION = "whisper-vad/ggml-silero-v5.1.2.bin";
 const resources = join(root, "resources");
-const timeOf = (file) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+/** A power failure leaves files empty that were just written. */
+function timeOf(file) {
+	const { size, mtimeMs } = statSync(file, { throwIfNoEntry: false }) ?? {};
+	return size ? mtimeMs : 0;
+}
 
 const model = { source: join(resources, VOICE_DETECTION), target: join(resources, "bin", VOICE_DETECTION) };
 function programs() {
