@@ -127,6 +127,7 @@ export class SessionBus {
 	/** Tells whether a service runs: once at first, then at every change. Without a bus none does. */
 	watchName(name: string, listener: (isThere: boolean) => void): Remover {
 		let last: boolean | null = null;
+		let changes = 0;
 		const report = (isThere: boolean) => {
 			if (isThere === last) return;
 			last = isThere;
@@ -136,16 +137,18 @@ export class SessionBus {
 		const removers = [
 			this.onSignal({ sender, path, interface: iface, member: "NameOwnerChanged" }, ([changed, , owner]) => {
 				if (changed !== name) return;
+				changes++;
 				report(false); // a new owner knows nothing of what the old one was told
 				if (owner) report(true);
 			}),
 			this.whenConnected(
 				() => {
+					const before = changes; // the answer may be older than what comes with it
 					const asked = this.call({ ...BUS, member: "NameHasOwner", signature: "s", body: [name] });
 					inBackground(
 						this.log,
 						`Looking for ${name}`,
-						asked.then(([isThere]) => report(isThere === true)),
+						asked.then(([isThere]) => before === changes && report(isThere === true)),
 					);
 				},
 				() => report(false),
