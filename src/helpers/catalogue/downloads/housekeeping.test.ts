@@ -67,12 +67,8 @@ test("a download fits beside those that are on their way", async () => {
 	const folder = temporaryFolder();
 	const { availableBytes } = await checkDiskSpace(folder, 0);
 	let finish = () => {};
-	const first = fetchWithSpace(
-		join(folder, "first"),
-		availableBytes * 0.6,
-		undefined,
-		() => new Promise<void>((resolve) => (finish = resolve)),
-	);
+	const file = new Promise<void>((resolve) => (finish = resolve));
+	const first = fetchWithSpace(join(folder, "first"), availableBytes * 0.6, undefined, () => file);
 	const fetchSecond = () =>
 		fetchWithSpace(join(folder, "second"), availableBytes * 0.6, undefined, async () => "path");
 	await expect(fetchSecond()).rejects.toThrow("Not enough disk space");
