@@ -8,6 +8,8 @@ interface Refusal {
 	status?: number;
 	headers?: Record<string, string>;
 	body?: object | string;
+	/** It does what it was asked, and the line breaks before anybody hears of it. */
+	isUnheard?: true;
 }
 interface Posted {
 	channel: string;
@@ -76,8 +78,9 @@ export async function startSlack() {
 		const own = isKnown
 			? answer.bind(null, method, searchParams, text ? JSON.parse(text) : {})
 			: () => ({ ok: false, error: "invalid_auth" });
-		const { status = 200, headers = {}, body } = refusal ?? {};
-		const reply = refusal ? (body ?? { ok: false }) : own();
+		const { status = 200, headers = {}, body, isUnheard } = refusal ?? {};
+		const reply = refusal && !isUnheard ? (body ?? { ok: false }) : own();
+		if (isUnheard) return response.destroy();
 		response.writeHead(status, { "content-type": "application/json; charset=utf-8", ...headers });
 		response.end(typeof reply === "string" ? reply : JSON.stringify(reply));
 	};

@@ -92,6 +92,12 @@ test.each([
 	expect(slack.posted).toHaveLength(success ? 1 : 0);
 });
 
+test("a message that may have arrived isn't sent again", async () => {
+	slack.refusals["chat.postMessage"] = [{ isUnheard: true }];
+	expect(await push()).toMatchObject({ success: false, code: "no_answer", action: "none" });
+	expect(slack.posted).toHaveLength(1);
+});
+
 test("a failure says how much was posted before", async () => {
 	const refusal = { body: { ok: false, error: "is_archived" } };
 	slack.refusals["chat.postMessage"] = [null, null, refusal];
@@ -104,7 +110,7 @@ test("a failure says how much was posted before", async () => {
 	slack.refusals["chat.postMessage"] = [refusal];
 	expect(await push()).toMatchObject({ partial: null });
 	await slack.stop();
-	expect(await push()).toMatchObject({ code: "network_error", action: "retry" });
+	await expect.poll(() => push()).toMatchObject({ code: "network_error", action: "retry" }); // once its lines are closed
 	expect(waits).toEqual([5000]);
 	slack = await startSlack();
 });

@@ -1,10 +1,11 @@
+import { isUnreached } from "#helpers/speech/outage.ts";
 import { proxyFetch } from "#shell/messages/proxyFetch.ts";
 import type { IntegrationPushResult, IntegrationTargetsResult } from "#types/integrations.ts";
 import {
 	classifySlackError,
 	NETWORK_FAILURE,
 	type SlackErrorVerdict,
-	type SlackFailure,
+	UNANSWERED,
 } from "#utils/integrations/slackApiErrors.ts";
 import {
 	conversationsMethod,
@@ -211,7 +212,7 @@ export class SlackAdapter implements PushAdapter {
 			return { reply: body ?? {}, verdict };
 		} catch (error) {
 			log.error("Slack request failed", { method, error: errorMessage(error) }, scope);
-			return { reply: {}, verdict: NETWORK_FAILURE satisfies SlackFailure };
+			return { reply: {}, verdict: message && !isUnreached(error) ? UNANSWERED : NETWORK_FAILURE };
 		}
 	}
 }

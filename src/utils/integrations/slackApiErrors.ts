@@ -33,6 +33,13 @@ export const NETWORK_FAILURE: SlackFailure = {
 	action: "retry",
 	retryAfterMs: 5000,
 };
+/** A message was sent, and may have arrived: sent again by itself, it would stand there twice. */
+export const UNANSWERED: SlackFailure = {
+	ok: false,
+	code: "no_answer",
+	i18nKey: textKey("unanswered"),
+	action: "none",
+};
 
 /** Slack answers most failures with status 200, so the body decides first. The first matching line wins. */
 export function classifySlackError({ body, status, headers, authMode }: SlackReply): SlackErrorVerdict {
