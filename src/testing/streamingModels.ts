@@ -18,6 +18,8 @@ export interface StreamedStep {
 	isCut?: boolean;
 	/** After the text, until the client gives up. */
 	hangs?: boolean;
+	/** The answer ends in its middle, as if that were all. */
+	breaksOff?: boolean;
 }
 /** One question, in whatever form its server speaks. */
 export interface AskedStream {
@@ -153,7 +155,8 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 			reply.on("close", () => {
 				one.hasBeenLeft = !reply.writableFinished;
 			});
-			const { text = [], calls = [], isCut = false, status = 200, error, hangs } = answer(one, asked.length);
+			const step = answer(one, asked.length);
+			const { text = [], calls = [], isCut = false, status = 200, error, hangs, breaksOff } = step;
 			const wire = WIRES.find(({ ending }) => ending.test(path));
 			if (error !== undefined || !wire) {
 				const failure = {
@@ -166,11 +169,12 @@ export async function startStreamingModels(answer: (asked: AskedStream, count: n
 			}
 			reply.writeHead(200, { "Content-Type": "text/event-stream" });
 			const events = wire.events({ text, calls, isCut }, `call${asked.length}`);
-			for (const event of hangs ? events.slice(0, -1) : events) {
+			const missing = breaksOff ? 2 : Number(hangs === true);
+			for (const event of events.slice(0, events.length - missing)) {
 				const { type } = event as { type?: string };
 				reply.write(`${type ? `event: ${type}\n` : ""}data: ${JSON.stringify(event)}\n\n`);
 			}
-			if (!hangs) reply.end(wire.end);
+			if (!hangs) reply.end(breaksOff ? "" : wire.end);
 		});
 	});
 	server.listen(0, "127.0.0.1");

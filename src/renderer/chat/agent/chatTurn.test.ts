@@ -316,6 +316,14 @@ test.each<[string, StreamedStep, string]>([
 	expect((await askNotes("Why?")).content).toContain(says);
 	expect(models.asked).toHaveLength(1);
 });
+test.each(["openai", "anthropic", "gemini", "groq"])(
+	"half of an answer of %s isn't taken for a whole one",
+	async (textAgentProvider) => {
+		useSettingsStore.setState({ textAgentProvider });
+		answer = () => ({ text: ["On Monday", ", or later"], breaksOff: true });
+		expect((await askNotes("When?")).content).toMatch(/^On Monday.*\n\nError: Couldn't reach/s);
+	},
+);
 test("nobody is asked any more for a change that a service wanted which the user has left", async () => {
 	answer = () => ({ calls: [{ name: "create_note", args: { title: "A", content: "" } }] });
 	const { extras } = await askNotes("Save", {}, () => {
@@ -391,6 +399,15 @@ test("a live call is read up to now, and cited by its times", async () => {
 	expect((await askNotes("When?", { attachments })).steps).toEqual([
 		"attached_notes completed: Attached notes read: 1",
 	]);
+});
+
+test("a question that got no answer reaches strict models in one message with the next", async () => {
+	useLocal("mistral-nemo");
+	answer = () => ({ text: ["Yes."] });
+	await askNotes("Are you there?", { history: [question("Hello?")] });
+	const sent = models.asked[0]?.body.messages as { role: string; content: string }[];
+	expect(sent.map(({ role }) => role)).toEqual(["system", "user"]);
+	expect(sent[1]?.content).toMatch(/^Hello\?\n\nAre you there\?/);
 });
 
 test("a stop ends the request and keeps what was written", async () => {

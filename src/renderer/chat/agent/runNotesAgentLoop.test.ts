@@ -39,6 +39,7 @@ async function runLoop(
 				if (typeof said === "string") yield { type: "text", text: said };
 				else yield { type: "tool_call", id: said.id ?? "", name: said.name, args: said.args };
 			}
+			yield { type: "finish", reason: "stop" };
 		},
 		onEvent: (event) => events.push(event),
 		...more,
@@ -142,6 +143,16 @@ test("a question that was too long is asked once more in a smaller window", asyn
 	expect(again).toMatchObject({ stopReason: "error", text: "Half", error: { message: tooLong.message } });
 	const full = await runLoop(() => ["Never"], { contextTokens: 512 });
 	expect(full).toMatchObject({ stopReason: "context_exhausted", steps: 0 });
+});
+
+test("an answer whose end never came isn't taken for a whole one, and calls in it aren't run", async () => {
+	const turn = await runLoop(() => [], {
+		async *step(): AsyncGenerator<ModelStepEvent> {
+			yield { type: "text", text: "Half" };
+			yield { type: "tool_call", id: "", ...get(1) };
+		},
+	});
+	expect(turn).toMatchObject({ stopReason: "error", text: "Half", results: [] });
 });
 
 test("a stop while the user is asked changes nothing, and waits for no slow lookup", async () => {

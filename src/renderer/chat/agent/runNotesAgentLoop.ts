@@ -102,7 +102,7 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 	/** Text goes into the step's segment; calls are collected as long as tools are on offer. Answers whether it was cut. */
 	async function readStep(events: AsyncIterable<ModelStepEvent>, calls: PendingCall[], withTools: boolean) {
 		const step = segments.push("") - 1;
-		let isCut = false;
+		let isCut: boolean | undefined;
 		for await (const event of events) {
 			if (signal.aborted) break;
 			if (event.type === "finish") isCut = event.reason === "length";
@@ -119,6 +119,7 @@ export async function runNotesAgentLoop(input: AgentLoopInput): Promise<AgentLoo
 				onEvent({ type: "tool_call", call: { id, name: call.name, args: call.args } });
 			}
 		}
+		if (isCut === undefined && !signal.aborted) throw new Error("The response stream ended early");
 		return isCut;
 	}
 

@@ -20,7 +20,10 @@ const { store } = openTestStore();
 let listener: (event: AgentStepEvent) => void = () => {};
 const stream = { id: "", cancelled: [] as string[], heard: [] as unknown[] };
 const say = (chunk: AgentStreamChunk) => listener({ streamId: stream.id, kind: "chunk", chunk });
-const end = () => listener({ streamId: stream.id, kind: "end" });
+const end = () => {
+	say({ type: "done" });
+	listener({ streamId: stream.id, kind: "end" });
+};
 
 const read = vi.fn<(id: number) => Promise<unknown>>(async (id) => store.getAgentConversation(id));
 let tellOfChange: (change: ConversationChange) => void = () => {};
