@@ -151,6 +151,14 @@ test.each([
 	}
 });
 
+test.each([
+	["says why", `${event({ type: "error", error: { message: "Overloaded" } })}data: [DONE]`, "Overloaded"],
+	["just ends", ": hi\n", "ended early"],
+])("a stream that %s before its first word isn't taken for silence", async (_case, stream, reason) => {
+	const { body } = new Response(stream);
+	await expect(readTranscriptionStream({ body })).rejects.toThrow(reason);
+});
+
 const account: Partial<SettingsValues> = { cloudTranscriptionMode: "orvasi", isSignedIn: true };
 const heard = { success: true, text: "hello there", clientTranscriptionId: "c", sttModel: "m" } as const;
 test.each<[string, Awaited<ReturnType<AppBridge["cloudReason"]>>, string]>([

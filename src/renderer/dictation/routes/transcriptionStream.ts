@@ -1,3 +1,5 @@
+import { readErrorText } from "#utils/reasoning/providerWire.ts";
+
 /** Reads an answer that arrives while the service still writes it. Who doesn't say that it has ended was cut off. */
 export async function readTranscriptionStream({
 	body,
@@ -5,14 +7,16 @@ export async function readTranscriptionStream({
 	if (!body) throw new Error("Streaming response body not available");
 	let collected = "";
 	let final: string | undefined;
+	let refusal = "";
 	const readLine = (line: string) => {
 		const data = /^data:(.*)/.exec(line.trim())?.[1]?.trim();
 		if (data === undefined) return;
 		if (data === "[DONE]") {
-			final ??= collected;
+			if (!refusal) final ??= collected;
 			return;
 		}
-		const { type, delta, text } = parse(data);
+		const { type, delta, text, ...others } = parse(data);
+		refusal ||= readErrorText(others);
 		if (type === "transcript.text.delta" && typeof delta === "string") collected += delta;
 		if (type === "transcript.text.segment" && typeof text === "string") collected += text;
 		if (type === "transcript.text.done" && typeof text === "string") final = text;
@@ -27,7 +31,9 @@ export async function readTranscriptionStream({
 		lines.forEach(readLine);
 	}
 	readLine(rest + decoder.decode());
-	return final === undefined ? { text: collected, incomplete: true } : { text: final };
+	if (final !== undefined) return { text: final };
+	if (collected) return { text: collected, incomplete: true };
+	throw new Error(refusal || "The response stream ended early"); // it isn't silence
 }
 
 function parse(data: string): Record<string, unknown> {
