@@ -32,14 +32,13 @@ interface Answer {
 export async function downloadAttempt(needs: AttemptNeeds): Promise<void> {
 	const file = await open(needs.partPath, "a"); // whatever arrives follows what is there
 	const stop = new AbortController();
-	const signal = AbortSignal.any([needs.signal, stop.signal]);
 	try {
 		const { size } = await file.stat();
-		let answer = await ask(needs, { size, etag: needs.etag }, signal);
+		let answer = await ask(needs, { size, etag: needs.etag }, stop);
 		if (answer.meaning === "doesNotFit") {
 			await answer.response.body?.cancel();
 			await startOver(file, needs);
-			answer = await ask(needs, { size: 0, etag: null }, signal);
+			answer = await ask(needs, { size: 0, etag: null }, stop);
 		}
 		await store(answer, file, needs, stop);
 	} finally {
@@ -48,16 +47,24 @@ export async function downloadAttempt(needs: AttemptNeeds): Promise<void> {
 	}
 }
 
+/** Gives the attempt up, unless it is cleared in time. */
+function awaitSign({ stallMs }: AttemptNeeds, stop: AbortController): NodeJS.Timeout {
+	const message = `Download stalled — no data received for ${stallMs / 1000}s`;
+	return setTimeout(() => stop.abort(new DownloadError(message, { code: "ETIMEDOUT" })), stallMs);
+}
+
 async function ask(
-	{ url }: AttemptNeeds,
+	needs: AttemptNeeds,
 	part: { size: number; etag: string | null },
-	signal: AbortSignal,
+	stop: AbortController,
 ): Promise<Answer> {
 	const headers: Record<string, string> = {};
 	if (part.size > 0) headers.Range = `bytes=${part.size}-`;
 	// A weak tag says that two versions mean the same, not that they have the same bytes.
 	if (part.size > 0 && part.etag && !part.etag.startsWith("W/")) headers["If-Range"] = part.etag;
-	const response = await httpGet(url, { headers, signal });
+	const signal = AbortSignal.any([needs.signal, stop.signal]);
+	const silence = awaitSign(needs, stop);
+	const response = await httpGet(needs.url, { headers, signal }).finally(() => clearTimeout(silence));
 	const [etag, contentRange] = ["etag", "content-range"].map((name) => response.headers.get(name));
 	const head = { status: response.status, etag: etag ?? null, contentRange: contentRange ?? null };
 	return { response, meaning: judgeAnswer(head, part) };
@@ -129,16 +136,14 @@ async function receive(
 		reportedAt = performance.now();
 		needs.onProgress(received, total || needs.expectedSize);
 	};
-	const message = `Download stalled — no data received for ${needs.stallMs / 1000}s`;
-	const giveUp = () => stop.abort(new DownloadError(message, { code: "ETIMEDOUT" }));
-	let silence = setTimeout(giveUp, needs.stallMs);
+	let silence = awaitSign(needs, stop);
 	try {
 		for await (const chunk of response.body ?? []) {
 			clearTimeout(silence); // a slow disk isn't a silent server
 			await file.appendFile(chunk);
 			received += chunk.length;
 			if (performance.now() - reportedAt >= PROGRESS_THROTTLE_MS) report();
-			silence = setTimeout(giveUp, needs.stallMs);
+			silence = awaitSign(needs, stop);
 		}
 	} catch (error) {
 		const reason = connectionError(error);

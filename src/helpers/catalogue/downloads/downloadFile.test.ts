@@ -93,6 +93,12 @@ test("what was whole when the application ended is checked and installed without
 	expect([here.server.sentBytes, told]).toEqual([0, [[1_100_000, 1_100_000]]]);
 });
 
+test("a server that takes requests and says nothing isn't waited for either", async () => {
+	const here = await place(() => {});
+	await expect(here.fetchFile()).rejects.toThrow("Download stalled");
+	expect(here.server.requests).toHaveLength(4);
+});
+
 test("a silent server is asked four times, each time for what is missing", async () => {
 	const here = await place({ ...old, silentAfter: 100_000 });
 	await expect(here.fetchFile()).rejects.toThrow("Download stalled — no data received for 0.2s");
