@@ -100,3 +100,53 @@ test("words stand where they were said, also after a line was broken", async () 
 	expect(last.sound.some((byte) => byte !== 0)).toBe(false);
 	stream.end();
 });
+
+test.each([
+	["whose service ends turns", "gpt-4o-mini-transcribe"],
+	["whose turns we end", "gpt-transcribe"],
+])("what stands behind a breath is said once after a line was broken twice, %s", async (_case, model) => {
+	vi.useFakeTimers({ toFake: ["Date"], now: 1_000_000 });
+	stand = await startStandInStreaming("openai-realtime");
+	stand.lastWords = ["Both halves."];
+	const turns: [string, number][] = [];
+	const stream = new RealtimeStream({
+		service: { ...STREAMING_SERVICES["openai-realtime"], url: stand.url },
+		options: { getToken: () => "secret", mode: "byok", model },
+		onPartial() {},
+		onTurn: (_turn, text, startedAt) => turns.push([text, startedAt]),
+		onError() {},
+		log: silentLog,
+	});
+	const breakLine = async () => {
+		await stream.ready;
+		stand.sessions.at(-1)!.socket.terminate();
+		await vi.waitUntil(() => stream["socket"].isClosed);
+	};
+	/** While there is no line, and until there is one. */
+	const speak = (...pieces: [level: number, ms: number][]) => {
+		for (const [level, ms] of pieces) {
+			vi.advanceTimersByTime(ms);
+			stream.hear(second(level).subarray(0, (BYTES_PER_SECOND * ms) / 1000));
+		}
+	};
+	await breakLine();
+	const begunAt = Date.now();
+	speak([900, 100], [0, 350], [900, 100], [0, 350], [0, 1000]);
+	const line = await vi.waitUntil(() => stand.sessions[1]);
+	if (model !== "gpt-transcribe") {
+		const tell = (what: string, more = {}) =>
+			line.say({ type: `input_audio_buffer.${what}`, item_id: "item-1", ...more });
+		tell("speech_started", { audio_start_ms: 0 });
+		tell("speech_stopped", { audio_end_ms: 1150 });
+		tell("committed");
+		line.final(1, "Both halves.");
+	}
+	await vi.waitUntil(() => turns.length === 1);
+	expect(turns).toEqual([["Both halves.", begunAt]]);
+	await breakLine();
+	speak([0, 1000], [0, 1000]);
+	const next = await vi.waitUntil(() => stand.sessions[2]);
+	await vi.waitUntil(() => next.sound.length >= BYTES_PER_SECOND);
+	expect(next.sound.some((byte) => byte !== 0)).toBe(false);
+	stream.end();
+});

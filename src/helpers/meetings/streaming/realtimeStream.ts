@@ -22,6 +22,7 @@ interface Piece {
 	at: number;
 	isQuiet: boolean;
 }
+type Place = [from: number | undefined, to: number | undefined];
 const NOTHING = new Uint8Array();
 const durationOf = ({ pcm }: Piece) => (pcm.length / BYTES_PER_SECOND) * 1000;
 
@@ -115,8 +116,8 @@ export class RealtimeStream {
 		const name = ++this.count;
 		socket.callbacks = {
 			onPartialTranscript: (text) => this.needs.onPartial(text),
-			onTurn: (turn, text, startedAt, startMs) =>
-				this.answer(`${name}:${turn}`, text, startedAt, this.timeAt(startMs)),
+			onTurn: (turn, text, startedAt, { startMs, endMs }) =>
+				this.answer(`${name}:${turn}`, text, startedAt, [this.timeAt(startMs), this.timeAt(endMs)]),
 			onError: (error, isTurnLost) => {
 				log.warn(`${service.name}: ${error.message}`, undefined, "meeting");
 				if (!isTurnLost) return; // what isn't answered is sent again
@@ -138,8 +139,8 @@ export class RealtimeStream {
 		for (const piece of this.unanswered) this.send(piece);
 	}
 
-	/** `saidAt`: by its place in the sound, which may have been sent much later. */
-	private answer(turn: string, text: string, startedAt: number, saidAt?: number): void {
+	/** `place`: from when to when it was said by its place in the sound, which may have been sent much later. */
+	private answer(turn: string, text: string, startedAt: number, [saidAt, endedAt]: Place): void {
 		if (this.answered.has(turn)) return this.needs.onTurn(turn, text, startedAt);
 		this.answered.add(turn);
 		this.pauseMs = FIRST_PAUSE_MS; // a service may also take a line only to close it
@@ -147,7 +148,8 @@ export class RealtimeStream {
 		if (saidAt !== undefined) this.unanswered = this.unanswered.filter(({ at }) => at > saidAt);
 		const first = this.unanswered.find(({ isQuiet }) => !isQuiet);
 		const isResent = first !== undefined && first.at < this.resentUntil;
-		this.unanswered.splice(0, this.findPause(isResent));
+		if (endedAt === undefined) this.unanswered.splice(0, this.findPause(isResent));
+		else this.unanswered = this.unanswered.filter(({ at }) => at > endedAt);
 		const start = saidAt ?? (isResent ? first.at : startedAt);
 		this.starts.push(start);
 		this.needs.onTurn(turn, text, start);

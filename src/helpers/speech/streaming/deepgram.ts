@@ -26,6 +26,7 @@ const messageSchema = z.object({
 	is_final: flag,
 	from_finalize: flag,
 	start: z.number().optional().catch(undefined),
+	duration: z.number().optional().catch(undefined),
 	channel: z
 		.object({ alternatives: z.array(z.object({ transcript: text })) })
 		.optional()
@@ -77,11 +78,12 @@ export const deepgram: SpeechService = {
 					case "Metadata":
 						return { sessionId: message.request_id };
 					case "Results": {
-						const { is_final, from_finalize, start, channel } = message;
+						const { is_final, from_finalize, start, duration, channel } = message;
 						const isFinal = Boolean(is_final || from_finalize);
 						const text = channel?.alternatives[0]?.transcript ?? "";
 						const startMs = start === undefined ? undefined : start * 1000 - silentMs;
-						return { words: { turn: isFinal ? turn++ : turn, text, isFinal, startMs } };
+						const endMs = startMs === undefined || !duration ? undefined : startMs + duration * 1000;
+						return { words: { turn: isFinal ? turn++ : turn, text, isFinal, startMs, endMs } };
 					}
 					case "Error":
 						return { error: message.description ?? "Deepgram error" };

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { PROVIDERS } from "#config/providers.ts";
 import { createResampler } from "#utils/speech/resamplePcm.ts";
 import { liveModel } from "#utils/speech/speechModel.ts";
-import type { SessionOptions, SpeechNews, SpeechService } from "./speechService.ts";
+import type { HeardWords, SessionOptions, SpeechNews, SpeechService } from "./speechService.ts";
 import { createTurnEnds } from "./turnEnds.ts";
 
 const SAMPLE_RATE = 24_000;
@@ -18,8 +18,11 @@ const messageSchema = z.object({
 	delta: text,
 	transcript: text,
 	audio_start_ms: z.number().optional().catch(undefined),
+	audio_end_ms: z.number().optional().catch(undefined),
 	error: z.object({ message: text, code: text }).optional().catch(undefined),
 });
+
+type Place = Pick<HeardWords, "startMs" | "endMs">;
 
 /** Turns are items. They are told when they are committed, and their words may come in any order. */
 export const openAiRealtime: SpeechService = {
@@ -37,21 +40,22 @@ export const openAiRealtime: SpeechService = {
 		const isPreconfigured = mode !== "byok";
 		const findTurnEnd = endsNoTurns(modelOf(options)) ? createTurnEnds(SAMPLE_RATE) : () => null;
 		const startedAt = new Map<string, number | undefined>();
-		const startMs = new Map<string, number | undefined>();
+		const places = new Map<string, Place>();
 		/** The service commits a turn by itself after its speaker has stopped; any other one answers our own commit. */
 		const stopped = new Set<string>();
-		/** When the turns that we have committed were begun; null: nobody knows. */
-		const committed: (number | null)[] = [];
-		const commit = (begunAt: number | null) => {
-			committed.push(begunAt);
+		/** The turns that we have committed, as far as we know them. */
+		const committed: (Place & { startedAt?: number })[] = [];
+		const commit = (turn: (typeof committed)[0]) => {
+			committed.push(turn);
 			return { type: "input_audio_buffer.commit" };
 		};
+		let sentMs = 0;
 		return {
 			read(raw): SpeechNews {
 				const message = messageSchema.parse(raw);
 				const { type, item_id: turn = "", delta = "", transcript = "", error } = message;
 				const hear = (text: string, isFinal: boolean) => ({
-					words: { turn, text, isFinal, startedAt: startedAt.get(turn), startMs: startMs.get(turn) },
+					words: { turn, text, isFinal, startedAt: startedAt.get(turn), ...places.get(turn) },
 				});
 				switch (type) {
 					case "session.created":
@@ -60,14 +64,19 @@ export const openAiRealtime: SpeechService = {
 						return { isReady: true };
 					case "input_audio_buffer.speech_started":
 						startedAt.set(turn, Date.now());
-						startMs.set(turn, message.audio_start_ms);
+						places.set(turn, { startMs: message.audio_start_ms });
 						return {};
 					case "input_audio_buffer.speech_stopped":
 						stopped.add(turn);
+						places.set(turn, { ...places.get(turn), endMs: message.audio_end_ms });
 						return {};
 					case "input_audio_buffer.committed":
 						heard.expect(turn);
-						if (!stopped.has(turn)) startedAt.set(turn, committed.shift() ?? startedAt.get(turn));
+						if (!stopped.has(turn)) {
+							const { startedAt: begunAt, ...place } = committed.shift() ?? {};
+							places.set(turn, { ...places.get(turn), ...place });
+							startedAt.set(turn, begunAt ?? startedAt.get(turn));
+						}
 						return {};
 					case "conversation.item.input_audio_transcription.delta":
 						return delta ? hear((heard.find(turn)?.text ?? "") + delta, false) : {};
@@ -88,13 +97,16 @@ export const openAiRealtime: SpeechService = {
 			},
 			sound: (pcm) => {
 				const samples = resample ? resample(pcm) : pcm;
-				const begunAt = findTurnEnd(samples);
+				sentMs += (samples.length * 1000) / (2 * SAMPLE_RATE);
+				const ended = findTurnEnd(samples);
 				return [
 					{ type: "input_audio_buffer.append", audio: Buffer.from(samples).toString("base64") },
-					...(begunAt === null ? [] : [commit(begunAt)]),
+					...(ended
+						? [commit({ startedAt: ended.startedAt, startMs: sentMs - ended.ms, endMs: sentMs })]
+						: []),
 				];
 			},
-			end: () => [commit(null)],
+			end: () => [commit({})],
 			isAnswered: () => committed.length === 0 && heard.isAllFinal,
 		};
 	},

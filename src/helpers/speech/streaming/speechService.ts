@@ -5,14 +5,15 @@ export type SessionOptions = Partial<StreamingSessionOptions>;
 /** Sound, or a message that is sent as JSON. */
 export type Frame = Uint8Array | object;
 
-interface HeardWords {
+export interface HeardWords {
 	turn: TurnId;
 	text: string;
 	isFinal: boolean;
 	/** By the clock. */
 	startedAt?: number;
-	/** Where they begin in the sound that was sent, where the service says so. */
+	/** Where they lie in the sound that was sent, where the service says so. */
 	startMs?: number;
+	endMs?: number;
 }
 
 /** What a message of a service says. What it leaves out doesn't matter to anybody. */

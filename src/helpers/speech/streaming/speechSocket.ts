@@ -6,7 +6,14 @@ import { isSecureEndpoint } from "#utils/app/secureEndpoint.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
 import { joinTexts } from "#utils/speech/joinTexts.ts";
 import { HeardTurns, type TurnId } from "./heardTurns.ts";
-import type { Dialogue, Frame, SessionOptions, SpeechNews, SpeechService } from "./speechService.ts";
+import type {
+	Dialogue,
+	Frame,
+	HeardWords,
+	SessionOptions,
+	SpeechNews,
+	SpeechService,
+} from "./speechService.ts";
 
 export interface ConnectOptions extends SessionOptions {
 	/** The user's own key, or what was issued for a session. Asked for each connection that is opened. */
@@ -27,7 +34,12 @@ export interface SpeechCallbacks {
 	/** All that was said so far, and when the newest turn was begun. */
 	onFinalTranscript?: (text: string, startedAt: number) => void;
 	/** A turn that is over; again, when the service corrects it. */
-	onTurn?: (turn: TurnId, text: string, startedAt: number, startMs?: number) => void;
+	onTurn?: (
+		turn: TurnId,
+		text: string,
+		startedAt: number,
+		place: Pick<HeardWords, "startMs" | "endMs">,
+	) => void;
 	/** With a lost connection, too. `isTurnLost`: the service can't say what it has heard. */
 	onError?: (error: Error, isTurnLost?: boolean) => void;
 	/** The service has ended the session by itself. */
@@ -179,14 +191,13 @@ export class SpeechSocket {
 		if (news.end) this.end(news.end);
 		else if (this.isEnding && this.dialogue.isAnswered?.()) this.close();
 	}
-	private hear(words: NonNullable<SpeechNews["words"]>): void {
-		const { turn, text, isFinal, startedAt = Date.now(), startMs } = words;
+	private hear({ turn, text, isFinal, startedAt = Date.now(), ...place }: HeardWords): void {
 		this.hasAnswered = true;
 		const heard = this.heard.hear(turn, text, isFinal, startedAt);
 		if (!text.trim()) return;
 		if (!isFinal) return this.callbacks.onPartialTranscript?.(text);
 		const since = heard.startedAt ?? startedAt;
-		this.callbacks.onTurn?.(turn, text, since, startMs);
+		this.callbacks.onTurn?.(turn, text, since, place);
 		this.callbacks.onFinalTranscript?.(joinTexts(this.heard.finals), since);
 	}
 	private end({ audioDuration }: { audioDuration?: number }): void {
