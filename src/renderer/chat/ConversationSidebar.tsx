@@ -15,6 +15,7 @@ import { EmptyState } from "#renderer/ui/Places.tsx";
 import { ItemRow } from "#renderer/ui/Rows.tsx";
 import { Skeleton } from "#renderer/ui/Skeleton.tsx";
 import { Tooltip } from "#renderer/ui/Tooltip.tsx";
+import { useNow } from "#renderer/ui/useNow.ts";
 import { WindowedList } from "#renderer/ui/WindowedList.tsx";
 import type { ConversationPreview } from "#types/chat.ts";
 import {
@@ -47,7 +48,8 @@ export function ConversationSidebar(props: ConversationSidebarProps) {
 	const [isArchiveWanted, setIsArchiveWanted] = useState(false);
 	const isArchiveShown = isArchiveWanted && Boolean(archived?.length);
 	const shown = isArchiveShown ? archived : active;
-	const rows = useMemo(() => groupConversationsByDate(shown ?? []), [shown]);
+	const today = new Date(useNow(60_000)).toDateString(); // the chat may stay open overnight
+	const rows = useMemo(() => groupConversationsByDate(shown ?? [], new Date(today)), [shown, today]);
 	const ageOf = useRelativeAge();
 	const [menu, setMenu] = useState<{ of: ConversationPreview; anchor: Element; isOpen: boolean } | null>(
 		null,
