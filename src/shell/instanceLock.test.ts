@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -42,4 +42,6 @@ test("the lock is free again once the holder ended, also when it crashed", async
 
 test("where nobody can hold a lock, nobody is refused", () => {
 	expect(newLock().take("/proc", [])).toBe(true);
+	mkdirSync(join(folder, "instance.socket"), { recursive: true }); // stays, as a socket does on a read-only disk
+	expect(newLock().take(folder, [])).toBe(true);
 });

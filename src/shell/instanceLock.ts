@@ -8,11 +8,17 @@ import { text } from "node:stream/consumers";
 /** Made at the start, in the data folder. */
 export const INSTANCE_SOCKET = "instance.socket";
 const HAND_OVER_LIMIT_MS = 5000;
+/** Nobody listens, but what a crash left can't be removed: the disk is read-only. */
+const LEFT_FOR_GOOD = 2;
 /** Connecting can't be waited for in one go here, so that a helper process does it. It removes what a crash left. */
 const HAND_OVER = `
 	const socket = require("node:net").connect(process.argv[1], () => socket.end(process.argv[2], () => process.exit(0)));
 	socket.on("error", ({ code }) => {
-		if (code === "ECONNREFUSED") require("node:fs").rmSync(process.argv[1], { force: true });
+		if (code === "ECONNREFUSED") try {
+			require("node:fs").rmSync(process.argv[1], { force: true });
+		} catch {
+			process.exit(${LEFT_FOR_GOOD});
+		}
 		process.exit(1);
 	});`;
 
@@ -42,6 +48,7 @@ export class InstanceLock {
 				env: {},
 			});
 			// A folder that takes no lock holds none either: the start goes on and meets what is wrong with it.
+			if (status === LEFT_FOR_GOOD) return true;
 			return status !== 0 && (this.listen(address) || !existsSync(address));
 		} finally {
 			process.chdir(folder);
