@@ -8,6 +8,7 @@ import { keepKeys, takeKeptKeys } from "#renderer/ui/keptKeys.ts";
 import type { NoteItem } from "#types/store.ts";
 import { BREW_CHIP_RE } from "#utils/brews/brewChipMarkdown.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
+import { settle } from "#utils/lib/settle.ts";
 import { deliverEdits } from "./editor/editorSession.ts";
 import { NoteDraft, type SaveState } from "./noteDraft.ts";
 import {
@@ -18,6 +19,8 @@ import {
 } from "./noteSaveStatusStore.ts";
 import { getActiveNoteIdValue, onNoteOpened, setActiveNoteId } from "./notesStore.ts";
 import { findUnsavedNote, forgetUnsavedNote, keepUnsavedNote, unsavedNoteIds } from "./unsavedNotes.ts";
+
+const RETRY_MS = 5000;
 
 // The open note while it is edited. It follows `setActiveNoteId`, saves by itself, also when the window closes, and
 // takes in what others write to the note.
@@ -143,9 +146,19 @@ export function createOpenNote(main: OpenNoteBridge, deliver: () => void) {
 		if (!isWritten) return;
 		const { title, content, folder_id } = draft.note;
 		if (isShown) keepKeys();
-		const words = content.replace(BREW_CHIP_RE, ""); // its summaries are gone
-		const saved = await main.saveNote(title, words, "personal", null, null, folder_id);
-		if (saved.success && isShown) setActiveNoteId(saved.note.id, { isToBeWritten: true });
+		let words = content.replace(BREW_CHIP_RE, ""); // its summaries are gone
+		const save = () => settle(main.saveNote(title, words, "personal", null, null, folder_id));
+		const saved = await save();
+		if (saved.success) {
+			if (isShown) setActiveNoteId(saved.note.id, { isToBeWritten: true });
+			return;
+		}
+		if (isShown) words += takeKeptKeys(); // by the time there is room again, something else is being written
+		do {
+			markNoteSaveFailed();
+			await new Promise((next) => setTimeout(next, RETRY_MS));
+		} while (!(await save()).success);
+		setNoteSaving(false);
 	}
 
 	main.onNoteUpdated((row) => {

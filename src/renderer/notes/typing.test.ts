@@ -118,3 +118,34 @@ test("a letter every 50 ms, without a pause: it is stored within seconds, and ot
 	await vi.advanceTimersByTimeAsync(5000);
 	expect(stored().content).toMatch(/more end\n\nSpoken$/);
 });
+
+test("words of a note that another program deletes wait for room on the disk", async () => {
+	const { store } = openTestStore();
+	const { id } = store.saveNote("Plan", "Half").note;
+	let isFull = true;
+	let tellDeleted = (_deleted: { id: number }) => {};
+	const note = createOpenNote(
+		{
+			getNote: async () => store.getNote(id),
+			saveNote: async (...words) => {
+				if (isFull) throw new Error("database or disk is full");
+				return store.saveNote(...words);
+			},
+			updateNote: async () => ({ success: true }),
+			onNoteUpdated: () => () => {},
+			onNoteDeleted: (hear) => {
+				tellDeleted = hear;
+				return () => {};
+			},
+		},
+		() => {},
+	);
+	await note.openNote(id);
+	note.onContentChange("Half a sentence");
+	store.deleteNote(id);
+	tellDeleted({ id });
+	await vi.advanceTimersByTimeAsync(20_000);
+	isFull = false;
+	await vi.advanceTimersByTimeAsync(20_000);
+	expect(store.getNotes().map(({ content }) => content)).toEqual(["Half a sentence"]);
+});
