@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { copyFileSync, existsSync, readFileSync, renameSync } from "node:fs";
 import { expect, test } from "vitest";
 import { openTestStore, temporaryStoreFile } from "#testing/openTestStore.ts";
 import { KEPT_SETTINGS } from "#utils/settings/keptSettings.ts";
@@ -31,6 +31,17 @@ test("preferences that windows sent are there at the next start", () => {
 	again.setAppMeta("stt_quality_settings", "[1]");
 	again.setAppMeta("fetched_at", 1_700_000_000_000);
 	expect([again.getSttQualitySettings(), again.getAppMeta("fetched_at")]).toEqual([null, "1700000000000"]);
+});
+
+test("nothing is called stored while another file or none is in the store's place", () => {
+	const file = temporaryStoreFile();
+	const { store } = openTestStore({ file });
+	renameSync(file, `${file}.away`);
+	expect(() => store.saveNote("Plan", "Body")).toThrow("moved or deleted");
+	copyFileSync(`${file}.away`, file);
+	expect(() => store.saveNote("Plan", "Body")).toThrow("moved or deleted");
+	renameSync(`${file}.away`, file);
+	expect(store.saveNote("Plan", "Body").success).toBe(true);
 });
 
 test("the dictionary keeps order and spelling", () => {

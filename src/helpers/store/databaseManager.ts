@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { rmSync, type Stats, statSync } from "node:fs";
 import BetterSqlite, { type Database } from "better-sqlite3";
 import { secureFile } from "#helpers/app/configuration/secureFile.ts";
 import { type NoteTreeStore, noteTreeStore } from "#helpers/store/notes/noteTreeStore.ts";
@@ -94,13 +94,18 @@ export class DatabaseManager implements MirroredPreferences {
 		brewContextBudgetPercent: 15,
 	};
 	audioRetentionDays = MAX_AUDIO_RETENTION_DAYS;
+	/** As the file system knows the open file; in the memory there is none. */
+	private fileNumber: number | undefined;
 	private isDamageTold = false;
 	private securing: NodeJS.Timeout | undefined;
 
 	constructor(private readonly options: StoreOptions) {
 		const ctx = storeContext(this, options.log, {
 			onDamage: () => this.foundDamage(),
-			onWrite: () => this.secure(),
+			onWrite: () => {
+				this.requireFile();
+				this.secure();
+			},
 		});
 		const notes = notesStore(ctx, this);
 		const recordings = transcriptionsStore(ctx);
@@ -142,6 +147,15 @@ export class DatabaseManager implements MirroredPreferences {
 		this.options.onDamage?.();
 	}
 
+	/** SQLite would go on writing into a file that was deleted or replaced, and all of it would be gone at the end. */
+	private requireFile(): void {
+		const { file } = this.options;
+		if (this.findFile()?.ino !== this.fileNumber) throw new Error(`${file} was moved or deleted`);
+	}
+	private findFile(): Stats | undefined {
+		return statSync(this.options.file, { throwIfNoEntry: false });
+	}
+
 	/** The database's own setting would have everybody wait for the disk. */
 	private secure(): void {
 		if (this.securing) return;
@@ -164,8 +178,14 @@ export class DatabaseManager implements MirroredPreferences {
 	/** Opens the file and brings it up to date; a file that can't be used stops the application's start. */
 	initDatabase(): true {
 		const { file, log } = this.options;
+		let isNew = false;
 		try {
+			const size = this.findFile()?.size;
+			isNew = size === undefined;
+			// SQLite would begin anew, and delete the log that may have the last words.
+			if (size === 0) throw new DamagedStore(file, new Error("The file is empty"));
 			this.db = new BetterSqlite(file);
+			this.fileNumber = this.findFile()?.ino;
 			this.db.pragma("journal_mode = WAL");
 			this.db.pragma("foreign_keys = OFF"); // dependants are moved and cleared by the operations
 			this.db.pragma("secure_delete = ON"); // else deleted words stay in the file until others need the room
@@ -176,6 +196,7 @@ export class DatabaseManager implements MirroredPreferences {
 			log.error("Database initialization failed", { error: errorMessage(error) }, "database");
 			this.db?.close();
 			this.db = null;
+			if (isNew) this.cleanup(); // the next start would take an empty one for damaged
 			throw isDamage(error) ? new DamagedStore(file, error) : error;
 		}
 	}

@@ -1,5 +1,13 @@
-import { copyFileSync, existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
-import { basename, dirname } from "node:path";
+import {
+	copyFileSync,
+	existsSync,
+	mkdirSync,
+	readdirSync,
+	readFileSync,
+	truncateSync,
+	writeFileSync,
+} from "node:fs";
+import { basename, dirname, join } from "node:path";
 import BetterSqlite from "better-sqlite3";
 import { beforeEach, expect, test } from "vitest";
 import { DatabaseManager } from "#helpers/store/databaseManager.ts";
@@ -105,4 +113,16 @@ test("damage stops the opening, and is told once when it shows later", () => {
 	store.db?.close();
 	overwrite(0, 100);
 	expect(open).toThrow(DamagedStore);
+});
+
+test("an emptied file is no new store: its log is read, and no recording gets the sound of a lost one", () => {
+	mkdirSync(join(dirname(file), "audio"));
+	writeFileSync(join(dirname(file), "audio", "Corvalen-2026-01-02-03-04-05-17.webm"), "sound");
+	truncateSync(file);
+	expect(() => openTestStore({ file })).toThrow(DamagedStore);
+	expect(rescueStore(file).recordings).toBe(1);
+	const { store } = openTestStore({ file });
+	expect(store.getTranscriptions()).toMatchObject([{ text: "said" }]);
+	expect(store.saveTranscription("new").id).toBe(18);
+	store.db?.close();
 });

@@ -50,6 +50,7 @@ function fill(fresh: string, damaged: string): Pick<Rescued, "notes" | "recordin
 		createIndexes(db);
 		createSearchIndex(db);
 		db.transaction(() => takeOver(new TableRows(source), db))();
+		keepNumber(db, ["transcriptions", highestSound(join(dirname(damaged), "audio"))]);
 		const count = (table: string) =>
 			db.prepare<[], number>(`SELECT count(*) FROM ${table} WHERE deleted_at IS NULL`).pluck().get() ?? 0;
 		return { notes: count("notes"), recordings: count("transcriptions") };
@@ -151,6 +152,12 @@ function accepts(column: Column, value: Value | undefined): boolean {
 	if (column.type === "DATETIME") return typeof value === "string" && /^\d{4}-\d\d-\d\d/.test(value);
 	if (column.type === "TEXT") return typeof value === "string";
 	return typeof value === "bigint" || typeof value === "number";
+}
+
+/** The number of the latest recording whose sound is there, whether or not its row could be read. */
+function highestSound(folder: string): number {
+	const names = existsSync(folder) ? readdirSync(folder) : [];
+	return names.reduce((most, name) => Math.max(most, Number(/(\d+)\.\w+$/.exec(name)?.[1] ?? 0)), 0);
 }
 
 const keptName = (file: string) => file.replace(/(\.db)?$/, "-damaged-");
