@@ -1,4 +1,4 @@
-import { useMemo } from "react";
+import { useEffect, useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { useToast } from "#renderer/ui/toasts/ToastProvider.tsx";
@@ -55,5 +55,14 @@ export function useWorkspaceManagement() {
 }
 
 /** Also of one that isn't offered. */
-export const useWorkspaceName = (workspaceId: number | null): string | undefined =>
-	useStore(store.store, ({ workspaces }) => workspaces.find(({ id }) => id === workspaceId)?.name);
+export function useWorkspaceName(workspaceId: number | null): string | undefined {
+	const name = useStore(
+		store.store,
+		({ workspaces }) => workspaces.find(({ id }) => id === workspaceId)?.name,
+	);
+	const isNew = workspaceId !== null && name === undefined;
+	useEffect(() => {
+		if (isNew) void store.loadWorkspaces(); // another window or a script has made it
+	}, [isNew, workspaceId]);
+	return name;
+}
