@@ -64,13 +64,20 @@ test("a named speaker has the name in the store and on all lines, for good", asy
 	expect(actions.knownSpeakers).toEqual([{ display_name: "Ada", email: null }]);
 });
 
-test("a name that only some lines have stays when their speaker gets another", async () => {
-	const lines = [line("a", "speaker_0"), line("b", "speaker_0", { speakerName: "Bo", speakerLocked: true })];
-	await draw({ segments: lines });
-	await act(async () => names.get(1)?.([{ speaker_id: "speaker_0", display_name: "Ada" }]));
-	await act(() => actions.handleMapSpeaker("speaker_0", "Ada Lee"));
-	expect(written()).toBe("Ada Lee,Bo");
-});
+test.each([
+	["its first name", ["-", "Bo"], [], "Ada Lee,Bo"],
+	["another", ["Ada", "Bo"], [{ speaker_id: "speaker_0", display_name: "Ada" }], "Ada Lee,Bo"],
+	["another than all brought from another note", ["Ada", "Ada"], [], "Ada Lee,Ada Lee"],
+])(
+	"a name that only some lines have stays when their speaker gets %s",
+	async (_case, said, stored, after) => {
+		const nameOf = (name: string) => (name === "-" ? {} : { speakerName: name, speakerLocked: true });
+		await draw({ segments: said.map((name, place) => line(`${place}`, "speaker_0", nameOf(name))) });
+		await act(async () => names.get(1)?.(stored));
+		await act(() => actions.handleMapSpeaker("speaker_0", "Ada Lee"));
+		expect(written()).toBe(after);
+	},
+);
 
 test("a name that can't be stored changes no line", async () => {
 	setSpeakerMapping.mockResolvedValue({ success: false, error: "disk full" });

@@ -4,7 +4,7 @@ import { logger } from "#renderer/app/logger.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import { settle } from "#utils/lib/settle.ts";
-import { hasOwnName, shownName } from "#utils/transcript/speakerLooks.ts";
+import { hasOwnName, namesInLines, shownName } from "#utils/transcript/speakerLooks.ts";
 import {
 	applyTranscriptSpeakerPatch,
 	lockTranscriptSpeaker,
@@ -61,7 +61,7 @@ export function useTranscriptSpeakerActions({
 	onLiveSpeakerLock,
 	persistSegments,
 }: UseTranscriptSpeakerActionsOptions): TranscriptSpeakerActions {
-	const [speakerMappings, setSpeakerMappings] = useState(noNames);
+	const [given, setSpeakerMappings] = useState(noNames);
 	const [selected, select] = useState(noLines);
 	const [shownNoteId, setShownNoteId] = useState(noteId);
 	if (shownNoteId !== noteId) {
@@ -97,6 +97,7 @@ export function useTranscriptSpeakerActions({
 		return () => window.removeEventListener("keydown", clearOnEscape);
 	}, [hasSelection]);
 
+	const speakerMappings = useMemo(() => ({ ...namesInLines(segments), ...given }), [segments, given]);
 	const knownSpeakers = useMemo(() => {
 		const byLetters = new Map<string, string>();
 		for (const line of segments) {

@@ -1,7 +1,16 @@
 import { expect, test } from "vitest";
-import { findNames, newName } from "./findNames.ts";
+import { findNames, knownName, newName } from "./findNames.ts";
 
 const people = [{ name: "Ana", email: "ana@x.org" }, { email: "ben.k@x.org" }, { name: "Cy" }];
+
+test("Enter means whoever is called as was typed, not who is found first", () => {
+	const names = [{ name: "Annabel" }, { name: "Anna" }];
+	expect(["anna ", "ann", ""].map((text) => knownName(text, names)?.name)).toEqual([
+		"Anna",
+		undefined,
+		undefined,
+	]);
+});
 
 test.each([
 	["", ["Ana", "ben.k", "Cy"], null],

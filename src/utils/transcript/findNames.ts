@@ -16,21 +16,26 @@ const wordsOf = ({ name, email }: Person) =>
 	[name, email].flatMap((word) => (word ? [word.toLowerCase()] : []));
 const localPart = (address: string) => address.split("@")[0] || address;
 
+const asFound = ({ name, email }: Person): FoundName =>
+	name
+		? { name, shown: name, detail: email ?? undefined }
+		: { name: localPart(email ?? ""), shown: email ?? "" };
+
 export const findNames = (text: string, people: readonly Person[]): FoundName[] =>
 	people
 		.filter((person) => wordsOf(person).some((word) => word.includes(text.toLowerCase())))
 		.slice(0, MOST_SHOWN)
-		.map(({ name, email }) =>
-			name
-				? { name, shown: name, detail: email ?? undefined }
-				: { name: localPart(email ?? ""), shown: email ?? "" },
-		);
+		.map(asFound);
+
+/** Whoever is called just that. */
+export const knownName = (text: string, people: readonly Person[]): FoundName | null =>
+	people.filter((person) => wordsOf(person).includes(text.trim().toLowerCase())).map(asFound)[0] ?? null;
 
 /** The name that was typed, unless somebody has it already. Of an address it is what stands before the "@". */
 export function newName(text: string, people: readonly Person[]): FoundName | null {
 	const typed = text.trim();
-	const wanted = typed.toLowerCase();
-	if (!typed || people.some((person) => wordsOf(person).includes(wanted))) return null;
+	if (!typed || knownName(typed, people)) return null;
 	if (!/^.+@.+\..+$/.test(typed)) return { name: typed, shown: typed };
-	return { name: localPart(wanted), shown: localPart(typed), detail: wanted };
+	const address = typed.toLowerCase();
+	return { name: localPart(address), shown: localPart(typed), detail: address };
 }

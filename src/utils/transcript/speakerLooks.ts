@@ -6,13 +6,22 @@ const SPEAKER_COLOR_SLOTS = 8;
 
 /** What people call the speakers of a note, by speaker id. */
 type Names = Readonly<Record<string, string>>;
-/** Whether its name was given to this line, and not to its speaker. */
-export function hasOwnName(line: TranscriptSegment, names: Names): boolean {
-	const { speaker = "", speakerName } = line;
-	if (!speakerName || !isTranscriptSpeakerLocked(line)) return false;
-	// Lines from another note bring their speaker's name along.
-	return names[speaker] ? speakerName !== names[speaker] : !speaker || isOwnerSpeaker(line);
+/** Of speakers that nobody has named in this note: the name that all their lines have brought along from another. */
+export function namesInLines(lines: readonly TranscriptSegment[]): Names {
+	const names = new Map<string, string | undefined>();
+	for (const line of lines) {
+		const { speaker } = line;
+		if (!speaker || isOwnerSpeaker(line)) continue;
+		const name = isTranscriptSpeakerLocked(line) ? line.speakerName : undefined;
+		names.set(speaker, !names.has(speaker) || names.get(speaker) === name ? name : undefined);
+	}
+	return Object.fromEntries([...names].flatMap(([speaker, name]) => (name ? [[speaker, name]] : [])));
 }
+/** Whether its name was given to this line, and not to its speaker. */
+export const hasOwnName = (line: TranscriptSegment, names: Names): boolean =>
+	Boolean(line.speakerName) &&
+	isTranscriptSpeakerLocked(line) &&
+	line.speakerName !== names[line.speaker ?? ""];
 /** What people call whoever speaks. */
 export const givenName = (line: TranscriptSegment, names: Names): string | undefined =>
 	hasOwnName(line, names) ? line.speakerName : names[line.speaker ?? ""] || undefined;

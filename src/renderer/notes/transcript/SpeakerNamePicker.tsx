@@ -4,7 +4,7 @@ import { useTranslation } from "react-i18next";
 import { Input } from "#renderer/ui/Field.tsx";
 import { MenuEntry } from "#renderer/ui/MenuEntry.tsx";
 import { Popover, type PopoverProps } from "#renderer/ui/Popover.tsx";
-import { type FoundName, findNames, newName, type Person } from "#utils/transcript/findNames.ts";
+import { type FoundName, findNames, knownName, newName, type Person } from "#utils/transcript/findNames.ts";
 
 export interface People {
 	attendees: readonly Person[];
@@ -54,7 +54,8 @@ function Names({ field, people, choose }: NamesProps) {
 		{ title: t("notes.speaker.meetingAttendees"), names: findNames(text, people.attendees) },
 		{ title: t("notes.speaker.knownSpeakers"), names: findNames(text, people.speakers) },
 	].filter(({ names }) => names.length > 0);
-	const created = newName(text, [...people.attendees, ...people.speakers]);
+	const everybody = [...people.attendees, ...people.speakers];
+	const created = newName(text, everybody);
 	const entry = ({ name, shown, detail }: FoundName, icon = User) => (
 		<MenuEntry key={`${shown} ${detail}`} icon={icon} onSelect={() => choose(name)}>
 			{icon === Plus && `${t("notes.speaker.createNewPrefix")} `}
@@ -69,8 +70,8 @@ function Names({ field, people, choose }: NamesProps) {
 				className="px-1 pt-1 pb-1.5"
 				onSubmit={(event) => {
 					event.preventDefault();
-					const chosen = created ?? groups[0]?.names[0];
-					if (text.trim() && chosen) choose(chosen.name);
+					const chosen = created ?? knownName(text, everybody);
+					if (chosen) choose(chosen.name);
 				}}
 			>
 				<Input
