@@ -61,11 +61,12 @@ export function searchNotes(
 
 function fieldsOf(store: NotesReader, note: NoteItem, terms: readonly string[]): Field[] {
 	const brews = brewHistory(store, note).map(({ name, content }) => `${name}\n${content}`);
+	const transcript = renderTranscript(note.transcript, store.getSpeakerMappings(note.id));
 	return [
 		{ field: "title", weight: 3, text: note.title },
 		{ field: "brew", weight: 2, text: brews.join("\n\n") },
 		{ field: "body", weight: 1.5, text: stripBrewChipsFromContent(note.content) },
-		{ field: "transcript", weight: 1, text: renderTranscript(note.transcript) },
+		{ field: "transcript", weight: 1, text: transcript },
 	].map((field) => ({ ...field, hits: countHits(field.text, terms) }));
 }
 

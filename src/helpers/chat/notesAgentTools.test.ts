@@ -150,6 +150,7 @@ test("the best notes come first, each with the place that says why", () => {
 	const inText = saved("Plant", long);
 	const inTitle = saved("Turbine, turbine", "");
 	const inTalk = saved("Call", "", spoken(["speaker_0", "Der Проект läuft"]));
+	store.setSpeakerMapping(inTalk, "speaker_0", "Ivan");
 	saved("Diary", "Когда-то");
 	const inWord = saved("Short", "", spoken(["speaker_0", "Dynamo"]));
 	const folded = saved("Break", "In the cafe");
@@ -159,7 +160,7 @@ test("the best notes come first, each with the place that says why", () => {
 		{ id: inText, matched_in: "body", excerpt: expect.stringMatching(/^….*turbine stands.*…$/) },
 	]);
 	expect(find("проект")).toMatchObject([
-		{ id: inTalk, matched_in: "transcript", excerpt: "Speaker 1: Der Проект läuft" },
+		{ id: inTalk, matched_in: "transcript", excerpt: "Ivan: Der Проект läuft" },
 	]);
 	expect(find("café")).toMatchObject([{ id: folded, matched_in: "body", excerpt: "In the cafe" }]);
 	expect(find("dynamo")).toMatchObject([{ id: inWord, matched_in: "transcript" }]);
