@@ -16,7 +16,10 @@ export function toModelMessages(messages: readonly HarnessMessage[]): AgentMessa
 		}
 		const { role, content } = message;
 		if (role === "user" || !message.toolCalls) {
-			sent.push({ role, content });
+			// A crash has kept the answer away: some models take no two messages of one side
+			const last = sent.at(-1);
+			if (last?.role === role && typeof last.content === "string") last.content += `\n\n${content}`;
+			else sent.push({ role, content });
 			continue;
 		}
 		const text = content.trim() ? [{ type: "text" as const, text: content }] : [];
