@@ -74,7 +74,6 @@ export class LiveWords {
 	private onStored({ id, transcript }: NoteItem): void {
 		if (id !== this.noteId) return;
 		const lines = existingSegmentsFromNoteTranscript(transcript);
-		this.live.learnNames(lines);
 		const stored = new Set(lines.map(keyOf));
 		this.waiting = this.waiting.slice(this.waiting.findLastIndex((line) => stored.has(keyOf(line))) + 1);
 		this.show();
@@ -84,14 +83,7 @@ export class LiveWords {
 		const unfinished = (["system", "mic"] as const).flatMap((source): TranscriptSegment[] => {
 			const text = partials[source];
 			return text
-				? [
-						this.live.withName({
-							id: `unfinished-${source}`,
-							source,
-							text,
-							...(source === "system" && partialSpeaker),
-						}),
-					]
+				? [{ id: `unfinished-${source}`, source, text, ...(source === "system" && partialSpeaker) }]
 				: [];
 		});
 		useLiveWordsStore.setState({ lines: [...this.waiting, ...unfinished] });

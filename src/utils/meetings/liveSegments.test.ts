@@ -47,12 +47,7 @@ test("lines stand where they were said, and a withdrawn one is gone", () => {
 	expect(live.lines.map(({ text }) => text)).toEqual(["two", "again"]);
 });
 
-test("speakers keep the names that the user, the invitation or a voice gives them", () => {
-	const locked = { speakerName: "Ines", speakerLocked: true } as const;
-	const live = new LiveSegments([before("speaker_2", locked)]);
-	live.identify({ speakerId: "speaker_2", startTime: 0, endTime: 1000 });
-	expect(live.hear(final(500))).toMatchObject({ speakerName: "Ines", speakerStatus: "locked" });
-
+test("the only other one who is invited has that name", () => {
 	const two = new LiveSegments([]);
 	two.expect({ displayName: "Ada", email: null });
 	two.hear(partial("Wo"));

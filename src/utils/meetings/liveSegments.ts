@@ -7,7 +7,6 @@ import type {
 import type { CaptureSource, TranscriptSegment } from "#types/transcript.ts";
 import {
 	isTranscriptSpeakerLocked,
-	lockTranscriptSpeaker,
 	normalizeTranscriptSegment,
 	type SpeakerPatch,
 } from "#utils/transcript/transcriptSpeakerState.ts";
@@ -38,33 +37,16 @@ export class LiveSegments {
 	private lastSpeaker: Speaker | null = null;
 	private identified: SpeakerIdentified[] = [];
 	private nextSpeaker: number;
-	/** As the user calls them. */
-	private readonly names = new Map<string, string>();
 	private count = 0;
 
 	/** `before`: what the note has already. */
 	constructor(before: readonly Line[]) {
 		this.lines = before;
 		this.nextSpeaker = Math.max(-1, ...before.map(({ speaker }) => numberOf(speaker))) + 1;
-		this.learnNames(before);
 	}
 	/** The only other one who takes part. */
 	expect({ displayName }: OneOnOneAttendee): void {
 		this.identify({ speakerId: "speaker_0", displayName, startTime: 0, endTime: Number.MAX_VALUE });
-	}
-
-	/** What the user has said of speakers holds for their next lines. */
-	learnNames(lines: readonly Line[]): void {
-		for (const line of lines) {
-			const { speaker, speakerName } = line;
-			if (speaker && speakerName && isTranscriptSpeakerLocked(line)) this.names.set(speaker, speakerName);
-		}
-	}
-	withName(line: Line): Line {
-		const speakerName = this.names.get(line.speaker ?? "");
-		if (!speakerName || isTranscriptSpeakerLocked(line)) return line;
-		const named = { speakerName, speakerIsPlaceholder: false };
-		return lockTranscriptSpeaker(line, { ...named, suggestedName: undefined, suggestedProfileId: undefined });
 	}
 
 	/** Answers the new line, if it is one. */
@@ -82,9 +64,9 @@ export class LiveSegments {
 		}
 		const heard: Line = { id: `seg-${++this.count}`, text, source, timestamp };
 		const known = this.identified.findLast((speaker) => this.apply(speaker, heard) !== heard);
-		const line = this.withName(
-			known ? this.apply(known, heard) : normalizeTranscriptSegment({ ...heard, ...this.guess(heard) }),
-		);
+		const line = known
+			? this.apply(known, heard)
+			: normalizeTranscriptSegment({ ...heard, ...this.guess(heard) });
 		this.reserve(line.speaker);
 		this.lines = insertByTime(this.lines, [line]);
 		this.partials = { ...this.partials, [source]: "" };
@@ -118,9 +100,6 @@ export class LiveSegments {
 			this.identified = this.identified.map((known) =>
 				known.speakerId === remove ? { ...known, speakerId: keep } : known,
 			);
-			const name = this.names.get(remove);
-			this.names.delete(remove);
-			if (name) this.names.set(keep, name);
 		}
 	}
 

@@ -50,7 +50,7 @@ interface TranscriptionNeeds extends EarNeeds {
 		LiveCallTranscriber,
 		"beginStreaming" | "relayFinal" | "relayRetract" | "endStreaming"
 	>;
-	databaseManager: Pick<DatabaseManager, "getNote" | "getGoogleAccounts">;
+	databaseManager: Pick<DatabaseManager, "getNote" | "getGoogleAccounts" | "getSpeakerMappings">;
 	/** Each meeting has its own: the last one may still be at its end. */
 	createCanceller(): Canceller;
 	speechInForce: Pick<SpeechInForce, "onChange" | "isListening">;
@@ -174,7 +174,8 @@ export class MeetingTranscription {
 	}
 
 	private create(page: ShellPage, options: MeetingStartOptions, note: NoteBefore): StreamedMeeting {
-		const { recordingRows: rows, liveCallTranscriber: call, createCanceller, speechInForce } = this.needs;
+		const { databaseManager, recordingRows: rows, createCanceller, speechInForce } = this.needs;
+		const { liveCallTranscriber: call } = this.needs;
 		const { log } = this;
 		const { noteId = null } = options;
 		const startedAt = Date.now();
@@ -185,7 +186,7 @@ export class MeetingTranscription {
 		const meeting: StreamedMeeting = new StreamedMeeting({
 			startedAt,
 			canceller: createCanceller(),
-			lines: new StreamedLines({ rows, noteId, ...note, log }),
+			lines: new StreamedLines({ rows, databaseManager, noteId, ...note, log }),
 			createEar: (news) => this.ears.create(options, news),
 			tell: (event) => {
 				if (!isLatest()) return; // its note has them all the same

@@ -1,11 +1,14 @@
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import type { RecordingRows } from "#helpers/meetings/capture/recordingRows.ts";
+import type { DatabaseManager } from "#helpers/store/databaseManager.ts";
 import type { MeetingSegmentEvent, OneOnOneAttendee } from "#types/meetings.ts";
+import type { SpeakerMapping } from "#types/store.ts";
 import type { TranscriptSegment } from "#types/transcript.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 import type { Log } from "#utils/lib/log.ts";
 import { LiveSegments } from "#utils/meetings/liveSegments.ts";
 import { insertByTime } from "#utils/meetings/recordingSegments.ts";
+import { lockTranscriptSpeaker } from "#utils/transcript/transcriptSpeakerState.ts";
 
 const WRITE_MS = 5000;
 
@@ -17,6 +20,7 @@ export interface NoteBefore {
 }
 interface LinesNeeds extends NoteBefore {
 	rows: Pick<RecordingRows, "changeTranscript">;
+	databaseManager: Pick<DatabaseManager, "getSpeakerMappings">;
 	noteId: number | null;
 	writeMs?: number;
 	log?: Pick<Log, "error">;
@@ -59,13 +63,12 @@ export class StreamedLines {
 	write(): boolean {
 		clearTimeout(this.timer);
 		this.timer = undefined;
-		const { rows, noteId, log = debugLogger } = this.needs;
+		const { rows, databaseManager, noteId, log = debugLogger } = this.needs;
 		if (noteId === null || (this.added.length === 0 && this.removed.size === 0)) return true;
 		const written = attempt(log, { failure: "A running transcript is not stored", scope: "meeting" }, () => {
 			const note = rows.changeTranscript(noteId, (lines) => {
-				this.live.learnNames(lines);
 				const kept = lines.filter((line) => !this.removed.has(keyOf(line)));
-				return insertByTime(kept, inOrder(this.added.map((line) => this.live.withName(line))));
+				return insertByTime(kept, inOrder(withNames(this.added, databaseManager.getSpeakerMappings(noteId))));
 			});
 			return { success: note !== null };
 		});
@@ -81,5 +84,13 @@ export class StreamedLines {
 	}
 }
 
+/** What the user calls a speaker holds for the next lines, too; a name of single lines says nothing of others. */
+function withNames(lines: readonly Line[], mappings: readonly SpeakerMapping[]): Line[] {
+	const names = new Map(mappings.map(({ speaker_id, display_name }) => [speaker_id, display_name]));
+	return lines.map((line) => {
+		const speakerName = names.get(line.speaker ?? "");
+		return speakerName ? lockTranscriptSpeaker(line, { speakerName, speakerIsPlaceholder: false }) : line;
+	});
+}
 const inOrder = (lines: readonly Line[]) =>
 	lines.toSorted((one, other) => (one.timestamp ?? 0) - (other.timestamp ?? 0));

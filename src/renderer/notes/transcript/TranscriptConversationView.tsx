@@ -8,7 +8,13 @@ import type { TranscriptSegment } from "#types/transcript.ts";
 import { formatClock } from "#utils/lib/formatClock.ts";
 import { elapsedSeconds, type RecordedSound } from "#utils/transcript/elapsed.ts";
 import { isOwnerSpeaker } from "#utils/transcript/speakerIdentity.ts";
-import { givenName, hasOwnName, speakerColors, speakerGroupKey } from "#utils/transcript/speakerLooks.ts";
+import {
+	givenName,
+	hasOwnName,
+	shownName,
+	speakerColors,
+	speakerGroupKey,
+} from "#utils/transcript/speakerLooks.ts";
 import { type SpeakerEdits, SpeakerLabel } from "./SpeakerLabel.tsx";
 
 const LINE_PX = 40;
@@ -104,7 +110,7 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 											tabIndex={tabIndex}
 										/>
 									) : (
-										<LiveSpeaker line={line} />
+										<LiveSpeaker line={line} name={shownName(line, speakerMappings)} />
 									)}
 								</div>
 							)}
@@ -119,14 +125,10 @@ export function TranscriptConversationView(props: TranscriptConversationViewProp
 	);
 }
 
-function LiveSpeaker({ line }: { line: TranscriptSegment }) {
+function LiveSpeaker({ line, name }: { line: TranscriptSegment; name: string | undefined }) {
 	const { t } = useTranslation();
-	const isOwner = isOwnerSpeaker(line) || (line.source === "mic" && !line.speakerName);
-	return (
-		<span className="speaker">
-			{isOwner ? t("notes.speaker.you") : line.speakerName || t("notes.speaker.them")}
-		</span>
-	);
+	const isOwner = isOwnerSpeaker(line) || line.source === "mic";
+	return <span className="speaker">{name || t(`notes.speaker.${isOwner ? "you" : "them"}`)}</span>;
 }
 
 interface ElapsedProps {
