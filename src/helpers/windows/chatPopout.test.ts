@@ -69,6 +69,14 @@ test("the chat hotkey hides a pop-out in front and raises one behind", async () 
 	expect(popout().isVisible).toBe(false);
 });
 
+test("a pop-out whose display is gone comes to the one that is left when it is asked for", async () => {
+	const { manager } = opened;
+	await manager.showChatPopout();
+	popout().setBounds({ x: 2500, y: 100 });
+	await manager.showChatPopout();
+	expect(popout().bounds).toMatchObject({ x: 1500, y: 100 });
+});
+
 test("a pop-out that a required update hides while it loads stays hidden", async () => {
 	const { manager, shell } = opened;
 	const finishLoads = shell.windows.holdLoads();

@@ -12,6 +12,7 @@ import {
 	widenForLiveCall,
 } from "#utils/windows/chatPopoutBounds.ts";
 import type { ControlPanel } from "./controlPanel.ts";
+import { bringIntoReach } from "./keepOnScreen.ts";
 import type { RecordingNotice } from "./notices/recordingNotice.ts";
 import type { Pages } from "./pages.ts";
 import { pending } from "./pending.ts";
@@ -113,6 +114,7 @@ export const chatPopout = (
 		});
 		if (!window) return false;
 		if (window.isMinimized) window.restore();
+		bringIntoReach(window, shell.screen);
 		window.show();
 		applyPin(window);
 		window.focus();

@@ -4,7 +4,8 @@ import type { MeetingNoteNavigation } from "#types/meetings.ts";
 import type { Rect, ShellWindow, Size } from "#types/shell.ts";
 import { inBackground } from "#utils/lib/inBackground.ts";
 import type { ControlPanelSurface } from "#utils/windows/decideNotificationDelivery.ts";
-import { centreOf, distance, keepInside, meetingModeBounds, shrinkInto } from "#utils/windows/placement.ts";
+import { meetingModeBounds, shrinkInto } from "#utils/windows/placement.ts";
+import { bringIntoReach } from "./keepOnScreen.ts";
 import type { Pages } from "./pages.ts";
 import { pending } from "./pending.ts";
 import { type EventValue, sendEvent } from "./sendEvent.ts";
@@ -177,14 +178,6 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		});
 	};
 
-	/** Not every window manager fetches a window whose display is gone. Whoever sees half of its title can move it. */
-	const bringIntoReach = (window: ShellWindow) => {
-		const { bounds } = window;
-		const title = { x: centreOf(bounds).x, y: bounds.y };
-		const nearest = shell.screen.nearest(title);
-		if (distance(nearest.bounds, title) > 0) window.setBounds(keepInside(bounds, nearest.workArea));
-	};
-
 	const createControlPanelWindow = async () => {
 		const open = manager.controlPanelWindow;
 		isUnasked = false;
@@ -192,7 +185,7 @@ export const controlPanel = (ctx: WindowsContext, pages: Pages, needs: ControlPa
 		if (open) {
 			if (isEmpty) return; // it appears by itself
 			if (open.isMinimized) open.restore();
-			bringIntoReach(open);
+			bringIntoReach(open, shell.screen);
 			open.show();
 			open.focus();
 			needs.flushPendingSupabaseCallback(open);

@@ -1,4 +1,5 @@
 import type { BridgeEvents } from "#bridge/appBridge.ts";
+import { keepOnScreen } from "#helpers/windows/keepOnScreen.ts";
 import { loadOrClose, type Pages } from "#helpers/windows/pages.ts";
 import { NOTICE_SIZE } from "#helpers/windows/windowConfig.ts";
 import type { HeldWindows, WindowsContext } from "#helpers/windows/windowsContext.ts";
@@ -56,6 +57,8 @@ export class NoticeWindow<C extends DataChannel> {
 		const place = { ...getNotificationPosition(workArea, NOTICE_SIZE), height };
 		const window = shell.windows.create({ ...config.NOTIFICATION_WINDOW_CONFIG, ...place });
 		this.ctx.hold(this.kind.field, window);
+		const stopFollowing = shell.screen.onChange(() => keepOnScreen(window, shell.screen));
+		window.on("closed", stopFollowing);
 		if (clickThrough) window.setClickThrough(true);
 		config.setupAlwaysOnTop(window);
 		this.data = data; // the page asks for it before it has finished loading

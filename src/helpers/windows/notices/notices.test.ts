@@ -55,6 +55,15 @@ test("notices that are there at the same time stand below each other, as high as
 	]);
 });
 
+test("a notice whose display goes is on the one that is left", async () => {
+	const { manager, shell } = opened;
+	shell.screen.change(display({ x: 1440, id: 2 }), display({ width: 1024 }));
+	await manager.showRecordingNotice({});
+	manager.showRecordingNoticeWindow();
+	shell.screen.change(display({ width: 800 }));
+	expect(live()[0]?.bounds).toMatchObject({ x: 408, y: 16 });
+});
+
 test("a page that stays silent is handed its content and shown", async () => {
 	await opened.manager.showMeetingNotification(meeting);
 	vi.advanceTimersByTime(3000);

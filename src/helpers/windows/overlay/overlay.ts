@@ -1,5 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { i18nMain } from "#helpers/app/i18nMain.ts";
+import { keepOnScreen } from "#helpers/windows/keepOnScreen.ts";
 import type { Pages } from "#helpers/windows/pages.ts";
 import { sendEvent } from "#helpers/windows/sendEvent.ts";
 import { MAIN_WINDOW_SIZE_LIMITS, WINDOW_SIZES } from "#helpers/windows/windowConfig.ts";
@@ -14,7 +15,6 @@ import {
 	clampSize,
 	getMainWindowPosition,
 	isSameRect,
-	keepInside,
 	resizeAnchored,
 } from "#utils/windows/placement.ts";
 import { DragManager, type WindowOutcome } from "./dragManager.ts";
@@ -69,13 +69,6 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		if (manager.mainWindow) config.setupAlwaysOnTop(manager.mainWindow);
 	};
 
-	/** Its display may be smaller than it was, or gone. */
-	const keepOnScreen = (window: ShellWindow) => {
-		const { bounds } = window;
-		const inside = keepInside(bounds, shell.screen.nearest(centreOf(bounds)).workArea);
-		if (!isSameRect(inside, bounds)) window.setBounds(inside);
-	};
-
 	/** Where it stood by itself, it does so on the displays of now, too. */
 	const followDisplays = (window: ShellWindow): Remover => {
 		const isAtHome = ({ workArea }: Display) =>
@@ -85,7 +78,7 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 		const settle = () => {
 			const { workArea } = shell.screen.nearest(centreOf(window.bounds));
 			if (change?.wasAtHome) window.setBounds(getMainWindowPosition(workArea, window.bounds, anchor));
-			else keepOnScreen(window);
+			else keepOnScreen(window, shell.screen);
 			displays = shell.screen.displays();
 			change = null;
 		};
@@ -103,7 +96,7 @@ export const overlay = (ctx: WindowsContext, pages: Pages, needs: OverlayNeeds) 
 	/** On the display where the user is. A place on it that the user has dragged the overlay to is kept. */
 	const moveToCursorDisplay = (window: ShellWindow) => {
 		const wanted = shell.screen.nearest(shell.screen.cursor());
-		if (shell.screen.nearest(centreOf(window.bounds)).id === wanted.id) keepOnScreen(window);
+		if (shell.screen.nearest(centreOf(window.bounds)).id === wanted.id) keepOnScreen(window, shell.screen);
 		else window.setBounds(getMainWindowPosition(wanted.workArea, window.bounds, anchor));
 	};
 
