@@ -37,7 +37,7 @@ export interface PasteTextOptions {
 	restoreClipboard?: boolean;
 	/** Without permission to paste, leaving the text on the clipboard counts as done. */
 	allowClipboardFallback?: boolean;
-	/** The window that was in front when the text was spoken: it goes into no other one. */
+	/** The window that was in front when the text was spoken, 0 for none: it goes into no other one. */
 	target?: number | null;
 	/** The window that asked; under Wayland it can write the clipboard where we can't. */
 	senderPage?: ShellPage;
@@ -154,8 +154,9 @@ export class ClipboardManager {
 	private async _paste(said: string, options: PasteTextOptions): Promise<PasteOutcome> {
 		const startedAt = performance.now();
 		const window = await this.activeWindow();
-		if (options.target && options.target !== window) return "elsewhere";
-		if (options.target && (await this._hasOtherNote())) return "missed";
+		const { target = null } = options;
+		if (target !== null && target !== window) return "elsewhere";
+		if (target && (await this._hasOtherNote())) return "missed";
 		const text = partTexts(await this._textBefore(window), said);
 		const borrowing = { isReturned: options.restoreClipboard !== false, page: options.senderPage };
 		const clipboard = new BorrowedSelection(this.clipboard, "clipboard", text, borrowing);
@@ -172,7 +173,7 @@ export class ClipboardManager {
 			await clipboard.fill();
 			const pasted = await this.platform.paste({
 				text,
-				target: options.target ?? null,
+				target,
 				clipboard,
 				primary,
 				fromStreaming: options.fromStreaming === true,
@@ -218,12 +219,12 @@ export class ClipboardManager {
 		return asked && Promise.race([asked, this.wait(PAGE_LIMIT_MS)]);
 	}
 
-	/** Null where the system doesn't tell: all windows then count as one. */
+	/** 0 while none is in front. Null where the system doesn't tell: all windows then count as one. */
 	async activeWindow(): Promise<number | null> {
 		const { input } = this.shell;
 		if (!input.isAvailable()) return null;
 		return input.activeWindow().then(
-			(active) => active?.id ?? null,
+			(active) => active?.id ?? 0,
 			() => null,
 		);
 	}
@@ -234,6 +235,7 @@ export class ClipboardManager {
 	 */
 	private async _isTaken(selections: BorrowedSelection[], pasted: Pasted): Promise<boolean> {
 		const { isFetchSeen, windowId, restoreDelayMs } = pasted;
+		if (isFetchSeen && !windowId) return false; // a clipboard history has fetched it, perhaps nobody else
 		// Which of the two an application reads depends on the keys that it got.
 		const isFetched = (timeoutMs: number) =>
 			Promise.race(selections.map((selection) => selection.fetched(timeoutMs, windowId)));

@@ -87,8 +87,7 @@ test("text arrives as it was said, and the clipboard comes back with all its for
 	expect(await user.clipboard.read()).toEqual(OLD_CLIPBOARD);
 });
 
-test("a clipboard history that fetches at once isn't taken for the target", async () => {
-	const field = await openTextWindow(); // busy when it should paste
+async function withHistory(work: (seen: Set<string>) => Promise<unknown>): Promise<void> {
 	let isWatching = true;
 	const seen = new Set<string>();
 	const watch = async () => {
@@ -96,14 +95,35 @@ test("a clipboard history that fetches at once isn't taken for the target", asyn
 	};
 	const watching = watch();
 	try {
-		await createManager().pasteText("eins");
-		await expect.poll(field.read).toBe("eins");
-		await expect.poll(() => user.clipboard.readText()).toBe("alt");
-		expect(seen).toContain("eins");
+		await work(seen);
 	} finally {
 		isWatching = false;
 		await watching;
 	}
+}
+test("a clipboard history that fetches at once isn't taken for the target", async () => {
+	const field = await openTextWindow(); // busy when it should paste
+	await withHistory(async (seen) => {
+		await createManager().pasteText("eins");
+		await expect.poll(field.read).toBe("eins");
+		await expect.poll(() => user.clipboard.readText()).toBe("alt");
+		expect(seen).toContain("eins");
+	});
+});
+
+test("a text for no window goes into none, and stays on the clipboard though a history has it", async () => {
+	await machine.run("wmctrl", "-s", "1"); // an empty workspace
+	const manager = createManager();
+	await expect.poll(() => manager.activeWindow()).toBe(0);
+	await withHistory(async () => {
+		expect(await manager.pasteText("eins", { target: 0 })).toBe("copied");
+		expect(await user.clipboard.readText()).toBe("eins");
+	});
+	const other = await openTextWindow();
+	expect(await manager.pasteText("zwei", { target: 0 })).toBe("elsewhere");
+	expect(other.read()).toBe("");
+	await user.clipboard.write(OLD_CLIPBOARD);
+	await machine.run("wmctrl", "-s", "0");
 });
 
 test("of two texts in a row the second is parted from the first, and from no other window's", async () => {

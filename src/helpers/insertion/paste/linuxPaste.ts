@@ -75,7 +75,7 @@ export class LinuxPaste implements PastePlatform {
 		const { isWayland, isKde } = this.needs.session;
 		const held = await this._waitForModifiers(); // Alt+Tab is over then, too
 		const found = await detectLinuxTarget(this.needs);
-		if (wanted && found.windowId && found.windowId !== wanted) return "elsewhere";
+		if (wanted !== null && found.windowId && found.windowId !== wanted) return "elsewhere";
 		const isOther = held.some((name) => !MODIFIERS_PRESSED[found.pasteKeys].includes(name));
 		if (isOther && !isWayland) return null; // under Wayland, X11 doesn't hear when a key is let go elsewhere
 		const target = await this._fillPrimary(found, primary);

@@ -3,7 +3,7 @@ import type { PasteToolsResult } from "#types/platform.ts";
 
 export interface PasteRequest {
 	text: string;
-	/** The window that the text is meant for, where it is known. Another one may come to the front at any moment. */
+	/** The window that the text is meant for, where it is known; 0 for none. Another one may come to the front at any moment. */
 	target: number | null;
 	/** Holds the text already. */
 	clipboard: BorrowedSelection;

@@ -3,7 +3,7 @@ import { dictationHandlers } from "./dictationHandlers.ts";
 
 test.each([
 	["another program's window", false, [5], 5],
-	["the overlay, whose menu closes", true, [9, 9, null, 5], 5],
+	["the overlay, whose menu closes", true, [9, 9, 0, 5], 5],
 	["a window that no system tells of", true, [null], null],
 ])(
 	"the words are meant for what is behind the overlay: %s is in front",

@@ -30,7 +30,7 @@ export const dictationHandlers = (hub: DictationNeeds) => {
 		for (let waited = 0; overlay !== null && waited < MENU_CLOSES_MS; waited += MENU_POLL_MS) {
 			await pause(MENU_POLL_MS);
 			const next = await clipboardManager.activeWindow();
-			if (next !== null && next !== overlay) return next;
+			if (next && next !== overlay) return next;
 		}
 		return null;
 	};
