@@ -211,9 +211,12 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		}
 	};
 	const stopRecording = () => {
+		const { current } = audio;
 		const wasRecording = audio.getState().isRecording;
 		const isStopped = audio.stopRecording();
-		if (isStopped && wasRecording && !isOverheard()) void playStopCue();
+		// As long as the computer is heard, the tone would be the others' too.
+		const isUnheard = current?.isSystemAudioHeard ? current.released : Promise.resolve();
+		if (isStopped && wasRecording && !isOverheard()) void isUnheard.then(playStopCue);
 		return isStopped;
 	};
 	const start = (noteId: number | null = null) => {
