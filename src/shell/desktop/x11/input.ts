@@ -9,6 +9,7 @@ const MODIFIERS = [
 	{ name: "Control", mask: 4 },
 	{ name: "Alt", mask: 8 },
 	{ name: "Super", mask: 64 },
+	{ name: "AltGr", mask: 128 },
 ];
 
 const ALL_DEVICES = 0;

@@ -152,9 +152,10 @@ test("displays follow the system, and the active window and held keys are known"
 	expect(await input.activeWindow()).toEqual(first);
 	expect(await input.activate(0x7fffff)).toBe(false);
 
-	await machine.run("xdotool", "keydown", "ctrl", "keydown", "super");
-	expect(await input.heldModifiers()).toEqual(["Control", "Super"]);
-	await machine.run("xdotool", "keyup", "ctrl", "keyup", "super");
+	const held = ["ctrl", "super", "ISO_Level3_Shift"];
+	await machine.run("xdotool", ...held.flatMap((key) => ["keydown", key]));
+	expect(await input.heldModifiers()).toEqual(["Control", "Super", "AltGr"]);
+	await machine.run("xdotool", ...held.flatMap((key) => ["keyup", key]));
 	expect(await input.heldModifiers()).toEqual([]);
 });
 
