@@ -1,5 +1,4 @@
 import { Fragment, type Node, type ResolvedPos, type Schema, Slice } from "@tiptap/pm/model";
-import type { Selection } from "@tiptap/pm/state";
 import type { EditorProps } from "@tiptap/pm/view";
 import { partTexts } from "#utils/insertion/partTexts.ts";
 import { NoteText } from "./markdown/noteText.ts";
@@ -41,7 +40,9 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		// It joins the line and the formats that it is pasted into, with the blank before it, which Markdown leaves out.
 		const blanks = isLiteral ? "" : (/^[^\S\r\n]+(?=\S)/.exec(plain)?.[0] ?? "");
 		const words = blanks ? line.content.addToStart(schema.text(blanks)) : line.content;
-		const end = isLiteral || !sticksToNext(plain, state.selection) ? [] : [schema.text(" ")];
+		const { $from, $to } = state.selection;
+		const isDropped = place.pos !== $from.pos; // where the pointer is, not the caret
+		const end = isLiteral || !sticksToNext(plain, isDropped ? place : $to) ? [] : [schema.text(" ")];
 		const formatted = [...words.content, ...end].map((word) =>
 			word.mark(word.marks.reduce((marks, mark) => mark.addToSet(marks), state.storedMarks ?? place.marks())),
 		);
@@ -84,9 +85,9 @@ function partParagraphs(content: Fragment, atEachBreak: boolean): Fragment {
  * Dictated into a sentence, words would stick to its next one. A piece of a word, or a single one, may be meant to, and so may
  * what replaces "Bob Lee" in "Bob Lee's".
  */
-function sticksToNext(plain: string, { $to }: Selection): boolean {
-	const before = $to.parent.textBetween(0, $to.parentOffset, " ", " ");
-	const next = $to.parent.textBetween($to.parentOffset, $to.parent.content.size, " ", " ");
+function sticksToNext(plain: string, { parent, parentOffset }: ResolvedPos): boolean {
+	const before = parent.textBetween(0, parentOffset, " ", " ");
+	const next = parent.textBetween(parentOffset, parent.content.size, " ", " ");
 	return /\S\s+\S/.test(plain) && partTexts(before, plain) === plain && partTexts(plain, next) !== next;
 }
 

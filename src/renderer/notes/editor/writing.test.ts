@@ -346,6 +346,15 @@ test.each([
 	expect(read()).toBe(stored);
 });
 
+test("words that are dropped into a sentence don't stick to its next one, wherever the caret is", () => {
+	const { editor, find } = openEditor("We said and left.\n\nEnd");
+	find("End");
+	const { view, state } = editor;
+	const place = state.doc.resolve(1 + "We said ".length);
+	const dropped = view.someProp("clipboardTextParser", (read) => read("we need chairs", place, false, view));
+	expect(dropped?.content.firstChild?.textContent).toBe("we need chairs ");
+});
+
 test.each([
 	["as plain text", "milk\neggs", ""],
 	["from a page", "milk\neggs", "milk<br>eggs"],
