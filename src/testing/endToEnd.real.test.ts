@@ -124,14 +124,22 @@ test("words that are dictated into our own window don't stick to typed ones", as
 	await until(async () => (await content())?.includes(SENTENCE), "the words in the note");
 	expect(await content()).toBe(`Hello: ${SENTENCE}`);
 
-	// Nor do they go into a note that is opened while they are recognised
-	await app.main(({ made }) => made.clipboardManager.prepare());
-	await panel("document.hasFocus()"); // the page was asked
-	await openNote("Opened since");
-	const outcome = await app.main(async ({ made: { clipboardManager } }) =>
-		clipboardManager.pasteText("late", { target: await clipboardManager.activeWindow() }),
-	);
-	expect(outcome).toBe("missed");
+	// Nor do they go into another note, or the search, that is opened while they are recognised
+	const comeAfter = async (open: () => Promise<unknown>) => {
+		await app.main(({ made }) => made.clipboardManager.prepare());
+		await panel("document.hasFocus()"); // the page was asked
+		await open();
+		return app.main(async ({ made: { clipboardManager } }) =>
+			clipboardManager.pasteText("late", { target: await clipboardManager.activeWindow() }),
+		);
+	};
+	expect(await comeAfter(() => openNote("Opened since"))).toBe("missed");
+	const openSearch = async () => {
+		await app.desktop.run("xdotool", "key", "ctrl+k");
+		await until(() => panel("document.activeElement.matches('input')"), "the search");
+	};
+	expect(await comeAfter(openSearch)).toBe("missed");
+	await app.desktop.run("xdotool", "key", "Escape");
 	await returnToText();
 });
 

@@ -7,7 +7,7 @@ declare global {
 		/** Of the overlay: the application quits once the recording under way is stored. */
 		keepRecording?: () => Promise<void>;
 		textBeforeCaret?: () => string;
-		/** Of the control panel: where dictated words are pasted. */
+		/** Of the control panel: where dictated words are pasted. 0 in a field beside the note, such as the search. */
 		openNoteId?: () => number | null;
 	}
 }

@@ -46,7 +46,11 @@ import { workspaces } from "./workspaces/workspaceStore.ts";
 
 const DOUBLE_CLICK_MS = 500;
 
-window.openNoteId = getActiveNoteIdValue;
+window.openNoteId = () => {
+	const { activeElement: field } = document;
+	const isBeside = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
+	return isBeside ? 0 : getActiveNoteIdValue();
+};
 
 const loadNotes = () =>
 	inBackground(logger, "Loading the notes", async () => {
