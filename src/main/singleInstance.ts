@@ -59,7 +59,9 @@ function takeLockFile(dataPath: string): number | null {
 		rmSync(own);
 	}
 	process.once("exit", () => {
-		if (readHolder(file) === process.pid) rmSync(file, { force: true });
+		try {
+			if (readHolder(file) === process.pid) rmSync(file, { force: true });
+		} catch {} // an error would keep the process from its end
 	});
 	return null;
 }

@@ -40,6 +40,15 @@ test("the lock is free again once the holder ended, also when it crashed", async
 	expect(newLock().take(folder, [])).toBe(true);
 });
 
+test("a lock that can't be removed keeps nobody from the end", () => {
+	const lock = newLock();
+	lock.take(folder, []);
+	rmSync(join(folder, "instance.socket"));
+	mkdirSync(join(folder, "instance.socket"));
+	lock.release();
+	expect(newLock().take(folder, [])).toBe(true);
+});
+
 test("where nobody can hold a lock, nobody is refused", () => {
 	expect(newLock().take("/proc", [])).toBe(true);
 	mkdirSync(join(folder, "instance.socket"), { recursive: true }); // stays, as a socket does on a read-only disk

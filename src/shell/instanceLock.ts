@@ -60,7 +60,9 @@ export class InstanceLock {
 		if (!this.server) return;
 		this.server.close();
 		this.server = null;
-		rmSync(join(this.folder, INSTANCE_SOCKET), { force: true });
+		try {
+			rmSync(join(this.folder, INSTANCE_SOCKET), { force: true });
+		} catch {} // an error would keep the process from its end, and the next start removes it
 	}
 
 	/** Binding to a local address happens at once; whether it worked shows before any event. */
