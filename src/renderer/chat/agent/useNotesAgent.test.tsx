@@ -214,3 +214,23 @@ test("what another window adds is shown, also when a question was asked and answ
 	await act(async () => answer());
 	expect(screen.chat.messages.map(({ content }) => content)).toEqual(["From elsewhere", "Mine", "Answer"]);
 });
+
+test("a chat about a note calls it as it is called now", async () => {
+	const { id: noteId } = store.saveNote("Garden", "").note;
+	const initialScope = { kind: "note", noteId, title: "Kitchen" } as const;
+	let shown = {};
+	const Screen = () => {
+		shown = useChatScreen({ initialScope }).scope;
+		return null;
+	};
+	const root = createRoot(document.createElement("div"));
+	await act(async () =>
+		root.render(
+			<ToastProvider isControlPanel recordError={() => {}}>
+				<Screen />
+			</ToastProvider>,
+		),
+	);
+	unmount = () => act(() => root.unmount());
+	await vi.waitFor(() => expect(shown).toEqual({ ...initialScope, title: "Garden" }));
+});
