@@ -3,8 +3,9 @@ import { join } from "node:path";
 import { debugLogger } from "#helpers/app/debugLogger.ts";
 import { attempt } from "#utils/lib/attempt.ts";
 
-/** A sound server is back within seconds, or its user has to do something about it. */
-const PAUSES_MS = [2000, 4000, 10_000, 60_000, 300_000, 900_000];
+/** A sound server is back within seconds. One that its user has to install first is wanted as soon as it runs. */
+const FIRST_PAUSE_MS = 2000;
+const LONGEST_PAUSE_MS = 15_000;
 
 /** Whatever plays and records for the browser with this profile, on Linux. */
 function findSoundProcesses(profile: string): number[] {
@@ -39,16 +40,15 @@ export class BrowserSound {
 		const isGone = this.hadSound && !hasSound;
 		this.hadSound = hasSound;
 		if (hasSound) clearTimeout(this.timer);
-		else if (isGone && this.platform === "linux") this.restart(PAUSES_MS);
+		else if (isGone && this.platform === "linux") this.restart();
 	}
-	private restart([pauseMs, ...later]: readonly number[]): void {
+	private restart(pauseMs = FIRST_PAUSE_MS): void {
 		clearTimeout(this.timer);
-		if (pauseMs === undefined) return;
 		this.timer = setTimeout(() => {
 			attempt(debugLogger, "The browser's sound could not be started again", () => {
 				for (const pid of findSoundProcesses(join(this.dataPath, "browser"))) process.kill(pid);
 			});
-			this.restart(later);
+			this.restart(Math.min(2 * pauseMs, LONGEST_PAUSE_MS));
 		}, pauseMs).unref();
 	}
 }
