@@ -17,10 +17,10 @@ test("a service that comes while somebody asks for it is there", async () => {
 	await bus.connect();
 	const told: boolean[] = [];
 	bus.watchName("org.xfce.Xfconf", (isThere) => told.push(isThere));
-	for (let turn = 0; turn < 20; turn++) await null; // the question leaves
-	const start = "--method org.freedesktop.DBus.StartServiceByName org.xfce.Xfconf 0";
-	const object = "--dest org.freedesktop.DBus --object-path /org/freedesktop/DBus";
-	execFileSync("gdbus", ["call", "--session", ...`${object} ${start}`.split(" ")], { env });
+	for (let turn = 0; turn < 20; turn++) await Promise.resolve(); // the question leaves
+	const start = "org.freedesktop.DBus.StartServiceByName string:org.xfce.Xfconf uint32:0";
+	const call = `--print-reply --dest=org.freedesktop.DBus /org/freedesktop/DBus ${start}`;
+	execFileSync("dbus-send", call.split(" "), { env });
 	await vi.waitFor(() => expect(told).toContain(true));
 	await pause(100); // the answer is here, too
 	expect(told.at(-1)).toBe(true);
