@@ -15,6 +15,8 @@ test.each([
 	["Hola. ¿", "Qué tal?", "Qué tal?"],
 	["Ask @", "Ann", "Ann"],
 	["in C#", "or", " or"],
+	["It costs €", "50", "50"],
+	["It costs 100 €", "for each", " for each"],
 	["„Hallo“", "sagte er", " sagte er"],
 	["今日は晴れ。", "明日は雨。", "明日は雨。"],
 	["真的吗？", "2024年", "2024年"],

@@ -1,8 +1,11 @@
 import { isWrittenWithoutBlanks } from "#utils/lib/isWrittenWithoutBlanks.ts";
 
 const CLOSING = /^[\p{Pe}\p{Pf}.,;:!?…%]/u;
-/** "„" always opens, "“" only behind a blank: in German it closes. So do the signs before a question, a name or a price. */
-const OPENING = /\p{Ps}$|(?:^|\s)["'\p{Pi}\p{Sc}¿¡@#/]$/u;
+/**
+ * "„" always opens, "“" only behind a blank: in German it closes. So do the signs before a question, a name or a price, but
+ * not the one behind "100 €".
+ */
+const OPENING = /\p{Ps}$|(?:^|\s)["'\p{Pi}¿¡@#/]$|(?:^|[^\d\s]\s+)\p{Sc}$/u;
 
 /** The text as it is written behind another one: "…tomorrow morning" and "the train leaves" must not stick together. */
 export function partTexts(before: string, text: string): string {
