@@ -20,7 +20,7 @@ test("the browser looks for a sound server however late that comes, and keeps th
 	browserSound.follow(false);
 	vi.advanceTimersByTime(30 * 60_000);
 	restart.mockClear();
-	vi.advanceTimersByTime(15_000);
+	vi.advanceTimersByTime(30_000);
 	expect(restart.mock.calls).toEqual([[sound.pid]]);
 	browserSound.follow(true);
 	vi.advanceTimersByTime(60_000);

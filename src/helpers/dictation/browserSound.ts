@@ -5,7 +5,7 @@ import { attempt } from "#utils/lib/attempt.ts";
 
 /** A sound server is back within seconds. One that its user has to install first is wanted as soon as it runs. */
 const FIRST_PAUSE_MS = 2000;
-const LONGEST_PAUSE_MS = 15_000;
+const LONGEST_PAUSE_MS = 30_000;
 
 /** Whatever plays and records for the browser with this profile, on Linux. */
 function findSoundProcesses(profile: string): number[] {
