@@ -57,7 +57,7 @@ export function createLanguageModelStep(config: AgentModelConfig): AgentStepFunc
 		for await (const part of fullStream) {
 			if (part.type === "text-delta") yield { type: "text", text: part.text };
 			if (part.type === "error") throw normalizeModelError(part.error);
-			// Clients also say so of an answer whose end never came
+			// Clients also say so of an answer whose end never came.
 			const hasEnded = part.type === "finish" && (part.finishReason !== "other" || part.rawFinishReason);
 			if (hasEnded) yield { type: "finish", reason: part.finishReason };
 			if (part.type !== "tool-call") continue;
