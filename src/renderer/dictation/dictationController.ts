@@ -215,8 +215,8 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		const wasRecording = audio.getState().isRecording;
 		const isStopped = audio.stopRecording();
 		// As long as the computer is heard, the tone would be the others' too.
-		const isUnheard = current?.isSystemAudioHeard ? current.released : Promise.resolve();
-		if (isStopped && wasRecording && !isOverheard()) void isUnheard.then(playStopCue);
+		const isUnheard = current?.isSystemAudioHeard && Promise.all([current.released, current.leaveOthers()]);
+		if (isStopped && wasRecording && !isOverheard()) void Promise.resolve(isUnheard).then(playStopCue);
 		return isStopped;
 	};
 	const start = (noteId: number | null = null) => {

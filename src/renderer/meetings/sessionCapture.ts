@@ -33,6 +33,7 @@ type SessionBridge = Pick<
 	AppBridge,
 	| "batchRecordingOpen"
 	| "batchRecordingStartSystemCapture"
+	| "batchRecordingStopSystemCapture"
 	| "batchRecordingWrite"
 	| "batchRecordingClose"
 	| "onBatchRecordingError"
@@ -112,6 +113,10 @@ export class SessionCapture {
 	/** In a dictation, after the tone that begins it: that would be recorded as theirs. */
 	hearOthers(): void {
 		if (this.token) void this.hearComputer(this.token);
+	}
+	/** And before the tone that ends it. */
+	async leaveOthers(): Promise<void> {
+		if (this.token) await settle(this.bridge.batchRecordingStopSystemCapture({ token: this.token }));
 	}
 	/** All that is written from now on will be heard, however long that takes to begin. */
 	private async stream(

@@ -35,6 +35,8 @@ export class Capture extends Holder {
 	gate: LocalSpeechGateState | null = null;
 	/** The tone that tells the user to speak is over. */
 	onCueOver: () => void = () => {};
+	/** Settles once nobody records what the computer plays. */
+	leaveOthers: () => Promise<unknown> = async () => {};
 	/** The one before was pulled out. */
 	onNextMicrophone: (stream: MediaStream) => void = () => {};
 	/** Once it records. Its last slice comes afterwards. */

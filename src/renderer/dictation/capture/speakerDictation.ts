@@ -67,6 +67,7 @@ export async function startSpeakerDictation(
 		return false;
 	}
 	capture.onCueOver = () => session.hearOthers();
+	capture.leaveOthers = () => session.leaveOthers();
 	capture.stopRecorder = () =>
 		inBackground(logger, "Telling speakers apart", finish(capture, session, needs));
 	return capture.advance("recorded");
