@@ -34,6 +34,7 @@ import { createSlotActions } from "#helpers/hotkeys/slotActions.ts";
 import { ClipboardManager } from "#helpers/insertion/clipboardManager.ts";
 import { CorrectionLearning } from "#helpers/insertion/correctionLearning.ts";
 import { MediaPlayer } from "#helpers/insertion/media/mediaPlayer.ts";
+import { PasteTarget } from "#helpers/insertion/pasteTarget.ts";
 import { TextEditMonitor } from "#helpers/insertion/textEditMonitor.ts";
 import { GoogleCalendarManager } from "#helpers/integrations/googleCalendarManager.ts";
 import { IntegrationCredentials } from "#helpers/integrations/integrationCredentials.ts";
@@ -187,6 +188,11 @@ export const managers = new Recipe()
 	.add("modelContext", (made) => new ModelContext(made))
 	.add("catalogueSync", (made) => new CatalogueSync({ ...made, ...made.broadcasting, log: debugLogger }))
 	.add("clipboardManager", (_, { shell }) => new ClipboardManager({ shell, app: shell.app }))
+	.add("pasteTarget", ({ clipboardManager, windowManager }) => {
+		const target = new PasteTarget(clipboardManager, windowManager);
+		windowManager.pasteTarget = target;
+		return target;
+	})
 	.add("trayManager", (made, { shell }) => {
 		const hub = {
 			...shell,

@@ -126,7 +126,7 @@ test("words that are dictated into our own window don't stick to typed ones", as
 
 	// Nor do they go into another note, or the search, that is opened while they are recognised
 	const comeAfter = async (open: () => Promise<unknown>) => {
-		await app.main(({ made }) => made.clipboardManager.prepare());
+		await app.main(({ made }) => made.clipboardManager.rememberNote());
 		await panel("document.hasFocus()"); // the page was asked
 		await open();
 		return app.main(async ({ made: { clipboardManager } }) =>

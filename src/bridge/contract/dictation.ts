@@ -50,7 +50,7 @@ export const dictation = domain({
 	/** The name of the disk that recordings lie on, when it has no room left. */
 	getFullDisk: request("get-full-disk", as<() => string | null>()),
 
-	/** The window in front; null where the system doesn't tell. */
+	/** The window in front, or that at the press of the hotkey which brought this about; null where the system doesn't tell. */
 	capturePasteTarget: request("capture-paste-target", as<() => number | null>()),
 	/** Rejects with a message for the user when the text can't be pasted. */
 	pasteText: request("paste-text", as<(text: string, options?: PasteOptions) => PasteOutcome>()),

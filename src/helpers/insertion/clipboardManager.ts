@@ -116,8 +116,12 @@ export class ClipboardManager {
 	 */
 	prepare(): void {
 		this.excuseLastPress();
-		this.noteInFront = this._askOwnWindow("window.openNoteId?.()");
 		inBackground(this.log, "Reading the clipboard ahead", () => this.clipboard.read("clipboard", true));
+	}
+
+	/** The next text is meant for it, if one of our own windows is in front. */
+	rememberNote(): void {
+		this.noteInFront = this._askOwnWindow("window.openNoteId?.()");
 	}
 
 	/** It began, ended or discarded a dictation: the next text still follows the last one. */

@@ -79,6 +79,7 @@ export class WindowManager implements WindowManagerFields, DictationControls {
 	isDownloading = (): boolean => false;
 	meetingDetectionEngine: WindowManagerFields["meetingDetectionEngine"] = null;
 	textEditMonitor: WindowManagerFields["textEditMonitor"] = null;
+	pasteTarget: WindowManagerFields["pasteTarget"] = null;
 
 	/** What the windows last said of the user's settings. */
 	readonly notificationPrefs: NotificationPreferences = {

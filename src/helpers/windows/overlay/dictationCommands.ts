@@ -38,6 +38,7 @@ export const dictationCommands = (
 
 		sendToggleDictation(): void {
 			if (refusal()) return;
+			manager.pasteTarget?.press();
 			showDictationPanel();
 			sendEvent(manager.mainWindow?.page, "toggle-dictation");
 			if (!isOnCall()) setDictationActive(!isDictating);
@@ -52,6 +53,7 @@ export const dictationCommands = (
 		},
 		sendStopDictation({ force = false }: { force?: boolean } = {}): void {
 			if (!manager.mainWindow || (hotkeys.isInListeningMode() && !force)) return;
+			manager.pasteTarget?.press();
 			sendEvent(manager.mainWindow.page, "stop-dictation");
 			if (!isOnCall()) setDictationActive(false);
 		},
