@@ -27,12 +27,17 @@ export const dashboardStore = (ctx: StoreContext) => ({
 					totalNotes: notes.n,
 					totalTranscriptions: recordings.n,
 				},
+				// The index counts each engine; only these few rows get their common name.
 				modelUsage: ctx
 					.sql<DashboardModelUsage>(
 						`SELECT iif(provider IN ('whisper', 'nvidia'), 'local', provider) AS provider, model,
-							count(*) AS count, coalesce(sum(audio_duration_ms), 0) AS totalDurationMs
-						FROM transcriptions
-						WHERE deleted_at IS NULL AND provider IS NOT NULL AND model IS NOT NULL
+							sum(n) AS count, sum(ms) AS totalDurationMs
+						FROM (
+							SELECT provider, model, count(*) AS n, coalesce(sum(audio_duration_ms), 0) AS ms
+							FROM transcriptions
+							WHERE deleted_at IS NULL AND provider IS NOT NULL AND model IS NOT NULL
+							GROUP BY provider, model
+						)
 						GROUP BY 1, 2 ORDER BY count DESC`,
 					)
 					.all(),
