@@ -1,4 +1,5 @@
 import { type DragEvent, useLayoutEffect, useRef, useState } from "react";
+import { shorten } from "#utils/lib/shorten.ts";
 
 export interface RowDrag {
 	isDragged: boolean;
@@ -79,7 +80,7 @@ const LONGEST_NAME = 24;
 function showAtPointer(transfer: DataTransfer, name: string): void {
 	const label = document.createElement("div");
 	label.className = "drag-label";
-	label.textContent = name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}…` : name;
+	label.textContent = shorten(name, LONGEST_NAME);
 	document.body.append(label);
 	transfer.setDragImage(label, 0, 0);
 	requestAnimationFrame(() => label.remove());

@@ -12,6 +12,7 @@ test.each([
 test.each([
 	["Twenty characters ok", "Twenty characters ok"],
 	["Eighteen character s again", "Eighteen character…"],
+	["Budget and kitchen🎉 for all", "Budget and kitchen…"],
 ])("%s", (title, short) => {
 	expect(shortenTitle(title)).toBe(short);
 });

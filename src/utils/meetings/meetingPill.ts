@@ -1,3 +1,5 @@
+import { cutText } from "#utils/lib/cutText.ts";
+
 const FLOOR = 12;
 const MOST_CHARACTERS = 20;
 
@@ -8,4 +10,4 @@ export const levelBars = (level: number): number[] =>
 	);
 
 export const shortenTitle = (title: string): string =>
-	title.length > MOST_CHARACTERS ? `${title.slice(0, MOST_CHARACTERS - 1).trimEnd()}…` : title;
+	title.length > MOST_CHARACTERS ? `${cutText(title, MOST_CHARACTERS - 1).trimEnd()}…` : title;
