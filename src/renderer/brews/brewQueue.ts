@@ -159,12 +159,12 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		}
 		const { text } = written;
 		const note = await main.getNote(noteId);
-		if (await isMadeAlready(run)) return true;
+		const recordings = await main.getTranscriptionsForNote(noteId).catch(() => []);
+		if (await isMadeAlready(run, recordings.length)) return true;
 		const isUnnamed = wantsTitle() && isPlaceholderNoteTitle(note?.title);
 		const title = isUnnamed && !isCancelled() ? await generateTitle(text, ask).catch(() => "") : "";
 		if (!note || note.deleted_at || isCancelled()) return false;
 
-		const recordings = await main.getTranscriptionsForNote(noteId).catch(() => []);
 		const stored = await main.createBrew(noteId, action.id, action.name, text, contentHash, transcriptionId);
 		if (!stored.success) throw new Error(stored.error);
 		store.setState({ askedBrewId: stored.brew.id });
@@ -186,15 +186,16 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 		return true;
 	}
 
-	/** The one that comes by itself may have been faster with the same words. */
-	async function isMadeAlready(run: Run): Promise<boolean> {
-		const { noteId, transcriptionId, action, contentHash, priorBrews = [] } = run;
+	/** The one that comes by itself may have been faster with the same words. Of a note that has others it reads the latest only. */
+	async function isMadeAlready(run: Run, recordings: number): Promise<boolean> {
+		const { noteId, transcriptionId, rawContent, action, contentHash, priorBrews = [] } = run;
+		const isOneRecording = recordings < 2 && !rawContent;
 		const brews = await main.getBrewsForNote(noteId).catch(() => []);
 		return brews.some(
 			(brew) =>
 				(transcriptionId
 					? brew.source_transcription_id === transcriptionId
-					: brew.source_content_hash === contentHash) &&
+					: isOneRecording && brew.source_content_hash === contentHash) &&
 				brew.action_id === action.id &&
 				!priorBrews.some(({ id }) => id === brew.id),
 		);
