@@ -96,6 +96,20 @@ test("without a key store, keys lie in the owner's .env file until there is one"
 	expect(envFile()).toBe(HEADER);
 });
 
+test("a key that was typed while the keychain was closed leaves the readable file once it is open", async () => {
+	vi.useFakeTimers();
+	Object.assign(keychain, { isLocked: true, hasStringEncryption: false });
+	const { manager } = await start();
+	manager.saveOpenAIKey("sk-1");
+	vi.advanceTimersByTime(60_000);
+	expect(envFile()).toContain("sk-1");
+	keychain.isLocked = false;
+	vi.advanceTimersByTime(60_000);
+	expect([envFile(), vi.getTimerCount()]).toEqual([HEADER, 0]);
+	vi.useRealTimers();
+	expect((await start()).manager.getOpenAIKey()).toBe("sk-1");
+});
+
 test("a key that lies behind a locked keychain is there once the user has unlocked it", async () => {
 	keychain.hasStringEncryption = false;
 	(await start()).manager.saveOpenAIKey("sk-1");

@@ -33,6 +33,9 @@ export type AppFolders = Pick<ShellApp, "dataPath" | "appPath" | "resourcesPath"
 /** Loading again would undo what was changed since and isn't in the file yet. */
 const loadedEnvironments = new WeakSet<NodeJS.ProcessEnv>();
 
+/** Between two looks at a keychain that was closed when a key was typed. One that hangs holds everything up for two seconds. */
+const HIDE_MS = 60_000;
+
 /** Declares the methods that the end of this file makes from the settings table. */
 const WithSettingMethods = class {} as unknown as new () => SettingMethods;
 
@@ -48,6 +51,8 @@ export class EnvironmentManager extends WithSettingMethods {
 	private isMigrated = false;
 	/** Secrets that lie encrypted while the keychain is locked. They are read once it is open. */
 	private readonly unread = new Set<SecretVariable>();
+	/** While keys lie readable in the `.env` file. */
+	private hiding: NodeJS.Timeout | undefined;
 
 	constructor(
 		folders: AppFolders,
@@ -234,12 +239,15 @@ export class EnvironmentManager extends WithSettingMethods {
 
 	/** Keeps nothing of the old file but what the environment holds under a persisted name, and the debug switch. */
 	private _writeEnvFileAtomic(): void {
+		clearInterval(this.hiding);
 		const written = PERSISTED_KEYS.map((name) => [name, this._getKey(name)] as const).filter(
 			([name, value]) =>
 				value && canBeWritten(value) && !(isSecretVariable(name) && this._isKeptEncrypted(name, value)),
 		);
 		const level = readEnvFile(this.envPath).get(LOG_LEVEL_VARIABLE); // the environment's may be meant for one start
 		replaceFile(this.envPath, formatEnvFile(level ? [...written, [LOG_LEVEL_VARIABLE, level]] : written));
+		if (!written.some(([name]) => isSecretVariable(name)) || this.secrets.isAvailable()) return;
+		this.hiding = setInterval(() => this.secrets.isAvailable() && this._rewriteOrLog(), HIDE_MS).unref();
 	}
 
 	/** A secret leaves the file only when its encrypted copy exists; one that has none yet gets it here. */
