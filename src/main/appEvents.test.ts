@@ -22,6 +22,19 @@ test("a logout asks twice: the second request doesn't cut off what the first one
 	expect(isHeldBack()).toBe(false);
 });
 
+test("whoever quits while a full disk takes no words is asked until they leave them", async () => {
+	const shell = fakeShell({ dataPath: "/proc" }); // never has room
+	const page = { run: async (script: string) => script.includes("isUnsaved") };
+	const slots = { windowManager: { controlPanelWindow: { page } } };
+	registerAppEvents({ shell, slots, running: new Running() } as unknown as Start);
+	const finish = vi.spyOn(shell.app, "quit").mockReturnValue();
+	const ask = vi.spyOn(shell.dialogs, "message").mockResolvedValueOnce(0).mockResolvedValueOnce(1);
+	shell.app.events.emit("before-quit", cancellable());
+	await vi.waitFor(() => expect(finish).toHaveBeenCalledOnce());
+	expect(ask).toHaveBeenCalledTimes(2);
+	expect(ask).toHaveBeenLastCalledWith(expect.objectContaining({ buttons: ["Retry", "Quit"] }));
+});
+
 test("who starts the application twice in a row gets its windows once", async () => {
 	const { shell, manager } = testWindowManager();
 	const slots = { windowManager: manager };

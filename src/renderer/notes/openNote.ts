@@ -195,6 +195,10 @@ follow(getActiveNoteIdValue());
 inBackground(logger, "Saving what a crash has left", opened.resumeNotes);
 // What is sent now leaves before the page is gone.
 onPageLeft(() => void opened.flushPendingSaves());
+window.isUnsaved = async () => {
+	await opened.flushPendingSaves();
+	return noteSaveStatusStore.getState().failed;
+};
 
 /** With title and body as they are being typed; null while none is open. */
 export const useOpenNote = (): NoteItem | null => useStore(opened.store, ({ note }) => note);
