@@ -72,14 +72,18 @@ function open(members: Partial<AppBridge> = {}) {
 		...members,
 	} as unknown as Partial<AppBridge>;
 	const toasts: ToastOptions[] = [];
-	const dictation = createDictation(standInBridge(bridge), (toast) => void toasts.push(toast));
+	const dismissed: string[] = [];
+	const dictation = createDictation(standInBridge(bridge), {
+		toast: (toast) => `toast ${toasts.push(toast)}`,
+		dismiss: (id = "") => void dismissed.push(id),
+	});
 	dictation.connect(() => {});
 	const hear = async (text: string, request = engine.length - 1) => {
 		engine[request]!({ success: true, text });
 		await settled();
 	};
 	const state = dictation.store.getState;
-	return { dictation, disk, store, rows, notes, pasted, calls, toasts, hear, engine, state };
+	return { dictation, disk, store, rows, notes, pasted, calls, toasts, dismissed, hear, engine, state };
 }
 /** Everything that needs no answer from outside has happened. */
 const settled = () => vi.advanceTimersByTimeAsync(1);
@@ -522,15 +526,20 @@ test("whoever switches keeping off keeps nothing of what waits for room either",
 	expect(opened.rows).toEqual([]);
 });
 
-test("what a crash has interrupted can be tried again, also later, and its words are offered", async () => {
+test("what a crash has interrupted is offered until it was tried again, also later, and then its words are", async () => {
 	const transcription = { text: "Half a sentence" } as TranscriptionItem;
-	const { toasts } = open({
+	let update = (_row: TranscriptionItem) => {};
+	const { toasts, dismissed } = open({
 		takeUpInterrupted: async () => [3],
+		onTranscriptionUpdated: (listener) => {
+			update = listener;
+			return () => {};
+		},
 		retryTranscription: async (id) => ({ success: id === 3, transcription }),
 	});
 	await settled();
 	expect(toasts).toMatchObject([
-		{ title: "A dictation was interrupted", description: "Your recording is kept." },
+		{ title: "A dictation was interrupted", description: "Your recording is kept.", duration: 0 },
 	]);
 	expect(localStorage.getItem("app-notifications")).toContain('"transcriptionId":3');
 	const { children } = (toasts[0]!.action as ReactElement<{ children: ReactElement<{ retry(): void }>[] }>)
@@ -538,6 +547,10 @@ test("what a crash has interrupted can be tried again, also later, and its words
 	children.at(-1)!.props.retry();
 	await settled();
 	expect(toasts[1]).toMatchObject({ title: "Transcription updated", description: "Half a sentence" });
+	const row = { id: 3, status: "failed" } as TranscriptionItem;
+	for (const change of [{}, { id: 4, status: "completed" }, { status: "completed" }] as const)
+		update({ ...row, ...change });
+	expect(dismissed).toEqual(["toast 1"]);
 });
 
 test("words that are being recognised when the application ends are left to its next start", async () => {

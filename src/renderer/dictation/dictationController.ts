@@ -9,7 +9,7 @@ import { addNotification } from "#renderer/notices/notificationStore.ts";
 import { getTextReader } from "#renderer/settings/selectors.ts";
 import { getSettings, useSettingsStore } from "#renderer/settings/settingsStore.ts";
 import { hydrateFromLocalStorage, reloadSecureApiKeys } from "#renderer/settings/sync.ts";
-import type { ToastOptions } from "#renderer/ui/toasts/toastStore.ts";
+import type { ToastOptions, ToastState } from "#renderer/ui/toasts/toastStore.ts";
 import { isBusyPhase } from "#utils/dictation/capturePhases.ts";
 import { interruptedError, type RecordingError } from "#utils/dictation/recordingErrors.ts";
 import { errorMessage } from "#utils/lib/errorMessage.ts";
@@ -47,6 +47,7 @@ export interface DictationActions {
 	/** What the hotkey and the microphone button do: start, stop, or cancel what is being recognised. */
 	toggleListening(): void;
 }
+export type Toasts = Pick<ToastState, "toast" | "dismiss">;
 export interface DictationController extends DictationActions {
 	store: StoreApi<EngineState>;
 	/** Follows the hotkeys until the answer is called. `onCommand` runs after each command of theirs. */
@@ -54,7 +55,7 @@ export interface DictationController extends DictationActions {
 }
 
 /** Leads captures from the hotkey to their text: checks, target, cancel key, sounds and notices. */
-export function createDictation(bridge: AppBridge, show: ShowToast): DictationController {
+export function createDictation(bridge: AppBridge, { toast: show, dismiss }: Toasts): DictationController {
 	const audio = new AudioManager(bridge, getSettings);
 	const store = createStore<EngineState>(() => audio.getState());
 	const paused = new Set<Capture>();
@@ -90,7 +91,7 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 		if (!paused.delete(capture)) return;
 		tell("Media could not be resumed", bridge.resumeMediaPlayback());
 	};
-	const tellOf = (error: RecordingError, alsoNotStored?: ToastOptions, showIt = show) => {
+	const tellOf = (error: RecordingError, alsoNotStored?: ToastOptions, showIt: ShowToast = show) => {
 		const notice = errorNotice(error, bridge, show);
 		const { title: loss = "", description: cure = "", duration } = alsoNotStored ?? {};
 		const both = {
@@ -132,7 +133,15 @@ export function createDictation(bridge: AppBridge, show: ShowToast): DictationCo
 	};
 	/** Of a crash, or of the last run. */
 	const takeUpInterrupted = async () => {
-		for (const id of await bridge.takeUpInterrupted()) tellOf(interruptedError("dictation.interrupted", id));
+		for (const id of await bridge.takeUpInterrupted()) {
+			// Whoever has just started the computer isn't looking yet: it stands there until the words are.
+			tellOf(interruptedError("dictation.interrupted", id), undefined, (notice) => {
+				const toast = show({ ...notice, duration: 0 });
+				bridge.onTranscriptionUpdated((row) => {
+					if (row.id === id && row.status === "completed") dismiss(toast);
+				});
+			});
+		}
 	};
 
 	/** Also what a page leaves behind that crashes in mid-recording, and after a command that begins no recording. */

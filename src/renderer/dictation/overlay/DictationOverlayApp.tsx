@@ -38,7 +38,7 @@ export default function DictationOverlayApp() {
 	const { toast, dismiss, toastCount } = useToast();
 	const [isMenuOpen, setIsMenuOpen] = useState(false);
 	const closeMenu = useCallback(() => setIsMenuOpen(false), []);
-	const dictation = useAudioRecording(toast, { onToggle: closeMenu });
+	const dictation = useAudioRecording({ toast, dismiss }, { onToggle: closeMenu });
 	const { isStarting, isRecording, isProcessing, cancelRecording, cancelProcessing } = dictation;
 	const isBusy = isStarting || isRecording || isProcessing;
 	const { isDragging, handleMouseDown } = useWindowDrag();
