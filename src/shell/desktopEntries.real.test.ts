@@ -1,8 +1,8 @@
-import { chmodSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startDesktop, type TestDesktop, until } from "#testing/testDesktop.ts";
-import { DesktopEntries } from "./desktopEntries.ts";
+import { DesktopEntries, type DesktopEntryParts } from "./desktopEntries.ts";
 import { createCommandRunner } from "./services/commandRunner.ts";
 
 let desktop: TestDesktop;
@@ -28,7 +28,7 @@ test.each([
 	chmodSync(program, 0o755);
 	const commands = createCommandRunner(desktop.env);
 	let toolRuns = 0;
-	const entries = new DesktopEntries({
+	const parts: DesktopEntryParts = {
 		platform: "linux",
 		environment: desktop.env,
 		command: [program, ...args],
@@ -37,7 +37,8 @@ test.each([
 			toolRuns++;
 			return (await commands.run(tool, toolArgs)).code;
 		},
-	});
+	};
+	const entries = new DesktopEntries(parts);
 	expect(await entries.registerScheme("corvalen-test", null)).toBe(true);
 	expect(await entries.registerScheme("corvalen-test", null)).toBe(true);
 	expect(toolRuns).toBe(1); // it is slow, and every start registers
@@ -46,7 +47,15 @@ test.each([
 
 	expect(entries.opensAtLogin()).toBe(false);
 	entries.setLogin(true);
-	expect(readFileSync(join(HOME, ".config/autostart/corvalen.desktop"), "utf8")).toContain(" --hidden\n");
+	const login = join(HOME, ".config/autostart/corvalen.desktop");
+	const chosen = readFileSync(login, "utf8");
+	expect(chosen).toContain(" --hidden\n");
+	const moved = new DesktopEntries({ ...parts, command: [`${program}-moved`, ...args] });
+	await moved.registerScheme("corvalen-test", null);
+	expect(readFileSync(login, "utf8")).toBe(chosen); // both versions are there
+	renameSync(program, `${program}-moved`);
+	await moved.registerScheme("corvalen-test", null);
+	expect(readFileSync(login, "utf8")).toBe(chosen.replace(name, `${name}-moved`));
 	entries.setLogin(false);
 	expect(entries.opensAtLogin()).toBe(false);
 });

@@ -35,6 +35,7 @@ export class DesktopEntries {
 		const type = `x-scheme-handler/${scheme}`;
 		const lines = [`MimeType=${type};`, `StartupWMClass=${this.className}`];
 		try {
+			this.mendLogin(); // every start registers
 			const exec = `${execLine(command ?? this.parts.command)} %u`;
 			const isNew = this.write(join(folder, entry), exec, lines);
 			// The program takes longer than all else at a start.
@@ -53,6 +54,18 @@ export class DesktopEntries {
 		if (this.parts.platform !== "linux") throw new Error("Starting at login can't be set on this system yet");
 		if (on) this.write(this.loginFile(), execLine([...this.parts.command, HIDDEN_SWITCH]), []);
 		else rmSync(this.loginFile(), { force: true });
+	}
+
+	/** Node or our folder may lie elsewhere by now: the desktop would start nothing, and the settings say that it does. */
+	private mendLogin(): void {
+		const text = read(this.loginFile());
+		const programs = /^Exec=.*/m.exec(text)?.[0].match(/(?<=[= ])\/[^\s"]+|(?<=")\/[^"]+/g) ?? [];
+		if (programs.every(existsSync)) return;
+		const exec = `Exec=${execLine([...this.parts.command, HIDDEN_SWITCH])}`;
+		writeFileSync(
+			this.loginFile(),
+			text.replace(/^Exec=.*/m, () => exec),
+		);
 	}
 
 	private loginFile(): string {
