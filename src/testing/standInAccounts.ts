@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { setTimeout as pause } from "node:timers/promises";
 
 const KEY = "public";
-/** As the real service: two windows may renew with one token at the same moment. */
+/** Two windows may renew with one token at the same moment. */
 const REUSE_MS = 10_000;
 
 interface Account {
@@ -37,14 +37,18 @@ interface AccountsService {
 	issue(
 		seconds?: number,
 		session?: string,
+		before?: string,
 	): { access_token: string; refresh_token: string } & Record<string, unknown>;
 }
 
 /** The hosted service: sign-in with a challenge, sessions that are renewed, the table of settings, and the deletion. */
 export async function startAccounts() {
 	const codes = new Map<string, { challenge: string }>();
-	/** Refresh tokens: of which sign-in they are, and since when they are used up. */
-	const renewals = new Map<string, { session: string; usedUpAt: number }>();
+	/**
+	 * Refresh tokens: of which sign-in they are, and since when they are used up. As at the real service, one stays good
+	 * until the next one is used: a client that ended at the wrong moment never stored that.
+	 */
+	const renewals = new Map<string, { session: string; usedUpAt: number; before?: string }>();
 	const service: AccountsService = {
 		mood: "answers",
 		account: ADA,
@@ -54,11 +58,11 @@ export async function startAccounts() {
 		settingsAt: "2026-01-01T00:00:00+00:00",
 		clockAheadSeconds: 0,
 		asked: [],
-		issue(seconds = service.tokenSeconds, session = randomUUID()) {
+		issue(seconds = service.tokenSeconds, session = randomUUID(), before) {
 			const expires_at = Math.floor(Date.now() / 1000) + service.clockAheadSeconds + seconds;
 			const claims = { sub: service.account?.id, exp: expires_at, session_id: session, jti: randomUUID() };
 			const refresh_token = randomUUID();
-			renewals.set(refresh_token, { session, usedUpAt: Number.POSITIVE_INFINITY });
+			renewals.set(refresh_token, { session, usedUpAt: Number.POSITIVE_INFINITY, before });
 			return {
 				access_token: `e30.${Buffer.from(JSON.stringify(claims)).toString("base64url")}.signed`,
 				refresh_token,
@@ -75,8 +79,9 @@ export async function startAccounts() {
 		const known = renewals.get(String(refresh_token));
 		if (service.mood === "refuses" || !service.account || !known || known.usedUpAt < Date.now())
 			return refuse("refresh_token_not_found");
-		known.usedUpAt = Math.min(known.usedUpAt, Date.now() + REUSE_MS);
-		return { status: 200, body: service.issue(undefined, known.session) };
+		const before = renewals.get(known.before ?? "");
+		if (before) before.usedUpAt = Math.min(before.usedUpAt, Date.now() + REUSE_MS);
+		return { status: 200, body: service.issue(undefined, known.session, String(refresh_token)) };
 	};
 	const exchange = ({ auth_code, code_verifier }: Record<string, unknown>) => {
 		const known = codes.get(String(auth_code));
