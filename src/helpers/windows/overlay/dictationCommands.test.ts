@@ -25,6 +25,15 @@ test("the hotkey shows the overlay and toggles dictation", async () => {
 	expect(manager.isDictationActive()).toBe(false);
 });
 
+test("the window in front is looked for before the overlay hears of the press", () => {
+	const { manager } = opened;
+	const before: string[][] = [];
+	manager.pasteTarget = { press: () => void before.push(commands()) };
+	manager.sendToggleDictation();
+	manager.sendStopDictation();
+	expect(before).toEqual([[], ["toggle-dictation"]]);
+});
+
 test("while a new hotkey is recorded, only a forced stop gets through", async () => {
 	const { manager } = opened;
 	await manager.setHotkeyListeningMode(true);
