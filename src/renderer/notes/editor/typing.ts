@@ -1,4 +1,5 @@
 import { type Command, Extension } from "@tiptap/core";
+import { closeHistory } from "@tiptap/pm/history";
 import {
 	AllSelection,
 	type EditorState,
@@ -21,8 +22,14 @@ export const Typing = Extension.create({
 			props: {
 				handleTextInput: writeBelow,
 				// Dictated words are pasted, into the line that this makes for them.
-				handlePaste: (view) => writeBelow(view) && false,
+				handlePaste(view) {
+					view.dispatch(closeHistory(view.state.tr));
+					return writeBelow(view) && false;
+				},
 			},
+			// They are undone by themselves: neither with what was typed before nor with what comes next.
+			appendTransaction: (changes, _before, { tr }) =>
+				changes.some((change) => change.getMeta("paste")) ? closeHistory(tr) : null,
 		}),
 	],
 });

@@ -508,6 +508,17 @@ test("an undo while all is marked leaves the list, and what was before it", () =
 	expect(editor.state.doc.textContent).toBe("[ ] ");
 });
 
+test("dictated words are undone by themselves, though somebody types on", () => {
+	const { editor, type, read } = openEditor("");
+	type("one two ");
+	editor.view.pasteText("spoken words", new Event("paste") as ClipboardEvent);
+	type(" three");
+	editor.commands.undo();
+	expect(read()).toBe("one two spoken words");
+	editor.commands.undo();
+	expect(read()).toBe("one two ");
+});
+
 test("what was undone can be redone after a summary has arrived", () => {
 	const { type, find, session, editor, read } = openEditor("one");
 	find("one");
