@@ -124,6 +124,22 @@ test("words that are dictated into our own window don't stick to typed ones", as
 	await until(async () => (await content())?.includes(SENTENCE), "the words in the note");
 	expect(await content()).toBe(`Hello: ${SENTENCE}`);
 
+	// Nor do they part a word that an input method is making
+	const compose = (method: string, word: object) =>
+		app.main(
+			async ({ made }, name, values) => {
+				await (made.windowManager.controlPanelWindow?.page as Page).call(name, values);
+			},
+			method,
+			word,
+		);
+	await compose("Input.imeSetComposition", { text: "に", selectionStart: 1, selectionEnd: 1 });
+	const pasted = app.main(({ made }) => made.clipboardManager.pasteText("late"));
+	await panel("document.hasFocus()"); // the page was asked
+	await compose("Input.insertText", { text: "日" });
+	expect(await pasted).toBe("pasted");
+	await until(async () => (await content()) === `Hello: ${SENTENCE}日late`, "the words behind the typed one");
+
 	// Nor do they go into another note, or the search, that is opened while they are recognised
 	const comeAfter = async (open: () => Promise<unknown>) => {
 		await app.main(({ made }) => made.clipboardManager.rememberNote());

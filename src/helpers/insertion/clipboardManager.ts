@@ -29,6 +29,8 @@ const SHORT_FETCH_LIMIT_MS = 1600;
 const FETCH_POLL_MS = 200;
 /** A page that is busy for longer doesn't hold the words back. */
 const PAGE_LIMIT_MS = 500;
+/** People choose an input method's word from a list. */
+const WORD_LIMIT_MS = 10_000;
 
 export interface PasteTextOptions {
 	/** The text came from a streaming engine: the target is ready sooner. */
@@ -157,6 +159,7 @@ export class ClipboardManager {
 
 	private async _paste(said: string, options: PasteTextOptions): Promise<PasteOutcome> {
 		const startedAt = performance.now();
+		await this._askOwnWindow("window.afterWord?.()", WORD_LIMIT_MS);
 		const window = await this.activeWindow();
 		const { target = null } = options;
 		if (target !== null && target !== window) return "elsewhere";
@@ -218,9 +221,9 @@ export class ClipboardManager {
 	private get _ownWindow() {
 		return this.shell.windows.all().find(({ isFocused }) => isFocused);
 	}
-	private async _askOwnWindow(question: string): Promise<unknown> {
+	private async _askOwnWindow(question: string, limitMs = PAGE_LIMIT_MS): Promise<unknown> {
 		const asked = this._ownWindow?.page.run(question).catch(() => {});
-		return asked && Promise.race([asked, this.wait(PAGE_LIMIT_MS)]);
+		return asked && Promise.race([asked, this.wait(limitMs)]);
 	}
 
 	/** 0 while none is in front. Null where the system doesn't tell: all windows then count as one. */

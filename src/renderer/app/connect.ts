@@ -9,6 +9,7 @@ import { noteFollowers } from "#renderer/notes/notesStore.ts";
 import { clearApiKeyCache } from "#renderer/reasoning/apiKeys.ts";
 import { neighbours } from "#renderer/settings/neighbours.ts";
 import { accountSteps } from "#renderer/start/startupSteps.ts";
+import { afterWord } from "./afterWord.ts";
 import { textBeforeCaret } from "./textBeforeCaret.ts";
 import { findWindowMarker } from "./windowKind.ts";
 
@@ -25,6 +26,7 @@ export function connect(): void {
 	startMicDeviceSync();
 	followRunningRecordings();
 	window.textBeforeCaret = textBeforeCaret;
+	window.afterWord = afterWord;
 }
 
 /** The two long-lived windows look after the account; the others come and go. */
