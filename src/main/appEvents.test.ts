@@ -35,6 +35,17 @@ test("whoever quits while a full disk takes no words is asked until they leave t
 	expect(ask).toHaveBeenLastCalledWith(expect.objectContaining({ buttons: ["Retry", "Quit"] }));
 });
 
+test("an engine ends only after the windows: what waits for it there is broken off, and hasn't failed", async () => {
+	const shell = fakeShell();
+	const running = new Running();
+	registerAppEvents({ shell, slots: {}, running } as unknown as Start);
+	const window = shell.windows.create({ width: 1, height: 1 });
+	const stop = vi.fn(() => expect(window.isDestroyed).toBe(true));
+	running.servers.register("llama", stop);
+	shell.app.quit();
+	await vi.waitFor(() => expect(stop).toHaveReturned());
+});
+
 test("who starts the application twice in a row gets its windows once", async () => {
 	const { shell, manager } = testWindowManager();
 	const slots = { windowManager: manager };

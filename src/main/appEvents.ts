@@ -55,7 +55,8 @@ export function registerAppEvents({
 			await keepWords(slots.windowManager?.controlPanelWindow?.page, shell).catch((error: unknown) => {
 				debugLogger.warn("Words may be lost", { error: errorMessage(error) });
 			});
-			await Promise.all([closeWindows(windows), running.servers.shutdownAll()]);
+			await closeWindows(windows); // first: a summary would fail with its engine, and not be taken up again
+			await running.servers.shutdownAll();
 			// Until then its last changes lie in a file beside it, which whoever copies the store would miss.
 			inBackground(debugLogger, "Closing the store", () => slots.databaseManager?.db?.close());
 			phase = "saved";
