@@ -18,6 +18,9 @@ Buy **fresh bread** at the _corner_ &amp; [call](https://a.b/x_y "now") Ana
 * eggs
 
 - [ ] ask Ben
+  - [x] about tiles
+  - [ ] about lamps
+- [ ] order
 
 > quoted words
 
@@ -57,6 +60,8 @@ test.each([
 	["the second item of a numbered list", "second", "second thing"],
 	["escaped signs in half an item", "ilk", "cold*"],
 	["two lists and a quote", "eggs", "quoted"],
+	["a task within another", "tiles", "tiles"],
+	["tasks within another, and the next one", "about lamps", "order"],
 	["half the lines of code", "let c", "= 2"],
 	["what lies around a summary's mark", "words", "Last"],
 	["half a link to an address with brackets, and a sign by its name", "article", "© 2026"],

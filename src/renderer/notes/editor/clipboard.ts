@@ -4,12 +4,14 @@ import { partTexts } from "#utils/insertion/partTexts.ts";
 import { NoteText } from "./markdown/noteText.ts";
 import { literal } from "./markdown/splitBlocks.ts";
 import { escapeLineStart } from "./markdown/writeMarkdown.ts";
+import { markedBlocks, withDays } from "./markedBlocks.ts";
 import { readPastedPage } from "./pastedPage.ts";
 
 type Clipboard =
 	| "clipboardTextParser"
 	| "clipboardTextSerializer"
 	| "handlePaste"
+	| "transformCopied"
 	| "transformPasted"
 	| "transformPastedHTML";
 
@@ -48,14 +50,17 @@ export const markdownClipboard: Pick<EditorProps, Clipboard> = {
 		);
 		return new Slice(Fragment.from(line.copy(Fragment.from(formatted))), 1, 1);
 	},
-	clipboardTextSerializer: ({ content, openStart }, { state: { schema } }) => {
+	transformCopied: (slice, { state }) => withDays(slice, state.selection.$from),
+	clipboardTextSerializer: (slice, { state }) => {
+		const { schema } = state;
+		const { content, openStart } = slice;
 		const isLine = openStart > 0 || content.firstChild?.type.name === "paragraph";
 		const line = isLine ? onlyTextblock(content.content) : null;
 		// Other programs get a path or a price without escapes.
 		if (line?.children.every(({ marks }) => marks.length === 0))
 			return line.textBetween(0, line.content.size, "", "\n");
 		return new NoteText(schema, { isPlain: true })
-			.write(asDocument(schema, line ? line.content.content : content.content))
+			.write(asDocument(schema, line ? line.content.content : markedBlocks(slice, state.selection.$from)))
 			.replace(/^\u00a0/gm, " ")
 			.trimEnd();
 	},

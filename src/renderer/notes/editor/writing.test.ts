@@ -467,16 +467,31 @@ test("Shift and Return go on in a block of code", () => {
 	expect(read()).toBe("```\na\nb\n```");
 });
 
+const chip = "[brew:7|Plan|2026-01-31 10:00:00]";
 test.each([
 	["a path as it is", "C:\\\\_new", "C:\\_new"],
 	["formats as Markdown", "- **soft** 5\\*3\\*2\n- two", "- **soft** 5*3*2\n- two"],
+	["a line that ends with a blank behind a format", "**Plan** \\\nR&D", "**Plan** \nR&D"],
+	["no mark of a summary", `one\n\n${chip}\n\ntwo`, "one\n\ntwo"],
 ])("copied for other programs: %s", (_case, markdown, copied) => {
 	const { editor } = openEditor(markdown);
 	editor.commands.selectAll();
 	expect(editor.view.serializeForClipboard(editor.state.selection.content()).text).toBe(copied);
 });
 
-const chip = "[brew:7|Plan|2026-01-31 10:00:00]";
+test.each([
+	["days", "3. March\n4. April\n5. May", "April", "4. April\n5. May", 4],
+	["steps, which begin anew in a letter", "1. a\n2. b\n3. c", "b", "2. b\n3. c", null],
+	["tasks within another", "- [ ] a\n  - [x] b\n  - [ ] c", "b", "- [x] b\n- [ ] c", null],
+])("copied from here to the end: %s", (_case, markdown, first, copied, start) => {
+	const { editor, find } = openEditor(markdown);
+	find(first, true);
+	editor.commands.setTextSelection({ from: editor.state.selection.from, to: editor.state.doc.content.size });
+	const { dom, text } = editor.view.serializeForClipboard(editor.state.selection.content());
+	expect(text).toBe(copied);
+	expect(dom.querySelector("ol")?.getAttribute("start") ?? null).toBe(start && String(start));
+});
+
 test("a summary that arrives stands below what is being typed", () => {
 	const { type, find, session, read } = openEditor("one two ");
 	find("two ");

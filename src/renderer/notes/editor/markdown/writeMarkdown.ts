@@ -155,7 +155,9 @@ const nodes: Record<string, (state: Writing, node: Node, parent: Node, index: nu
 		const isInside = hasWordsFrom(index - 1, -1) && hasWordsFrom(index + 1, 1);
 		// At the edge of a paragraph a break can't be written, and an empty line would end the paragraph.
 		if (!isInside) return;
-		state.write(hasWords(index - 1) ? "\n" : "\\\n");
+		let last = index - 1;
+		while (parent.maybeChild(last)?.isText && !hasWords(last)) last--; // the blank behind a format
+		state.write(hasWords(last) ? "\n" : "\\\n");
 		state.start = "line";
 	},
 	text(state, node) {
