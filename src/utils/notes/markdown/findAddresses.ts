@@ -5,6 +5,12 @@ import MarkdownIt from "markdown-it";
  * the other, and nothing has to be escaped.
  */
 export const { linkify } = new MarkdownIt();
+/** No address goes on behind them: “https://example.org”, （https://example.org）. The library knows only those of English. */
+const ENDS = "[“-‟«»‹›…、。〈-】〔-〛！（），．：；？［］｛｝｟-､।،؛؟]";
+linkify.onCompile = () => {
+	const re = linkify.re as unknown as Record<string, string>;
+	re.src_path = re.src_path!.replace("(?:(?!", `$&${ENDS}|`);
+};
 linkify
 	.set({ fuzzyLink: false, fuzzyEmail: false }) // "README.md" is a file
 	.add("//", null)
