@@ -76,6 +76,25 @@ test("who relies on the files hears once that they can't be written, as soon as 
 	expect(told[0]).toBe(join(dataPath, "notes"));
 });
 
+test("who has moved to another home folder hears that the files would lie in the former one", async () => {
+	const { store } = openTestStore();
+	store.setKeptSettings({
+		...KEPT_SETTINGS,
+		noteFilesEnabled: true,
+		noteFilesPath: "/home-of/somebody/notes",
+	});
+	const tellFailure = vi.fn<(path: string) => boolean>().mockReturnValueOnce(false).mockReturnValue(true);
+	const files = new NoteFiles({
+		databaseManager: store,
+		dataPath: temporaryFolder(),
+		tellFailure,
+		log: silentLog,
+	});
+	for (let time = 0; time < 3; time++)
+		await expect(files.followSetting()).rejects.toThrow("inside your home folder");
+	expect(tellFailure.mock.calls).toEqual([["/home-of/somebody/notes"], ["/home-of/somebody/notes"]]);
+});
+
 test("a folder that takes no files leaves the former one in use, and only whoever chose it hears so", async () => {
 	const dataPath = temporaryFolder();
 	const { store } = openTestStore();

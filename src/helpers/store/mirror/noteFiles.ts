@@ -60,7 +60,12 @@ export class NoteFiles {
 		const { noteFilesEnabled: isWanted, noteFilesPath } = this.store.getKeptSettings();
 		const base = resolve(noteFilesPath || this.defaultPath);
 		if (isWanted === this.isEnabled && (!isWanted || base === this.mirror.getBasePath())) return;
-		await this.setEnabled(isWanted, base, { skipRebuild: true });
+		try {
+			await this.setEnabled(isWanted, base, { skipRebuild: true });
+		} catch (error) {
+			this.isFailureKnown ||= this.tellFailure(base); // the settings may have come from another home folder
+			throw error;
+		}
 		if (isWanted) await this.catchUp();
 	}
 
