@@ -184,7 +184,7 @@ export class PageRecordings {
 				token,
 				(buffer) => this.write({ token, source: "system", buffer }),
 				(lost) => {
-					const error = errorMessage(lost);
+					const error = lost && errorMessage(lost);
 					sendEvent(recording.page, "batch-recording-error", { token, lost: "systemAudio", error });
 				},
 			);

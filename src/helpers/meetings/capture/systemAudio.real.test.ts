@@ -33,7 +33,7 @@ test("what the computer plays is heard in its place by all who listen, whatever 
 	const audio = new SharedSystemAudio(portal, silentLog, [50]);
 	onTestFinished(() => audio.end());
 	const tracks: Record<string, Buffer[]> = { first: [], second: [] };
-	const lost = vi.fn<(error: Error) => void>();
+	const lost = vi.fn<(error: Error | null) => void>();
 	const listen = (name: string) => audio.listen(name, (pcm) => tracks[name]?.push(pcm), lost);
 	const heard = (name: string) => Buffer.concat(tracks[name] ?? []);
 	const isLoud = (pcm: Buffer) => pcm.some((byte, index) => index % 2 === 1 && byte > 10 && byte < 128);

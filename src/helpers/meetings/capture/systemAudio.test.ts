@@ -1,6 +1,6 @@
-import { chmodSync, writeFileSync } from "node:fs";
+import { chmodSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { silentLog } from "#testing/silentLog.ts";
 import { temporaryFolder } from "#testing/temporaryFolder.ts";
 import { CaptureChild } from "./captureChild.ts";
@@ -32,7 +32,7 @@ const RUN = `${START}; while :; do sleep 0.02; done`;
 function listenTo(helper: ReturnType<typeof helperOf>) {
 	const audio = new SharedSystemAudio(helper, silentLog, [1, 1, 1]);
 	const chunks: Buffer[] = [];
-	const lost = vi.fn<(error: Error) => void>();
+	const lost = vi.fn<(error: Error | null) => void>();
 	return {
 		audio,
 		chunks,
@@ -87,11 +87,22 @@ test("a sound server that was busy for a moment doesn't leave out the others", a
 	await audio.end();
 });
 
-test("a helper that dies again and again is started three times more, then its listeners hear of it once", async () => {
-	const helper = helperOf(`${START}; sleep 0.05; exit 1`);
-	const { lost, listen } = listenTo(helper);
+test("sound that stays away is told once, also late in a call, and so is that it comes again", async () => {
+	const away = join(temporaryFolder(), "away");
+	const helper = helperOf(
+		`[ -e ${away} ] && exit 1; ${START}; printf ab; until [ -e ${away} ]; do sleep 0.02; done`,
+	);
+	const { audio, chunks, lost, listen } = listenTo(helper);
 	await listen();
-	await vi.waitFor(() => expect(lost).toHaveBeenCalledTimes(1), 3000);
-	expect(helper.start).toHaveBeenCalledTimes(4);
-	expect(lost.mock.calls[0]?.[0].message).toBe("Helper exited unexpectedly (code 1, signal null).");
+	const begun = performance.now.bind(performance);
+	vi.spyOn(performance, "now").mockImplementation(() => begun() + 100_000);
+	onTestFinished(() => void vi.restoreAllMocks());
+	writeFileSync(away, "");
+	await vi.waitFor(() => expect(helper.start.mock.calls.length).toBeGreaterThan(6), 3000);
+	expect(lost.mock.calls).toEqual([[new Error("Helper exited before start (code 1, signal null).")]]);
+	rmSync(away);
+	await vi.waitFor(() => expect(lost).toHaveBeenLastCalledWith(null), 3000);
+	expect(String(Buffer.concat(chunks))).toBe("abab");
+	await audio.end();
+	expect(lost).toHaveBeenCalledTimes(2);
 });

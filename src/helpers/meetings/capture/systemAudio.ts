@@ -12,12 +12,13 @@ import type { CaptureSinks } from "./captureChild.ts";
 export interface SystemAudio {
 	/**
 	 * Resolves once sound comes or can't come: `armed` is false where a window must capture it, the user said no, or the
-	 * token has left meanwhile. Rejects if the helper can't start. `onLost` is the last that the token hears.
+	 * token has left meanwhile. Rejects if the helper can't start. `onLost` hears that sound stays away, and null once it
+	 * comes again.
 	 */
 	listen(
 		token: string,
 		onChunk: (pcm: Buffer) => void,
-		onLost: (error: Error) => void,
+		onLost: (error: Error | null) => void,
 	): Promise<{ armed: boolean }>;
 	/** Also ends a `listen` that still waits. Nothing is heard after it resolved. */
 	leave(token: string): Promise<void>;
@@ -31,7 +32,7 @@ export interface SystemAudioHelper {
 }
 interface Listener {
 	onChunk: (pcm: Buffer) => void;
-	onLost: (error: Error) => void;
+	onLost: (error: Error | null) => void;
 	/** It still hears what the helper writes at its end. */
 	isLeaving: boolean;
 }
@@ -45,6 +46,7 @@ export class SharedSystemAudio implements SystemAudio {
 	private readonly listeners = new Map<string, Listener>();
 	private running: Promise<boolean> | null = null;
 	private restarts = 0;
+	private isLost = false;
 	private startedAt = 0;
 	private begun = 0;
 
@@ -79,6 +81,7 @@ export class SharedSystemAudio implements SystemAudio {
 		if (!this._isWanted()) {
 			this.running = null;
 			this.restarts = 0;
+			this.isLost = false;
 			await this.helper?.stop();
 		}
 		if (this.listeners.get(token) === listener) this.listeners.delete(token);
@@ -106,6 +109,7 @@ export class SharedSystemAudio implements SystemAudio {
 	}
 	private async _start(helper: SystemAudioHelper): Promise<boolean> {
 		const hear = (pcm: Buffer) => {
+			this._tell(null);
 			for (const { onChunk } of this.listeners.values()) onChunk(pcm);
 		};
 		const onError = (error: Error) =>
@@ -116,27 +120,31 @@ export class SharedSystemAudio implements SystemAudio {
 		return hasStarted;
 	}
 
+	/** A sound server may be away for long. It is asked for as long as somebody listens, who is told after a moment. */
 	private async _restart(helper: SystemAudioHelper, reason: Error): Promise<void> {
 		if (performance.now() - this.startedAt > STEADY_MS) this.restarts = 0;
-		const waitMs = this.restartPausesMs[this.restarts++];
-		if (waitMs === undefined) return this._lose(reason);
-		this.log.warn("System audio begins anew", { error: errorMessage(reason) }, "meeting");
-		const { running } = this;
-		await helper.stop();
-		await pause(waitMs);
-		if (this.running !== running || !this._isWanted()) return;
-		this.running = this._start(helper);
-		try {
-			if (!(await this.running) && this._isWanted()) this._lose(reason);
-		} catch (error) {
-			if (this._isWanted()) await this._restart(helper, error as Error);
+		const pauses = this.restartPausesMs;
+		let { running } = this;
+		for (let error = reason; this.running === running; ) {
+			if (this.restarts < pauses.length)
+				this.log.warn("System audio begins anew", { error: errorMessage(error) }, "meeting");
+			else this._tell(error);
+			await helper.stop();
+			await pause(pauses[this.restarts++] ?? pauses.at(-1));
+			if (this.running !== running || !this._isWanted()) return;
+			running = this._start(helper);
+			this.running = running;
+			try {
+				if (!(await running) && this._isWanted()) this._tell(error);
+				return;
+			} catch (failure) {
+				error = failure as Error;
+			}
 		}
 	}
-	private _lose(error: Error): void {
-		const lost = [...this.listeners.values()];
-		this.listeners.clear();
-		this.running = null;
-		this.restarts = 0;
-		for (const { onLost } of lost) onLost(error);
+	private _tell(lost: Error | null): void {
+		if (this.isLost === (lost !== null)) return;
+		this.isLost = lost !== null;
+		for (const { onLost } of this.listeners.values()) onLost(lost);
 	}
 }
