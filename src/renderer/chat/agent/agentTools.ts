@@ -1,5 +1,6 @@
 import { bridge } from "#renderer/app/bridge.ts";
 import { i18n } from "#renderer/app/i18n.ts";
+import { linkSources } from "#renderer/chat/messages/linkSources.ts";
 import type { NoteSource, NotesAgentScope, NotesAgentToolSchema } from "#types/chat.ts";
 import { stripForgedBrewChips } from "#utils/brews/brewChipMarkdown.ts";
 import { isRowId, oneLine, recordOf, textOf } from "#utils/chat/loose.ts";
@@ -97,12 +98,14 @@ async function isNoteInChatScope(id: unknown, scope: NotesAgentScope): Promise<b
 	return answer.ok && Boolean(answer.data);
 }
 
-/** A forged chip would become a link to whatever summary has its number. */
-const withoutChips = (text: string) => stripForgedBrewChips(text).text;
-const sanitizeAgentToolArgs = ({ title, content, folder, ...args }: ToolArgs): ToolArgs => ({
+/** A forged chip would become a link to whatever summary has its number, and marks of sources mean nothing outside the chat. */
+const withoutMarks = (text: unknown) =>
+	linkSources({ content: stripForgedBrewChips(textOf(text)).text, citations: [], callSources: [] });
+const sanitizeAgentToolArgs = ({ title, content, text, folder, ...args }: ToolArgs): ToolArgs => ({
 	...args,
-	...(title !== undefined && { title: oneLine(withoutChips(textOf(title)), MAX_NAME_CHARS) }),
-	...(content !== undefined && { content: withoutChips(textOf(content)) }),
+	...(title !== undefined && { title: oneLine(withoutMarks(title), MAX_NAME_CHARS) }),
+	...(content !== undefined && { content: withoutMarks(content) }),
+	...(text !== undefined && { text: withoutMarks(text) }),
 	...(folder !== undefined && { folder: oneLine(textOf(folder), MAX_NAME_CHARS) }),
 });
 
@@ -173,13 +176,13 @@ function wrapWindowAgentTool(tool: WindowTool, turn: ToolsOfTurn): AgentToolSpec
 		parameters,
 		readOnly,
 		asksFirst: name === "web_search" && turn.isOnDevice,
+		clean: sanitizeAgentToolArgs,
 	};
 	if (name !== "create_note" && name !== "update_note") {
 		return { ...about, execute: async (args) => outcomeOf(await tool.execute(args)) };
 	}
 	return {
 		...about,
-		clean: sanitizeAgentToolArgs,
 		objection: (args) => objectionTo(args, turn.bodiesRead),
 		execute: (args) => writeNote(tool, args, turn),
 	};

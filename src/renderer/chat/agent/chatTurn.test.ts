@@ -159,6 +159,7 @@ test.each<[string, before: string, steps: Calls[], after: string, says: string]>
 		"was not changed",
 	],
 	["with a forged link", "Old", [[read], [write({ content: `New ${chip}` })]], "New", "Updated"],
+	["with marks of sources", "Old", [[read], [write({ content: "New [[note:3]]." })]], "New.", "Updated"],
 	["what it has read in part", long, [[read], [write({ content: "New" })]], long, "was not changed"],
 	["what it reads just now", "Old", [[read, write({ content: "New" })]], "Old", "was not changed"],
 	[
