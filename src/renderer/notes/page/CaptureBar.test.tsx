@@ -34,8 +34,7 @@ test("the bar records, then transcribes, then offers to record again, and shows 
 	expect(show(true, true, "Plan")).toBe("RecordingPlan00:00Stop");
 	pass(61);
 	expect(place.textContent).toContain("01:01");
-	vi.setSystemTime(Date.now() + 5938 * 1000);
-	pass(1);
+	pass(5939);
 	expect(place.textContent).toContain("100:00");
 	place.querySelector("button")?.click();
 	expect(stop).toHaveBeenCalledTimes(2);

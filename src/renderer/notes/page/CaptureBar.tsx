@@ -3,6 +3,7 @@ import "./captureBar.css";
 import { Mic, Square } from "lucide-react";
 import { type FocusEvent, type ReactNode, useEffect, useId, useRef } from "react";
 import { useTranslation } from "react-i18next";
+import { recordedMs } from "#renderer/meetings/recordedMs.ts";
 import { Button } from "#renderer/ui/Button.tsx";
 import { Icon } from "#renderer/ui/Icon.tsx";
 import { LevelBars, Spinner } from "#renderer/ui/Marks.tsx";
@@ -112,7 +113,8 @@ function useKeyboardPlace(phase: string) {
 }
 
 function Elapsed({ since }: { since: number }) {
-	const seconds = Math.max(0, Math.floor((useNow(1000, since) - since) / 1000));
+	useNow(1000, since);
+	const seconds = Math.max(0, Math.floor(recordedMs(since) / 1000));
 	const parts = [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, "0"));
 	return <span className="time">{parts.join(":")}</span>;
 }
