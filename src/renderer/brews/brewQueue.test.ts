@@ -28,7 +28,7 @@ test.each([
 				ask: async () => "All",
 			}),
 			wantsTitle: () => false,
-			changeNote: async () => {},
+			changeNote: () => new Promise(() => {}), // the window closes: the next start must not write it again
 		});
 		const words = { contentHash: "all", rawContent, transcriptBlock: "Words", isMeetingNote: true };
 		queue.runBackgroundAction({ noteId: 1, action: { id: 7, name: "Notes", prompt: "" }, ...words });

@@ -39,7 +39,7 @@ export interface BrewRequest
 	action: Pick<ActionItem, "id" | "name" | "prompt">;
 	contentHash: string;
 }
-type Run = BrewRequest & { key: string; model: SummaryModel; stop: AbortController };
+type Run = BrewRequest & { key: string; model: SummaryModel; stop: AbortController; isStored?: boolean };
 
 interface QueueNeeds {
 	main: Pick<
@@ -167,21 +167,24 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 
 		const stored = await main.createBrew(noteId, action.id, action.name, text, contentHash, transcriptionId);
 		if (!stored.success) throw new Error(stored.error);
+		run.isStored = true;
 		store.setState({ askedBrewId: stored.brew.id });
-		if (transcriptionId === null) {
-			await main.updateNote(noteId, {
-				enhanced_content: stored.brew.content,
-				enhancement_prompt: action.prompt,
-				enhanced_at_content_hash: contentHash,
-				last_brewed_transcription_at: resolveLastBrewedTranscriptionAt(recordings),
-			});
-		}
 		const { id: brewId, action_name, created_at: createdAt } = stored.brew;
 		const chip = { brewId, title: action_name || action.name, createdAt };
-		await changeNote(noteId, (now) => ({
-			content: appendBrewChipMarkdown(now.content, chip),
-			...(title && isPlaceholderNoteTitle(now.title) && { title }),
-		}));
+		// At once: the window may be closing.
+		await Promise.all([
+			transcriptionId === null &&
+				main.updateNote(noteId, {
+					enhanced_content: stored.brew.content,
+					enhancement_prompt: action.prompt,
+					enhanced_at_content_hash: contentHash,
+					last_brewed_transcription_at: resolveLastBrewedTranscriptionAt(recordings),
+				}),
+			changeNote(noteId, (now) => ({
+				content: appendBrewChipMarkdown(now.content, chip),
+				...(title && isPlaceholderNoteTitle(now.title) && { title }),
+			})),
+		]);
 		void main.notifyBrewComplete({ noteId, actionName: action.name }).catch(() => {}); // the summary is there
 		return true;
 	}
@@ -233,11 +236,9 @@ export function createBrewQueue({ main, findModel, wantsTitle, changeNote }: Que
 	const isOwn = (key: string) => runs.has(key);
 	/** Summaries that were asked for here, and aren't there yet. */
 	const listAsked = () =>
-		Array.from(runs.values(), ({ noteId, transcriptionId, action }) => ({
-			noteId,
-			transcriptionId,
-			actionId: action.id,
-		}));
+		[...runs.values()].flatMap(({ noteId, transcriptionId, action, isStored }) =>
+			isStored ? [] : { noteId, transcriptionId, actionId: action.id },
+		);
 	return {
 		store,
 		isOwn,
