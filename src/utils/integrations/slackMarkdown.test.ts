@@ -25,6 +25,7 @@ test.each([
 	["## Hi", "*Hi*"],
 	["##  ", ""],
 	["####### Hi", "####### Hi"],
+	["## Plan *b* ", "*Plan _b_*"],
 	["### **In short** and *more*", "*In short and _more_*"],
 	["  - [ ] open", "  ☐ open"],
 	["- [X] done", "☑ done"],

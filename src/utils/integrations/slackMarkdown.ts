@@ -85,7 +85,7 @@ function runsOf({ children }: Token, isHeading: boolean): Run[] {
 		} else if (type === "image") add(linkTo(token.attrGet("src") ?? "", escapeMrkdwn(content)));
 		else if (type === "softbreak" || type === "hardbreak") add("\n", []);
 		else if (type === "code_inline" && !link && !content.includes("`")) add(`\`${escapeCode(content)}\``);
-		else if (content) add(escapeMrkdwn(content));
+		else if (content) add(escapeMrkdwn(content), content.trim() ? undefined : []); // no format ends behind a blank
 	}
 	return runs;
 }
