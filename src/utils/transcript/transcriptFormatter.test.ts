@@ -101,6 +101,11 @@ test("words of another recording, and later ones, don't continue a line", () => 
 	]);
 });
 
+test("lines of a script without blanks are joined without them", () => {
+	const said = [at(0, "今日の会議は", "speaker_0"), at(1, "三時からです。", "speaker_0")];
+	expect(formatSrt(said, labels)).toContain("\nAda: 今日の会議は三時からです。\n");
+});
+
 test("JSON names each speaker once and none for the owner", () => {
 	expect(JSON.parse(formatJson(note, segments, labels))).toMatchObject({
 		metadata: { title: "Plan", date, duration_seconds: 71, speaker_count: 3, segment_count: 6 },

@@ -1,5 +1,6 @@
 import type { NoteItem } from "#types/store.ts";
 import type { StoredSegment } from "#types/transcript.ts";
+import { partTexts } from "#utils/insertion/partTexts.ts";
 import { parseStoreTime } from "#utils/store/parseStoreTime.ts";
 import { elapsedSeconds, type RecordedSound } from "./elapsed.ts";
 import { parseParticipants } from "./participants.ts";
@@ -30,6 +31,7 @@ const JOIN_SECONDS = 2;
 function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels): ExportLine[] {
 	const elapsed = elapsedSeconds(segments, labels.recordings ?? []);
 	const lines: ExportLine[] = [];
+	let before = "";
 	for (const [index, segment] of segments.entries()) {
 		const text = (segment.text ?? "").trim();
 		if (!text) continue;
@@ -42,9 +44,10 @@ function exportLines(segments: readonly StoredSegment[], labels: SpeakerLabels):
 		// Lines without a speaker may be of different people, so they never join.
 		const isSameSpeaker = last?.speaker === (segment.speaker ?? "") && last.label === label;
 		if (last && isSameSpeaker && pause >= 0 && pause < JOIN_SECONDS) {
-			last.text += ` ${text}`;
+			last.text += partTexts(before, text);
 			Object.assign(last, { seconds, saidAt });
 		} else lines.push({ seconds, saidAt, speaker: segment.speaker, label, text });
+		before = text;
 	}
 	return lines;
 }
