@@ -40,7 +40,7 @@ test("an engine ends only after the windows: what waits for it there is broken o
 	const running = new Running();
 	registerAppEvents({ shell, slots: {}, running } as unknown as Start);
 	const window = shell.windows.create({ width: 1, height: 1 });
-	const stop = vi.fn(() => expect(window.isDestroyed).toBe(true));
+	const stop = vi.fn<() => void>(() => expect(window.isDestroyed).toBe(true));
 	running.servers.register("llama", stop);
 	shell.app.quit();
 	await vi.waitFor(() => expect(stop).toHaveReturned());

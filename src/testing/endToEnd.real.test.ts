@@ -128,7 +128,7 @@ test("words that are dictated into our own window don't stick to typed ones", as
 	const compose = (method: string, word: object) =>
 		app.main(
 			async ({ made }, name, values) => {
-				await (made.windowManager.controlPanelWindow?.page as Page).call(name, values);
+				await (made.windowManager.controlPanelWindow!.page as Page).call(name, values);
 			},
 			method,
 			word,

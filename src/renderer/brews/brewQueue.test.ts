@@ -1,5 +1,4 @@
 import { expect, test, vi } from "vitest";
-import type { NoteBrew } from "#types/store.ts";
 import { createBrewQueue } from "./brewQueue.ts";
 
 const said = { id: 3 };
@@ -11,7 +10,7 @@ test.each([
 	"while a summary was written, the last recording has got its own: %s",
 	async (_case, recordings, rawContent, made) => {
 		const own = { id: 1, action_id: 7, source_content_hash: "all", source_transcription_id: said.id };
-		const createBrew = vi.fn(async () => ({ success: true as const, brew: { ...own, id: 2 } as NoteBrew }));
+		const createBrew = vi.fn<() => Promise<object>>(async () => ({ success: true, brew: { ...own, id: 2 } }));
 		const queue = createBrewQueue({
 			main: {
 				createBrew,
