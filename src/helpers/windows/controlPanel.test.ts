@@ -104,7 +104,7 @@ test.each([
 	const { manager, panel, shell } = await openPanel();
 	manager.hasTrayIcon = () => hasTrayIcon;
 	panel.close();
-	vi.advanceTimersByTime(1000);
+	vi.advanceTimersByTime(4000);
 	expect(panel).toMatchObject({ isDestroyed: false, ...state });
 	await manager.createControlPanelWindow();
 	expect(panel).toMatchObject({ isVisible: true, isMinimized: false, isFocused: true });
@@ -119,7 +119,7 @@ test("where windows can't be minimised, a closed panel hides all the same", asyn
 	manager.hasTrayIcon = () => false;
 	panel.minimize = () => {};
 	panel.close();
-	vi.advanceTimersByTime(1000);
+	vi.advanceTimersByTime(4000);
 	expect(panel.isVisible).toBe(false);
 });
 
@@ -128,7 +128,7 @@ test("a closed panel that is fetched back at once stays", async () => {
 	manager.hasTrayIcon = () => false;
 	panel.close();
 	panel.restore(); // by the desktop's taskbar
-	vi.advanceTimersByTime(1000);
+	vi.advanceTimersByTime(4000);
 	expect(panel.isVisible).toBe(true);
 });
 

@@ -18,7 +18,8 @@ const SPLASH_LIMIT_MS = 15_000;
 const CRASH_PAUSE_MS = 1000;
 /** So long the panel may need to begin. Behind a first run or a sign-in nobody remembers what was asked for. */
 const REQUEST_LIMIT_MS = 2 * SPLASH_LIMIT_MS;
-const MINIMIZE_LIMIT_MS = 500;
+/** A busy desktop takes its time, and brings back a minimised window, but not a hidden one. */
+const MINIMIZE_LIMIT_MS = 3000;
 const CRASHES = new Set(["crashed", "killed", "oom"]);
 
 interface ControlPanelNeeds {
