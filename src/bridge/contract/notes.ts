@@ -25,10 +25,19 @@ export const notes = domain({
 		"db-get-notes",
 		as<(noteType?: NoteType | null, limit?: number, folderId?: number | null) => ListedNote[]>(),
 	),
-	/** A changed transcript schedules a brew, which saving a running recording again and again must not. */
+	/**
+	 * A changed transcript schedules a brew, which saving a running recording again and again must not. `over` is the body
+	 * that the new one was made from: where another stands by now, nothing is written.
+	 */
 	updateNote: request(
 		"db-update-note",
-		as<(id: number, updates: NoteUpdates, options?: { suppressAutoBrew?: boolean }) => NoteUpdateResult>(),
+		as<
+			(
+				id: number,
+				updates: NoteUpdates,
+				options?: { suppressAutoBrew?: boolean; over?: string },
+			) => NoteUpdateResult
+		>(),
 	),
 	/** `edited` was made from `base`; lines that have joined the note since stay. */
 	editNoteTranscript: request(

@@ -38,9 +38,9 @@ export const notesHandlers = (hub: NotesNeeds) => {
 	const updateNote = (
 		id: number,
 		updates: NoteUpdates,
-		options?: { suppressAutoBrew?: boolean },
+		options?: { suppressAutoBrew?: boolean; over?: string },
 	): NoteUpdateResult => {
-		const result = store.updateNote(id, updates);
+		const result = store.updateNote(id, updates, options);
 		const { success, note, cascaded = [] } = result;
 		if (!success || !note) return result;
 		const former = updates.content === undefined ? [] : store.followBrewChips(id);

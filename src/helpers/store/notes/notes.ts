@@ -95,7 +95,9 @@ export const notesStore = (
 	const updateNote = ctx.attempt(
 		"Error updating note",
 		"notes",
-		(id: number, updates: WritableNote): NoteUpdateResult => {
+		(id: number, updates: WritableNote, { over }: { over?: string } = {}): NoteUpdateResult => {
+			if (over !== undefined && find(id)?.content !== over)
+				return { success: false, error: "Note has changed" };
 			const columns = writableColumns.filter((column) => updates?.[column] !== undefined);
 			if (columns.length === 0) return { success: false };
 			const set = columns.map((column) => `${column} = ?`).join(", ");

@@ -139,12 +139,9 @@ function objectionTo(
 }
 
 /** Writes notes within the chat's scope, and never over text that the model hasn't seen. */
-async function writeNote(
-	tool: WindowTool,
-	given: ToolArgs,
-	{ scope, bodiesRead }: ToolsOfTurn,
-): Promise<AgentToolOutcome> {
-	const args = { ...given };
+async function writeNote(tool: WindowTool, given: ToolArgs, turn: ToolsOfTurn): Promise<AgentToolOutcome> {
+	const { scope, bodiesRead } = turn;
+	const { over: _, ...args } = given;
 	const written = textOf(args.content);
 	if (tool.name === "update_note") {
 		const id = textOf(args.id);
@@ -158,9 +155,13 @@ async function writeNote(
 			const refusal = refuseText(id, bodiesRead.refusalFor(stored.id, stored.content));
 			if (refusal) return refusal;
 			args.content = keepBrewChips(stored.content, written);
+			args.over = stored.content;
 		}
 	}
 	const outcome = outcomeOf(await tool.execute(args));
+	// Words may have been typed since they were compared.
+	const isOutdated = async () => (await bridge.getNote(Number(args.id)))?.content !== args.over;
+	if (!outcome.ok && args.over !== undefined && (await isOutdated())) return writeNote(tool, given, turn);
 	const { id, title } = outcome.metadata ?? {};
 	if (!outcome.ok || typeof id !== "number") return outcome;
 	if (written) bodiesRead.addOwn(id, written);

@@ -12,6 +12,7 @@ const { store } = openTestStore();
 const noteBridge = bridgeToStore(store);
 const members = {
 	...noteBridge,
+	getNote: vi.fn<typeof noteBridge.getNote>(noteBridge.getNote),
 	notesAgentCallTool: vi.fn<typeof noteBridge.notesAgentCallTool>(noteBridge.notesAgentCallTool),
 	getOpenAIKey: async () => "sk-openai",
 	getAnthropicKey: async () => "sk-anthropic",
@@ -170,15 +171,18 @@ test.each<[string, before: string, steps: Calls[], after: string, says: string]>
 		"was not changed",
 	],
 	["what changes meanwhile", "Old", [[read], [write({ content: "New" })]], "Typed", "was not changed"],
+	["what changes as it writes", "Old", [[read], [write({ content: "New" })]], "Typed", "was not changed"],
 ])("the agent may write over a note: %s", async (when, before, steps, after, says) => {
 	const id = saved("Zebra", before);
 	answer = (_, count) => ({
 		text: ["Done"],
 		calls: steps[count - 1]?.map(({ name, args }) => ({ name, args: { id, ...(args as object) } })),
 	});
-	const isTypedIn = when === "what changes meanwhile";
+	const type = () => store.updateNote(id, { content: "Typed" });
 	const { steps: shown, confirmed } = await askNotes("Change it", {}, async () => {
-		if (isTypedIn) store.updateNote(id, { content: "Typed" });
+		if (when === "what changes meanwhile") type();
+		if (when === "what changes as it writes")
+			members.getNote.mockImplementationOnce((noteId) => noteBridge.getNote(noteId).finally(type));
 		return true;
 	});
 	expect(store.getNote(id)?.content).toBe(after);

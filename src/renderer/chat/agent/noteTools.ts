@@ -121,7 +121,8 @@ export const updateNoteTool = defineWindowTool({
 			...(content && { content }),
 			...(place && { folder_id: place.folderId }),
 		};
-		const updated = await bridge.updateNote(id, changes);
+		const over = args.over === undefined ? undefined : textOf(args.over);
+		const updated = await bridge.updateNote(id, changes, { over });
 		if (!updated.success) return fail("Failed to update note");
 		const name = title || note.title;
 		const displayText = i18n.t(`chat.harness.tools.${place?.created ? "movedTo" : "updated"}`, {
