@@ -174,6 +174,7 @@ test("a summary that was asked for takes the place of the one that is shown", as
 test("a double click puts a summary into its note once, and makes one sub note without leaving the note", async () => {
 	const id = (await app.main(({ made }) => made.databaseManager.searchNotes("Asked twice")[0]?.id)) as number;
 	const doubleClick = async (name: string) => {
+		await until(() => panel("document.querySelector('.brew-status') === null"), "rest"); // the buttons move up then
 		const place = await until(() =>
 			panel<number[] | undefined>(`(() => {
 				const button = [...document.querySelectorAll(".summaries footer button")].find((one) => one.innerText === "${name}");
