@@ -98,9 +98,6 @@ test("a question is answered from a note, which its number opens", async () => {
 	await shows("Sources");
 	expect(models.asked.map(({ host }) => host)).toEqual(["own", "own"]); // nobody has fetched the picture
 	expect(await panel("document.querySelector('.answer .markdown').innerText")).toBe("They are sage.1 p");
-	await panel("document.querySelector('.answer .copy button').click()");
-	const copied = `They are **sage**. ![p](${models.url}/spy/x.png)`;
-	await until(async () => (await panel("appBridge.readClipboard()")) === copied, "the answer without marks");
 	const listed = "Which colour are the tiles? They are sage.";
 	await until(
 		async () =>

@@ -9,6 +9,7 @@ import { IconButton } from "#renderer/ui/IconButton.tsx";
 import { MarkdownRenderer } from "#renderer/ui/MarkdownRenderer.tsx";
 import { useMomentary } from "#renderer/ui/useMomentary.ts";
 import { attachmentKey } from "#utils/chat/attachments.ts";
+import { linkCallTimeMarkers } from "#utils/chat/callTime.ts";
 import { settle } from "#utils/lib/settle.ts";
 import { AttachmentChip } from "./AttachmentChip.tsx";
 import { linkSources } from "./linkSources.ts";
@@ -117,9 +118,7 @@ function CopyButton({ content }: Pick<Message, "content">) {
 	const { t } = useTranslation();
 	const [isCopied, setIsCopied] = useMomentary(false, COPIED_MS);
 	const copy = async () => {
-		const { success } = await settle(
-			bridge.writeClipboard(linkSources({ content, citations: [], callSources: [] })),
-		);
+		const { success } = await settle(bridge.writeClipboard(linkCallTimeMarkers(content, [])));
 		if (success) setIsCopied(true);
 	};
 	return (
