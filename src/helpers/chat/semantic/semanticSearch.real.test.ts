@@ -49,12 +49,13 @@ async function setUp() {
 	});
 	const downloadRegistry = new DownloadRegistry(() => {});
 	const pidFile = new SidecarPidFile(appPath);
-	const parts = makeIndexParts({ app, downloadRegistry, running, pidFile, log: silentLog });
+	const info = vi.fn<(message: string) => void>();
+	const parts = makeIndexParts({ app, downloadRegistry, running, pidFile, log: { ...silentLog, info } });
 	const vectorIndex = new VectorIndex(silentLog);
 	const starts = () =>
 		existsSync(`${program}.log`) ? readFileSync(`${program}.log`, "utf8").trim().split("\n") : [];
 	const script = (faults: object) => writeFileSync(`${program}.json`, JSON.stringify(faults));
-	return { ...parts, vectorIndex, running, starts, script, dataPath: appPath };
+	return { ...parts, vectorIndex, running, starts, script, info, dataPath: appPath };
 }
 
 test("a search finds what means the same, follows each change of a note, and goes by words without an index", async () => {
@@ -103,7 +104,7 @@ test("a search finds what means the same, follows each change of a note, and goe
 });
 
 test("the database starts once, on a port that is free, keeps its data until a reset, and says why it can't", async () => {
-	const { qdrantManager, vectorIndex, localEmbeddings, running, starts, script } = await setUp();
+	const { qdrantManager, vectorIndex, localEmbeddings, running, starts, script, info } = await setUp();
 	script({ dies: 1 });
 	await expect(qdrantManager.start()).rejects.toThrow("qdrant process died during startup: exit code: 1");
 	script({});
@@ -111,10 +112,11 @@ test("the database starts once, on a port that is free, keeps its data until a r
 	taken.on("error", () => {}); // somebody has it already, which will do
 	onTestFinished(() => void taken.close());
 	await Promise.all([qdrantManager.start(), qdrantManager.start()]);
-	expect(starts()).toHaveLength(2);
+	// It begins anew where another application has just taken the port.
+	expect(info.mock.calls.filter(([said]) => said === "qdrant started successfully")).toHaveLength(1);
 	const { port } = qdrantManager.getStatus();
 	expect(port).toBeGreaterThan(6333);
-	expect(JSON.parse(starts()[1]!)).toMatchObject({
+	expect(JSON.parse(starts().at(-1)!)).toMatchObject({
 		config: expect.stringContaining(`http_port: ${port}\n  grpc_port: ${port! + 1}\n`) as string,
 	});
 
