@@ -21,7 +21,7 @@ const focus = (selector: string) =>
 const lines = () =>
 	panel<string[]>("[...document.querySelectorAll('[role=dialog] .said')].map((line) => line.innerText)");
 
-/** What a browser's recorder makes of two seconds or more, as a recording of the note. Answers its number and length. */
+/** What a browser's recorder makes of two seconds, as a recording of the note. Answers its number and length. */
 const record = (noteId: number, text: string) =>
 	panel<[id: number, seconds: number]>(`(async () => {
 		const context = new AudioContext();
@@ -33,14 +33,14 @@ const record = (noteId: number, text: string) =>
 		const parts = [];
 		recorder.ondataavailable = ({ data }) => parts.push(data);
 		recorder.start(500);
-		const startedAt = performance.now();
 		await new Promise((next) => setTimeout(next, 2500));
-		const durationMs = Math.round(performance.now() - startedAt);
 		await new Promise((next) => { recorder.onstop = next; recorder.stop(); });
+		const sound = await new Blob(parts).arrayBuffer();
+		const { duration } = await context.decodeAudioData(sound.slice()); // on a busy computer it begins late
 		await context.close();
 		const { id } = await appBridge.saveTranscription(${JSON.stringify(text)}, null, { noteId: ${noteId} });
-		await appBridge.saveTranscriptionAudio(id, new Uint8Array(await new Blob(parts).arrayBuffer()), { durationMs });
-		return [id, durationMs / 1000];
+		await appBridge.saveTranscriptionAudio(id, new Uint8Array(sound), { durationMs: Math.round(duration * 1000) });
+		return [id, duration];
 	})()`);
 
 test("a recording is heard, read and named by keyboard while others write; it goes when another window deletes it", async () => {
